@@ -1,0 +1,81 @@
+#pragma once
+
+#include <atomic>
+#include <utility>
+
+/// Reference count of images, volumes and stacks. They live as long as someone
+/// uses them: a window, a script variable, a list.
+///
+/// Whoever makes a document on the heap has one reference to it and ends it
+/// with Release, or hands it on. A document is never deleted directly; values
+/// on the stack take no part in the counting.
+///
+/// A member of a stack and the section image of a volume are parts of their
+/// holder: each reference to a part keeps the holder alive as well.
+class TDocument {
+public:
+    TDocument() = default;
+    TDocument(const TDocument &) {}
+    TDocument &operator=(const TDocument &) { return *this; }
+    virtual ~TDocument() = default;
+
+    void Retain();
+    void Release(); ///< deletes the document with its last reference
+    int ReferenceCount() const { return mReferences; }
+
+    /// The stack or volume that this document is a part of, or none.
+    TDocument *Holder() const { return mHolder; }
+    /// Makes this document a part: the caller's reference passes to the holder,
+    /// which deletes its parts when it dies or lets them leave.
+    void JoinHolder(TDocument *holder);
+    /// The document stands by itself again; the caller has one reference to it
+    /// and must hold the former holder itself.
+    void LeaveHolder();
+
+private:
+    std::atomic<int> mReferences = 1;
+    TDocument *mHolder = nullptr;
+};
+
+/// A reference to a document that ends with its owner.
+template<typename T>
+class TRef {
+public:
+    TRef() = default;
+    TRef(std::nullptr_t) {}
+    /// One more reference to a document that others hold too.
+    explicit TRef(T *document) : mDocument(document)
+    {
+        if (mDocument)
+            mDocument->Retain();
+    }
+    /// Takes over the caller's reference, as to a new document.
+    static TRef Adopt(T *document)
+    {
+        TRef reference;
+        reference.mDocument = document;
+        return reference;
+    }
+    TRef(const TRef &other) : TRef(other.mDocument) {}
+    TRef(TRef &&other) noexcept : mDocument(std::exchange(other.mDocument, nullptr)) {}
+    TRef &operator=(TRef other) noexcept
+    {
+        std::swap(mDocument, other.mDocument);
+        return *this;
+    }
+    ~TRef()
+    {
+        if (mDocument)
+            mDocument->Release();
+    }
+
+    T *Get() const { return mDocument; }
+    T *operator->() const { return mDocument; }
+    T &operator*() const { return *mDocument; }
+    explicit operator bool() const { return mDocument; }
+    /// Hands the reference to the caller.
+    T *Take() { return std::exchange(mDocument, nullptr); }
+
+private:
+    T *mDocument = nullptr;
+};

@@ -1,0 +1,58 @@
+#include "core/filereader.h"
+
+TFileReader::TFileReader(const QString &path) : mFile(path)
+{
+    if (mFile.open(QIODevice::ReadOnly))
+        mSize = mFile.size();
+}
+
+bool TFileReader::Holds(qint64 offset, qint64 count, qint64 itemSize) const
+{
+    return offset >= 0 && count >= 0 && itemSize > 0 && offset <= mSize
+           && count <= (mSize - offset) / itemSize;
+}
+
+bool TFileReader::Seek(qint64 offset)
+{
+    if (!Holds(offset, 0)) {
+        mFailed = true;
+        return false;
+    }
+    mPosition = offset;
+    return true;
+}
+
+bool TFileReader::Read(void *target, qint64 bytes)
+{
+    return ReadAt(mPosition, target, bytes);
+}
+
+bool TFileReader::ReadAt(qint64 offset, void *target, qint64 bytes)
+{
+    if (!Holds(offset, bytes) || (mFile.pos() != offset && !mFile.seek(offset))) {
+        mFailed = true;
+        return false;
+    }
+    char *next = static_cast<char *>(target);
+    for (qint64 left = bytes; left > 0;) {
+        const qint64 count = mFile.read(next, left);
+        if (count <= 0) {
+            mFailed = true;
+            return false;
+        }
+        next += count;
+        left -= count;
+    }
+    mPosition = offset + bytes;
+    return true;
+}
+
+QByteArray TFileReader::Bytes(qint64 count)
+{
+    if (!Holds(mPosition, count) || count > std::numeric_limits<int>::max()) {
+        mFailed = true;
+        return {};
+    }
+    QByteArray bytes(int(count), Qt::Uninitialized);
+    return Read(bytes.data(), count) ? bytes : QByteArray();
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+// The decimal point whatever the locale.
+
+/// Whether the value prints as an integer.
+bool IsIntegral(float value);
+/// For scripts, tables and the Info window: whole numbers as such, others with
+/// a precision chosen by their size.
+QString FormatNumber(float value);
+QString FormatComplex(float re, float im);
+/// −1, 0 or 1, whatever the case of the letters.
+int StrCaseCompare(const QString &a, const QString &b);

@@ -1,0 +1,334 @@
+#include "core/host.h"
+
+#include "core/format.h"
+#include "core/numbers.h"
+#include "core/object.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QMutex>
+#include <QStringList>
+#include <QThread>
+
+#include <cmath>
+#include <cstdio>
+
+std::atomic<bool> StopFlag = false;
+
+namespace {
+
+Host ConsoleHost;
+Host *InstalledHost = &ConsoleHost;
+
+int EventDepth = 0;
+
+/// What worker threads want to say.
+struct TPending {
+    QMutex mutex;
+    QStringList messages;
+    QString log;
+} Pending;
+
+bool OnInterfaceThread()
+{
+    const QCoreApplication *application = QCoreApplication::instance();
+    return !application || application->thread() == QThread::currentThread();
+}
+
+class TSilentProgress : public TProgressReporter {
+public:
+    bool Report(float, const QString &) override
+    {
+        ProcessEventsIfDue();
+        return StopFlag;
+    }
+};
+
+QString Position(int x, int y)
+{
+    return QString("x = %1, y = %2\n").arg(x).arg(y);
+}
+
+} // namespace
+
+Host *InstallHost(Host *host)
+{
+    Host *const before = InstalledHost;
+    InstalledHost = host ? host : &ConsoleHost;
+    return before == &ConsoleHost ? nullptr : before;
+}
+
+void Host::Message(const QString &text)
+{
+    std::fprintf(stderr, "%s\n", qPrintable(text));
+}
+
+bool Host::Question(const QString &text, const QString &accept, const QString &)
+{
+    std::fprintf(stderr, "%s %s\n", qPrintable(text), qPrintable(accept));
+    return true;
+}
+
+bool Host::Number(const QString &, const QString &prompt, float &value, QWidget *)
+{
+    std::fprintf(stderr, "%s %g\n", qPrintable(prompt), value);
+    return true;
+}
+
+bool Host::Integer(const QString &prompt, int &value, QWidget *)
+{
+    std::fprintf(stderr, "%s %d\n", qPrintable(prompt), value);
+    return true;
+}
+
+bool Host::OpenPath(QString &)
+{
+    return false;
+}
+
+bool Host::SavePath(const QString &, const QString &, QString &, TCode)
+{
+    return false;
+}
+
+void Host::Log(const QString &text)
+{
+    const QByteArray bytes = text.toUtf8();
+    std::fwrite(bytes.constData(), 1, size_t(bytes.size()), stdout);
+}
+
+void Host::Events()
+{
+    QCoreApplication::processEvents();
+}
+
+std::unique_ptr<TProgressReporter> Host::NewProgress(const QString &)
+{
+    return std::make_unique<TSilentProgress>();
+}
+
+void ShowMessage(const QString &text)
+{
+    if (OnInterfaceThread())
+        return InstalledHost->Message(text);
+    QMutexLocker lock(&Pending.mutex);
+    if (!Pending.messages.contains(text))
+        Pending.messages.append(text);
+}
+
+void WriteToLog(const QString &text)
+{
+    if (OnInterfaceThread())
+        return InstalledHost->Log(text);
+    QMutexLocker lock(&Pending.mutex);
+    Pending.log += text;
+}
+
+void ShowPendingMessages()
+{
+    if (!OnInterfaceThread())
+        return;
+    QMutexLocker lock(&Pending.mutex);
+    const QStringList messages = std::exchange(Pending.messages, {});
+    const QString log = std::exchange(Pending.log, {});
+    lock.unlock();
+    if (!log.isEmpty())
+        WriteToLog(log);
+    for (const QString &message : messages)
+        ShowMessage(message);
+}
+
+void PrintToLog(const QString &text)
+{
+    if (OnInterfaceThread())
+        InstalledHost->OpenLog();
+    WriteToLog(text + '\n');
+}
+
+void OpenLogWindow()
+{
+    InstalledHost->OpenLog();
+}
+
+void ClearLogWindow(bool saveFirst)
+{
+    InstalledHost->ClearLog(saveFirst);
+}
+
+void ProcessEvents()
+{
+    if (!OnInterfaceThread())
+        return;
+    ++EventDepth;
+    InstalledHost->Events();
+    --EventDepth;
+}
+
+void ProcessEventsIfDue()
+{
+    static QElapsedTimer sinceLast;
+    if (!OnInterfaceThread() || (sinceLast.isValid() && sinceLast.elapsed() < 20))
+        return;
+    ProcessEvents();
+    sinceLast.start();
+}
+
+bool IsProcessingEvents()
+{
+    return EventDepth > 0;
+}
+
+void Beep()
+{
+    InstalledHost->Sound();
+}
+
+bool IsAltKeyDown()
+{
+    return InstalledHost->AltKeyDown();
+}
+
+bool IsShiftKeyDown()
+{
+    return InstalledHost->ShiftKeyDown();
+}
+
+bool AnyMouseButtonDown()
+{
+    return InstalledHost->MouseButtonDown();
+}
+
+bool AskOkCancel(const QString &text)
+{
+    return AskTwoButtonQuestion(text, "OK", "Cancel");
+}
+
+bool AskTwoButtonQuestion(const QString &text, const QString &accept, const QString &reject)
+{
+    return InstalledHost->Question(text, accept, reject);
+}
+
+bool AskContinueOrStop(const QString &text)
+{
+    return AskTwoButtonQuestion(text, "Continue", "Stop");
+}
+
+bool GetNumber(const QString &prompt, float &value)
+{
+    return GetNumberWithTitle({}, prompt, value);
+}
+
+bool GetNumberWithTitle(const QString &heading, const QString &prompt, float &value, QWidget *parent)
+{
+    float answer = value;
+    if (!InstalledHost->Number(heading, prompt, answer, parent))
+        return false;
+    value = answer;
+    return true;
+}
+
+int GetInteger(const QString &prompt, int value, QWidget *parent)
+{
+    int answer = value;
+    return InstalledHost->Integer(prompt, answer, parent) ? answer : value;
+}
+
+int GetIntegerValue(int value, QWidget *parent)
+{
+    return GetInteger("Enter Integer Value", value, parent);
+}
+
+bool ChooseFileToOpen(QString &path)
+{
+    return InstalledHost->OpenPath(path);
+}
+
+bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType)
+{
+    return InstalledHost->SavePath(title, name, path, fileType);
+}
+
+void OpenProgressWindow(const QString &title)
+{
+    InstalledHost->OpenProgress(title);
+}
+
+void UpdateProgressWindow(int percent, const QString &title)
+{
+    InstalledHost->UpdateProgress(percent, title);
+}
+
+void CloseProgressWindow()
+{
+    InstalledHost->CloseProgress();
+}
+
+std::unique_ptr<TProgressReporter> NewProgressReporter(const QString &title)
+{
+    return InstalledHost->NewProgress(title);
+}
+
+void ShowInfoPixelValue(int x, int y, float value)
+{
+    InstalledHost->ReadOut(Position(x, y) + "val = " + FormatNumber(value));
+}
+
+void ShowInfoComplexPixelValue(int x, int y, float amplitude, float phase)
+{
+    InstalledHost->ReadOut(Position(x, y) + "amp = " + FormatNumber(amplitude)
+                           + QString::asprintf("\nphs = %.4f (%.2f)", phase,
+                                               phase * DegreesPerRadian));
+}
+
+void ShowInfoComplexValue(int x, int y, std::complex<float> value, int displayMode)
+{
+    const float modulus = std::abs(value), phase = std::arg(value);
+    QString line;
+    switch (displayMode) {
+    case 1: line = "Modulus = " + FormatNumber(modulus) + '\n'; break;
+    case 2: line = QString::asprintf("Phase = %.4f\n", phase); break;
+    case 3: line = "Modulus Square = " + FormatNumber(std::norm(value)) + '\n'; break;
+    case 4: line = "Real Value = " + FormatNumber(value.real()) + '\n'; break;
+    case 5: line = "Imaginary Value = " + FormatNumber(value.imag()) + '\n'; break;
+    }
+    InstalledHost->ReadOut(Position(x, y) + line + "amp = " + FormatNumber(modulus)
+                           + QString::asprintf(",phs = %.3f", phase));
+}
+
+void ShowInfoGraphValue(float x, float value)
+{
+    InstalledHost->ReadOut("x = " + FormatNumber(x) + "\nval = " + FormatNumber(value));
+}
+
+void ShowInfoOfObject(TObject *object)
+{
+    if (object && object->info)
+        InstalledHost->Describe(object->GetInfoText());
+}
+
+void NotifyImageChanged(TImage *image, bool force)
+{
+    InstalledHost->ImageChanged(image, force);
+}
+
+void SetImageControlRange(float black, float white)
+{
+    InstalledHost->ImageRange(black, white);
+}
+
+void ForgetImageControlImage(TImage *image)
+{
+    // Images die on worker threads too; those were never shown.
+    if (OnInterfaceThread())
+        InstalledHost->ImageGone(image);
+}
+
+int CurrentTool()
+{
+    return InstalledHost->Tool();
+}
+
+void SetCurrentTool(int tool)
+{
+    InstalledHost->ChooseTool(tool);
+}

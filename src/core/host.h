@@ -1,0 +1,133 @@
+#pragma once
+
+#include "core/codes.h"
+
+#include <QString>
+
+#include <atomic>
+#include <complex>
+#include <memory>
+
+class QWidget;
+class TImage;
+class TObject;
+
+// What code without windows may ask of the user. The free functions can be
+// called from everywhere; each asks the one installed host. The program
+// installs the host with windows, tests one that records texts and answers
+// questions from a list; without either, texts go to the console and questions
+// answer themselves with their default.
+//
+// On a worker thread, messages and log texts wait until the calling thread has
+// joined its workers; equal messages are shown once.
+
+void ShowMessage(const QString &text);    ///< box with an OK button
+void WriteToLog(const QString &text);     ///< unchanged; nothing without a log window
+void PrintToLog(const QString &text);     ///< opens the log, adds a line end
+void OpenLogWindow();
+void ClearLogWindow(bool saveFirst);      ///< clears even when saving was cancelled
+
+void ProcessEvents();                     ///< all that wait
+void ProcessEventsIfDue();                ///< for loops: at most every 20 ms
+bool IsProcessingEvents();                ///< called from within one of the two
+void Beep();
+bool IsAltKeyDown();
+bool IsShiftKeyDown();
+bool AnyMouseButtonDown();
+
+bool AskOkCancel(const QString &text);
+/// True for the first button.
+bool AskTwoButtonQuestion(const QString &text, const QString &accept, const QString &reject);
+bool AskContinueOrStop(const QString &text);
+bool GetNumber(const QString &prompt, float &value); ///< false leaves the value
+bool GetNumberWithTitle(const QString &heading, const QString &prompt, float &value,
+                        QWidget *parent = nullptr);
+int GetInteger(const QString &prompt, int value, QWidget *parent = nullptr); ///< the default when cancelled
+int GetIntegerValue(int value, QWidget *parent = nullptr);
+/// A text file; the dialog starts in the folder of the path.
+bool ChooseFileToOpen(QString &path);
+/// The file type ('TEXT', 'TIFF', 'MRC ', 'BIN ', 'STRC') sets filter and suffix.
+bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType);
+
+/// The program-wide progress bar, in percent; updating lets events through.
+void OpenProgressWindow(const QString &title);
+void UpdateProgressWindow(int percent, const QString &title = {});
+void CloseProgressWindow();
+
+/// Progress of one job. It closes with its owner.
+class TProgressReporter {
+public:
+    virtual ~TProgressReporter() = default;
+    /// Fraction 0 … 1, below 0 when unknown. True when the user stopped the job.
+    virtual bool Report(float fraction, const QString &text = {}) = 0;
+};
+std::unique_ptr<TProgressReporter> NewProgressReporter(const QString &title);
+
+/// Set by every Stop button, polled by long loops, cleared when a job starts
+/// and when it honours it.
+extern std::atomic<bool> StopFlag;
+
+// Read-outs of the Info window.
+void ShowInfoPixelValue(int x, int y, float value);
+void ShowInfoComplexPixelValue(int x, int y, float amplitude, float phase);
+/// With a line for the part that the display mode of the image shows.
+void ShowInfoComplexValue(int x, int y, std::complex<float> value, int displayMode);
+void ShowInfoGraphValue(float x, float value);
+/// Nothing changes for none or an object without a name record.
+void ShowInfoOfObject(TObject *object);
+
+// The Image Control window.
+void NotifyImageChanged(TImage *image, bool force);
+void SetImageControlRange(float black, float white);
+void ForgetImageControlImage(TImage *image);
+
+/// The program-wide tool, as TToolWindow::CurrentTool gives it too.
+int CurrentTool();
+void SetCurrentTool(int tool);
+
+/// What a host can do. The base writes to the console.
+class Host {
+public:
+    virtual ~Host() = default;
+
+    virtual void Message(const QString &text);
+    virtual bool Question(const QString &text, const QString &accept, const QString &reject);
+    virtual bool Number(const QString &heading, const QString &prompt, float &value, QWidget *parent);
+    virtual bool Integer(const QString &prompt, int &value, QWidget *parent);
+    virtual bool OpenPath(QString &path);
+    virtual bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType);
+
+    virtual void Log(const QString &text);
+    virtual void OpenLog() {}
+    virtual void ClearLog(bool saveFirst) {}
+
+    virtual void Events();
+    virtual void Sound() {}
+    virtual bool AltKeyDown() { return false; }
+    virtual bool ShiftKeyDown() { return false; }
+    virtual bool MouseButtonDown() { return false; }
+
+    virtual void OpenProgress(const QString &title) {}
+    virtual void UpdateProgress(int percent, const QString &title) {}
+    virtual void CloseProgress() {}
+    virtual std::unique_ptr<TProgressReporter> NewProgress(const QString &title);
+
+    virtual void ReadOut(const QString &text) {}    ///< under the mouse
+    virtual void Describe(const QString &text) {}   ///< the current object
+    virtual void ImageChanged(TImage *image, bool force) {}
+    virtual void ImageRange(float black, float white) {}
+    virtual void ImageGone(TImage *image) {}
+
+    virtual int Tool() { return mTool; }
+    virtual void ChooseTool(int tool) { mTool = tool; }
+
+private:
+    int mTool = kPointerTool;
+};
+
+/// Installs a host and gives back the one before; none stands for the console.
+/// The caller owns both.
+Host *InstallHost(Host *host);
+
+/// Shows what worker threads have left. Called when they are joined.
+void ShowPendingMessages();

@@ -1,0 +1,58 @@
+#include "core/job.h"
+
+#include "core/host.h"
+
+#include <QPointer>
+#include <QTimer>
+
+#include <utility>
+#include <vector>
+
+namespace {
+
+int Depth = 0;
+
+struct TWaiting {
+    QPointer<QObject> context;
+    std::function<void()> action;
+};
+std::vector<TWaiting> Waiting;
+
+} // namespace
+
+TJobGuard::TJobGuard() : mStarted(Depth == 0 || !IsProcessingEvents())
+{
+    if (!mStarted)
+        ShowMessage("Another calculation is still running.\nPlease stop it or wait for its end.");
+    else if (Depth++ == 0)
+        StopFlag = false;
+}
+
+TJobGuard::~TJobGuard()
+{
+    if (!mStarted || --Depth > 0)
+        return;
+    for (TWaiting &waiting : std::exchange(Waiting, {}))
+        if (waiting.context)
+            WhenIdle(waiting.context, std::move(waiting.action));
+}
+
+bool TJobGuard::IsRunning()
+{
+    return Depth > 0;
+}
+
+void TJobGuard::WhenIdle(QObject *context, std::function<void()> action)
+{
+    if (IsRunning()) {
+        Waiting.push_back({context, std::move(action)});
+        return;
+    }
+    QTimer::singleShot(0, context, [context, action = std::move(action)] {
+        // Another job may have started before the event loop came round.
+        if (IsRunning())
+            WhenIdle(context, action);
+        else
+            action();
+    });
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <functional>
+
+class QObject;
+
+/// Marks that a job runs that takes long and lets events through.
+///
+/// A job that is started from within the events of a running one is refused: its
+/// guard is false, and the user has been told. Jobs that a running job starts
+/// itself, as a script does, belong to it. The stop flag is cleared when the
+/// outermost job starts.
+class TJobGuard {
+public:
+    TJobGuard();
+    ~TJobGuard();
+    TJobGuard(const TJobGuard &) = delete;
+    TJobGuard &operator=(const TJobGuard &) = delete;
+    explicit operator bool() const { return mStarted; }
+
+    static bool IsRunning();
+    /// Runs the action as soon as no job runs, from the event loop, unless the
+    /// context has died by then. Windows close and documents go this way.
+    static void WhenIdle(QObject *context, std::function<void()> action);
+
+private:
+    bool mStarted;
+};

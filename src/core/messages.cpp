@@ -1,0 +1,126 @@
+#include "core/messages.h"
+
+#include <algorithm>
+
+TCommander::~TCommander()
+{
+    if (mGone)
+        *mGone = true;
+    for (TListener *listener : mListeners)
+        std::erase(listener->mCommanders, this);
+}
+
+void TCommander::AddListener(TListener *listener)
+{
+    if (!listener || std::find(mListeners.begin(), mListeners.end(), listener) != mListeners.end())
+        return;
+    mListeners.push_back(listener);
+    listener->mCommanders.push_back(this);
+}
+
+void TCommander::RemoveListener(TListener *listener)
+{
+    if (std::erase(mListeners, listener))
+        std::erase(listener->mCommanders, this);
+}
+
+template<typename TDelivery>
+void TCommander::Deliver(TDelivery delivery)
+{
+    // A listener may unregister or die, and the commander may die too, while
+    // the others still wait for their turn.
+    const std::vector<TListener *> listeners = mListeners;
+    bool gone = false;
+    bool *const outer = mGone;
+    mGone = &gone;
+    bool anyHandled = false;
+    for (auto next = listeners.rbegin(); next != listeners.rend(); ++next) {
+        if (std::find(mListeners.begin(), mListeners.end(), *next) == mListeners.end())
+            continue;
+        anyHandled |= delivery(*next);
+        if (gone) {
+            if (outer)
+                *outer = true;
+            return;
+        }
+    }
+    mGone = outer;
+    handled = anyHandled;
+}
+
+void TCommander::Broadcast(TMessage *message)
+{
+    message->sender = this;
+    Deliver([message](TListener *listener) { return listener->RespondToMessage(message); });
+}
+
+void TCommander::BroadcastMessage(TMessage *message)
+{
+    Deliver([message](TListener *listener) {
+        bool handled = false;
+        listener->ListenToMessage(message, handled);
+        return handled;
+    });
+}
+
+void TCommander::BroadcastMessage(TCode code)
+{
+    TMessage message{this, code, nullptr};
+    BroadcastMessage(&message);
+}
+
+TListener *TCommander::FindListenerFor(TCode code) const
+{
+    const auto found = std::find_if(mListeners.rbegin(), mListeners.rend(),
+                                    [code](TListener *l) { return l->ListensTo(code); });
+    return found == mListeners.rend() ? nullptr : *found;
+}
+
+TListener::TListener(TCommander *commander)
+{
+    if (commander)
+        commander->AddListener(this);
+}
+
+TListener::~TListener()
+{
+    UnregisterAll();
+}
+
+bool TListener::RespondToMessage(TMessage *)
+{
+    return false;
+}
+
+void TListener::ListenToMessage(TMessage *message, bool &handled)
+{
+    handled = RespondToMessage(message);
+}
+
+bool TListener::ListensTo(TCode code) const
+{
+    return std::find(mCodes.begin(), mCodes.end(), code) != mCodes.end();
+}
+
+void TListener::ListenTo(TCode code)
+{
+    if (!ListensTo(code))
+        mCodes.push_back(code);
+}
+
+void TListener::StopListeningTo(TCode code)
+{
+    std::erase(mCodes, code);
+}
+
+void TListener::UnregisterAll()
+{
+    while (!mCommanders.empty())
+        mCommanders.back()->RemoveListener(this);
+}
+
+void LinkListeners(TCommander *commander, TListener *listener, TCode code)
+{
+    commander->AddListener(listener);
+    listener->ListenTo(code);
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+// Constants and numeric helpers. Pure functions, for any thread.
+
+inline constexpr double Pi = 3.14159265358979323846;
+inline constexpr double TwoPi = 2 * Pi;
+inline constexpr double HalfPi = Pi / 2;
+inline constexpr double DegreesPerRadian = 180 / Pi;
+
+/// Cached statistics that have not been computed.
+inline constexpr double kStatNotComputed = -99999;
+
+int RoundToInt(float value); ///< nearest, halves away from zero
+int RoundToInt(double value);
+/// Makes the value whole when it is within 0.01 of a whole number.
+bool SnapToInteger(float &value);
+
+void DegToRad(float &angle);
+void DegToRad(double &angle);
+void RadToDeg(float &angle);
+void RadToDeg(double &angle);
+double ReduceAngle360(double degrees); ///< keeps the sign
+
+bool IsPowerOfTwo(int n);
+int NearestPowerOfTwo(int n); ///< nearest in the logarithm
+
+int Factorial(int n); ///< 0 below 1; wraps from 13 on
+double SphericalBesselJ(int order, double x); ///< orders 0 to 3
+double SphericalBesselY(int order, double x);
+
+/// Norm of n doubles that lie `stride` apart, without overflow.
+double VectorNorm2(int n, const double *values, int stride);

@@ -1,0 +1,259 @@
+#include "core/object.h"
+
+#include "core/host.h"
+#include "core/lists.h"
+#include "core/numbers.h"
+
+#include <QPainter>
+#include <QWidget>
+
+void TObjectInfo::Print()
+{
+    PrintToLog(name);
+}
+
+TObject::TObject() = default;
+
+TObject::TObject(TView *area, TView *window) : widget(window), displayArea(area) {}
+
+TObject::TObject(const TObject &source)
+    : bounds(source.bounds), zoom(source.zoom), typeTag(source.typeTag)
+{
+}
+
+TObject::~TObject()
+{
+    if (ownerList)
+        ownerList->Forget(this);
+}
+
+void TObject::CopyFrom(const TObject &source)
+{
+    bounds = source.bounds;
+    zoom = source.zoom;
+    typeTag = source.typeTag;
+    info.reset();
+    region.reset();
+    selected = false;
+}
+
+void TObject::Redraw()
+{
+    const TView *view = View();
+    if (!view || !view->Widget())
+        return;
+    QPainter painter(view->Widget());
+    Draw(&painter);
+}
+
+void TObject::Draw(QPainter *) {}
+
+void TObject::Update()
+{
+    const TView *view = View();
+    if (view && view->Widget())
+        view->Widget()->update();
+}
+
+void TObject::MoveCenterTo(int x, int y)
+{
+    bounds.moveCenter({x, y});
+}
+
+void TObject::MoveTo(int v, int h)
+{
+    bounds.moveTopLeft({h, v});
+}
+
+void TObject::MoveBy(int dx, int dy)
+{
+    OffsetRect(bounds, dx, dy);
+}
+
+void TObject::SetSize(int width, int height)
+{
+    const int left = bounds.left() + bounds.width() / 2 - width / 2;
+    const int top = bounds.top() + bounds.height() / 2 - height / 2;
+    SetRectCoords(bounds, left, top, left + width, top + height);
+}
+
+void TObject::SetBounds(int left, int top, int right, int bottom)
+{
+    SetRectCoords(bounds, left, top, right, bottom);
+}
+
+void TObject::SetBounds(const QRect &rect)
+{
+    bounds = rect;
+}
+
+QRect *TObject::GetBounds()
+{
+    return &bounds;
+}
+
+bool TObject::Intersects(const IRect &rect)
+{
+    return bounds.intersects(rect.ToRect());
+}
+
+bool TObject::HitTest(const QPoint &point)
+{
+    return bounds.contains(point);
+}
+
+bool TObject::HitTestHandle(const QPoint &)
+{
+    return false;
+}
+
+bool TObject::MousePress(QMouseEvent *, int)
+{
+    return false;
+}
+
+bool TObject::MouseDoubleClick(QMouseEvent *, int)
+{
+    return false;
+}
+
+bool TObject::MouseMove(QMouseEvent *, int)
+{
+    return false;
+}
+
+void TObject::MouseRelease(QMouseEvent *, int) {}
+
+bool TObject::ContextMenu(QContextMenuEvent *)
+{
+    return false;
+}
+
+bool TObject::KeyPress(QKeyEvent *)
+{
+    return false;
+}
+
+void TObject::Wheel(QWheelEvent *) {}
+
+TObjectInfo *TObject::CreateInfo(const QString &name)
+{
+    SetInfo(new TObjectInfo(name));
+    return info.get();
+}
+
+void TObject::SetInfo(TObjectInfo *record)
+{
+    if (record != info.get())
+        info.reset(record);
+    if (info)
+        info->object = this;
+}
+
+void TObject::ShowInfo()
+{
+    if (info)
+        info->Print();
+}
+
+QString TObject::GetInfoText()
+{
+    return info ? info->name : QString();
+}
+
+void TObject::EditProperties() {}
+
+void TObject::SetSelected(bool select)
+{
+    selected = select;
+}
+
+bool TObject::IsSelected()
+{
+    return selected;
+}
+
+bool TObject::IsOwned()
+{
+    return ownedByList;
+}
+
+TCode TObject::GetType()
+{
+    return typeTag;
+}
+
+TObject *TObject::Clone()
+{
+    return new TObject(*this);
+}
+
+void TObject::SetZoom(float value)
+{
+    zoom = value;
+}
+
+void TObject::ScaleZoom(float factor)
+{
+    zoom *= factor;
+}
+
+float TObject::GetZoom()
+{
+    if (ownerObject)
+        return ownerObject->GetZoom();
+    return View() ? View()->GetZoom() : zoom;
+}
+
+void TObject::SetWidget(TView *window)
+{
+    widget = window;
+}
+
+void TObject::SetDisplayArea(TView *area)
+{
+    displayArea = area;
+}
+
+// Every conversion asks the object it belongs to, then its view. A free object
+// leaves points and rectangles alone and scales single coordinates by its zoom.
+#define TAVRO_FORWARD(Name, Type)                                                              \
+    void TObject::Name(Type &value)                                                            \
+    {                                                                                          \
+        if (ownerObject)                                                                       \
+            ownerObject->Name(value);                                                          \
+        else if (const TView *view = View())                                                   \
+            view->Name(value);                                                                 \
+    }
+#define TAVRO_FORWARD_ALL(Name)                                                                \
+    TAVRO_FORWARD(Name, DRect)                                                                 \
+    TAVRO_FORWARD(Name, DPoint)                                                                \
+    TAVRO_FORWARD(Name, QRectF)                                                                \
+    TAVRO_FORWARD(Name, QRect)                                                                 \
+    TAVRO_FORWARD(Name, IRect)                                                                 \
+    TAVRO_FORWARD(Name, QPointF)                                                               \
+    TAVRO_FORWARD(Name, QPoint)
+#define TAVRO_FORWARD_AXIS(Name, operation)                                                    \
+    int TObject::Name(int value)                                                               \
+    {                                                                                          \
+        if (ownerObject)                                                                       \
+            return ownerObject->Name(value);                                                   \
+        const TView *view = View();                                                            \
+        return view ? view->Name(value) : RoundToInt(float(value) operation zoom);             \
+    }                                                                                          \
+    double TObject::Name(double value)                                                         \
+    {                                                                                          \
+        if (ownerObject)                                                                       \
+            return ownerObject->Name(value);                                                   \
+        const TView *view = View();                                                            \
+        return view ? view->Name(value) : value operation zoom;                                \
+    }
+TAVRO_FORWARD_ALL(ScreenToImage)
+TAVRO_FORWARD_ALL(ImageToScreen)
+TAVRO_FORWARD_AXIS(ScreenToImageX, /)
+TAVRO_FORWARD_AXIS(ScreenToImageY, /)
+TAVRO_FORWARD_AXIS(ImageToScreenX, *)
+TAVRO_FORWARD_AXIS(ImageToScreenY, *)
+#undef TAVRO_FORWARD
+#undef TAVRO_FORWARD_ALL
+#undef TAVRO_FORWARD_AXIS

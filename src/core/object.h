@@ -1,0 +1,141 @@
+#pragma once
+
+#include "core/codes.h"
+#include "core/geometry.h"
+#include "core/view.h"
+
+#include <QRegion>
+#include <QString>
+
+#include <memory>
+
+class QContextMenuEvent;
+class QKeyEvent;
+class QMouseEvent;
+class QPainter;
+class QWheelEvent;
+class TObject;
+class TOwnerList;
+
+/// Name of an object, which owns the record.
+class TObjectInfo {
+public:
+    explicit TObjectInfo(const QString &name = {}) : name(name) {}
+    virtual ~TObjectInfo() = default;
+    virtual void Print(); ///< the name as one line to the log
+
+    QString name;
+    TObject *object = nullptr;
+};
+
+/// Root of every document and of everything drawn over images and graphs: a
+/// rectangle that can be shown, hit, moved and asked for its place.
+///
+/// The list that holds an object owns it, unless the object says otherwise
+/// (IsOwned). A list never deletes its items itself: it calls LetGo, which
+/// deletes a plain object and gives back the reference to a document.
+///
+/// Coordinate questions go to the object it belongs to, then to the drawing
+/// area that shows it, then to its window; a free object answers from its own
+/// zoom. The pointers to all three are cleared when the object leaves them.
+class TObject {
+public:
+    TObject();
+    explicit TObject(TView *area, TView *window);
+    TObject(const TObject &source); ///< takes bounds, zoom and tag only
+    TObject &operator=(const TObject &) = delete;
+    virtual ~TObject();             ///< leaves its list first
+
+    /// For copy constructors of kinds: bounds, zoom and tag of the source, and
+    /// nothing that ties the source to its place.
+    void CopyFrom(const TObject &source);
+
+    /// Ends the hold of the list or window that owned the object.
+    virtual void LetGo() { delete this; }
+
+    virtual void Redraw(); ///< paints itself at once, outside a paint event
+    virtual void Draw(QPainter *painter);
+    virtual void Update(); ///< asks its view to repaint later
+
+    virtual void MoveCenterTo(int x, int y);
+    virtual void MoveTo(int v, int h); ///< upper left corner, vertical first
+    virtual void MoveBy(int dx, int dy);
+    virtual void SetSize(int width, int height); ///< keeps the centre
+    virtual void SetBounds(int left, int top, int right, int bottom);
+    virtual void SetBounds(const QRect &rect);
+    virtual QRect *GetBounds();
+    virtual bool Intersects(const IRect &rect);
+
+    virtual bool HitTest(const QPoint &point);
+    virtual bool HitTestHandle(const QPoint &point); ///< kinds set the drag mode
+
+    // Input: true when the object has handled it.
+    virtual bool MousePress(QMouseEvent *event, int tool);
+    virtual bool MouseDoubleClick(QMouseEvent *event, int tool);
+    virtual bool MouseMove(QMouseEvent *event, int tool);
+    virtual void MouseRelease(QMouseEvent *event, int tool);
+    virtual bool ContextMenu(QContextMenuEvent *event);
+    virtual bool KeyPress(QKeyEvent *event);
+    virtual void Wheel(QWheelEvent *event);
+
+    virtual TObjectInfo *CreateInfo(const QString &name);
+    virtual void SetInfo(TObjectInfo *info); ///< takes the record over
+    virtual void ShowInfo();                 ///< the record to the log
+    virtual QString GetInfoText();           ///< what the Info window tells
+    virtual void EditProperties();
+
+    virtual void SetSelected(bool selected);
+    virtual bool IsSelected();
+    virtual bool IsOwned();
+    virtual TCode GetType();
+    virtual TObject *Clone();
+
+    virtual void SetZoom(float zoom);
+    virtual void ScaleZoom(float factor);
+    virtual float GetZoom();
+
+    virtual void SetWidget(TView *window);
+    virtual void SetDisplayArea(TView *area);
+
+    // Conversions in place; see TView for their rounding.
+    virtual void ScreenToImage(DRect &rect);
+    virtual void ScreenToImage(DPoint &point);
+    virtual void ScreenToImage(QRectF &rect);
+    virtual void ScreenToImage(QRect &rect);
+    virtual void ScreenToImage(IRect &rect);
+    virtual void ScreenToImage(QPointF &point);
+    virtual void ScreenToImage(QPoint &point);
+    virtual void ImageToScreen(DRect &rect);
+    virtual void ImageToScreen(DPoint &point);
+    virtual void ImageToScreen(QRectF &rect);
+    virtual void ImageToScreen(QRect &rect);
+    virtual void ImageToScreen(IRect &rect);
+    virtual void ImageToScreen(QPointF &point);
+    virtual void ImageToScreen(QPoint &point);
+    virtual int ScreenToImageX(int x);
+    virtual double ScreenToImageX(double x);
+    virtual int ScreenToImageY(int y);
+    virtual double ScreenToImageY(double y);
+    virtual int ImageToScreenX(int x);
+    virtual double ImageToScreenX(double x);
+    virtual int ImageToScreenY(int y);
+    virtual double ImageToScreenY(double y);
+
+    /// The view that shows the object: its drawing area, else its window.
+    TView *View() const { return displayArea ? displayArea : widget; }
+
+    QRect bounds;                      ///< screen coordinates
+    std::unique_ptr<QRegion> region;   ///< outline of shaped selections
+    TView *widget = nullptr;           ///< document window, not owned
+    TView *displayArea = nullptr;      ///< drawing area, not owned
+    TObject *ownerObject = nullptr;    ///< image of a line trace, not owned
+    TOwnerList *ownerList = nullptr;   ///< names the list exactly while in it
+    std::unique_ptr<TObjectInfo> info;
+    float zoom = 1;                    ///< used when nothing else answers
+    TCode typeTag = Code("tobj");
+    int dragMode = kNone;              ///< set by the hit tests
+    bool selected = false;
+    bool ownedByList = true;
+    bool hasExtent = false;            ///< has a real shape, is not just begun
+    DRect limits{0, 0, 1, 1};          ///< where points may be dragged, screen pixels
+};

@@ -1,0 +1,20 @@
+#include "core/programstate.h"
+
+QPointer<TWindow> FrontWindow;
+QPointer<TImageWindow> FrontImageWindow;
+TPointerList WindowList;
+TPointerList GraphWindowList;
+TPointerList ScriptWindowList;
+QPointer<TTable> MostRecentTable;
+
+std::bitset<500> WindowTagTable;
+std::bitset<100> ImageUntitledNumbers;
+std::bitset<100> ScriptUntitledNumbers;
+
+bool Quitting = false;
+bool FileDialogOpenFlag = false;
+bool DarkLook = false;
+QPoint CascadePosition(160, 140);
+
+QString DefaultOpenDirectory;
+quint64 PhysicalMemorySize = 4'000'000'000;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/lists.h"
+
+#include <QPoint>
+#include <QPointer>
+#include <QString>
+
+#include <bitset>
+
+class TImageWindow;
+class TTable;
+class TWindow;
+
+// Program-wide values of the interface thread. Windows that may close are held
+// by guarded pointers.
+
+extern QPointer<TWindow> FrontWindow;           ///< target of menus and command codes
+extern QPointer<TImageWindow> FrontImageWindow; ///< image window that was active last
+extern TPointerList WindowList;                 ///< every document window (TWindow*)
+extern TPointerList GraphWindowList;
+extern TPointerList ScriptWindowList;
+extern QPointer<TTable> MostRecentTable;
+
+extern std::bitset<500> WindowTagTable;        ///< tags in use
+extern std::bitset<100> ImageUntitledNumbers;  ///< numbers of untitled windows in use
+extern std::bitset<100> ScriptUntitledNumbers;
+
+extern bool Quitting;           ///< tool windows and the log accept a close
+extern bool FileDialogOpenFlag; ///< keeps the tool windows visible
+extern bool DarkLook;
+extern QPoint CascadePosition;  ///< of the next window, 160, 140 at first
+
+extern QString DefaultOpenDirectory; ///< where file dialogs start
+constexpr int ProgramByteOrder = 0x4949; ///< little-endian, as "II" in files
+extern quint64 PhysicalMemorySize;   ///< bytes; decides which stacks stay on disk

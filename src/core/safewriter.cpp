@@ -1,0 +1,41 @@
+#include "core/safewriter.h"
+
+TSafeWriter::TSafeWriter(const QString &path) : mFile(path)
+{
+    Check(mFile.open(QIODevice::WriteOnly));
+}
+
+bool TSafeWriter::Check(bool good)
+{
+    if (!good && mError.isEmpty())
+        mError = mFile.errorString();
+    return good && mError.isEmpty();
+}
+
+bool TSafeWriter::Write(const void *data, qint64 bytes)
+{
+    return mError.isEmpty() && Check(mFile.write(static_cast<const char *>(data), bytes) == bytes);
+}
+
+bool TSafeWriter::Seek(qint64 offset)
+{
+    return mError.isEmpty() && Check(mFile.seek(offset));
+}
+
+bool TSafeWriter::Commit()
+{
+    if (!mError.isEmpty()) {
+        mFile.cancelWriting();
+        return false;
+    }
+    return Check(mFile.commit());
+}
+
+bool WriteWholeFile(const QString &path, const QByteArray &bytes, QString *error)
+{
+    TSafeWriter writer(path);
+    const bool written = writer.Write(bytes) && writer.Commit();
+    if (error)
+        *error = writer.ErrorText();
+    return written;
+}

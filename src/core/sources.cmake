@@ -1,0 +1,18 @@
+set(sources
+  clipboard.cpp
+  document.cpp
+  filereader.cpp
+  fileref.cpp
+  geometry.cpp
+  host.cpp
+  job.cpp
+  lists.cpp
+  messages.cpp
+  object.cpp
+  openers.cpp
+  paint.cpp
+  parallel.cpp
+  programstate.cpp
+  safewriter.cpp
+  view.cpp
+)

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/object.h"
+
+/// Circle that a script draws in a graph; data units.
+class TGraphicsCircle : public TObject {
+public:
+    TGraphicsCircle(float x, float y, float radius, const FRGBColor &color, TView *view);
+    void Draw(QPainter *painter) override;
+    TObject *Clone() override;
+
+    float x, y, radius;
+    FRGBColor color;
+};
+
+/// Circle or ellipse that a script draws over an image; image pixels. A drag only
+/// resizes it.
+class TOval : public TObject {
+public:
+    TOval(int x, int y, int radius, float aspect, const FRGBColor &color, const DRect *limits, TView *window);
+    virtual void DrawDragOutline(QPainter *painter);
+    virtual void DrawHandles(QPainter *painter);
+    void Draw(QPainter *painter) override;
+    bool HitTest(const QPoint &point) override;
+    bool HitTestHandle(const QPoint &point) override;
+    bool MousePress(QMouseEvent *event, int tool) override;
+    bool MouseMove(QMouseEvent *event, int tool) override;
+    TObject *Clone() override;
+
+    float x, y, radius, aspect;
+    FRGBColor color;
+    bool filled = false;
+};

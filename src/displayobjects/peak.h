@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/geometry.h"
+#include "core/listarray.h"
+
+class TImage3D;
+class TSelection;
+
+/// Colour of a new peak.
+extern FRGBColor DefaultPeakColor;
+
+/// One peak of an image or graph. A copy is not selected.
+struct TPeak {
+    TPeak(float x, float y, float height) : x(x), y(y), height(height) {}
+    TPeak(const TPeak &source) { *this = source; }
+    TPeak &operator=(const TPeak &source);
+
+    double x = 0, y = 0;
+    float height = 0;
+    int word1 = 0, word2 = 0, word3 = 0;
+    float word4 = 0;
+    float scale = 1;
+    bool selected = false;
+    int state = 0; ///< 2: left out
+    FRGBColor color = DefaultPeakColor;
+};
+
+/// One peak of a volume. A copy is not selected.
+struct TPeak3D {
+    TPeak3D() = default;
+    TPeak3D(float x, float y, float z) : x(x), y(y), z(z) {}
+    TPeak3D(const TPeak3D &source) { *this = source; }
+    TPeak3D &operator=(const TPeak3D &source);
+
+    double x = 0, y = 0, z = 0;
+    float value1 = 0, value2 = 0; ///< modulus, phase
+    bool selected = false;
+};
+
+void KeepInSelection(TListArray<TPeak3D> &peaks, const TSelection &selection); ///< its image rectangle
+void SortByValue(TListArray<TPeak3D> &peaks); ///< largest first
+void SaveAsStructureFile(const TListArray<TPeak3D> &peaks, const TImage3D &volume); ///< asks for a name

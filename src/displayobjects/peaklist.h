@@ -1,0 +1,70 @@
+#pragma once
+
+#include "core/messages.h"
+#include "core/object.h"
+#include "displayobjects/peak.h"
+
+#include <deque>
+#include <memory>
+
+class TLattice;
+class TPeakArray;
+class TSelection;
+
+/// The peaks drawn over an image or graph; owns them. Index 0 is the newest.
+class TPeakList : public TObject, public TListener, public TCommander {
+public:
+    TPeakList();
+    TPeakList(const TPeakList &source); ///< in reverse order
+    explicit TPeakList(const TPeakArray &source, bool all = true);
+
+    int Count() const { return int(mPeaks.size()); }
+    void AddPeak(const TPeak &peak); ///< as index 0
+    void AdoptPeak(TPeak *peak);     ///< the record itself
+    TPeak *GetPeak(int index) const;
+    void RemovePeak(int index);
+    bool RemovePeakNear(int x, int y); ///< within 4 pixels; sends 'dlPk'
+    void DeleteAllPeaks();
+    void SetFromArray(const TPeakArray &source);
+    void KeepPeaksInSelection(TSelection *selection);
+    void KeepPeaksNotInSelection(TSelection *selection);
+    void KeepPeaksAtLattice(const TLattice &lattice, float tolerance);
+    void KeepPeaksNotAtLattice(const TLattice &lattice, float tolerance);
+    void PrintPeakValues(int radius); ///< to the log; −1 single pixels
+    /// From the newest on.
+    const std::deque<std::unique_ptr<TPeak>> &Peaks() const { return mPeaks; }
+
+    bool RespondToMessage(TMessage *message) override; ///< 'dlPk', 'sRow', 'slPk'
+    void Draw(QPainter *painter) override;
+    bool HitTest(const QPoint &point) override;
+    bool MousePress(QMouseEvent *event, int tool) override; ///< selects, adds, removes
+    void SetWidget(TView *window) override;
+    TObject *Clone() override;
+
+    // displayobjects/peakediting.cpp
+    void SnapToPixelMaxima();
+    void KeepAtLatticeCommand();
+    void KeepNotAtLatticeCommand();
+    void RemoveOutsideSelectionCommand();
+    void RemoveInsideSelectionCommand();
+
+    // peaks, graphs
+    bool ContextMenu(QContextMenuEvent *event) override; ///< sends 'EPks'
+    void ParabolicFitToNearestNeighbors();
+    void FitToGaussians();
+    void FitToGaussiansShowTable();
+    void FitToEllipticalGaussians(bool complex, bool table);
+    void ShowTable();
+    void ShowHistogram();
+    void SaveAsTextFile();
+    void SaveAsStructureFile();
+    bool SaveToFile(const QString &name, int type); ///< 0 text, 1 structure, 2 raw
+
+    int selectedIndex = -1;
+    int minima = 0; ///< the peaks are minima
+    float minimumHeight = 0, maximumHeight = 0;
+    bool snap = false;
+
+private:
+    std::deque<std::unique_ptr<TPeak>> mPeaks; // the newest first
+};

@@ -1,0 +1,435 @@
+#pragma once
+
+#include "core/array.h"
+#include "core/document.h"
+#include "core/messages.h"
+#include "core/object.h"
+#include "core/pixeltypes.h"
+#include "documents/imagepalette.h"
+
+#include <QFileInfo>
+#include <QImage>
+
+#include <array>
+#include <atomic>
+#include <complex>
+#include <memory>
+
+class Matrix;
+class TImage3D;
+class TImageStack;
+class TLineTrace;
+class TSelection;
+class Vector;
+struct KernelMatrix;
+struct ScriptArray;
+
+/// What became of a request to save.
+enum class TSaveResult { kWritten, kCancelled, kFailed };
+
+/// Units of both axes.
+enum TUnitCode {
+    kPixels = 0,
+    kAngstrom = 1,
+    kNanometre = 2,
+    kPerPixel = 3,
+    kPerAngstrom = 4,
+    kPerNanometre = 5,
+    kElectronVolt = 6, ///< and counts: a spectrum
+};
+
+/// How an image is shown. 2 shows nothing.
+enum TDisplayType {
+    kPicture = 1,
+    kSurface = 3,
+    kLines = 4,
+    kTable = 5,
+    kArgand = 6,
+    kComplexLines = 7,
+};
+
+enum TSaveType {
+    kSaveText = 1,
+    kSaveRawFloat = 2,
+    kSaveTIFF8 = 3,
+    kSaveTIFF16 = 4,
+    kSaveTIFFFloat = 5,
+    kSaveMAL = 6,
+    kSaveMRC = 7,
+    kSaveEBN = 8,
+};
+
+enum TSourceFormat {
+    kFromNowhere = 0,
+    kFromTIFF = 1,
+    kFromDM3 = 2,
+    kFromDM4 = 3,
+    kFromEBN = 4,
+    kFromMRC = 5,
+    kFromSER = 7,
+};
+
+enum TComplexDisplayMode {
+    kShowModulus = 1,
+    kShowPhase = 2,
+    kShowModulusSquared = 3,
+    kShowReal = 4,
+    kShowImaginary = 5,
+};
+
+enum TPaletteKind { kGreyPalette = 1, kIndexedPalette = 2, kBlackBodyPalette = 5, kRainbowPalette = 6 };
+
+/// The image document: pixels, their calibration, and how they are shown.
+///
+/// Reference-counted (see TDocument); it owns its array, palette, picture and
+/// line trace. It knows no window class: methods that open one stand in the
+/// folder of that window. Methods change the image in place unless they return
+/// a new one, of which the caller has the reference; they tell the user what
+/// went wrong and then change nothing.
+///
+/// Two spaces: a real-space image has its pixels in direct order; in reciprocal
+/// space the array is in transform order and positions count from the centre.
+/// "Display position" below means as shown, origin at the upper left corner.
+///
+/// After a change of values, call ValuesChanged (or ContentChanged, when the
+/// image now shows another quantity), then UpdateDisplay.
+class TImage : public TObject, public TCommander, public TDocument {
+public:
+    // --- making and copying (documents/image.cpp)
+    TImage(); ///< empty shell, the caller fills it
+    TImage(int width, int height, const void *buffer = nullptr, float axisAngle = 90,
+           int typeCode = kFloat32);
+    explicit TImage(const TArray &array, const IRect *rect = nullptr); ///< rectangle clipped
+    TImage(TArray array, float axisAngle);
+    TImage(const TImage &real, const TImage &imaginary); ///< complex; sizes must match
+    TImage(const TImage &source); ///< looks the same; unnamed, without a file
+    TImage(const TImage &source, const IRect &rect); ///< the same of a part, clipped
+    explicit TImage(const Matrix &matrix);
+    explicit TImage(const Vector &vector);
+    ~TImage() override;
+    /// Values, calibration and display; not the name.
+    TImage &operator=(const TImage &source);
+    TObject *Clone() override;
+    void LetGo() override { Release(); }
+    QString GetInfoText() override;
+
+    // --- bookkeeping after changes (documents/image.cpp)
+    /// The array has another size or kind: width, height, bounds, memory sum.
+    void ArrayReplaced();
+    /// Values changed: statistics unknown, modified.
+    void ValuesChanged();
+    /// The image shows another quantity: also contrast, brightness and limits.
+    void ContentChanged();
+
+    // --- values (documents/image.cpp)
+    void SetDataFromBuffer(const void *buffer, int typeCode, bool columnOrder);
+    float GetModulusAt(int x, int y) const; ///< these four: display position
+    float ValueAt(int x, int y) const;
+    float ImagAt(int x, int y) const;
+    float PhaseAt(int x, int y) const;
+    float PixelValue(int x, int y) const; ///< real part as stored
+    void SetPixel(int x, int y, float value);
+    void SetPixelValue(int x, int y, std::complex<float> value);
+    double Sum();
+    std::complex<double> ComplexSum() const;
+    double MaxInRect(const IRect &rect) const;
+    double MinInRect(const IRect &rect) const;
+
+    // --- units and names (documents/imageunits.cpp)
+    void UpdateUnitStrings();
+    void ToggleReciprocalUnits();
+    void SetName(const QString &text); ///< titles its window too
+    void SetFileName(const QString &path);
+    void SetFileInfo(const QFileInfo &info);
+    void SetDisplayType(int code); ///< for the next showing
+    /// Sampling and what follows from it; 0 or infinite values leave the image
+    /// uncalibrated.
+    void SetCalibration(double x, double y, int unit);
+
+    // --- arithmetic (documents/imagearithmetic.cpp, matriximage.cpp)
+    TImage &operator+=(const TImage &other); ///< converts spaces and kinds first
+    TImage &operator-=(const TImage &other);
+    TImage &operator*=(const TImage &other);
+    TImage &operator/=(const TImage &other);
+    TImage &operator+=(float value);
+    TImage &operator-=(float value);
+    TImage &operator*=(float value);
+    TImage &operator/=(float value);
+    void AssignComplexConstant(std::complex<float> value);
+    void AssignFromMatrix(const Matrix &matrix);
+    void AssignFromVector(const Vector &vector);
+    TImage *ApplyKernel(const KernelMatrix &kernel); ///< itself
+
+    // --- transforms and parts (documents/imagetransform.cpp)
+    void FFT();
+    void IFFT(bool keepComplex);
+    void MakeComplex();
+    void Conjugate();
+    void Real(bool quadrantsBack = false); ///< from here: becomes real
+    void Imaginary(bool quadrantsBack = false);
+    void Modulus();
+    void Intensity();
+    void Phase(bool fullCircle = false);
+
+    // --- element by element (documents/imagemath.cpp)
+    void Abs();
+    void Atan2();
+    void Exp();
+    void Log();
+    void Log10();
+    void Log2();
+    void Pow10();
+    void Pow2();
+    void Square();
+    void Sqrt();
+    void Round();
+    void Truncate();
+    void Factorial();
+    void Acos();
+    void Acosh();
+    void Asin();
+    void Asinh();
+    void Atan();
+    void Atanh();
+    void Cos();
+    void Cosh();
+    void Sin();
+    void Sinh();
+    void Tan();
+    void Tanh();
+    void LogPolar();
+    void LogRect();
+    void Polar();
+    void Rect();
+    void Pow(float exponent);
+    void Ceiling(float max);
+    void Floor(float min);
+    void Clip(float min, float max);
+
+    // --- the picture (documents/imagedisplay.cpp)
+    QRect GetDisplayFrame() const; ///< size with a skewed axis
+    void ComputeModulusStatistics();
+    void RefreshDisplayBuffer(); ///< shown values and ranges
+    void BuildGreyMap();
+    void MakeDisplayImage(bool refresh);
+    void SetDisplayRange(float newContrast, float newBrightness, float minimum, float maximum);
+    void SetLimits(float minimum, float maximum); ///< and fixes them
+    virtual void SetDisplayRangeMode(int mode);
+    virtual void UpdateDisplay(bool refresh); ///< all of it, when shown
+    void ApplyColorLUT();
+    void ScaleToDisplayLevels(int levels); ///< values become 0 … levels
+    void Redraw() override;                ///< asks for a repaint
+    void Draw(QPainter *painter) override; ///< picture, trace, selection frame
+    virtual void DrawImage(QPainter *painter, const QRectF &source, const QRectF &target, bool fit);
+    virtual void DrawImageAt(QPainter *painter, const QRectF &target, bool fit);
+    void UpdateWidget();
+
+    // --- palettes (documents/imagepalettes.cpp); a stack image changes its whole stack
+    void ResetGrayPalette();
+    void SetBlackBodyPalette();
+    void SetRainbowPalette();
+    void ResetIndexedPalette(); ///< grey, of the indexed kind
+    void ReapplyPalette();      ///< rebuilds the current kind
+    void ApplyColorTable(const RGBColor16 *entries, int count);
+    void SetColorTable(const QVector<QRgb> &colours);
+    void SetPalette(const TImagePalette &newPalette); ///< no broadcast
+    void InvertPalette();
+    void InvertPictureColors(); ///< this picture only
+
+    // --- geometry and input (imagewindow/imageinput.cpp, the conversions in
+    //     documents/imagedisplay.cpp)
+    void MoveBy(int dx, int dy) override;
+    bool HitTest(const QPoint &point) override;
+    bool HitTestHandle(const QPoint &point) override;
+    bool MousePress(QMouseEvent *event, int tool) override;
+    bool MouseMove(QMouseEvent *event, int tool) override;
+    void MouseRelease(QMouseEvent *event, int tool) override;
+    bool ContextMenu(QContextMenuEvent *event) override;
+    bool KeyPress(QKeyEvent *event) override;
+    void Wheel(QWheelEvent *event) override;
+    void EditProperties() override;
+    void ScaleZoom(float factor) override; ///< about the centre of the bounds
+    void ScreenToImage(DRect &rect) override;
+    void ScreenToImage(DPoint &point) override;
+    void ScreenToImage(QRectF &rect) override;
+    void ScreenToImage(QRect &rect) override;
+    void ScreenToImage(IRect &rect) override;
+    void ScreenToImage(QPointF &point) override;
+    void ScreenToImage(QPoint &point) override;
+    void ImageToScreen(DRect &rect) override;
+    void ImageToScreen(DPoint &point) override;
+    void ImageToScreen(QRectF &rect) override;
+    void ImageToScreen(QRect &rect) override;
+    void ImageToScreen(IRect &rect) override;
+    void ImageToScreen(QPointF &point) override;
+    void ImageToScreen(QPoint &point) override;
+
+    // --- showing (imagewindow/show.cpp)
+    /// Raises the window that shows the image, or opens the one that fits its
+    /// display type; with an owner the image is placed into that view.
+    virtual void Show(TView *owner = nullptr, const QRect *rect = nullptr);
+    virtual void ShowAt(int x, int y, TView *owner = nullptr, const QRect *rect = nullptr);
+    void InvalidateDisplay(); ///< closes its window
+
+    // --- saving (fileformats/imagesave.cpp, mrc.cpp); nothing here changes values
+    virtual TSaveResult Save();   ///< by save type, to its own file
+    virtual TSaveResult SaveAs(); ///< asks for the file
+    /// Raw (kind 2), 16-bit (4) or float (5) TIFF.
+    bool SaveAsType(const QString &path, int typeCode, bool swap, int kind);
+    /// One of the save types; asks before it scales.
+    virtual TSaveResult ExportScaled(const QString &path, int type, bool option = false);
+    virtual bool ExportRaw(const QString &path, int typeCode, bool swap);
+    bool WriteMRCFile(const QString &path);
+
+    // --- pixels (processing/pixels.cpp)
+    void Sharpen();
+    void Smooth();
+    void Sobel();
+    void Laplacian();
+    void Inverse(); ///< 1/v
+    void Invert();  ///< −v
+    void Negate();  ///< the sign bit
+    void RemoveCCDDefects(float sigmas);
+    void FeatherToMean(float percent);
+    TImage *Max(const TImage &other) const; ///< new, or none
+    TImage *Min(const TImage &other) const;
+    void Paste(const TImage &source, int x, int y); ///< clipped
+    void ClearOutsideSelection(TObject *selection);
+    void SetComplexParts(const TImage &real, const TImage &imaginary);
+    void FillBesselJ(int order, float a, float b);
+    void FillBesselY(int order, float a, float b);
+    void FillFromProjection(const TImage &projection, float degrees);
+
+    // --- measurements (processing/measure.cpp)
+    void CenterOfMass(float &x, float &y);
+    float GetPixelReal(int x, int y, int radius) const; ///< mean over a disc
+    float GetPixelImag(int x, int y, int radius) const;
+    double MaxOfPart(int displayMode) const;
+    double MinOfPart(int displayMode) const;
+    TImage *Histogram(int bins, float minimum, float maximum); ///< −1, −1: own range
+    double DotProduct(const TImage &other, bool subtractMeans);
+
+    // --- masks and filters (processing/masks.cpp, filters.cpp, radialfilters.cpp)
+    void Mask(int type, float radius, float edge); ///< 0 cosine, 1 Hanning, 2 circular
+    void ApplyAnnularMask(float r1, float r2, float edge, bool opaque, bool keepMean);
+    void AnnularHighPassFilter(float cutoff, float edge, bool keepMean);
+    void AnnularLowPassFilter(float cutoff, float edge);
+    void AnnularLowHighPassFilter(float low, float high, bool keepMean);
+    void GaussianHighPassFilter(float width, bool keepMean);
+    void GaussianLowPassFilter(float width);
+    bool ApplyButterworthFilter(float cutoff, int order);
+    TImage *ButterworthFilter(float cutoff, int order);
+    void RunButterworthFilter(float radius, int order);
+    TImage *WienerFilter(float strength);
+    TImage *BackgroundSubtractedFilter(float strength);
+    void WienerFilterInPlace(float strength);
+    void SubtractBackground(float strength);
+
+    // --- geometry of the pixels (processing/geometry.cpp)
+    void Shift(float dx, float dy); ///< periodic
+    void Transpose();
+    void FlipHorizontal();
+    void FlipVertical();
+    void RotateLeft();
+    void RotateRight();
+    void Rotate(float degrees); ///< clockwise
+    TImage *BinImage(int n);    ///< sums
+    bool MakeOrthogonal();
+    bool ResampleToOrthogonal();
+    bool AdjustSampling(float pixelSize);
+    bool Resize(int newWidth, int newHeight); ///< the extent is kept
+    virtual bool ScaleByFactor(float factor);
+    void Scale(float percentX, float percentY);
+    virtual bool Repeat(int nx, int ny);
+    void Oversample(int n);
+    void PadWithConstant(int newWidth, int newHeight, int placement, float re, float im);
+    TImage *Extract(float x, float y, int newWidth, int newHeight);
+    TImage *ToPolar(int angles, bool halfPlane);
+
+    // --- two images, projections, origin (processing)
+    TImage *Convolve(const TImage &psf, bool centre);
+    TImage *Deconvolve(const TImage &psf, bool centre, float lambda);
+    TImage *CrossCorrelate(const TImage &other);
+    TImage *CrossCorrelateRegion(const TImage &other, const IRect *own, const IRect *others);
+    TImage *Radon(int projections, bool anglesAlongX);
+    TImage *RadonAtAngle(float degrees);
+    TImage *InverseRadon(int n, int m, bool anglesAlongX);
+    void MakePowerSpectrum();
+    TImage *RadialSpectrumProfile(int type); ///< 0 line, 1 split, 2 image
+    void CreateVectorMap(const TImage &y, int stepX, int stepY, float magnification,
+                         const FRGBColor *color);
+    TImage *UnwrapPhase(int start, float tolerance);
+    TImage *UnwrapPhaseXY(const QPoint &start, float tolerance);
+    TImage *UnwrapPhaseYX(const QPoint &start, float tolerance);
+    void FindOriginBySymmetry(float &x, float &y, int planeGroup);
+    void ShiftPhaseOrigin(float x, float y);
+    void ChangeOrigin(); ///< asks, then moves
+
+    // --- peaks and ramps (peaks)
+    float FindMaximumNear(DPoint &point, int halfWidth);
+    void RefineRampRobust(const TImage &mask);
+    bool SubtractRampMasked(const TImage &mask);
+    void SubtractRampAndClipMasked(const TImage &mask);
+
+    // --- script arrays (script/imagevalues.cpp)
+    static TImage *FromScriptArray(const ScriptArray &array);
+    void AssignFromScriptArray(const ScriptArray &array);
+
+    int width = 0, height = 0;
+    TArray array;
+    bool isComplex = false;     ///< follows the array
+    bool realSpace = true;      ///< false: reciprocal space, array in transform order
+    bool returnsToReal = false; ///< an inverse transform gives real data
+
+    float axisAngle = 90; ///< degrees between the axes
+    float samplingX = 1, samplingY = 1; ///< per pixel
+    float extentX = 0, extentY = 0;     ///< of the whole image
+    int unitCode = kPixels;
+    QString unitX = "Pixels", unitY = "Pixels";
+    float xOrigin = 0; ///< first x value of a line plot
+
+    QString name, path;
+    QFileInfo fileInfo;
+    bool hasFile = false;
+    int saveType = kSaveRawFloat;
+    int sourceFormat = kFromNowhere;
+
+    int displayType = kPicture;
+    int complexDisplayMode = kShowModulus;
+    bool spectrumFlag = false;  ///< shown as a logarithm
+    int displayRangeMode = 1;   ///< 1 Entire Image, 0 Cross Hair
+    std::array<float, 2> entireImageRange{}, crossHairRange{};
+    float dataMin = 0, dataMax = 0;       ///< of the shown values
+    float displayMin = 0, displayMax = 0; ///< shown black and white
+    bool fixedDisplayRange = false;       ///< a refresh keeps the range
+    float contrast = 1, brightness = 0.5f;
+    double mean = kStatNotComputed, sigma = kStatNotComputed;
+
+    std::array<int, 32> histogram{}; ///< of the picture
+    TArray displayArray;  ///< shown values; shares the pixels of a plain real image
+    QImage displayImage;  ///< the picture, null until it is needed
+    std::array<int, 256> outputLut{};
+    std::unique_ptr<TImagePalette> palette;
+    int paletteKind = kGreyPalette;
+    bool adjustSize = true;       ///< physical aspect ratio
+    bool whiteBackground = false; ///< a constant image is white
+
+    bool shown = false;
+    bool modified = true;      ///< asks to be saved
+    bool frameChanged = false; ///< its window must fit again
+
+    std::unique_ptr<TLineTrace> lineTrace;
+    int windowTag = -1;               ///< these three: for the next window
+    QPoint windowPosition{-1, -1};
+    float nextZoom = -1;              ///< −1 fits the window
+    QPoint dragAnchor;
+
+    // Program-wide, of all images alive.
+    static std::atomic<int> imageCount;
+    static std::atomic<qint64> imageMemory; ///< bytes of their pixels
+
+private:
+    void CopyLook(const TImage &source);
+
+    qint64 mAccountedBytes = 0; ///< this image's share of imageMemory
+};

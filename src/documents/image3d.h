@@ -1,0 +1,125 @@
+#pragma once
+
+#include "core/array3d.h"
+#include "core/document.h"
+#include "core/listarray.h"
+#include "core/object.h"
+#include "core/pixeltypes.h"
+#include "documents/sectionimage.h"
+
+#include <memory>
+
+class TImageStack;
+struct TPeak3D;
+
+/// The volume document. It is shown through its section image, which looks into
+/// the voxels: whoever changes or replaces them calls UpdateSectionImage.
+/// Reference-counted; owns voxels, section image, hit counts and peak list.
+class TImage3D : public TObject, public TDocument {
+public:
+    // --- making and copying (documents/image3d.cpp)
+    explicit TImage3D(const QString &path); ///< MRC file (fileformats/mrc.cpp); no voxels on failure
+    /// Column order: each section column after column.
+    TImage3D(int nx, int ny, int nz, const void *buffer, int typeCode, float axisAngle, bool columnOrder);
+    TImage3D(int nx, int ny, int nz, int kind, float axisAngle = 90); ///< zeros; kind 2 complex
+    TImage3D(const TImage3D &real, const TImage3D &imaginary);
+    TImage3D(const TImage3D &source);
+    TImage3D(const TImage3D &source, const IRect &rect);   ///< clamped, all sections
+    TImage3D(const TImage3D &source, const VoxelBox &box); ///< clamped
+    explicit TImage3D(TImageStack &stack);
+    ~TImage3D() override;
+    TImage3D &operator=(const TImage3D &source); ///< values and calibration
+    TImage3D &operator=(const TImage &image);    ///< every section
+    void LetGo() override { Release(); }
+    TObject *Clone() override { return new TImage3D(*this); }
+
+    TImage3D &operator+=(const TImage3D &other); ///< converts spaces first
+    TImage3D &operator-=(const TImage3D &other);
+    TImage3D &operator*=(const TImage3D &other);
+    TImage3D &operator/=(const TImage3D &other);
+
+    // --- calibration and names (documents/image3d.cpp)
+    void SetSampling(float x, float y, float z);     ///< the sizes follow
+    void SetPhysicalSize(float x, float y, float z); ///< the samplings follow
+    void SetUnitCode(int code);
+    void UpdateUnitStrings();
+    void ToggleReciprocalUnits();
+    void SetTitle(const QString &text);
+    void SetFileName(const QString &path);
+
+    // --- sections and voxels (documents/image3d.cpp)
+    void UpdateSectionImage(); ///< after every change of voxels
+    void SetSection(int z);    ///< shows it
+    TImage *GetSection(int z) const; ///< a new image
+    bool SetSectionData(const TImage &image, int z);
+    float VoxelValue(int x, int y, int z) const; ///< real part as stored
+    void SetVoxel(int x, int y, int z, float value);
+    void SetVoxelCentred(int x, int y, int z, std::complex<float> value);
+    void MakeComplex();
+
+    // --- operations (volumes)
+    void Intensity();
+    void Amplitude();
+    void Phase();
+    void Atan2();
+    TImage3D *PhaseVolume() const; ///< new
+    void Negate();
+    void Factorial();
+    void Round();
+    void Truncate();
+    void FFT();
+    void FFT2(); ///< each section
+    void IFFT(bool keepComplex);
+    void IFFT2(bool keepComplex);
+    void HighPassFilter(float frequency);
+    void LowPassFilter(float frequency);
+    void WilsonFilter(float frequency);
+    void AdjustAngle();
+    void AdjustSampling(bool finest);
+    bool ResampleToSampling(float sampling);
+    void RotateX(float degrees);
+    void RotateY(float degrees);
+    void RotateZ(float degrees);
+    void Repeat(int rx, int ry, int rz);
+    void BeginFill();
+    void EndFill();
+    void FillFromProjection(const TImage &image, float tilt, float axis = 90);
+    void DepthAverage(); ///< shows the mean section
+
+    // --- peaks (documents/image3d.cpp, peaks/peaks3d.cpp)
+    void SetPeakList(TListArray<TPeak3D> *list); ///< takes it over
+    void SetPeakListFromImage(const TImage &image); ///< 4 × N
+    void DeletePeakList();
+    TListArray<TPeak3D> *FindPeaks3D(float lower, float upper, float radius);
+    TImage *GetPeakMotif(float size);
+
+    void Draw(QPainter *painter) override; ///< through the section image
+    void SetWidget(TView *window) override;
+    void Show(TView *owner = nullptr);   ///< imagewindow/show.cpp
+    bool SaveAsMRC(const QString &path); ///< fileformats/mrc.cpp
+
+    TArray3D voxels;
+    int nx = 0, ny = 0, nz = 0;
+    bool isComplex = false;
+    bool realSpace = true;
+    bool returnsToReal = false;
+
+    float axisAngle = 90;
+    float samplingX = 1, samplingY = 1, samplingZ = 1;
+    float sizeX = 0, sizeY = 0, sizeZ = 0;
+    int unitCode = 0;
+    QString unitX = "Pixels", unitY = "Pixels";
+    QString title = "untitled", path;
+    int kind = 0; ///< 8: series over the scattering angle
+
+    int currentSection = 0;
+    TSectionImage *sectionImage = nullptr; ///< a part of this volume
+    std::unique_ptr<TListArray<TPeak3D>> peakList;
+    bool showPeaks = false;
+    bool peaksAtCurrentDepth = false;
+    std::unique_ptr<TArray3D> hitCounts; ///< between BeginFill and EndFill
+    int windowTag = -1;
+};
+
+/// Keeps the peaks that look like the motif.
+void ThresholdPeaksWithMotif(TImage3D &volume, const TImage &motif, float threshold);

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "documents/image.h"
+
+// Operators and functions that give new images by value, as grey pictures.
+// Unequal sizes are told to the user; the result is then a copy of the first.
+
+TImage operator*(float x, const TImage &image);
+TImage operator*(const TImage &a, const TImage &b);
+TImage operator+(const TImage &a, const TImage &b);
+TImage operator-(const TImage &a, const TImage &b);
+TImage MakeComplexImage(const TImage &real, const TImage &imaginary);
+TImage Amplitude(const TImage &image);
+TImage Phase(const TImage &image);
+TImage Cos(const TImage &image);
+TImage Sin(const TImage &image);
+
+TImage *ImagePlusConstant(const TImage &image, std::complex<float> value); ///< new
+TImage *ImageAtan2(const TImage &a, const TImage &b); ///< new: atan2(b, a) of each pixel
+void SetImageUnitStrings(TImage &image, const QString &text); ///< both axes
+double ImageMeanInRect(const TImage &image, const IRect &rect);

@@ -1,0 +1,151 @@
+#pragma once
+
+#include "core/document.h"
+#include "core/lists.h"
+#include "core/pixeltypes.h"
+#include "documents/stackimage.h"
+
+#include <QString>
+
+#include <memory>
+#include <vector>
+
+class TFileReader;
+class TImage3D;
+class TMRCSeriesWriter;
+struct KernelMatrix;
+
+/// The region and the images of a cut; the ends are included.
+struct TStackRange {
+    int left = 0, top = 0, first = 0, right = 0, bottom = 0, last = 0;
+};
+
+/// Ordered series of images of one size, in memory or, when its MRC file is
+/// large, on disk: then it holds one image, and GetImage reads another into it.
+/// Reference-counted; the images are its parts.
+class TImageStack : public TObjectList, public TDocument {
+public:
+    // --- making and copying (documents/imagestack.cpp)
+    TImageStack();
+    explicit TImageStack(const QString &path); ///< MRC file (fileformats/mrc.cpp); empty on failure
+    TImageStack(TImageStack &source, const TStackRange &range);
+    TImageStack(TImageStack &source, const IRect *rect = nullptr);
+    explicit TImageStack(const TImage3D &volume);
+    ~TImageStack() override;
+
+    int Count() const; ///< images, also those on disk
+    /// The stack's own image; on disk, read into the one image that there is.
+    /// None after a failed read, which the user has been told.
+    TStackImage *GetImage(int index);
+    /// Takes the caller's reference over, puts the image last and names it.
+    void AddImage(TStackImage *image);
+    void AppendImage(TStackImage *image); ///< the same without naming it
+    void Remove(TObject *image) override; ///< the shown image is changed first
+    void AssignImageAt(const TImage &image, int index);
+    void SetName(const QString &text); ///< and title
+    void SetFileName(const QString &path);
+
+    // --- showing (imagewindow/show.cpp)
+    void SetCurrentImage(int index); ///< refreshes the window
+    void Show();
+
+    // --- files (fileformats/mrc.cpp, stacksave.cpp, stackoutput.cpp)
+    bool SaveAsMRC(const QString &path);
+    bool SaveAsRawFiles(const QString &path); ///< numbered series
+    bool SaveAsTIFFFiles(const QString &path);
+    bool SaveAsMovie(const QString &path, float duration);
+    QString MakeOutputName(const QString &label) const;
+    bool OpenOutputMRCFile(const QString &path);
+    bool AddImageToMRCFile(const TImage &image, int index);
+
+    void Align(int method, float cutoff, float focusShift, float kV); ///< reconstruction
+
+    // --- the same operation on every image (volumes/stackoperations.cpp): in
+    //     memory in place, on disk into a new file. Arguments as in TImage.
+    void AnnularHighPassFilter(float cutoff, float edge, bool keepMean);
+    void AnnularLowPassFilter(float cutoff, float edge);
+    void AnnularLowHighPassFilter(float low, float high, bool keepMean);
+    void GaussianHighPassFilter(float filterWidth, bool keepMean);
+    void GaussianLowPassFilter(float filterWidth);
+    void WienerFilter(float strength);
+    void BackgroundSubtractFilter(float strength);
+    void ThresholdFilter(float strength);
+    void Convolute(const KernelMatrix &kernel);
+    void FFT();
+    void IFFT(bool keepComplex);
+    void Real();
+    void Imaginary();
+    void Modulus();
+    void Phase();
+    void Intensity();
+    void PowerSpectrum();
+    void FlipHorizontal();
+    void FlipVertical();
+    void RotateLeft();
+    void RotateRight();
+    void Rotate(float degrees);
+    void Scale(float percentX, float percentY);
+    void Repeat(int nx, int ny);
+    void Oversample(int n);
+    void PadWithConstant(int newWidth, int newHeight, int placement, float re, float im);
+    void BinImage(int n); ///< a new stack, shown
+    void Inverse();
+    void Invert();
+    void Laplacian();
+    void Sharpen();
+    void Smooth();
+    void Sobel();
+    void Mask(int type, float radius, float edge);
+    void RemoveCCDDefects(float sigmas);
+    void Acos();
+    void Acosh();
+    void Asin();
+    void Asinh();
+    void Atan();
+    void Atan2();
+    void Atanh();
+    void Cos();
+    void Cosh();
+    void Sin();
+    void Sinh();
+    void Tan();
+    void Tanh();
+    void Exp();
+    void Exp1();
+    void Log();
+    void Log1();
+    void Log10();
+    void Log2();
+    void Pow(float exponent);
+    void Pow10();
+    void Pow2();
+    void Square();
+    void Sqrt();
+    void Ceiling(float max);
+    void Floor(float min);
+    void Clip(float min, float max);
+    void Polar();
+    void Rect();
+    void Round();
+    void Truncate();
+    void Factorial();
+
+    int width = 0, height = 0;
+    QString title, path;
+    int currentIndex = 0;
+    TStackImage *currentImage = nullptr; ///< the one shown, a part of this stack
+    TView *window = nullptr;             ///< that shows the stack, cleared when it closes
+    int displayRangeMode = 0;
+    float zStep = 1;
+    int kind = 0; ///< 8: series over the scattering angle
+    bool noticeShown = false; ///< that images are read one by one
+
+    // A stack on disk. Its file stays open, so that it can be replaced meanwhile.
+    bool fileBacked = false;
+    int fileImageCount = 0;
+    std::vector<qint64> offsets;
+    int elementType = 0; ///< pixel type, 12 for pairs of int16
+    bool swap = false;
+    std::shared_ptr<TFileReader> file;
+    std::unique_ptr<TMRCSeriesWriter> output; ///< what an operation is writing
+};

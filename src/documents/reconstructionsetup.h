@@ -1,0 +1,98 @@
+#pragma once
+
+#include "core/document.h"
+#include "core/geometry.h"
+#include "documents/image.h"
+#include "documents/microscope.h"
+
+#include <QString>
+
+#include <vector>
+
+class TImageStack;
+
+/// Everything a focal-series job needs. Regions are fractions of height and
+/// width. A copy has tables of its own and neither start wave nor stack.
+struct TReconstructionSetup {
+    TReconstructionSetup();
+    TReconstructionSetup(const TReconstructionSetup &source);
+    TReconstructionSetup &operator=(const TReconstructionSetup &source);
+    ~TReconstructionSetup();
+
+    void AllocateImageTables(int n); ///< nominal focus, unlocked, no shifts; sets numImages
+    void FreeImageTables();
+    void Reset(); ///< forgets the series, keeps the options
+    float NominalFocus(int index) const;
+
+    // The series
+    bool seriesReady = false;
+    QString seriesPath, seriesDirectory;
+    QString baseName = " -"; ///< no series
+    QString seriesExtension;
+    int numberFormat = 0; ///< digits: 0 plain, 1 two, 2 three
+    int firstNumber = 0, lastNumber = 9, increment = 1;
+    int numImages = 10, imagesToUse = 10;
+    bool multiImage = false; ///< all images come from one file or stack
+    TRef<TImageStack> seriesStack;
+    int imageWidth = 256, imageHeight = 256;
+    int fileFormat = 0; ///< 0 raw, 1 TIFF, 2 DM3, 3 DM4, 4 EBN, 5 MRC, 7 SER
+    int dataType = 7;
+    int dataOffset = 0;
+    bool byteSwap = false;
+    float sampling = 0.2f; ///< Å per pixel
+    TMicroscope microscope;
+
+    // One entry for each image
+    bool tablesAllocated = false;
+    std::vector<float> startingFocusTable, foundFocusTable; ///< Å
+    std::vector<char> focusLockedTable;
+    std::vector<DPoint> imageShiftTable; ///< pixels; may be absent
+    bool useCustomFocii = false;
+    bool searchForOptimumFocii = true;
+    bool imagesAreSimulated = false;
+
+    // Regions and alignment
+    DRect reconstructionRect{0, 0, 1, 1};
+    DRect alignmentRect{0.25, 0.25, 0.75, 0.75};
+    DRect normalizationRect{0, 0, 1, 1};
+    bool alignImages = true;
+    int alignmentMethod = 1; ///< 0 cross, 1 phase correlation
+    float phaseCorrelationCutoff = 2.f / 3;
+    bool useFocusShift = false, integerPixelShifts = false, exportImageShifts = false;
+    bool showAlignedImages = false, saveAlignedImages = false;
+
+    // Before the run
+    bool normalizeImages = true, normalizeEach = true;
+    bool preAlignmentProcessing = false;
+    bool subtractBackground = false;
+    float backgroundValue = 0;
+    bool wienerFilter = false;
+    bool lowFrequencyFilter = false;
+    float lowFrequencyFilterValue = 0.1f; ///< 1/Å
+    bool highFrequencyFilter = false;
+    float highFrequencyFilterValue = 1.5f;
+    bool fadeToMean = true;
+    int fadeWidth = 16;
+
+    // The run
+    int iterationsPerCycle = 10, numCycles = 3;
+    float changeInFitLimit = 0.001f; ///< percent
+    bool nonLinearImaging = false;
+    float wienerConstant = 0.01f;
+    bool useExistingExitWave = false;
+    QString exitWavePath;
+    TRef<TImage> exitWaveImage;
+    bool exitWaveLoaded = false;
+
+    // After the run
+    bool postProcessing = false;
+    bool postLowFrequencyFilter = false;
+    float postLowFrequencyFilterValue = 0.1f;
+    bool applyCTFDamping = false;
+    bool showAverageCTF = false, showAverage2DCTF = false;
+    bool liveUpdateOfReconstruction = false;
+    bool showImagePlaneWaveFunctions = false;
+};
+
+/// The program-wide set-up that the dialogs edit.
+TReconstructionSetup &ReconstructionSetup();

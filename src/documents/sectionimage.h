@@ -1,0 +1,27 @@
+#pragma once
+
+#include "documents/image.h"
+
+class TImage3D;
+
+/// The image of a volume's current section: a view into the voxels, so writing
+/// to it writes there. A part of its volume, which owns it; references to it
+/// keep the volume alive.
+class TSectionImage : public TImage {
+public:
+    /// The caller attaches the pixels with TImage3D::UpdateSectionImage.
+    TSectionImage(TImage3D *volume, int width, int height, int typeCode, float axisAngle);
+
+    void Draw(QPainter *painter) override; ///< these three: with the 3-D peaks on top
+    void DrawImage(QPainter *painter, const QRectF &source, const QRectF &target, bool fit) override;
+    void DrawImageAt(QPainter *painter, const QRectF &target, bool fit) override;
+    QString GetInfoText() override;
+    TObject *Clone() override; ///< a plain image of its own
+    bool KeyPress(QKeyEvent *event) override;
+    bool ContextMenu(QContextMenuEvent *event) override;
+    void Show(TView *owner = nullptr, const QRect *rect = nullptr) override;
+    /// As an MRC file the whole volume.
+    TSaveResult ExportScaled(const QString &path, int type, bool option = false) override;
+
+    TImage3D *volume;
+};

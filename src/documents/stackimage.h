@@ -1,0 +1,26 @@
+#pragma once
+
+#include "documents/image.h"
+
+class TImageStack;
+
+/// One image of a stack, or one that was copied out of a stack and not yet added
+/// to another. A part of its stack: references to it keep the stack alive.
+class TStackImage : public TImage {
+public:
+    TStackImage(const TImage &source, TImageStack *stack); ///< a copy
+    TStackImage(const TImage &source, const IRect &rect);  ///< a free copy of a part
+    TStackImage(TImageStack *stack, int width, int height, const void *buffer = nullptr,
+                int typeCode = kFloat32);
+    TStackImage &operator=(const TImage &source); ///< stays a stack image
+
+    QString GetInfoText() override;
+    void SetDisplayRangeMode(int mode) override; ///< also the stack's
+    bool KeyPress(QKeyEvent *event) override;
+    bool ContextMenu(QContextMenuEvent *event) override;
+    void Show(TView *owner = nullptr, const QRect *rect = nullptr) override;
+    /// As an MRC file the whole stack.
+    TSaveResult ExportScaled(const QString &path, int type, bool option = false) override;
+
+    TImageStack *stack = nullptr;
+};

@@ -1,0 +1,198 @@
+#pragma once
+
+#include "core/messages.h"
+#include "core/object.h"
+#include "core/view.h"
+
+#include <QMainWindow>
+#include <QPointer>
+
+#include <array>
+#include <memory>
+
+class QGestureEvent;
+class QPinchGesture;
+class TAnnotation;
+class TDisplayObjectList;
+class TMenuForm;
+class TSelection;
+
+/// The central widget of a document window: the area below the menu bar that the
+/// picture is drawn on. It hands its events to the window's handlers in its own
+/// coordinates.
+class TCanvas : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit TCanvas(class TWindow *window);
+
+protected:
+    bool event(QEvent *event) override;
+
+private:
+    TWindow *mWindow;
+};
+
+/// Base of every document window: display objects and a selection over a picture,
+/// zoom, the shared menu bar, a tag ("W3") and an entry in every Windows menu. It
+/// deletes itself when closed; whoever keeps a pointer to one uses QPointer.
+///
+/// Coordinates are those of the canvas, which begins below the menu bar: the
+/// handlers named …Event below get the canvas's events. A window that shows a
+/// widget of its own (a text, say) makes it the central widget instead.
+///
+/// Commands are slots without arguments, which menus find by the name of their
+/// action, and scripts by their code. The base leaves many of them empty; kinds of
+/// window override those they can do.
+class TWindow : public QMainWindow, public TListener, public TMappedView {
+    Q_OBJECT
+
+public:
+    TWindow();
+    ~TWindow() override;
+
+    // --- the document
+    virtual void Activate() {}
+    virtual bool IsModified() { return modified; }
+    virtual void SetModified(bool isModified) { modified = isModified; }
+    virtual void Redraw(); ///< schedules a repaint
+    virtual void CloseWindow();
+    virtual bool MaybeSave(); ///< whether it may close; asks when something would be lost
+    virtual bool LoadFile(const QString &path);
+    virtual QPixmap *RenderToPixmap() { return nullptr; } ///< a movie frame, new
+
+    // --- tag, title, place
+    /// Below 0 the lowest free tag. Kinds choose whether a tag in use is shared.
+    virtual void AssignWindowTag(int n);
+    virtual void SetWindowTag(int n); ///< changes tag and title
+    int WindowTag() const { return mTag; } ///< −1 none
+    QPoint GetWindowPosition() const;
+    void SetTitle(const QString &title); ///< also in the Windows menus
+
+    // --- display objects
+    void DeleteSelectedObjects();
+    void DeselectAll();
+    void SelectAll();
+    bool AnySelected() const;
+    void MoveSelectedObjects(int dx, int dy);
+    TAnnotation *FindAnnotation(int number) const;
+    virtual void DrawDisplayObjects(QPainter *painter); ///< oldest first
+    void SetSelection(TSelection *newSelection); ///< takes it over; none deletes the old one
+
+    // --- TView
+    TCode Kind() const override { return kind; }
+    QWidget *Widget() const override { return const_cast<QWidget *>(CanvasWidget()); }
+    TDisplayObjectList *DisplayObjects() const override { return displayObjects.get(); }
+    TSelection *CurrentSelection() const override { return selection.get(); }
+    void AddDisplayObject(TObject *object) override;
+    void RemoveDisplayObject(TObject *object) override;
+    float GetZoom() const override { return float(zoom); }
+    QRect GetViewRect() const override;
+    void GetViewSize(float &width, float &height) const override;
+    void ResetZoom() override;
+
+    // --- menus (frame/windowmenus.cpp)
+    virtual void SetupMenuCallBacks(); ///< kinds call it while they are built
+    void UpdateMenus();
+    QAction *MenuAction(const QString &name) const; ///< by object name, none when absent
+    void EnableActions(const QStringList &names, bool enable);
+
+    TCode kind = Code("wind");
+    bool modified = false;
+    double zoom = 1, xOffset = 0, yOffset = 0;
+    QPoint pressPoint, lastPoint, currentPoint;
+    bool mouseDown = false, secondMouseFlag = false, doubleClicked = false;
+    bool shiftDown = false, altDown = false, controlDown = false;
+    bool maximized = false, fullScreen = false;
+    int backgroundMode = 0; ///< 0 light, 1 dark
+    TObject *currentObject = nullptr; ///< in the list, or none
+    std::unique_ptr<TDisplayObjectList> displayObjects;
+    std::unique_ptr<TSelection> selection;
+    std::array<QAction *, 8> recentFileActions{};
+    QAction *windowsMenuAction = nullptr;
+    int untitledNumber = -1;
+    QString tagText = "W-1";
+
+signals:
+    void backgroundModeChanged(int mode);
+
+public slots:
+    virtual void bringToFront();
+    virtual void handleBackgroundChanged(int mode);
+    virtual bool handleCommand(int code); ///< true when the window knows the code
+
+    // --- commands (frame/windowcommands.cpp)
+    virtual void doCommandClose();
+    virtual void doCommandSelectAll();
+    virtual void doCommandPaste();
+    virtual void doCommandPrint();
+    virtual void doCommandClear() {}
+    virtual void doCommandCut() {}
+    virtual void doCommandCopy() {}
+    virtual void doCommandPasteInto() {}
+    virtual void doCommandDuplicate() {}
+    virtual void doCommandSave() {}
+    virtual void doCommandSaveAs() {}
+    virtual void doCommandUndo() {}
+    virtual void doCommandRedo() {}
+    virtual void doCommandSaveScreen() {}
+    virtual void doAnalyzeWavePropagationAtPeaks() {}
+    virtual void doBackPropagateTomography() {}
+    virtual void doAberrationAnalysis() {}
+    void exit(); ///< these forward to the application
+    void doCommandNewImage();
+    void doCommandOpenImage();
+    void doCommandNewScriptFile();
+    void doCommandOpenScriptFile();
+    void doCommandOpenLogWindow();
+
+    // --- menus about to show: enable, check and name their entries
+    virtual void on_actionFileMenuAboutToShow();
+    virtual void on_actionEditMenuAboutToShow();
+    virtual void on_actionViewMenuAboutToShow();
+    virtual void on_actionImageMenuAboutToShow();
+    virtual void on_actionReconstructionMenuAboutToShow();
+    virtual void on_actionWindowsMenuAboutToShow();
+    virtual void on_actionDisplayTypeMenuAboutToShow();
+    virtual void on_actionColorModeMenuAboutToShow();
+    virtual void on_actionImageStackMenuAboutToShow();
+
+protected:
+    friend class TCanvas;
+
+    // Events of the canvas, in its coordinates.
+    virtual void CanvasPaint(QPaintEvent *event);
+    virtual void CanvasResize(QResizeEvent *event) {}
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+    void changeEvent(QEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    virtual void PinchTriggered(QPinchGesture *gesture);
+
+    DPoint MappingOffset() const override { return {xOffset, yOffset}; }
+    DPoint MappingZoom() const override { return {zoom, zoom}; }
+    virtual char TagLetter() const { return 'W'; }
+    virtual bool SharesTags() const { return true; } ///< a wanted tag is used though another holds it
+    /// Clears every pointer to an object that leaves the window.
+    virtual void ForgetObject(TObject *object);
+    void ReadModifiers(Qt::KeyboardModifiers modifiers);
+
+private:
+    const QWidget *CanvasWidget() const;
+    void TakeTag(int n);
+    void FreeTag();
+
+    std::unique_ptr<TMenuForm> mForm;
+    int mTag = -1;
+    bool mOwnsTag = false;
+};
+
+/// Moves the left and the top edge only.
+void SetWindowPosition(TWindow *window, const QPoint &position);

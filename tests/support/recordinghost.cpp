@@ -1,0 +1,76 @@
+#include "support/recordinghost.h"
+
+namespace {
+TRecordingHost *Current = nullptr;
+}
+
+TRecordingHost::TRecordingHost()
+{
+    Current = this;
+}
+
+TRecordingHost::~TRecordingHost()
+{
+    Current = nullptr;
+}
+
+TRecordingHost &Recorded()
+{
+    return *Current;
+}
+
+void TRecordingHost::Clear()
+{
+    messages.clear();
+    questions.clear();
+    log.clear();
+    readOut.clear();
+    description.clear();
+    changedImage = nullptr;
+    answers.clear();
+    numbers.clear();
+    paths.clear();
+    alt = shift = false;
+}
+
+bool TRecordingHost::Question(const QString &text, const QString &, const QString &)
+{
+    questions << text;
+    return answers.isEmpty() || answers.takeFirst();
+}
+
+bool TRecordingHost::Number(const QString &, const QString &prompt, float &value, QWidget *)
+{
+    questions << prompt;
+    if (!numbers.isEmpty())
+        value = float(numbers.takeFirst());
+    return true;
+}
+
+bool TRecordingHost::Integer(const QString &prompt, int &value, QWidget *)
+{
+    questions << prompt;
+    if (!numbers.isEmpty())
+        value = int(numbers.takeFirst());
+    return true;
+}
+
+bool TRecordingHost::OpenPath(QString &path)
+{
+    const QString chosen = paths.isEmpty() ? QString() : paths.takeFirst();
+    if (chosen.isEmpty())
+        return false;
+    path = chosen;
+    return true;
+}
+
+bool TRecordingHost::SavePath(const QString &, const QString &, QString &path, TCode)
+{
+    return OpenPath(path);
+}
+
+void TRecordingHost::ImageGone(TImage *image)
+{
+    if (image == changedImage)
+        changedImage = nullptr;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/host.h"
+
+#include <QStringList>
+
+/// Records what the program says and answers its questions: from the lists, in
+/// order, and with their default once a list is empty. Every test class starts
+/// with a fresh one, reached through Recorded().
+class TRecordingHost : public Host {
+public:
+    TRecordingHost();
+    ~TRecordingHost() override;
+
+    void Message(const QString &text) override { messages << text; }
+    bool Question(const QString &text, const QString &accept, const QString &reject) override;
+    bool Number(const QString &heading, const QString &prompt, float &value, QWidget *parent) override;
+    bool Integer(const QString &prompt, int &value, QWidget *parent) override;
+    bool OpenPath(QString &path) override;
+    bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType) override;
+    void Log(const QString &text) override { log += text; }
+    void ReadOut(const QString &text) override { readOut = text; }
+    void Describe(const QString &text) override { description = text; }
+    void ImageChanged(TImage *image, bool force) override { changedImage = image; }
+    void ImageGone(TImage *image) override;
+    bool AltKeyDown() override { return alt; }
+    bool ShiftKeyDown() override { return shift; }
+
+    void Clear(); ///< everything recorded and every answer
+
+    QStringList messages;  ///< boxes shown
+    QStringList questions; ///< texts of all questions
+    QString log, readOut, description;
+    TImage *changedImage = nullptr;
+
+    QList<bool> answers;   ///< to questions; then the first button
+    QList<double> numbers; ///< to numbers and integers; then the default
+    QStringList paths;     ///< to file dialogs, an empty one cancels; then cancelled
+    bool alt = false, shift = false;
+};
+
+TRecordingHost &Recorded();
