@@ -1,0 +1,136 @@
+#include "frame/recordform.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include <cmath>
+
+TRecordForm::TRecordForm(QDialog *dialog)
+    : mDialog(dialog), mLayout(new QFormLayout(dialog)), mStores(std::make_shared<std::vector<TStore>>())
+{
+}
+
+void TRecordForm::Row(const QString &label, QWidget *widget)
+{
+    mLayout->addRow(label, widget);
+}
+
+void TRecordForm::Row(QWidget *widget)
+{
+    mLayout->addRow(widget);
+}
+
+template<typename T>
+QLineEdit *TRecordForm::NumberRow(const char *name, const QString &label, T &field, double least, double most)
+{
+    auto *edit = new QLineEdit(QString::number(field, 'g', std::is_same_v<T, double> ? 12 : 7));
+    edit->setObjectName(name);
+    Row(label, edit);
+    mStores->push_back([=, &field](bool write) {
+        bool good = false;
+        const double value = edit->text().trimmed().toDouble(&good);
+        good = good && value >= least && value <= most
+               && (!std::is_integral_v<T> || value == std::floor(value));
+        if (!good) {
+            edit->setFocus();
+            edit->selectAll();
+        } else if (write) {
+            field = T(value);
+        }
+        return good;
+    });
+    return edit;
+}
+
+QLineEdit *TRecordForm::Number(const char *name, const QString &label, int &field, double least, double most)
+{
+    QLineEdit *edit = NumberRow(name, label, field, least, most);
+    edit->setText(QString::number(field));
+    return edit;
+}
+
+QLineEdit *TRecordForm::Number(const char *name, const QString &label, float &field, double least, double most)
+{
+    return NumberRow(name, label, field, least, most);
+}
+
+QLineEdit *TRecordForm::Number(const char *name, const QString &label, double &field, double least, double most)
+{
+    return NumberRow(name, label, field, least, most);
+}
+
+QLineEdit *TRecordForm::Text(const char *name, const QString &label, QString &field)
+{
+    auto *edit = new QLineEdit(field);
+    edit->setObjectName(name);
+    Row(label, edit);
+    mStores->push_back([=, &field](bool write) {
+        if (write)
+            field = edit->text();
+        return true;
+    });
+    return edit;
+}
+
+QCheckBox *TRecordForm::Check(const char *name, const QString &label, bool &field)
+{
+    auto *box = new QCheckBox(label);
+    box->setObjectName(name);
+    box->setChecked(field);
+    Row(box);
+    mStores->push_back([=, &field](bool write) {
+        if (write)
+            field = box->isChecked();
+        return true;
+    });
+    return box;
+}
+
+QComboBox *TRecordForm::Choice(const char *name, const QString &label, const QStringList &texts, int &field)
+{
+    std::vector<int> codes;
+    for (int i = 0; i < texts.size(); ++i)
+        codes.push_back(i);
+    return Choice(name, label, texts, codes, field);
+}
+
+QComboBox *TRecordForm::Choice(const char *name, const QString &label, const QStringList &texts,
+                               const std::vector<int> &codes, int &field)
+{
+    auto *box = new QComboBox;
+    box->setObjectName(name);
+    for (int i = 0; i < texts.size(); ++i)
+        box->addItem(texts[i], codes[i]);
+    box->setCurrentIndex(std::max(box->findData(field), 0));
+    Row(label, box);
+    mStores->push_back([=, &field](bool write) {
+        if (write)
+            field = box->currentData().toInt();
+        return true;
+    });
+    return box;
+}
+
+QDialogButtonBox *TRecordForm::Buttons(const QString &accept)
+{
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    buttons->setObjectName("buttonBox");
+    buttons->button(QDialogButtonBox::Ok)->setText(accept);
+    mLayout->addRow(buttons);
+    QDialog *const dialog = mDialog;
+    QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, [dialog, stores = mStores] {
+        for (const TStore &store : *stores)
+            if (!store(false))
+                return;
+        for (const TStore &store : *stores)
+            store(true);
+        dialog->accept();
+    });
+    return buttons;
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <QStringList>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class QCheckBox;
+class QComboBox;
+class QDialog;
+class QDialogButtonBox;
+class QFormLayout;
+class QLineEdit;
+class QWidget;
+
+/// The controls of a dialog that edits a record: each row ties a control to a
+/// field, so that filling and reading back is written once. Controls have object
+/// names, by which tests and other code find them.
+///
+///     TRecordForm form(this);
+///     form.Number("width", "Width:", settings.width, 1, 65536);
+///     form.Check("swap", "Swap bytes", settings.swap);
+///     form.Buttons();
+///
+/// The fields must outlive the dialog. They change when the dialog is accepted:
+/// not before, and not at all when a number does not lie in its range, which then
+/// is marked and keeps the dialog open.
+class TRecordForm {
+public:
+    explicit TRecordForm(QDialog *dialog);
+
+    QLineEdit *Number(const char *name, const QString &label, int &field, double least = -2147483647,
+                      double most = 2147483647);
+    QLineEdit *Number(const char *name, const QString &label, float &field, double least = -1e30,
+                      double most = 1e30);
+    QLineEdit *Number(const char *name, const QString &label, double &field, double least = -1e300,
+                      double most = 1e300);
+    QLineEdit *Text(const char *name, const QString &label, QString &field);
+    QCheckBox *Check(const char *name, const QString &label, bool &field);
+    /// The field holds the index of the chosen text.
+    QComboBox *Choice(const char *name, const QString &label, const QStringList &texts, int &field);
+    /// The field holds the code beside the chosen text.
+    QComboBox *Choice(const char *name, const QString &label, const QStringList &texts,
+                      const std::vector<int> &codes, int &field);
+    void Row(const QString &label, QWidget *widget); ///< anything else
+    void Row(QWidget *widget);                       ///< over the whole width
+
+    /// OK and Cancel, at the end.
+    QDialogButtonBox *Buttons(const QString &accept = "OK");
+
+private:
+    /// Writes one field; false when the control's content does not fit.
+    using TStore = std::function<bool(bool write)>;
+    template<typename T>
+    QLineEdit *NumberRow(const char *name, const QString &label, T &field, double least, double most);
+
+    QDialog *mDialog;
+    QFormLayout *mLayout;
+    std::shared_ptr<std::vector<TStore>> mStores;
+};
