@@ -138,8 +138,17 @@ double PointToSegmentDistance3D(const double point[3], const double a[3], const 
 
 bool IsPointNearSegment(const DPoint &point, const DPoint &a, const DPoint &b)
 {
-    const double p[3] = {point.x, point.y, 0}, from[3] = {a.x, a.y, 0}, to[3] = {b.x, b.y, 0};
-    return PointToSegmentDistance3D(p, from, to) <= 4;
+    constexpr double kReach = 4;
+    const double dx = b.x - a.x, dy = b.y - a.y;
+    const double length2 = dx * dx + dy * dy;
+    if (length2 == 0)
+        return false;
+    // The foot of the perpendicular may lie a little beyond either end.
+    const double t = ((b.x - point.x) * dx + (b.y - point.y) * dy) / length2;
+    const double offX = point.x - ((1 - t) * b.x + t * a.x), offY = point.y - ((1 - t) * b.y + t * a.y);
+    return offX * offX + offY * offY < kReach * kReach
+        && point.x >= std::min(a.x, b.x) - kReach && point.x <= std::max(a.x, b.x) + kReach
+        && point.y >= std::min(a.y, b.y) - kReach && point.y <= std::max(a.y, b.y) + kReach;
 }
 
 QColor RGB16ToColor(const RGBColor16 &color)

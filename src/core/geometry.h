@@ -112,7 +112,7 @@ bool QRectContainsPoint(const QPoint &point, const QRect &rect);
 bool RectFContainsPoint(const QPoint &point, const QRectF &rect);
 bool DRectContainsDPoint(const DPoint &point, const DRect &rect);
 
-/// Within 4 units of the segment from a to b.
+/// Less than 4 units from the line through a and b, and at most 4 beyond either end.
 bool IsPointNearSegment(const DPoint &point, const DPoint &a, const DPoint &b);
 /// Distance of a point from the segment from a to b, three coordinates each.
 double PointToSegmentDistance3D(const double point[3], const double a[3], const double b[3]);

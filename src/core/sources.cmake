@@ -1,18 +1,24 @@
 set(sources
+  byteorder.cpp
   clipboard.cpp
   document.cpp
   filereader.cpp
   fileref.cpp
+  format.cpp
   geometry.cpp
   host.cpp
   job.cpp
   lists.cpp
   messages.cpp
+  numbers.cpp
   object.cpp
   openers.cpp
   paint.cpp
   parallel.cpp
+  pixeltypes.cpp
   programstate.cpp
+  random.cpp
   safewriter.cpp
+  sorting.cpp
   view.cpp
 )

@@ -1,0 +1,241 @@
+#include "core/byteorder.h"
+#include "core/format.h"
+#include "core/geometry.h"
+#include "core/numbers.h"
+#include "core/pixeltypes.h"
+#include "core/random.h"
+#include "core/sorting.h"
+#include "support/test.h"
+
+#include <cmath>
+#include <limits>
+
+/// The small helpers that everything else computes with.
+class TNumbersTest : public QObject {
+    Q_OBJECT
+private slots:
+    void rounding();
+    void snapping();
+    void angles();
+    void powersOfTwo();
+    void factorialWraps();
+    void sphericalBessel();
+    void normWithoutOverflow();
+    void deviates();
+    void gaussianDeviates();
+    void byteOrder();
+    void formats_data();
+    void formats();
+    void caseCompare();
+    void sorting();
+    void median_data();
+    void median();
+    void pointNearSegment_data();
+    void pointNearSegment();
+};
+
+void TNumbersTest::rounding()
+{
+    QCOMPARE(RoundToInt(2.5), 3);
+    QCOMPARE(RoundToInt(-2.5), -3);
+    QCOMPARE(RoundToInt(-0.4f), 0);
+    QCOMPARE(RoundToInt(1.49f), 1);
+    QCOMPARE(RoundToInt(1e30), std::numeric_limits<int>::max());
+    QCOMPARE(RoundToInt(std::nanf("")), 0);
+}
+
+void TNumbersTest::snapping()
+{
+    const struct { float value, snapped; bool near; } rows[] = {
+        {2.995f, 3, true}, {-0.995f, -1, true}, {5.005f, 5, true}, {2.98f, 2.98f, false}, {0.5f, 0.5f, false},
+    };
+    for (const auto &row : rows) {
+        float value = row.value;
+        QCOMPARE(SnapToInteger(value), row.near);
+        QCOMPARE(value, row.snapped);
+    }
+}
+
+void TNumbersTest::angles()
+{
+    QCOMPARE(ReduceAngle360(360), 360.0);
+    QCOMPARE(ReduceAngle360(400), 40.0);
+    QCOMPARE(ReduceAngle360(720), 0.0);
+    QCOMPARE(ReduceAngle360(-450), -90.0);
+    float degrees = 180;
+    DegToRad(degrees);
+    QCOMPARE(degrees, float(Pi));
+    RadToDeg(degrees);
+    QCOMPARE(degrees, 180.0f);
+}
+
+void TNumbersTest::powersOfTwo()
+{
+    QVERIFY(IsPowerOfTwo(1) && IsPowerOfTwo(2) && IsPowerOfTwo(1024));
+    QVERIFY(!IsPowerOfTwo(3) && !IsPowerOfTwo(1000) && !IsPowerOfTwo(0));
+    const int nearest[][2] = {{1, 1}, {3, 4}, {5, 4}, {6, 8}, {12, 16}};
+    for (const auto &row : nearest)
+        QCOMPARE(NearestPowerOfTwo(row[0]), row[1]);
+}
+
+void TNumbersTest::factorialWraps()
+{
+    const int rows[][2] = {{-3, 0}, {0, 0}, {1, 1}, {5, 120}, {12, 479001600}, {13, 1932053504}, {40, 0}};
+    for (const auto &row : rows)
+        QCOMPARE(Factorial(row[0]), row[1]);
+}
+
+void TNumbersTest::sphericalBessel()
+{
+    QCOMPARE(SphericalBesselJ(0, 0), 1.0);
+    QCOMPARE(SphericalBesselJ(1, 0), 0.0);
+    QCOMPARE(SphericalBesselJ(4, 1), 0.0);
+    QCOMPARE(SphericalBesselY(5, 1), 0.0);
+    // j_n y_(n−1) − j_(n−1) y_n = 1 / x² ties all orders together.
+    const double x = 1.7;
+    for (int n = 1; n <= 3; ++n) {
+        const double wronskian = SphericalBesselJ(n, x) * SphericalBesselY(n - 1, x)
+                               - SphericalBesselJ(n - 1, x) * SphericalBesselY(n, x);
+        QCOMPARE(wronskian, 1 / (x * x));
+    }
+}
+
+void TNumbersTest::normWithoutOverflow()
+{
+    const double values[] = {3e200, 99, 4e200, 99, 0, 99};
+    QCOMPARE(VectorNorm2(3, values, 2), 5e200);
+    QCOMPARE(VectorNorm2(0, values, 1), 0.0);
+}
+
+void TNumbersTest::deviates()
+{
+    SeedRandom(1);
+    for (double expected : {0.4159994, 0.0919649, 0.7564105, 0.5297002})
+        QVERIFY(std::fabs(UniformDeviate() - expected) < 1e-7);
+}
+
+void TNumbersTest::gaussianDeviates()
+{
+    SeedRandom(1);
+    const int n = 100000;
+    double sum = 0, squares = 0;
+    for (int i = 0; i < n; ++i) {
+        // Both deviates of a pair carry the width of their own call.
+        const double width = i % 2 + 1, deviate = GaussianDeviate(width) / width;
+        sum += deviate;
+        squares += deviate * deviate;
+    }
+    QVERIFY(std::fabs(sum / n) < 0.02);
+    QVERIFY(std::fabs(std::sqrt(squares / n) - 1 / std::sqrt(std::log(2.0))) < 0.02);
+}
+
+void TNumbersTest::byteOrder()
+{
+    const struct { int typeCode; QByteArray swapped; } rows[] = {
+        {kUInt8, "12345678"}, {kInt16, "21436587"}, {kFloat32, "43218765"}, {kRGBA32, "43218765"},
+        {kFloat64, "87654321"}, {kComplex64, "43218765"}, {99, "12345678"},
+    };
+    for (const auto &row : rows) {
+        QByteArray bytes = "12345678";
+        SwapBufferBytes(bytes.data(), bytes.size() / std::max(BytesPerPixel(row.typeCode), 1), row.typeCode);
+        QCOMPARE(bytes, row.swapped);
+    }
+    QByteArray field = "123";
+    ReverseBytes(field.data(), 3);
+    QCOMPARE(field, QByteArray("321"));
+    QCOMPARE(ByteSwapFloat(0x0000803F), 1.0f);
+}
+
+void TNumbersTest::formats_data()
+{
+    QTest::addColumn<float>("value");
+    QTest::addColumn<QString>("text");
+    QTest::newRow("whole") << -2.0f << "-2";
+    QTest::newRow("zero") << 0.0f << "0";
+    QTest::newRow("as good as zero") << 1e-9f << "0";
+    QTest::newRow("last whole") << 8388607.0f << "8388607";
+    QTest::newRow("too large for whole") << 8388608.0f << "8.3886e+06";
+    QTest::newRow("tiny") << 0.0001f << "1.000000e-04";
+    QTest::newRow("fraction") << 0.25f << "0.250000";
+    QTest::newRow("units") << -2.5f << "-2.5000";
+    QTest::newRow("hundreds") << 100.5f << "100.50";
+    QTest::newRow("ten thousands") << 12345.75f << "12345.8";
+    QTest::newRow("hundred thousands") << 123456.7f << "123457";
+    QTest::newRow("millions") << 2500000.5f << "2.5000e+06";
+    QTest::newRow("no number") << std::numeric_limits<float>::quiet_NaN() << "nan";
+    QTest::newRow("infinite") << -std::numeric_limits<float>::infinity() << "-inf";
+}
+
+void TNumbersTest::formats()
+{
+    QFETCH(float, value);
+    QFETCH(QString, text);
+    QCOMPARE(FormatNumber(value), text);
+    QCOMPARE(FormatComplex(1, value), "1, " + text);
+}
+
+void TNumbersTest::caseCompare()
+{
+    QCOMPARE(StrCaseCompare("Image", "IMAGE"), 0);
+    QCOMPARE(StrCaseCompare("abc", "ABD"), -1);
+    QCOMPARE(StrCaseCompare("ab", "a"), 1);
+}
+
+void TNumbersTest::sorting()
+{
+    const float nan = std::numeric_limits<float>::quiet_NaN();
+    float floats[] = {3, nan, -1, 2, nan, 0};
+    ShellSortFloat(floats, 6);
+    for (int i = 0; i < 4; ++i)
+        QCOMPARE(floats[i], (std::array<float, 4>{-1, 0, 2, 3}[i]));
+    QVERIFY(std::isnan(floats[4]) && std::isnan(floats[5]));
+
+    double pairs[] = {1, 1, 0, 0.5, -3, 0};
+    ShellSortComplexByModulus(pairs, 3, false);
+    const std::array<double, 6> falling = {-3, 0, 1, 1, 0, 0.5};
+    QVERIFY(std::equal(falling.begin(), falling.end(), pairs));
+}
+
+void TNumbersTest::median_data()
+{
+    QTest::addColumn<QVector<float>>("values");
+    QTest::addColumn<bool>("skipZeros");
+    QTest::addColumn<float>("median");
+    QTest::newRow("odd") << QVector<float>{3, 1, 2} << false << 2.0f;
+    QTest::newRow("even") << QVector<float>{4, 1, 3, 2} << false << 2.5f;
+    QTest::newRow("zeros skipped") << QVector<float>{0, 5, 0, 7} << true << 6.0f;
+    QTest::newRow("zeros kept above a negative value") << QVector<float>{-1, 0, 0, 5} << true << 0.0f;
+    QTest::newRow("only zeros") << QVector<float>{0, 0} << true << 0.0f;
+    QTest::newRow("nothing") << QVector<float>{} << false << 0.0f;
+}
+
+void TNumbersTest::median()
+{
+    QFETCH(QVector<float>, values);
+    QFETCH(bool, skipZeros);
+    QTEST(MedianOfFloats(values.constData(), values.size(), skipZeros), "median");
+}
+
+void TNumbersTest::pointNearSegment_data()
+{
+    QTest::addColumn<double>("x");
+    QTest::addColumn<double>("y");
+    QTest::addColumn<double>("end");
+    QTest::addColumn<bool>("near");
+    QTest::newRow("beside") << 50.0 << 3.9 << 100.0 << true;
+    QTest::newRow("just too far beside") << 50.0 << 4.0 << 100.0 << false;
+    QTest::newRow("a little beyond the end") << 103.0 << 0.0 << 100.0 << true;
+    QTest::newRow("beyond the end") << 105.0 << 0.0 << 100.0 << false;
+    QTest::newRow("no length") << 0.0 << 0.0 << 0.0 << false;
+}
+
+void TNumbersTest::pointNearSegment()
+{
+    QFETCH(double, x);
+    QFETCH(double, y);
+    QFETCH(double, end);
+    QTEST(IsPointNearSegment({x, y}, {0, 0}, {end, 0}), "near");
+}
+
+TAVRO_TEST(TNumbersTest)
+#include "numberstest.moc"
