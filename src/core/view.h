@@ -23,6 +23,9 @@ public:
     virtual TCode Kind() const = 0;      ///< 'wind', 'iwnd', 'area' …
     virtual QWidget *Widget() const = 0; ///< what is painted into and repainted
     virtual TImage *ShownImage() const { return nullptr; }
+    /// Shows another image in place of its own, with a reference of its own.
+    virtual void SetShownImage(TImage *image) {}
+    virtual void ImageRenamed() {} ///< the title of a window follows the name
     virtual TDisplayObjectList *DisplayObjects() const = 0;
     virtual TSelection *CurrentSelection() const = 0;
 
