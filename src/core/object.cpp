@@ -16,6 +16,12 @@ TObject::TObject() = default;
 
 TObject::TObject(TView *area, TView *window) : widget(window), displayArea(area) {}
 
+TObject::TObject(TView *view)
+    : widget(view && !view->IsDrawingArea() ? view : nullptr),
+      displayArea(view && view->IsDrawingArea() ? view : nullptr)
+{
+}
+
 TObject::TObject(const TObject &source)
     : bounds(source.bounds), zoom(source.zoom), typeTag(source.typeTag)
 {

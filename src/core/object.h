@@ -41,7 +41,8 @@ public:
 class TObject {
 public:
     TObject();
-    explicit TObject(TView *area, TView *window);
+    TObject(TView *area, TView *window);
+    explicit TObject(TView *view); ///< as drawing area or window, by its kind; may be none
     TObject(const TObject &source); ///< takes bounds, zoom and tag only
     TObject &operator=(const TObject &) = delete;
     virtual ~TObject();             ///< leaves its list first

@@ -21,6 +21,10 @@ public:
     virtual ~TView() = default;
 
     virtual TCode Kind() const = 0;      ///< 'wind', 'iwnd', 'area' …
+    /// An embedded view, as against a document window.
+    bool IsDrawingArea() const { return Kind() == Code("area") || Kind() == Code("imgW"); }
+    /// Graph windows; panes with graphs say so too.
+    virtual bool IsGraph() const { return Kind() == Code("igrf"); }
     virtual QWidget *Widget() const = 0; ///< what is painted into and repainted
     virtual TImage *ShownImage() const { return nullptr; }
     /// Shows another image in place of its own, with a reference of its own.
