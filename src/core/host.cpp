@@ -69,6 +69,12 @@ bool Host::Question(const QString &text, const QString &accept, const QString &)
     return true;
 }
 
+TSaveAnswer Host::SaveQuestion(const QString &text, QWidget *)
+{
+    std::fprintf(stderr, "%s Discard\n", qPrintable(text));
+    return TSaveAnswer::kDiscard;
+}
+
 bool Host::Number(const QString &, const QString &prompt, float &value, QWidget *)
 {
     std::fprintf(stderr, "%s %g\n", qPrintable(prompt), value);
@@ -84,6 +90,11 @@ bool Host::Integer(const QString &prompt, int &value, QWidget *)
 bool Host::OpenPath(QString &)
 {
     return false;
+}
+
+QString Host::OpenFile(const QString &, const QString &, const QString &)
+{
+    return {};
 }
 
 bool Host::SavePath(const QString &, const QString &, QString &, TCode)
@@ -213,6 +224,11 @@ bool AskContinueOrStop(const QString &text)
     return AskTwoButtonQuestion(text, "Continue", "Stop");
 }
 
+TSaveAnswer AskToSave(const QString &text, QWidget *parent)
+{
+    return InstalledHost->SaveQuestion(text, parent);
+}
+
 bool GetNumber(const QString &prompt, float &value)
 {
     return GetNumberWithTitle({}, prompt, value);
@@ -241,6 +257,11 @@ int GetIntegerValue(int value, QWidget *parent)
 bool ChooseFileToOpen(QString &path)
 {
     return InstalledHost->OpenPath(path);
+}
+
+QString ChooseFile(const QString &title, const QString &folder, const QString &filter)
+{
+    return InstalledHost->OpenFile(title, folder, filter);
 }
 
 bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType)

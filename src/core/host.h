@@ -39,6 +39,9 @@ bool AskOkCancel(const QString &text);
 /// True for the first button.
 bool AskTwoButtonQuestion(const QString &text, const QString &accept, const QString &reject);
 bool AskContinueOrStop(const QString &text);
+/// Before changes would be lost.
+enum class TSaveAnswer { kSave, kDiscard, kCancel };
+TSaveAnswer AskToSave(const QString &text, QWidget *parent = nullptr);
 bool GetNumber(const QString &prompt, float &value); ///< false leaves the value
 bool GetNumberWithTitle(const QString &heading, const QString &prompt, float &value,
                         QWidget *parent = nullptr);
@@ -46,6 +49,8 @@ int GetInteger(const QString &prompt, int value, QWidget *parent = nullptr); ///
 int GetIntegerValue(int value, QWidget *parent = nullptr);
 /// A text file; the dialog starts in the folder of the path.
 bool ChooseFileToOpen(QString &path);
+/// A file to open: empty when cancelled. The filter is the toolkit's ("Images (*.tif)").
+QString ChooseFile(const QString &title, const QString &folder, const QString &filter);
 /// The file type ('TEXT', 'TIFF', 'MRC ', 'BIN ', 'STRC') sets filter and suffix.
 bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType);
 
@@ -92,9 +97,11 @@ public:
 
     virtual void Message(const QString &text);
     virtual bool Question(const QString &text, const QString &accept, const QString &reject);
+    virtual TSaveAnswer SaveQuestion(const QString &text, QWidget *parent);
     virtual bool Number(const QString &heading, const QString &prompt, float &value, QWidget *parent);
     virtual bool Integer(const QString &prompt, int &value, QWidget *parent);
     virtual bool OpenPath(QString &path);
+    virtual QString OpenFile(const QString &title, const QString &folder, const QString &filter);
     virtual bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType);
 
     virtual void Log(const QString &text);

@@ -37,13 +37,16 @@ private:
 /// zoom, the shared menu bar, a tag ("W3") and an entry in every Windows menu. It
 /// deletes itself when closed; whoever keeps a pointer to one uses QPointer.
 ///
-/// Coordinates are those of the canvas, which begins below the menu bar: the
-/// handlers named …Event below get the canvas's events. A window that shows a
-/// widget of its own (a text, say) makes it the central widget instead.
+/// Coordinates are those of the canvas, which begins below the menu bar: the mouse
+/// handlers below get the canvas's events and no others, so tests send them to
+/// Widget(). A window that shows a widget of its own (a text, say) makes it the
+/// central widget instead of the canvas.
 ///
-/// Commands are slots without arguments, which menus find by the name of their
-/// action, and scripts by their code. The base leaves many of them empty; kinds of
-/// window override those they can do.
+/// Commands are found by name. The table of the shared menu bar
+/// (frame/menuform.cpp) names the command of every entry, also of those that only
+/// some kinds of window can do, and connects it: a kind declares the slot, without
+/// arguments, and that is all. An entry whose command neither the window nor the
+/// application has stays disabled, whatever EnableActions says.
 class TWindow : public QMainWindow, public TListener, public TMappedView {
     Q_OBJECT
 
@@ -68,6 +71,10 @@ public:
     int WindowTag() const { return mTag; } ///< −1 none
     QPoint GetWindowPosition() const;
     void SetTitle(const QString &title); ///< also in the Windows menus
+    QSize CanvasSize() const;
+    /// Gives the canvas this size; the window grows by its menu bar and keeps its
+    /// upper left corner.
+    void ResizeCanvas(int width, int height);
 
     // --- display objects
     void DeleteSelectedObjects();
@@ -81,7 +88,7 @@ public:
 
     // --- TView
     TCode Kind() const override { return kind; }
-    QWidget *Widget() const override { return const_cast<QWidget *>(CanvasWidget()); }
+    QWidget *Widget() const override; ///< the canvas
     TDisplayObjectList *DisplayObjects() const override { return displayObjects.get(); }
     TSelection *CurrentSelection() const override { return selection.get(); }
     void AddDisplayObject(TObject *object) override;
@@ -93,9 +100,18 @@ public:
 
     // --- menus (frame/windowmenus.cpp)
     virtual void SetupMenuCallBacks(); ///< kinds call it while they are built
-    void UpdateMenus();
-    QAction *MenuAction(const QString &name) const; ///< by object name, none when absent
-    void EnableActions(const QStringList &names, bool enable);
+    void UpdateMenus(); ///< after a change that enables other commands
+    /// An entry or a submenu by its object name, none when absent.
+    QAction *MenuAction(const QString &name) const;
+    void EnableActions(const QStringList &names, bool enable); ///< submenus too
+    void SetAction(const QString &name, bool enable, bool checked);
+    void SetActionText(const QString &name, const QString &text);
+
+    // --- commands by name (frame/windowcommands.cpp)
+    /// Whether the window or the application has the slot. A kind that keeps its
+    /// commands in a table overrides both and passes on what it doesn't know.
+    virtual bool HasCommand(const QByteArray &name) const;
+    virtual bool RunCommand(const QByteArray &name); ///< false when nobody has it
 
     TCode kind = Code("wind");
     bool modified = false;
@@ -136,9 +152,6 @@ public slots:
     virtual void doCommandUndo() {}
     virtual void doCommandRedo() {}
     virtual void doCommandSaveScreen() {}
-    virtual void doAnalyzeWavePropagationAtPeaks() {}
-    virtual void doBackPropagateTomography() {}
-    virtual void doAberrationAnalysis() {}
     void exit(); ///< these forward to the application
     void doCommandNewImage();
     void doCommandOpenImage();
@@ -160,7 +173,8 @@ public slots:
 protected:
     friend class TCanvas;
 
-    // Events of the canvas, in its coordinates.
+    bool event(QEvent *event) override;
+    // Events of the canvas, in its coordinates. Keys arrive from it too.
     virtual void CanvasPaint(QPaintEvent *event);
     virtual void CanvasResize(QResizeEvent *event) {}
     void mousePressEvent(QMouseEvent *event) override;
@@ -173,25 +187,31 @@ protected:
     void keyReleaseEvent(QKeyEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void changeEvent(QEvent *event) override;
-    bool eventFilter(QObject *watched, QEvent *event) override;
     virtual void PinchTriggered(QPinchGesture *gesture);
 
     DPoint MappingOffset() const override { return {xOffset, yOffset}; }
     DPoint MappingZoom() const override { return {zoom, zoom}; }
     virtual char TagLetter() const { return 'W'; }
     virtual bool SharesTags() const { return true; } ///< a wanted tag is used though another holds it
+    virtual QString DocumentName() const { return "untitled"; } ///< in the title, behind the tag
+    /// For MaybeSave: held keys may answer for the user, but not when the window
+    /// system closes the window, since Alt+F4 holds one.
+    bool IsClosedBySystem() const { return mClosedBySystem; }
     /// Clears every pointer to an object that leaves the window.
     virtual void ForgetObject(TObject *object);
     void ReadModifiers(Qt::KeyboardModifiers modifiers);
 
 private:
-    const QWidget *CanvasWidget() const;
-    void TakeTag(int n);
-    void FreeTag();
+    TCanvas *Canvas() const; ///< none when the window shows a widget of its own
+    int FreeTag() const;
+    void Leave();
 
     std::unique_ptr<TMenuForm> mForm;
     int mTag = -1;
-    bool mOwnsTag = false;
+    bool mClosedBySystem = false;
+    bool mWaitsForJob = false; ///< to close
+    bool mCopied = false;      ///< in this drag
+    bool mLeft = false;        ///< no longer in lists and menus
 };
 
 /// Moves the left and the top edge only.

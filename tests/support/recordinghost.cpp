@@ -28,6 +28,7 @@ void TRecordingHost::Clear()
     description.clear();
     changedImage = nullptr;
     answers.clear();
+    saveAnswers.clear();
     numbers.clear();
     paths.clear();
     alt = shift = false;
@@ -37,6 +38,12 @@ bool TRecordingHost::Question(const QString &text, const QString &, const QStrin
 {
     questions << text;
     return answers.isEmpty() || answers.takeFirst();
+}
+
+TSaveAnswer TRecordingHost::SaveQuestion(const QString &text, QWidget *)
+{
+    questions << text;
+    return saveAnswers.isEmpty() ? TSaveAnswer::kDiscard : saveAnswers.takeFirst();
 }
 
 bool TRecordingHost::Number(const QString &, const QString &prompt, float &value, QWidget *)
@@ -62,6 +69,11 @@ bool TRecordingHost::OpenPath(QString &path)
         return false;
     path = chosen;
     return true;
+}
+
+QString TRecordingHost::OpenFile(const QString &, const QString &, const QString &)
+{
+    return paths.isEmpty() ? QString() : paths.takeFirst();
 }
 
 bool TRecordingHost::SavePath(const QString &, const QString &, QString &path, TCode)

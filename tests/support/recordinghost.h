@@ -14,9 +14,11 @@ public:
 
     void Message(const QString &text) override { messages << text; }
     bool Question(const QString &text, const QString &accept, const QString &reject) override;
+    TSaveAnswer SaveQuestion(const QString &text, QWidget *parent) override;
     bool Number(const QString &heading, const QString &prompt, float &value, QWidget *parent) override;
     bool Integer(const QString &prompt, int &value, QWidget *parent) override;
     bool OpenPath(QString &path) override;
+    QString OpenFile(const QString &title, const QString &folder, const QString &filter) override;
     bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType) override;
     void Log(const QString &text) override { log += text; }
     void ReadOut(const QString &text) override { readOut = text; }
@@ -34,6 +36,7 @@ public:
     TImage *changedImage = nullptr;
 
     QList<bool> answers;   ///< to questions; then the first button
+    QList<TSaveAnswer> saveAnswers; ///< then Discard
     QList<double> numbers; ///< to numbers and integers; then the default
     QStringList paths;     ///< to file dialogs, an empty one cancels; then cancelled
     bool alt = false, shift = false;
