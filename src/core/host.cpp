@@ -20,7 +20,7 @@ namespace {
 Host ConsoleHost;
 Host *InstalledHost = &ConsoleHost;
 
-int EventDepth = 0;
+int Events = 0;
 
 /// What worker threads want to say.
 struct TPending {
@@ -170,9 +170,8 @@ void ProcessEvents()
 {
     if (!OnInterfaceThread())
         return;
-    ++EventDepth;
+    TEventScope scope;
     InstalledHost->Events();
-    --EventDepth;
 }
 
 void ProcessEventsIfDue()
@@ -184,9 +183,19 @@ void ProcessEventsIfDue()
     sinceLast.start();
 }
 
-bool IsProcessingEvents()
+int EventDepth()
 {
-    return EventDepth > 0;
+    return Events;
+}
+
+TEventScope::TEventScope()
+{
+    ++Events;
+}
+
+TEventScope::~TEventScope()
+{
+    --Events;
 }
 
 void Beep()

@@ -29,7 +29,17 @@ void ClearLogWindow(bool saveFirst);      ///< clears even when saving was cance
 
 void ProcessEvents();                     ///< all that wait
 void ProcessEventsIfDue();                ///< for loops: at most every 20 ms
-bool IsProcessingEvents();                ///< called from within one of the two
+/// How many event loops the program stands in, of these two and of modal dialogs.
+int EventDepth();
+/// Stands beside every modal dialog, whose loop counts for the depth: a command
+/// that comes in meanwhile is known to come from within a running job.
+class TEventScope {
+public:
+    TEventScope();
+    ~TEventScope();
+    TEventScope(const TEventScope &) = delete;
+    TEventScope &operator=(const TEventScope &) = delete;
+};
 void Beep();
 bool IsAltKeyDown();
 bool IsShiftKeyDown();

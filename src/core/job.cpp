@@ -11,6 +11,7 @@
 namespace {
 
 int Depth = 0;
+int EventsOfJob = 0; // event loops that the outermost job was started from
 
 struct TWaiting {
     QPointer<QObject> context;
@@ -20,12 +21,14 @@ std::vector<TWaiting> Waiting;
 
 } // namespace
 
-TJobGuard::TJobGuard() : mStarted(Depth == 0 || !IsProcessingEvents())
+TJobGuard::TJobGuard() : mStarted(Depth == 0 || EventDepth() <= EventsOfJob)
 {
-    if (!mStarted)
+    if (!mStarted) {
         ShowMessage("Another calculation is still running.\nPlease stop it or wait for its end.");
-    else if (Depth++ == 0)
+    } else if (Depth++ == 0) {
+        EventsOfJob = EventDepth();
         StopFlag = false;
+    }
 }
 
 TJobGuard::~TJobGuard()

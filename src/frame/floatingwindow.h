@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QVector>
+#include <QWidget>
+
+/// Base of the three small windows that float above the documents: the tool
+/// palette, the Info window and the Image Control window. They have a title and
+/// no buttons, never take the focus by appearing, and close only at the end of
+/// the program. Each stands below the one made before it.
+class TFloatingWindow : public QWidget {
+    Q_OBJECT
+
+public:
+    TFloatingWindow(const QString &title, QWidget *parent);
+    ~TFloatingWindow() override;
+
+    /// All that exist, the oldest first.
+    static const QVector<TFloatingWindow *> &All();
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    void StandBelow(const QWidget *other);
+
+    TFloatingWindow *mAbove;
+    bool mPlaced = false;
+};

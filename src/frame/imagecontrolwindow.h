@@ -1,0 +1,75 @@
+#pragma once
+
+#include "frame/floatingwindow.h"
+
+#include <QVector>
+
+class QCheckBox;
+class QLabel;
+class QLineEdit;
+class QRadioButton;
+class QSlider;
+class QSpinBox;
+class TColorTableDisplayFrame;
+class TColorTableFrame;
+class TImage;
+class TLUTDisplay;
+
+/// How one image is shown: brightness, contrast, levels, colours, and which
+/// slice of a volume or stack; one for the program. It writes every change into
+/// the bound image at once. The image is not owned: its destructor calls
+/// ForgetImageControlImage.
+class TImageControlWindow : public TFloatingWindow {
+    Q_OBJECT
+
+public:
+    explicit TImageControlWindow(QWidget *parent = nullptr);
+    ~TImageControlWindow() override;
+
+    static TImageControlWindow *Instance();
+
+    /// Binds an image that has been shown, or none. Binding the same image again
+    /// needs force, which loads its values anew.
+    void SetImage(TImage *image, bool force);
+    void SetLevels(float black, float white);
+    void Forget(TImage *image);
+    TImage *BoundImage() const { return mImage; }
+
+public slots:
+    void contrastChanged(int position);
+    void brightnessChanged(int position);
+    void setImageSlice(int number); ///< counts from 1
+    void invertLUT();
+    void resetLUT();
+    void setBlackWhiteLevels();
+    void outputColorTableChanged();
+    void outputColorLUTChanged();
+    void setLogScale(bool on);
+    void setSurveyCrossHair(bool on);
+    void setSurveyEntireImage(bool on);
+
+private:
+    void BuildControls();
+    void Bind(TImage *image);
+    void BindSlices();
+    void ShowValues();
+    void Apply();
+    void ChooseSurvey(bool entireImage);
+
+    TImage *mImage = nullptr;
+    float mContrast = 1, mBrightness = 0.5f; ///< a negative contrast is inverted
+    float mBlack = 0, mWhite = 255;
+    float mSavedBlack = 0, mSavedWhite = 255; ///< for Reset
+
+    QVector<QRgb> mGreys, mRainbow, mOutputColours;
+    TColorTableFrame *mColorScale, *mPickColors;
+    TColorTableDisplayFrame *mOutputScale;
+    TLUTDisplay *mDisplayLUT;
+    QCheckBox *mLogScale;
+    QWidget *mSliceRow;
+    QSpinBox *mSlice;
+    QLabel *mSliceCount, *mMinimum, *mMaximum;
+    QSlider *mBrightnessSlider, *mContrastSlider;
+    QRadioButton *mEntireImage, *mCrossHair;
+    QLineEdit *mBlackEdit, *mWhiteEdit;
+};

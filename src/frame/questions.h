@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QDialog>
+
+class QLabel;
+class QLineEdit;
+class QRadioButton;
+
+// The questions behind AskOkCancel, AskContinueOrStop, AskTwoButtonQuestion,
+// GetNumber … of core/host.h, which everybody calls. Texts are always plain.
+
+/// A text and two buttons; accepted by the first.
+class TTwoButtonDialog : public QDialog {
+    Q_OBJECT
+
+public:
+    TTwoButtonDialog(const QString &text, const QString &accept, const QString &reject,
+                     QWidget *parent = nullptr);
+};
+
+/// One number as the user typed it.
+class TGetNumberDialog : public QDialog {
+    Q_OBJECT
+
+public:
+    TGetNumberDialog(const QString &heading, const QString &prompt, const QString &value,
+                     QWidget *parent = nullptr);
+    QString Value() const;
+
+private:
+    QLineEdit *mValue;
+};
+
+/// Whether a copy takes the whole volume or stack, or only the shown image.
+class TCopyImageStackOptionDialog : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit TCopyImageStackOptionDialog(QWidget *parent = nullptr);
+    bool CopyWholeStack() const;
+
+private:
+    QRadioButton *mCopyImage;
+};
