@@ -35,6 +35,17 @@ public:
     /// From a typed buffer in row order, zeros without one. Named apart because
     /// its arguments would fit the constructors above.
     static TArray FromBuffer(int width, int height, const void *buffer, int typeCode);
+    /// Without values, for those who write every one of them.
+    static TArray Unfilled(int width, int height, int kind)
+    {
+        TArray array;
+        array.width = width;
+        array.height = height;
+        array.count = width * height;
+        array.isComplex = kind == kComplex;
+        array.data = TPixelBlock(array.FloatCount());
+        return array;
+    }
     /// Complex array of two real ones.
     TArray(const TArray &real, const TArray &imaginary);
     /// Part of an array; the rectangle is not clipped.

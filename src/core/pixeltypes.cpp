@@ -10,7 +10,8 @@ int BytesPerPixel(int typeCode)
     case kInt32:
     case kUInt32:
     case kFloat32:
-    case kRGBA32: return 4;
+    case kRGBA32:
+    case kComplexInt16: return 4;
     case kFloat64:
     case kComplex64: return 8;
     case kComplex128: return 16;

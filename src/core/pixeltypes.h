@@ -10,10 +10,14 @@ enum TPixelType {
     kUInt32 = 6,
     kFloat32 = 7,
     kFloat64 = 8,
-    kComplex64 = 9,   ///< two floats
-    kComplex128 = 10, ///< two doubles
-    kRGBA32 = 11,     ///< read as grey
+    kComplex64 = 9,     ///< two floats
+    kComplex128 = 10,   ///< two doubles
+    kRGBA32 = 11,       ///< read as grey
+    kComplexInt16 = 12, ///< two int16, in MRC files
 };
 
 int BytesPerPixel(int typeCode); ///< 0 for an unknown code
-inline bool IsComplexType(int typeCode) { return typeCode == kComplex64 || typeCode == kComplex128; }
+inline bool IsComplexType(int typeCode)
+{
+    return typeCode == kComplex64 || typeCode == kComplex128 || typeCode == kComplexInt16;
+}

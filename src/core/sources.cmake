@@ -15,6 +15,7 @@ set(sources
   openers.cpp
   paint.cpp
   parallel.cpp
+  pixelreader.cpp
   pixeltypes.cpp
   programstate.cpp
   random.cpp

@@ -15,6 +15,9 @@ struct TPeak3D;
 /// The volume document. It is shown through its section image, which looks into
 /// the voxels: whoever changes or replaces them calls UpdateSectionImage.
 /// Reference-counted; owns voxels, section image, hit counts and peak list.
+///
+/// The section image is made when someone asks for it: until then copies of the
+/// volume share its voxels.
 class TImage3D : public TObject, public TDocument {
 public:
     // --- making and copying (documents/image3d.cpp)
@@ -48,8 +51,14 @@ public:
     void SetFileName(const QString &path);
 
     // --- sections and voxels (documents/image3d.cpp)
-    void UpdateSectionImage(); ///< after every change of voxels
-    void SetSection(int z);    ///< shows it
+    /// The image of the current section, a part of this volume; the same one as
+    /// long as the volume lives. None without voxels.
+    TSectionImage *SectionImage();
+    /// After every change of voxels: size, kind and calibration follow, the section
+    /// image looks at the voxels that there are now, and its window is repainted.
+    void UpdateSectionImage();
+    void SetSection(int z); ///< shows it; others than 0 … nz − 1 change nothing
+    void StepSection(int step); ///< by the arrow keys: wraps around and tells everyone
     TImage *GetSection(int z) const; ///< a new image
     bool SetSectionData(const TImage &image, int z);
     float VoxelValue(int x, int y, int z) const; ///< real part as stored
@@ -86,7 +95,7 @@ public:
     void FillFromProjection(const TImage &image, float tilt, float axis = 90);
     void DepthAverage(); ///< shows the mean section
 
-    // --- peaks (documents/image3d.cpp, peaks/peaks3d.cpp)
+    // --- peaks (volumes/volumepeaks.cpp, peaks/peaks3d.cpp)
     void SetPeakList(TListArray<TPeak3D> *list); ///< takes it over
     void SetPeakListFromImage(const TImage &image); ///< 4 × N
     void DeletePeakList();
@@ -113,12 +122,20 @@ public:
     int kind = 0; ///< 8: series over the scattering angle
 
     int currentSection = 0;
-    TSectionImage *sectionImage = nullptr; ///< a part of this volume
-    std::unique_ptr<TListArray<TPeak3D>> peakList;
+    std::shared_ptr<TListArray<TPeak3D>> peakList; ///< shared, as it dies where peaks are unknown
     bool showPeaks = false;
     bool peaksAtCurrentDepth = false;
     std::unique_ptr<TArray3D> hitCounts; ///< between BeginFill and EndFill
     int windowTag = -1;
+
+private:
+    void AttachSection();
+    void CalibrateSection();
+    void CopyCalibration(const TImage3D &source);
+    void SetVoxels(TArray3D newVoxels);
+    bool MatchSpaces(TImage3D &other);
+
+    TSectionImage *mSectionImage = nullptr;
 };
 
 /// Keeps the peaks that look like the motif.

@@ -12,7 +12,7 @@
 
 class TFileReader;
 class TImage3D;
-class TMRCSeriesWriter;
+class TSafeWriter;
 struct KernelMatrix;
 
 /// The region and the images of a cut; the ends are included.
@@ -20,9 +20,9 @@ struct TStackRange {
     int left = 0, top = 0, first = 0, right = 0, bottom = 0, last = 0;
 };
 
-/// Ordered series of images of one size, in memory or, when its MRC file is
-/// large, on disk: then it holds one image, and GetImage reads another into it.
-/// Reference-counted; the images are its parts.
+/// Ordered series of images of one size, in memory or, when its file is large, on
+/// disk: then it holds only the image that is shown. Reference-counted; the images
+/// are its parts, and join and leave it through the members below alone.
 class TImageStack : public TObjectList, public TDocument {
 public:
     // --- making and copying (documents/imagestack.cpp)
@@ -34,19 +34,29 @@ public:
     ~TImageStack() override;
 
     int Count() const; ///< images, also those on disk
-    /// The stack's own image; on disk, read into the one image that there is.
-    /// None after a failed read, which the user has been told.
+    /// The stack's own image. On disk it is the shown one, or else one that lasts
+    /// until the next call; none after a failed read, which the user has been told.
     TStackImage *GetImage(int index);
     /// Takes the caller's reference over, puts the image last and names it.
     void AddImage(TStackImage *image);
     void AppendImage(TStackImage *image); ///< the same without naming it
-    void Remove(TObject *image) override; ///< the shown image is changed first
+    /// When it is the shown image, another is shown first. Not on disk.
+    void Remove(TObject *image) override;
     void AssignImageAt(const TImage &image, int index);
+    /// For readers of large files: leaves the images where they are and makes the
+    /// first one the current image, whose calibration all others get. False, after a
+    /// message, when it can't be read.
+    bool KeepOnDisk(std::shared_ptr<TFileReader> source, std::vector<qint64> places, int newWidth,
+                    int newHeight, int typeCode, bool swapped);
     void SetName(const QString &text); ///< and title
     void SetFileName(const QString &path);
 
-    // --- showing (imagewindow/show.cpp)
-    void SetCurrentImage(int index); ///< refreshes the window
+    // --- showing (imagewindow/show.cpp, the first two documents/imagestack.cpp)
+    /// Makes an image the current one and refreshes its picture; the window is left
+    /// to SetCurrentImage. None, and no change, when there is no such image.
+    TStackImage *SelectImage(int index);
+    int SteppedIndex(int step) const; ///< by the arrow keys: wraps around; −1 without images
+    void SetCurrentImage(int index);  ///< refreshes the window
     void Show();
 
     // --- files (fileformats/mrc.cpp, stacksave.cpp, stackoutput.cpp)
@@ -56,7 +66,8 @@ public:
     bool SaveAsMovie(const QString &path, float duration);
     QString MakeOutputName(const QString &label) const;
     bool OpenOutputMRCFile(const QString &path);
-    bool AddImageToMRCFile(const TImage &image, int index);
+    bool AddImageToMRCFile(TImage &image, int index);
+    bool CloseOutputMRCFile(); ///< the file appears only now, and only when whole
 
     void Align(int method, float cutoff, float focusShift, float kV); ///< reconstruction
 
@@ -147,5 +158,16 @@ public:
     int elementType = 0; ///< pixel type, 12 for pairs of int16
     bool swap = false;
     std::shared_ptr<TFileReader> file;
-    std::unique_ptr<TMRCSeriesWriter> output; ///< what an operation is writing
+    std::unique_ptr<TSafeWriter> output; ///< what an operation is writing
+
+private:
+    void Append(TObject *) = delete;
+    bool TakeOut(TObject *) = delete;
+    void DeleteAll() = delete;
+
+    void Join(TStackImage *image);
+    void Leave(TStackImage *image);
+    bool ReadImage(int index, TStackImage &image);
+
+    TStackImage *mSpareImage = nullptr; ///< on disk: what GetImage reads others than the shown one into
 };

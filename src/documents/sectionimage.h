@@ -9,8 +9,7 @@ class TImage3D;
 /// keep the volume alive.
 class TSectionImage : public TImage {
 public:
-    /// The caller attaches the pixels with TImage3D::UpdateSectionImage.
-    TSectionImage(TImage3D *volume, int width, int height, int typeCode, float axisAngle);
+    explicit TSectionImage(TImage3D *volume); ///< without pixels; see TImage3D::SectionImage
 
     void Draw(QPainter *painter) override; ///< these three: with the 3-D peaks on top
     void DrawImage(QPainter *painter, const QRectF &source, const QRectF &target, bool fit) override;

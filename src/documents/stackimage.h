@@ -5,7 +5,8 @@
 class TImageStack;
 
 /// One image of a stack, or one that was copied out of a stack and not yet added
-/// to another. A part of its stack: references to it keep the stack alive.
+/// to another. A part of its stack: references to it keep the stack alive. The
+/// constructors only name it after its stack; AddImage makes it a part.
 class TStackImage : public TImage {
 public:
     TStackImage(const TImage &source, TImageStack *stack); ///< a copy
@@ -22,5 +23,5 @@ public:
     /// As an MRC file the whole stack.
     TSaveResult ExportScaled(const QString &path, int type, bool option = false) override;
 
-    TImageStack *stack = nullptr;
+    TImageStack *stack = nullptr; ///< set by the stack when the image joins it
 };

@@ -1,0 +1,89 @@
+#include "core/pixelreader.h"
+
+#include "core/byteorder.h"
+#include "core/filereader.h"
+#include "core/parallel.h"
+#include "core/pixeltypes.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+#include <vector>
+
+namespace {
+
+constexpr qint64 kChunkBytes = 8 << 20;
+constexpr qint64 kLeastPixels = 1 << 16; // below, a thread costs more than it saves
+
+template<typename T>
+void Convert(const char *bytes, qint64 count, float *target)
+{
+    for (qint64 i = 0; i < count; ++i) {
+        T value;
+        std::memcpy(&value, bytes + i * qint64(sizeof(T)), sizeof(T));
+        target[i] = float(value);
+    }
+}
+
+void ColoursToGrey(const char *bytes, qint64 count, float *target)
+{
+    for (qint64 i = 0; i < count; ++i) {
+        std::uint8_t part[4];
+        std::memcpy(part, bytes + 4 * i, sizeof part);
+        target[i] = float(0.59 * part[2] + 0.3 * part[1] + 0.11 * part[3]);
+    }
+}
+
+} // namespace
+
+void PixelsToFloats(const void *buffer, qint64 count, int typeCode, float *target)
+{
+    const char *const bytes = static_cast<const char *>(buffer);
+    switch (typeCode) {
+    case kInt8: Convert<std::int8_t>(bytes, count, target); break;
+    case kUInt8: Convert<std::uint8_t>(bytes, count, target); break;
+    case kInt16: Convert<std::int16_t>(bytes, count, target); break;
+    case kUInt16: Convert<std::uint16_t>(bytes, count, target); break;
+    case kInt32: Convert<std::int32_t>(bytes, count, target); break;
+    case kUInt32: Convert<std::uint32_t>(bytes, count, target); break;
+    case kFloat32: Convert<float>(bytes, count, target); break;
+    case kFloat64: Convert<double>(bytes, count, target); break;
+    case kComplex64: Convert<float>(bytes, 2 * count, target); break;
+    case kComplex128: Convert<double>(bytes, 2 * count, target); break;
+    case kRGBA32: ColoursToGrey(bytes, count, target); break;
+    case kComplexInt16: Convert<std::int16_t>(bytes, 2 * count, target); break;
+    }
+}
+
+bool ReadPixels(TFileReader &file, qint64 offset, qint64 count, int typeCode, bool swap, float *target,
+                qint64 mayMiss)
+{
+    const qint64 size = BytesPerPixel(typeCode);
+    if (size == 0 || count < 0 || !file.Holds(offset, 0))
+        return false;
+    const int floats = IsComplexType(typeCode) ? 2 : 1;
+    const qint64 missing = std::max<qint64>(count - (file.Size() - offset) / size, 0);
+    if (missing > mayMiss)
+        return false;
+    count -= missing;
+    std::fill_n(target + count * floats, missing * floats, 0.0f);
+
+    const bool asStored = typeCode == kFloat32 || typeCode == kComplex64;
+    if (asStored && !swap)
+        return file.ReadAt(offset, target, count * size);
+
+    std::vector<char> chunk(size_t(std::min(count * size, kChunkBytes)));
+    const qint64 pixels = qint64(chunk.size()) / size;
+    for (qint64 first = 0; first < count; first += pixels) {
+        const qint64 part = std::min(pixels, count - first);
+        if (!file.ReadAt(offset + first * size, chunk.data(), part * size))
+            return false;
+        ParallelRanges(part, kLeastPixels, [&](qint64 begin, qint64 end) {
+            char *const bytes = chunk.data() + begin * size;
+            if (swap)
+                SwapBufferBytes(bytes, end - begin, typeCode);
+            PixelsToFloats(bytes, end - begin, typeCode, target + (first + begin) * floats);
+        });
+    }
+    return true;
+}
