@@ -1,3 +1,5 @@
 set(sources
   numberstest.cpp
+  mechanismstest.cpp
+  objectstest.cpp
 )

@@ -1,0 +1,105 @@
+#include "core/filereader.h"
+#include "core/host.h"
+#include "core/job.h"
+#include "core/parallel.h"
+#include "core/safewriter.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QDir>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+
+#include <numeric>
+
+class TMechanismsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void parallelWorkCoversEachItemOnce()
+    {
+        for (const int count : {0, 1, 7, 100'000}) {
+            std::vector<int> visits(count);
+            ParallelRanges(count, 10, [&](qint64 begin, qint64 end) {
+                for (qint64 i = begin; i < end; ++i)
+                    ++visits[i];
+                ParallelRanges(3, 1, [](qint64, qint64) {}); // inside a worker it runs in place
+            });
+            QCOMPARE(std::accumulate(visits.begin(), visits.end(), 0), count);
+        }
+        QVERIFY_EXCEPTION_THROWN(ParallelItems(64, [](int i) { if (i == 40) throw std::bad_alloc(); }),
+                                 std::bad_alloc);
+    }
+
+    void workersLeaveTheirMessagesToTheCaller()
+    {
+        Recorded().Clear();
+        ParallelItems(200, [](int) {
+            ShowMessage("Images need to have the same dimensions");
+            WriteToLog("x");
+        });
+        QVERIFY(Recorded().messages.size() < 200); // equal ones of the workers are shown once
+        QVERIFY(Recorded().messages.contains("Images need to have the same dimensions"));
+        QCOMPARE(Recorded().log.size(), 200);
+    }
+
+    void onlyTheRunningJobStartsOthers()
+    {
+        Recorded().Clear();
+        StopFlag = true;
+        bool closed = false;
+        {
+            const TJobGuard job;
+            QVERIFY(bool(job));
+            QVERIFY(!StopFlag);
+            QVERIFY(bool(TJobGuard())); // as a script does
+            bool refused = false;
+            QTimer::singleShot(0, this, [&] { refused = !TJobGuard(); });
+            TJobGuard::WhenIdle(this, [&] { closed = true; });
+            QTRY_VERIFY((ProcessEvents(), refused));
+            QVERIFY(!closed);
+        }
+        QCOMPARE(Recorded().messages.size(), 1);
+        QTRY_VERIFY(closed);
+    }
+
+    void readersStayInsideTheFile()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath("Ünï 测试.bin");
+        QVERIFY(WriteWholeFile(path, QByteArray::fromHex("0102030405060708")));
+        TFileReader reader(path);
+        QCOMPARE(reader.Value<quint16>(), quint16(0x0201));
+        reader.bigEndian = true;
+        QCOMPARE(reader.Value<quint32>(), quint32(0x03040506));
+        QVERIFY(!reader.Holds(4, qint64(1) << 62, 8)); // a product beyond 64 bits
+        QVERIFY(!reader.Holds(-1, 1));
+        QVERIFY(!reader.Failed());
+        QCOMPARE(reader.Value<quint32>(), quint32(0));
+        QVERIFY(reader.Failed());
+        QCOMPARE(reader.Position(), 6);
+        QVERIFY(!TFileReader(folder.filePath("none")).IsOpen());
+    }
+
+    void filesAppearWholeOrNotAtAll()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath("old.txt");
+        QVERIFY(WriteWholeFile(path, "old"));
+        {
+            TSafeWriter writer(path);
+            QVERIFY(writer.Write("new, but never finished"));
+        }
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readAll(), QByteArray("old"));
+        QCOMPARE(QDir(folder.path()).entryList(QDir::Files).size(), 1);
+
+        QString error;
+        QVERIFY(!WriteWholeFile(path + "/below a file", "x", &error));
+        QVERIFY(!error.isEmpty());
+    }
+};
+
+TAVRO_TEST(TMechanismsTest)
+#include "mechanismstest.moc"
