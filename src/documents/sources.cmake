@@ -1,2 +1,6 @@
 set(sources
+  image3d.cpp
+  imagestack.cpp
+  sectionimage.cpp
+  stackimage.cpp
 )
