@@ -21,7 +21,7 @@ std::vector<TWaiting> Waiting;
 
 } // namespace
 
-TJobGuard::TJobGuard() : mStarted(Depth == 0 || EventDepth() <= EventsOfJob)
+TJobGuard::TJobGuard() : mStarted(!IsInterrupted())
 {
     if (!mStarted) {
         ShowMessage("Another calculation is still running.\nPlease stop it or wait for its end.");
@@ -43,6 +43,11 @@ TJobGuard::~TJobGuard()
 bool TJobGuard::IsRunning()
 {
     return Depth > 0;
+}
+
+bool TJobGuard::IsInterrupted()
+{
+    return IsRunning() && EventDepth() > EventsOfJob;
 }
 
 void TJobGuard::WhenIdle(QObject *context, std::function<void()> action)

@@ -19,6 +19,9 @@ public:
     explicit operator bool() const { return mStarted; }
 
     static bool IsRunning();
+    /// Whether the caller comes in through events that a running job has let
+    /// through: a command, or the user who closes a window.
+    static bool IsInterrupted();
     /// Runs the action as soon as no job runs, from the event loop, unless the
     /// context has died by then. Windows close and documents go this way.
     static void WhenIdle(QObject *context, std::function<void()> action);

@@ -2,9 +2,7 @@
 
 #include <QtGlobal>
 
-#include <atomic>
-#include <cstddef>
-#include <utility>
+#include <memory>
 
 /// The floats of an array, shared by its copies until one of them writes.
 ///
@@ -15,10 +13,7 @@
 ///
 /// A view is a block that looks into another one, as the section image does into
 /// its volume: writing to it writes there, and copies of either are real copies
-/// as long as the view lives. The memory lives as long as the last of them.
-///
-/// Any number of threads may copy and read one block at once, and each may change
-/// and drop its own copy.
+/// as long as the view lives.
 class TPixelBlock {
 public:
     TPixelBlock() = default;
@@ -27,59 +22,26 @@ public:
 
     qint64 Size() const { return mSize; } ///< floats
     bool IsEmpty() const { return mSize == 0; }
-    bool IsView() const { return mIsView; }
-    /// Whether writing would copy the floats first.
-    bool IsShared() const
-    {
-        return mStorage && mStorage->blocks.load(std::memory_order_acquire) > 1
-            && mStorage->views.load(std::memory_order_acquire) == 0;
-    }
-
     const float *Read() const { return mStart; }
     /// Makes the block its own first. Nobody keeps the pointer across a copy.
-    float *Write()
-    {
-        if (IsShared())
-            BecomeOwn();
-        return mStart;
-    }
-    /// The same for callers that set every float: the old ones may be lost.
-    float *Overwrite();
+    float *Write();
     void Clear(); ///< zeros, in a block of its own
 
     /// A view of a part. The block becomes its own first.
     TPixelBlock View(qint64 offset, qint64 floats);
 
     TPixelBlock(const TPixelBlock &other);
-    TPixelBlock(TPixelBlock &&other) noexcept { Swap(other); }
-    TPixelBlock &operator=(TPixelBlock other) noexcept
-    {
-        Swap(other);
-        return *this;
-    }
+    TPixelBlock(TPixelBlock &&other) noexcept;
+    TPixelBlock &operator=(TPixelBlock other) noexcept;
     ~TPixelBlock();
 
     /// Whether both look at the same memory.
-    bool SharesWith(const TPixelBlock &other) const { return mStorage && mStorage == other.mStorage; }
+    bool SharesWith(const TPixelBlock &other) const;
 
 private:
-    struct TStorage {
-        float *memory;
-        std::size_t bytes;
-        std::atomic<int> blocks = 1; ///< that use the memory, views too
-        std::atomic<int> views = 0;
-    };
+    struct TStorage;
 
-    void BecomeOwn();
-    void Swap(TPixelBlock &other) noexcept
-    {
-        std::swap(mStorage, other.mStorage);
-        std::swap(mStart, other.mStart);
-        std::swap(mSize, other.mSize);
-        std::swap(mIsView, other.mIsView);
-    }
-
-    TStorage *mStorage = nullptr;
+    std::shared_ptr<TStorage> mStorage;
     float *mStart = nullptr;
     qint64 mSize = 0;
     bool mIsView = false;

@@ -1,6 +1,4 @@
 set(sources
-  array.cpp
-  arraystatistics.cpp
   byteorder.cpp
   clipboard.cpp
   document.cpp
@@ -18,7 +16,6 @@ set(sources
   paint.cpp
   parallel.cpp
   pixelreader.cpp
-  pixelblock.cpp
   pixeltypes.cpp
   programstate.cpp
   random.cpp

@@ -1,5 +1,2 @@
 set(sources
-  ovalselection.cpp
-  polygonselection.cpp
-  selection.cpp
 )

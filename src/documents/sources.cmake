@@ -1,6 +1,2 @@
 set(sources
-  image3d.cpp
-  imagestack.cpp
-  sectionimage.cpp
-  stackimage.cpp
 )

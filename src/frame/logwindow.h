@@ -1,9 +1,8 @@
 #pragma once
 
-#include "frame/window.h"
+#include "frame/textwindow.h"
 
 #include <QElapsedTimer>
-#include <QPlainTextEdit>
 #include <QTimer>
 
 /// The log, where the whole program writes its progress and results; one, which
@@ -11,7 +10,7 @@
 ///
 /// Text is collected and shown about 30 times a second, so that a loop may write
 /// thousands of lines.
-class TLogWindow : public TWindow {
+class TLogWindow : public TTextWindow {
     Q_OBJECT
 
 public:
@@ -20,30 +19,28 @@ public:
 
     static TLogWindow *Instance(); ///< none before start-up
 
-    /// At the text cursor, which the user may move; behind a selected text at the
+    /// At the text cursor, which the user may move; with a selected text at the
     /// end, so that nothing selected is lost.
     void Append(const QString &text);
-    QString Text(); ///< all of it
+    void Flush(); ///< shows what has been collected
+    void BringToView();
 
+    bool IsModified() override { return false; } ///< nobody is asked to save it
     bool MaybeSave() override;
 
 public slots:
-    bool fileSave();
-    bool fileSaveAs();
-    void doCommandClear() override;
+    bool fileSave() override;
     void doCommandSave() override { fileSaveAs(); }
-    void doCommandSaveAs() override { fileSaveAs(); }
+    void doCommandClear() override; ///< everything
     void on_actionFileMenuAboutToShow() override;
+    void on_actionEditMenuAboutToShow() override;
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
+    QString ProposedPath() const override { return "Log.txt"; }
 
 private:
-    void Flush();
-
-    QPlainTextEdit *mEditor;
-    QString mFilePath; ///< empty until the user has chosen one
     QString mPending;
     QTimer mFlushTimer;
-    QElapsedTimer mSinceFlush;
+    QElapsedTimer mSinceFlush, mSinceRaised;
 };

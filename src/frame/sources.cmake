@@ -1,3 +1,21 @@
 set(sources
+  ../../resources/tavro.qrc
+  colorbutton.cpp
+  colortableframe.cpp
+  drawingarea.cpp
+  events.cpp
+  filedialogs.cpp
+  floatingwindow.cpp
+  infowindow.cpp
+  logwindow.cpp
+  lutdisplay.cpp
+  messagebox.cpp
+  progresswindow.cpp
+  questions.cpp
   recordform.cpp
+  resources.cpp
+  systemclipboard.cpp
+  textwindow.cpp
+  timebar.cpp
+  toolwindow.cpp
 )

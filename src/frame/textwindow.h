@@ -2,12 +2,10 @@
 
 #include "frame/window.h"
 
-#include <QPlainTextEdit>
-
+class QPlainTextEdit;
 class QPrinter;
-class QTextDocument;
 
-/// A text that can be saved, printed and exported.
+/// A text that can be edited, saved, printed and exported.
 class TTextWindow : public TWindow {
     Q_OBJECT
 
@@ -34,18 +32,16 @@ public slots:
     void doCommandPrint() override { PrintWithDialog(); }
     void doCommandSave() override { fileSave(); }
     void doCommandSaveAs() override { fileSaveAs(); }
+    void doCommandUndo() override;
+    void doCommandRedo() override;
+    void doCommandCut() override;
+    void doCommandCopy() override;
+    void doCommandPaste() override;
+    void doCommandClear() override; ///< the selected text
+    void doCommandSelectAll() override;
     void on_actionFileMenuAboutToShow() override;
+    void on_actionEditMenuAboutToShow() override;
 
 protected:
-    void closeEvent(QCloseEvent *event) override;
-
-private:
-    bool mClosedBySystem = false;
+    virtual QString ProposedPath() const; ///< for Save As
 };
-
-/// Writes a text in the format that the suffix names, plain text when it names
-/// none, and clears the modified mark of the document. A path without a suffix
-/// gets ".txt". False after a failure, which the user has been told.
-bool SaveTextDocument(QTextDocument *document, const QString &path);
-/// Names and enables Save and Save As of a window that holds a text.
-void UpdateTextFileMenu(TWindow *window, const QTextDocument *document, const QString &path);

@@ -8,9 +8,11 @@ class TWindowHost : public Host {
 public:
     void Message(const QString &text) override;
     bool Question(const QString &text, const QString &accept, const QString &reject) override;
+    TSaveAnswer SaveQuestion(const QString &text, QWidget *parent) override;
     bool Number(const QString &heading, const QString &prompt, float &value, QWidget *parent) override;
     bool Integer(const QString &prompt, int &value, QWidget *parent) override;
     bool OpenPath(QString &path) override;
+    QString OpenFile(const QString &title, const QString &folder, const QString &filter) override;
     bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType) override;
 
     void Log(const QString &text) override;

@@ -1,4 +1,2 @@
 set(sources
-  charstring.cpp
-  complexmembers.cpp
 )

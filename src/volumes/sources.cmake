@@ -1,4 +1,2 @@
 set(sources
-  peakoverlay.cpp
-  volumepeaks.cpp
 )

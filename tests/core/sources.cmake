@@ -1,5 +1,4 @@
 set(sources
-  arraytest.cpp
   numberstest.cpp
   mechanismstest.cpp
   objectstest.cpp

@@ -1,3 +1,2 @@
 set(sources
-  selectiontest.cpp
 )

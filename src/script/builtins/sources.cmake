@@ -1,3 +1,2 @@
 set(sources
-  logbuiltins.cpp
 )

@@ -1,0 +1,235 @@
+#include "frame/drawingarea.h"
+
+#include "core/host.h"
+#include "core/object.h"
+#include "displayobjects/linetrace.h"
+#include "displayobjects/selection.h"
+
+#include <QGestureEvent>
+#include <QKeyEvent>
+
+TDrawingArea::TDrawingArea(QWidget *parent) : QWidget(parent)
+{
+    setAttribute(Qt::WA_AcceptTouchEvents);
+    grabGesture(Qt::PinchGesture);
+    if (parent)
+        parent->installEventFilter(this);
+}
+
+TDrawingArea::~TDrawingArea()
+{
+    // Objects that somebody else owns live on, without a view; the others may ask
+    // theirs while they go.
+    if (displayObjects)
+        for (TObject *object : *displayObjects)
+            if (!object->IsOwned())
+                object->SetDisplayArea(nullptr);
+    displayObjects.reset();
+    selection.reset();
+}
+
+// ---- display objects
+
+void TDrawingArea::AddDisplayObject(TObject *object)
+{
+    if (!displayObjects)
+        displayObjects = std::make_unique<TDisplayObjectList>();
+    displayObjects->Append(object);
+    object->SetDisplayArea(this);
+    update();
+}
+
+void TDrawingArea::RemoveDisplayObject(TObject *object)
+{
+    if (!displayObjects || displayObjects->IndexOf(object) < 0)
+        return;
+    ForgetObject(object);
+    if (!object->IsOwned())
+        object->SetDisplayArea(nullptr);
+    displayObjects->Remove(object);
+    update();
+}
+
+void TDrawingArea::ForgetObject(TObject *object)
+{
+    if (currentObject == object)
+        currentObject = nullptr;
+    if (hitObject == object)
+        hitObject = nullptr;
+    if (mDraggedCopy == object)
+        mDraggedCopy = nullptr;
+}
+
+void TDrawingArea::DeleteSelectedObjects()
+{
+    while (TObject *const object = displayObjects ? displayObjects->FindSelected() : nullptr)
+        RemoveDisplayObject(object);
+    currentObject = nullptr;
+    update();
+}
+
+void TDrawingArea::DeselectAll()
+{
+    if (!displayObjects)
+        return;
+    for (TObject *object : *displayObjects)
+        object->SetSelected(false);
+    currentObject = nullptr;
+    update();
+}
+
+bool TDrawingArea::AnySelected() const
+{
+    return displayObjects && displayObjects->FindSelected();
+}
+
+void TDrawingArea::MoveSelected(int dx, int dy)
+{
+    if (!displayObjects || (dx == 0 && dy == 0))
+        return;
+    for (TObject *object : *displayObjects)
+        if (object->IsSelected())
+            object->MoveBy(dx, dy);
+    update();
+}
+
+void TDrawingArea::DrawObjects(QPainter *painter)
+{
+    if (!displayObjects)
+        return;
+    for (TObject *object : *displayObjects)
+        object->Draw(painter);
+}
+
+TLineTrace *TDrawingArea::CurrentLineTrace() const
+{
+    return displayObjects ? static_cast<TLineTrace *>(displayObjects->FindOfType(Code("trac"), 0)) : nullptr;
+}
+
+// ---- the selection
+
+void TDrawingArea::SetSelection(TSelection *newSelection)
+{
+    if (newSelection == selection.get())
+        return;
+    ForgetObject(selection.get());
+    selection.reset(newSelection);
+    update();
+}
+
+void TDrawingArea::SetSelectionRect(const IRect &rect)
+{
+    const IRect inside(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, width()),
+                       std::min(rect.bottom, height()));
+    if (!selection)
+        return SetSelection(new TSelection(inside, this));
+    selection->imageRect = DRect(inside);
+    selection->SyncScreenRect();
+    update();
+}
+
+void TDrawingArea::PressSelection(const QPoint &point)
+{
+    if (!selection)
+        return;
+    const bool hit = selection->HitTest(point);
+    if (selection->IsSelected())
+        selection->SetSelected(hit);
+    else if (hit && !selection->ContainsAt(point, true))
+        selection->SetSelected(true);
+    update();
+}
+
+void TDrawingArea::PressPolygon(const QPoint &point)
+{
+    DeselectAll();
+    const bool finished = selection && selection->complete;
+    if (selection && !finished) {
+        selection->AddVertex(point);
+        if (selection->complete)
+            SetCurrentTool(kPointerTool);
+    } else if (!finished || selection->GetType() != Code("psel") || !selection->HitTest(point)) {
+        SetSelection(new TPolygonSelection(point, this));
+        selection->SetSelected(true);
+    }
+    update();
+}
+
+void TDrawingArea::DragCopy()
+{
+    if (!altDown || !currentObject || currentObject == mDraggedCopy)
+        return;
+    TObject *const copy = currentObject->Clone();
+    if (!copy)
+        return;
+    currentObject->SetSelected(false);
+    copy->SetSelected(true);
+    AddDisplayObject(copy);
+    currentObject = mDraggedCopy = copy;
+}
+
+// ---- the view
+
+void TDrawingArea::GetViewSize(float &width, float &height) const
+{
+    width = float(this->width());
+    height = float(this->height());
+}
+
+void TDrawingArea::ResetZoom()
+{
+    zoom = 1;
+    offsetX = offsetY = 0;
+    update();
+}
+
+// ---- input that all views share
+
+void TDrawingArea::ReadModifiers(Qt::KeyboardModifiers modifiers)
+{
+    shiftDown = modifiers & Qt::ShiftModifier;
+    altDown = modifiers & Qt::AltModifier;
+    controlDown = modifiers & Qt::ControlModifier;
+}
+
+bool TDrawingArea::event(QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::TouchBegin:
+        gestureZoom = zoom;
+        event->accept();
+        return true;
+    case QEvent::Gesture:
+        return GestureEvent(static_cast<QGestureEvent *>(event));
+    default:
+        return QWidget::event(event);
+    }
+}
+
+bool TDrawingArea::eventFilter(QObject *watched, QEvent *event)
+{
+    // No key release arrives once another window has the keyboard.
+    if (event->type() == QEvent::WindowDeactivate)
+        ReadModifiers(Qt::NoModifier);
+    return QWidget::eventFilter(watched, event);
+}
+
+bool TDrawingArea::GestureEvent(QGestureEvent *event)
+{
+    if (QGesture *const pinch = event->gesture(Qt::PinchGesture))
+        PinchTriggered(static_cast<QPinchGesture *>(pinch));
+    return true;
+}
+
+int TDrawingArea::PinchTriggered(QPinchGesture *gesture)
+{
+    const auto factor = float(gesture->scaleFactor());
+    if (zoomEnabled && factor != 1 && displayObjects
+        && (gesture->changeFlags() & QPinchGesture::ScaleFactorChanged)) {
+        for (TObject *object : *displayObjects)
+            if (object->IsSelected())
+                object->ScaleZoom(factor);
+        update();
+    }
+    return gesture->state();
+}

@@ -1,0 +1,103 @@
+#include "frame/filedialogs.h"
+
+#include "core/programstate.h"
+#include "frame/windowhost.h"
+
+#include <QDir>
+#include <QFileDialog>
+#include <QFileInfo>
+
+namespace {
+
+struct TFileType {
+    TCode code;
+    const char *filter, *suffix;
+    QStringList markers; ///< a suffix that contains one of them means this type
+};
+
+// In the order in which a suffix is looked up.
+const TFileType kFileTypes[] = {
+    {Code("STRC"), "Text Files (*.at *.lay *.xyz)", "at", {"at", "lay", "xyz"}},
+    {Code("TIFF"), "Image Files (*.tif)", "tif", {"tif"}},
+    {Code("MRC "), "Image Files (*.mrc)", "mrc", {"mrc"}},
+    {Code("TEXT"), "Text Files (*.txt)", "txt", {"txt"}},
+    {Code("BIN "), "Image Files (*)", "raw", {}},
+};
+
+TCode TypeOfSuffix(const QString &suffix, TCode otherwise)
+{
+    for (const TFileType &type : kFileTypes)
+        for (const QString &marker : type.markers)
+            if (suffix.contains(marker, Qt::CaseInsensitive))
+                return type.code;
+    return otherwise;
+}
+
+QString StartFolder()
+{
+    return DefaultOpenDirectory.isEmpty() ? QDir::homePath() : DefaultOpenDirectory;
+}
+
+} // namespace
+
+TFileDialogScope::TFileDialogScope() : mOpenBefore(FileDialogOpenFlag)
+{
+    FileDialogOpenFlag = true;
+}
+
+TFileDialogScope::~TFileDialogScope()
+{
+    FileDialogOpenFlag = mOpenBefore;
+}
+
+TSaveDialogSetup SaveDialogSetup(const QString &name, TCode fileType)
+{
+    TSaveDialogSetup setup;
+    fileType = TypeOfSuffix(QFileInfo(name).suffix(), fileType);
+    for (const TFileType &type : kFileTypes) {
+        if (type.code == fileType) {
+            setup.filter = type.filter;
+            setup.suffix = type.suffix;
+        }
+    }
+    setup.path = name;
+    if (!name.contains('/'))
+        setup.path = StartFolder() + '/' + (name.isEmpty() ? "untitled" : name);
+    return setup;
+}
+
+bool ChooseFileToSave(const QString &title, const TSaveDialogSetup &setup, QString &path)
+{
+    TFileDialogScope scope;
+    const QFileInfo start(setup.path);
+    QFileDialog dialog(nullptr, title, start.path(), setup.filter);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    // The dialog adds the suffix itself, so that it can ask before it replaces a file.
+    dialog.setDefaultSuffix(setup.suffix);
+    dialog.selectFile(start.fileName());
+    if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().value(0).isEmpty())
+        return false;
+    path = dialog.selectedFiles().first();
+    return true;
+}
+
+bool TWindowHost::SavePath(const QString &title, const QString &name, QString &path, TCode fileType)
+{
+    return ChooseFileToSave(title, SaveDialogSetup(name, fileType), path);
+}
+
+bool TWindowHost::OpenPath(QString &path)
+{
+    const QString folder = path.contains('/') ? QFileInfo(path).path() : StartFolder();
+    const QString chosen = OpenFile("Open File", folder, "Text Files (*)");
+    if (chosen.isEmpty())
+        return false;
+    path = chosen;
+    return true;
+}
+
+QString TWindowHost::OpenFile(const QString &title, const QString &folder, const QString &filter)
+{
+    TFileDialogScope scope;
+    return QFileDialog::getOpenFileName(nullptr, title, folder.isEmpty() ? StartFolder() : folder, filter);
+}

@@ -1,0 +1,154 @@
+#include "frame/logwindow.h"
+
+#include "core/programstate.h"
+#include "frame/toolwindow.h"
+#include "frame/windowhost.h"
+#include "frame/windowlist.h"
+
+#include <QPlainTextEdit>
+
+#include <utility>
+
+namespace {
+
+constexpr int kFlushInterval = 33; // ms
+TLogWindow *Log = nullptr;
+
+bool IsDue(const QElapsedTimer &timer)
+{
+    return !timer.isValid() || timer.elapsed() >= kFlushInterval;
+}
+
+} // namespace
+
+TLogWindow::TLogWindow()
+{
+    Log = this;
+    kind = Code("logW");
+    QFont fixed("Courier", 10);
+    fixed.setStyleHint(QFont::TypeWriter);
+    editor->setFont(fixed);
+    editor->setTabStopDistance(40);
+    editor->installEventFilter(this);
+    editor->viewport()->installEventFilter(this);
+
+    int left = 156;
+    if (const TToolWindow *const palette = TToolWindow::Instance())
+        if (palette->geometry().right() < 2 * palette->width())
+            left = palette->geometry().right() + 2;
+    move(left, 30);
+    SetWindowSize(800, 100);
+    SetTitle("Log Window");
+    CheckWindowInMenus(this);
+
+    mFlushTimer.setSingleShot(true);
+    connect(&mFlushTimer, &QTimer::timeout, this, &TLogWindow::Flush);
+}
+
+TLogWindow::~TLogWindow()
+{
+    Log = nullptr;
+}
+
+TLogWindow *TLogWindow::Instance()
+{
+    return Log;
+}
+
+void TLogWindow::Append(const QString &text)
+{
+    mPending += text;
+    if (IsDue(mSinceFlush))
+        Flush();
+    else if (!mFlushTimer.isActive())
+        mFlushTimer.start(kFlushInterval);
+}
+
+void TLogWindow::Flush()
+{
+    if (mPending.isEmpty())
+        return;
+    QTextCursor cursor = editor->textCursor();
+    const bool keepsSelection = cursor.hasSelection();
+    if (keepsSelection)
+        cursor.movePosition(QTextCursor::End);
+    cursor.insertText(std::exchange(mPending, {}));
+    if (!keepsSelection) {
+        editor->setTextCursor(cursor);
+        editor->ensureCursorVisible();
+    }
+    // Jobs write from loops that let no paint event through.
+    editor->viewport()->repaint();
+    mSinceFlush.start();
+}
+
+bool TLogWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    // Text that was written before the user moves the cursor belongs before it.
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
+        Flush();
+    return TTextWindow::eventFilter(watched, event);
+}
+
+void TLogWindow::BringToView()
+{
+    // Called for every printed line.
+    if (isVisible() && !IsDue(mSinceRaised))
+        return;
+    show();
+    raise();
+    CheckWindowInMenus(this);
+    mSinceRaised.start();
+}
+
+bool TLogWindow::MaybeSave()
+{
+    return Quitting;
+}
+
+bool TLogWindow::fileSave()
+{
+    Flush();
+    return TTextWindow::fileSave();
+}
+
+void TLogWindow::doCommandClear()
+{
+    mPending.clear();
+    editor->clear();
+}
+
+void TLogWindow::on_actionFileMenuAboutToShow()
+{
+    Flush();
+    TTextWindow::on_actionFileMenuAboutToShow();
+    EnableActions({"actionClose"}, false);
+}
+
+void TLogWindow::on_actionEditMenuAboutToShow()
+{
+    TTextWindow::on_actionEditMenuAboutToShow();
+    EnableActions({"actionDelete"}, false); // it would clear everything
+}
+
+void TWindowHost::Log(const QString &text)
+{
+    if (::Log)
+        ::Log->Append(text);
+}
+
+void TWindowHost::OpenLog()
+{
+    if (!::Log)
+        new TLogWindow;
+    ::Log->BringToView();
+}
+
+void TWindowHost::ClearLog(bool saveFirst)
+{
+    if (!::Log)
+        return;
+    if (saveFirst)
+        ::Log->doCommandSave();
+    ::Log->doCommandClear();
+}

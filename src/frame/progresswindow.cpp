@@ -1,0 +1,85 @@
+#include "frame/progresswindow.h"
+
+#include "core/job.h"
+#include "frame/windowhost.h"
+
+#include <QLabel>
+#include <QPointer>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace {
+QPointer<TProgressWindow> ProgramProgress;
+}
+
+TProgressWindow::TProgressWindow(const QString &title, QWidget *parent)
+    : QDialog(parent, kJobWindowFlags), mBar(new QProgressBar)
+{
+    setWindowTitle(title);
+    mBar->setObjectName("progressBar");
+    mBar->setRange(0, 100);
+    mBar->setValue(0);
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(mBar);
+    setMinimumWidth(336);
+    show();
+}
+
+void TProgressWindow::SetProgress(int percent, const QString &title)
+{
+    mBar->setValue(percent);
+    if (!title.isEmpty())
+        setWindowTitle(title);
+    repaint();
+    ProcessEvents();
+}
+
+void TWindowHost::OpenProgress(const QString &title)
+{
+    CloseProgress();
+    ProgramProgress = new TProgressWindow(title);
+}
+
+void TWindowHost::UpdateProgress(int percent, const QString &title)
+{
+    if (ProgramProgress)
+        ProgramProgress->SetProgress(percent, title);
+}
+
+void TWindowHost::CloseProgress()
+{
+    delete ProgramProgress;
+}
+
+TStopCalculationDialog::TStopCalculationDialog(const QString &message, QWidget *parent)
+    : QDialog(parent, kJobWindowFlags),
+      mMessage(new QLabel(message.isEmpty() ? "Calculation in Progress. " : message))
+{
+    mMessage->setObjectName("message");
+    mMessage->setTextFormat(Qt::PlainText);
+    auto *stop = new QPushButton("Stop");
+    stop->setObjectName("stop");
+    connect(stop, &QPushButton::clicked, this, &QDialog::accept);
+
+    auto *row = new QHBoxLayout;
+    row->addStretch();
+    row->addWidget(new QLabel("Press 'Stop' to cancel."));
+    row->addWidget(stop);
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(mMessage);
+    column->addLayout(row);
+    setMinimumWidth(400);
+    move(200, 200);
+
+    // Within a job the flag may hold a stop that the job hasn't seen yet.
+    if (!TJobGuard::IsRunning())
+        StopFlag = false;
+}
+
+void TStopCalculationDialog::accept()
+{
+    StopFlag = true;
+    mMessage->setText("Canceled...");
+    QDialog::accept();
+}

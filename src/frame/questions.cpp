@@ -1,0 +1,138 @@
+#include "frame/questions.h"
+
+#include "frame/resources.h"
+#include "frame/windowhost.h"
+
+#include <QDialogButtonBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QVBoxLayout>
+
+namespace {
+
+QDialogButtonBox *NewButtons(QDialog *dialog)
+{
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    buttons->setObjectName("buttonBox");
+    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    return buttons;
+}
+
+QLabel *NewLabel(const char *name, const QString &text)
+{
+    auto *label = new QLabel(text);
+    label->setObjectName(name);
+    label->setTextFormat(Qt::PlainText);
+    return label;
+}
+
+bool Run(QDialog &dialog)
+{
+    TEventScope events;
+    return dialog.exec() == QDialog::Accepted;
+}
+
+} // namespace
+
+TTwoButtonDialog::TTwoButtonDialog(const QString &text, const QString &accept, const QString &reject,
+                                   QWidget *parent)
+    : QDialog(parent)
+{
+    setWindowTitle("Tavro");
+    QLabel *const icon = NewLabel("icon", {});
+    icon->setPixmap(ProgramIcon().pixmap(32));
+    QLabel *const question = NewLabel("text", text);
+    question->setWordWrap(true);
+    question->setMinimumWidth(300);
+
+    auto *buttons = NewButtons(this);
+    buttons->button(QDialogButtonBox::Ok)->setText(accept);
+    buttons->button(QDialogButtonBox::Cancel)->setText(reject);
+
+    auto *row = new QHBoxLayout;
+    row->setSpacing(16);
+    row->addWidget(icon, 0, Qt::AlignTop);
+    row->addWidget(question, 1, Qt::AlignTop);
+    auto *column = new QVBoxLayout(this);
+    column->setSpacing(12);
+    column->addLayout(row, 1);
+    column->addWidget(buttons);
+}
+
+bool TWindowHost::Question(const QString &text, const QString &accept, const QString &reject)
+{
+    TTwoButtonDialog dialog(text, accept, reject);
+    return Run(dialog);
+}
+
+TGetNumberDialog::TGetNumberDialog(const QString &heading, const QString &prompt, const QString &value,
+                                   QWidget *parent)
+    : QDialog(parent), mValue(new QLineEdit(value))
+{
+    mValue->setObjectName("valueString");
+    mValue->setMaximumWidth(120);
+    mValue->selectAll();
+    mValue->setFocus();
+
+    auto *column = new QVBoxLayout(this);
+    if (!heading.isEmpty())
+        column->addWidget(NewLabel("firstString", heading));
+    auto *row = new QHBoxLayout;
+    row->addWidget(NewLabel("secondString", prompt), 1);
+    row->addWidget(mValue);
+    column->addLayout(row);
+    column->addWidget(NewButtons(this));
+    setMinimumWidth(295);
+}
+
+QString TGetNumberDialog::Value() const
+{
+    return mValue->text().trimmed();
+}
+
+// A text that is no number counts as 0.
+
+bool TWindowHost::Number(const QString &heading, const QString &prompt, float &value, QWidget *parent)
+{
+    TGetNumberDialog dialog(heading, prompt, QString::number(value, 'g', 6), parent);
+    if (!Run(dialog))
+        return false;
+    value = dialog.Value().toFloat();
+    return true;
+}
+
+bool TWindowHost::Integer(const QString &prompt, int &value, QWidget *parent)
+{
+    TGetNumberDialog dialog({}, prompt, QString::number(value), parent);
+    if (!Run(dialog))
+        return false;
+    value = dialog.Value().toInt();
+    return true;
+}
+
+TCopyImageStackOptionDialog::TCopyImageStackOptionDialog(QWidget *parent)
+    : QDialog(parent), mCopyImage(new QRadioButton("Copy DIsplayed Image"))
+{
+    setWindowTitle("Copy Operation");
+    auto *copyStack = new QRadioButton("Copy Image Volume / Stack");
+    copyStack->setObjectName("copyImageStack");
+    copyStack->setChecked(true);
+    mCopyImage->setObjectName("copyImage");
+
+    auto *group = new QGroupBox;
+    auto *choices = new QVBoxLayout(group);
+    choices->addWidget(copyStack);
+    choices->addWidget(mCopyImage);
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(group);
+    column->addWidget(NewButtons(this));
+}
+
+bool TCopyImageStackOptionDialog::CopyWholeStack() const
+{
+    return !mCopyImage->isChecked();
+}

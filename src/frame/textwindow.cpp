@@ -1,0 +1,197 @@
+#include "frame/textwindow.h"
+
+#include "core/host.h"
+#include "core/programstate.h"
+#include "core/safewriter.h"
+#include "frame/filedialogs.h"
+
+#include <QBuffer>
+#include <QClipboard>
+#include <QDir>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QPlainTextEdit>
+#include <QPrintDialog>
+#include <QPrintPreviewDialog>
+#include <QPrinter>
+#include <QSettings>
+#include <QTextDocumentWriter>
+
+TTextWindow::TTextWindow(const QString &path) : editor(new QPlainTextEdit)
+{
+    setCentralWidget(editor);
+    SetTitle(path.isEmpty() ? "Text Window" : QFileInfo(path).fileName());
+    SetWindowSize(600, 300);
+    SetupMenuCallBacks();
+    editor->setFocus();
+}
+
+void TTextWindow::SetWindowSize(int width, int height)
+{
+    ResizeCanvas(width, height);
+}
+
+bool TTextWindow::IsModified()
+{
+    return editor->document()->isModified();
+}
+
+void TTextWindow::SetModified(bool isModified)
+{
+    editor->document()->setModified(isModified);
+}
+
+// ---- saving
+
+/// In the format that the suffix names, else as plain text.
+static QByteArray WrittenAs(const QTextDocument *document, const QString &suffix)
+{
+    QByteArray format = suffix.toLatin1();
+    if (format.compare("html", Qt::CaseInsensitive) != 0 && format.compare("odt", Qt::CaseInsensitive) != 0)
+        format = "plaintext";
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    QTextDocumentWriter(&buffer, format).write(document);
+    return buffer.data();
+}
+
+bool TTextWindow::fileSave()
+{
+    if (filePath.isEmpty())
+        return fileSaveAs();
+    const QString suffix = QFileInfo(filePath).suffix();
+    QString error;
+    if (!WriteWholeFile(suffix.isEmpty() ? filePath + ".txt" : filePath, WrittenAs(editor->document(), suffix),
+                        &error)) {
+        ShowMessage("The file could not be written:\n" + error);
+        return false;
+    }
+    SetModified(false);
+    return true;
+}
+
+QString TTextWindow::ProposedPath() const
+{
+    return QSettings().value("simulation/opendirectory", QDir::homePath()).toString() + "/untitled";
+}
+
+bool TTextWindow::fileSaveAs()
+{
+    return GetSaveFileName("Save as...", ProposedPath(), filePath, Code("TEXT")) && fileSave();
+}
+
+bool TTextWindow::MaybeSave()
+{
+    if (!IsClosedBySystem() && IsAltKeyDown() && FrontWindow != this)
+        return false;
+    // Embedded texts can't be written back.
+    if (!IsModified() || filePath.startsWith(":/"))
+        return true;
+    switch (AskToSave("The document has been modified.\nDo you want to save your changes?", this)) {
+    case TSaveAnswer::kSave:
+        return fileSave();
+    case TSaveAnswer::kDiscard:
+        SetModified(false);
+        return true;
+    default:
+        return false;
+    }
+}
+
+// ---- printing
+
+void TTextWindow::PrintWithDialog()
+{
+    QPrinter printer(QPrinter::HighResolution);
+    QPrintDialog dialog(&printer, this);
+    dialog.setWindowTitle("Print Document");
+    dialog.setOption(QAbstractPrintDialog::PrintSelection, editor->textCursor().hasSelection());
+    TEventScope events;
+    if (dialog.exec() == QDialog::Accepted)
+        editor->print(&printer);
+}
+
+void TTextWindow::PrintPreview()
+{
+    QPrinter printer(QPrinter::HighResolution);
+    QPrintPreviewDialog preview(&printer, this);
+    connect(&preview, &QPrintPreviewDialog::paintRequested, this, &TTextWindow::PaintPreview);
+    TEventScope events;
+    preview.exec();
+}
+
+void TTextWindow::PaintPreview(QPrinter *printer)
+{
+    editor->print(printer);
+}
+
+void TTextWindow::ExportPdf()
+{
+    QString path;
+    const QString proposal = QFileInfo(ProposedPath()).path() + '/' + windowTitle();
+    if (!ChooseFileToSave("Export PDF", {proposal, "*.pdf", "pdf"}, path))
+        return;
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFormat(QPrinter::PdfFormat);
+    printer.setOutputFileName(path);
+    editor->document()->print(&printer);
+}
+
+// ---- editing
+
+void TTextWindow::doCommandUndo()
+{
+    editor->undo();
+}
+
+void TTextWindow::doCommandRedo()
+{
+    editor->redo();
+}
+
+void TTextWindow::doCommandCut()
+{
+    editor->cut();
+}
+
+void TTextWindow::doCommandCopy()
+{
+    editor->copy();
+}
+
+void TTextWindow::doCommandPaste()
+{
+    editor->paste();
+}
+
+void TTextWindow::doCommandClear()
+{
+    editor->textCursor().removeSelectedText();
+}
+
+void TTextWindow::doCommandSelectAll()
+{
+    editor->selectAll();
+}
+
+// ---- menus
+
+void TTextWindow::on_actionFileMenuAboutToShow()
+{
+    TWindow::on_actionFileMenuAboutToShow();
+    SetActionText("actionSave", "Save \"" + windowTitle() + "\"...");
+    EnableActions({"actionSave"}, editor->document()->isModified() && !editor->document()->isEmpty());
+    EnableActions({"actionSave_As"}, !filePath.isEmpty());
+}
+
+void TTextWindow::on_actionEditMenuAboutToShow()
+{
+    TWindow::on_actionEditMenuAboutToShow();
+    EnableActions({"actionUndo"}, editor->document()->isUndoAvailable());
+    EnableActions({"actionRedo"}, editor->document()->isRedoAvailable());
+    EnableActions({"actionCut", "actionCopy", "actionDelete"}, editor->textCursor().hasSelection());
+    EnableActions({"actionPaste"}, editor->canPaste());
+    EnableActions({"actionPasteInto", "actionDuplicate"}, false);
+    EnableActions({"actionSelect_All"}, !editor->document()->isEmpty());
+}
