@@ -6,6 +6,7 @@
 
 class QCheckBox;
 class QLabel;
+class QLayout;
 class QLineEdit;
 class QRadioButton;
 class QSlider;
@@ -49,11 +50,19 @@ public slots:
     void setSurveyEntireImage(bool on);
 
 private:
-    void BuildControls();
-    void Bind(TImage *image);
-    void BindSlices();
+    QLayout *NewColourRow();
+    QLayout *NewButtonRow();
+    QWidget *NewSliceRow();
+    QLayout *NewSliders();
+    QWidget *NewSurveyBox();
+    QLayout *NewLevels();
+
+    void LoadValues(); ///< from the image
+    void ShowSlices();
     void ShowValues();
-    void Apply();
+    void ShowCurve();
+    void ApplyRange();
+    void Apply(); ///< also rebuilds the palette
     void ChooseSurvey(bool entireImage);
 
     TImage *mImage = nullptr;

@@ -6,6 +6,7 @@ set(sources
   events.cpp
   filedialogs.cpp
   floatingwindow.cpp
+  imagecontrolwindow.cpp
   infowindow.cpp
   logwindow.cpp
   lutdisplay.cpp

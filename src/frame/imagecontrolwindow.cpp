@@ -1,0 +1,474 @@
+#include "frame/imagecontrolwindow.h"
+
+#include "core/numbers.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/colortableframe.h"
+#include "frame/lutdisplay.h"
+#include "frame/resources.h"
+#include "frame/windowhost.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSignalBlocker>
+#include <QSlider>
+#include <QSpinBox>
+
+#include <cmath>
+
+namespace {
+
+TImageControlWindow *Window = nullptr;
+
+QVector<QRgb> GreyRamp()
+{
+    QVector<QRgb> colours(256);
+    for (int i = 0; i < 256; ++i)
+        colours[i] = qRgb(i, i, i);
+    return colours;
+}
+
+QVector<QRgb> Rainbow()
+{
+    QVector<QRgb> colours(256);
+    for (int i = 0; i < 256; ++i)
+        colours[i] = QColor::fromHsvF(i / 255.0, 1, 1).rgb();
+    return colours;
+}
+
+QString LevelText(float value)
+{
+    return QString::number(value, 'g', 6);
+}
+
+template<typename T, typename... TArguments>
+T *NewControl(const char *name, TArguments... arguments)
+{
+    auto *control = new T(arguments...);
+    control->setObjectName(name);
+    return control;
+}
+
+QLabel *Centred(const char *text)
+{
+    auto *label = new QLabel(text);
+    label->setAlignment(Qt::AlignHCenter | Qt::AlignBottom);
+    return label;
+}
+
+} // namespace
+
+TImageControlWindow::TImageControlWindow(QWidget *parent)
+    : TFloatingWindow("Image Control", parent), mGreys(GreyRamp()), mRainbow(Rainbow()), mOutputColours(mGreys)
+{
+    Window = this;
+    setObjectName("TImageControlWindow");
+    QFont small = font();
+    small.setPointSize(8);
+    setFont(small);
+
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(6, 6, 6, 6);
+    column->setSpacing(5);
+    column->addLayout(NewColourRow());
+    column->addLayout(NewButtonRow());
+    column->addWidget(NewSliceRow());
+    column->addLayout(NewSliders());
+    column->addWidget(NewSurveyBox());
+    column->addLayout(NewLevels());
+    setFixedWidth(168);
+}
+
+TImageControlWindow::~TImageControlWindow()
+{
+    Window = nullptr;
+}
+
+TImageControlWindow *TImageControlWindow::Instance()
+{
+    return Window;
+}
+
+// ---- the controls
+
+QLayout *TImageControlWindow::NewColourRow()
+{
+    mColorScale = NewControl<TColorTableFrame>("ColorScale");
+    mColorScale->SetColorTable(&mGreys);
+    mPickColors = NewControl<TColorTableFrame>("PickColors");
+    mPickColors->SetColorTable(&mRainbow);
+    mOutputScale = NewControl<TColorTableDisplayFrame>("OutputScale");
+    mOutputScale->SetColorTable(&mOutputColours);
+    mOutputScale->editable = true;
+    mOutputScale->setCursor(Qt::SizeVerCursor);
+    mOutputScale->setToolTip("Drag to shift the colors.\nDrag with Alt held to paint the picked color.");
+    for (TColorTableFrame *picker : {mColorScale, mPickColors}) {
+        picker->setCursor(PickerCursor());
+        picker->setToolTip("Pick a color");
+        connect(picker, &TColorTableFrame::colorPicked, mOutputScale, &TColorTableFrame::setPickerColor);
+    }
+    connect(mOutputScale, &TColorTableFrame::colorTableChanged, this,
+            &TImageControlWindow::outputColorTableChanged);
+    connect(mOutputScale, &TColorTableFrame::colorTableEntriesChanged, this,
+            &TImageControlWindow::outputColorLUTChanged);
+
+    mDisplayLUT = NewControl<TLUTDisplay>("displayLUT");
+    mDisplayLUT->setToolTip("Drag across a part of the range to spread it");
+
+    auto *row = new QHBoxLayout;
+    row->setSpacing(0);
+    for (TColorTableFrame *strip : {mColorScale, mPickColors, static_cast<TColorTableFrame *>(mOutputScale)})
+        strip->setFixedSize(16, 80);
+    mDisplayLUT->setFixedHeight(80);
+    row->addWidget(mColorScale);
+    row->addWidget(mPickColors);
+    row->addSpacing(10);
+    row->addWidget(mOutputScale);
+    row->addSpacing(4);
+    row->addWidget(mDisplayLUT, 1);
+    return row;
+}
+
+QLayout *TImageControlWindow::NewButtonRow()
+{
+    auto *invert = NewControl<QPushButton>("invert", "Invert");
+    connect(invert, &QPushButton::clicked, this, &TImageControlWindow::invertLUT);
+    auto *reset = NewControl<QPushButton>("reset", "Reset");
+    connect(reset, &QPushButton::clicked, this, &TImageControlWindow::resetLUT);
+    mLogScale = NewControl<QCheckBox>("LogScale", "Log Scale");
+    connect(mLogScale, &QCheckBox::toggled, this, &TImageControlWindow::setLogScale);
+
+    auto *grid = new QGridLayout;
+    grid->setSpacing(4);
+    grid->addWidget(invert, 0, 0);
+    grid->addWidget(reset, 0, 1);
+    grid->addWidget(mLogScale, 1, 0, 1, 2);
+    return grid;
+}
+
+QWidget *TImageControlWindow::NewSliceRow()
+{
+    mSlice = NewControl<QSpinBox>("imageIndex");
+    mSlice->setRange(1, 1);
+    mSlice->setWrapping(true);
+    mSlice->setKeyboardTracking(false);
+    connect(mSlice, QOverload<int>::of(&QSpinBox::valueChanged), this, &TImageControlWindow::setImageSlice);
+    mSliceCount = NewControl<QLabel>("imageDepth_2", "1");
+
+    mSliceRow = new QWidget;
+    mSliceRow->setEnabled(false);
+    auto *row = new QHBoxLayout(mSliceRow);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(new QLabel("Slice "));
+    row->addWidget(mSlice, 1);
+    row->addWidget(new QLabel("of"));
+    row->addWidget(mSliceCount);
+    return mSliceRow;
+}
+
+QLayout *TImageControlWindow::NewSliders()
+{
+    mBrightnessSlider = NewControl<QSlider>("brightness", Qt::Horizontal);
+    mContrastSlider = NewControl<QSlider>("contrast", Qt::Horizontal);
+    for (QSlider *slider : {mBrightnessSlider, mContrastSlider}) {
+        slider->setRange(0, 100);
+        slider->setValue(50);
+    }
+    connect(mBrightnessSlider, &QSlider::valueChanged, this, &TImageControlWindow::brightnessChanged);
+    connect(mContrastSlider, &QSlider::valueChanged, this, &TImageControlWindow::contrastChanged);
+
+    auto *column = new QVBoxLayout;
+    column->setSpacing(0);
+    column->addWidget(Centred("Brightness"));
+    column->addWidget(mBrightnessSlider);
+    column->addWidget(Centred("Contrast"));
+    column->addWidget(mContrastSlider);
+    return column;
+}
+
+QWidget *TImageControlWindow::NewSurveyBox()
+{
+    mEntireImage = NewControl<QRadioButton>("entireImage", "Entire Image");
+    connect(mEntireImage, &QRadioButton::clicked, this, &TImageControlWindow::setSurveyEntireImage);
+    mCrossHair = NewControl<QRadioButton>("crossHair", "Cross Hair");
+    connect(mCrossHair, &QRadioButton::clicked, this, &TImageControlWindow::setSurveyCrossHair);
+
+    auto *box = new QGroupBox("Image Survey Mode");
+    auto *column = new QVBoxLayout(box);
+    column->setContentsMargins(6, 4, 6, 4);
+    column->setSpacing(2);
+    column->addWidget(mEntireImage);
+    column->addWidget(mCrossHair);
+    return box;
+}
+
+QLayout *TImageControlWindow::NewLevels()
+{
+    mMinimum = NewControl<QLabel>("minValue", "0");
+    mMaximum = NewControl<QLabel>("maxValue", "255");
+    mBlackEdit = NewControl<QLineEdit>("black", "0");
+    mWhiteEdit = NewControl<QLineEdit>("white", "255");
+    auto *apply = NewControl<QPushButton>("apply", "Apply B/W Values");
+    connect(apply, &QPushButton::clicked, this, &TImageControlWindow::setBlackWhiteLevels);
+    for (QLineEdit *edit : {mBlackEdit, mWhiteEdit})
+        connect(edit, &QLineEdit::returnPressed, this, &TImageControlWindow::setBlackWhiteLevels);
+
+    auto *grid = new QGridLayout;
+    grid->setSpacing(4);
+    grid->setColumnStretch(1, 1);
+    int row = 0;
+    for (const auto &[text, control] : {std::pair<const char *, QWidget *>{"Min", mMinimum},
+                                        {"Max", mMaximum},
+                                        {"Black", mBlackEdit},
+                                        {"White", mWhiteEdit}}) {
+        grid->addWidget(new QLabel(text), row, 0);
+        grid->addWidget(control, row++, 1);
+    }
+    grid->addWidget(apply, row, 0, 1, 2);
+    return grid;
+}
+
+// ---- binding
+
+void TImageControlWindow::SetImage(TImage *image, bool force)
+{
+    if (image && (image->displayImage.isNull() || (image == mImage && !force)))
+        return;
+    mImage = image;
+    if (image)
+        LoadValues();
+}
+
+void TImageControlWindow::Forget(TImage *image)
+{
+    if (mImage == image)
+        mImage = nullptr;
+}
+
+void TImageControlWindow::LoadValues()
+{
+    mContrast = mImage->contrast;
+    mBrightness = mImage->brightness;
+    mBlack = mSavedBlack = mImage->displayMin;
+    mWhite = mSavedWhite = mImage->displayMax;
+    mMinimum->setText(LevelText(mImage->array.Min()));
+    mMaximum->setText(LevelText(mImage->array.Max()));
+    ShowSlices();
+    ShowValues();
+}
+
+void TImageControlWindow::ShowSlices()
+{
+    int count = 1, current = 0;
+    if (const auto *section = dynamic_cast<TSectionImage *>(mImage)) {
+        count = section->volume->nz;
+        current = section->volume->currentSection;
+    } else if (const auto *member = dynamic_cast<TStackImage *>(mImage); member && member->stack) {
+        count = member->stack->Count();
+        current = member->stack->currentIndex;
+    }
+    mSliceRow->setEnabled(count > 1);
+    // A shorter range alone would already choose another slice.
+    const QSignalBlocker quiet(mSlice);
+    mSlice->setRange(1, count);
+    mSlice->setValue(current + 1);
+    mSliceCount->setText(QString::number(count));
+}
+
+void TImageControlWindow::ShowValues()
+{
+    const QSignalBlocker quiet[] = {QSignalBlocker(mBrightnessSlider), QSignalBlocker(mContrastSlider),
+                                    QSignalBlocker(mLogScale)};
+    mBrightnessSlider->setValue(RoundToInt(100 * mBrightness));
+    mContrastSlider->setValue(RoundToInt(100 * std::atan(std::abs(mContrast)) / HalfPi));
+    mLogScale->setChecked(mImage->spectrumFlag);
+    mBlackEdit->setText(LevelText(mBlack));
+    mWhiteEdit->setText(LevelText(mWhite));
+    (mImage->displayRangeMode == 1 ? mEntireImage : mCrossHair)->setChecked(true);
+
+    if (mImage->palette)
+        for (int i = 0; i < mOutputColours.size(); ++i)
+            mOutputColours[i] = mImage->palette->colours.value(mImage->outputLut[i]);
+    mOutputScale->UpdateColorTable();
+    ShowCurve();
+}
+
+void TImageControlWindow::ShowCurve()
+{
+    mDisplayLUT->histogram = mImage->histogram;
+    mDisplayLUT->updateDisplayLimits(mBlack, mWhite);
+    mDisplayLUT->updateBrightnessAndContrast(mContrast, mBrightness);
+}
+
+// ---- changes by the user
+
+void TImageControlWindow::ApplyRange()
+{
+    mImage->SetDisplayRange(mContrast, mBrightness, mBlack, mWhite);
+    mImage->UpdateWidget();
+    ShowCurve();
+}
+
+void TImageControlWindow::Apply()
+{
+    ApplyRange();
+    // Colours that the user painted belong to the old range.
+    mImage->ReapplyPalette();
+}
+
+void TImageControlWindow::SetLevels(float black, float white)
+{
+    mBlack = black;
+    mWhite = white;
+    if (!mImage)
+        return;
+    Apply();
+    ShowValues();
+}
+
+void TImageControlWindow::contrastChanged(int position)
+{
+    // The slider turns the curve: 50 is 45 degrees, contrast 1.
+    const auto contrast = std::copysign(float(std::tan(HalfPi * position / 100)), mContrast);
+    if (!mImage || std::abs(mContrast - contrast) <= 0.001f)
+        return;
+    mContrast = contrast;
+    Apply();
+}
+
+void TImageControlWindow::brightnessChanged(int position)
+{
+    const float brightness = position / 100.0f;
+    if (!mImage || std::abs(mBrightness - brightness) <= 0.01f)
+        return;
+    mBrightness = brightness;
+    Apply();
+}
+
+void TImageControlWindow::invertLUT()
+{
+    if (!mImage)
+        return;
+    mContrast = -mContrast;
+    Apply();
+    ShowValues();
+}
+
+void TImageControlWindow::resetLUT()
+{
+    if (!mImage)
+        return;
+    mContrast = 1;
+    mBrightness = 0.5f;
+    mOutputScale->ResetColorTable();
+    SetLevels(mSavedBlack, mSavedWhite);
+}
+
+void TImageControlWindow::setBlackWhiteLevels()
+{
+    if (!mImage)
+        return;
+    mBlack = mBlackEdit->text().trimmed().toFloat();
+    mWhite = mWhiteEdit->text().trimmed().toFloat();
+    ApplyRange();
+    ShowValues();
+}
+
+void TImageControlWindow::setLogScale(bool on)
+{
+    if (!mImage)
+        return;
+    mImage->spectrumFlag = on;
+    mImage->UpdateDisplay(true);
+    mImage->UpdateWidget();
+    // The logarithm has a range of its own.
+    LoadValues();
+}
+
+void TImageControlWindow::setSurveyCrossHair(bool on)
+{
+    ChooseSurvey(!on);
+}
+
+void TImageControlWindow::setSurveyEntireImage(bool on)
+{
+    ChooseSurvey(on);
+}
+
+void TImageControlWindow::ChooseSurvey(bool entireImage)
+{
+    if (!mImage)
+        return;
+    const auto &range = entireImage ? mImage->entireImageRange : mImage->crossHairRange;
+    mSavedBlack = range[0];
+    mSavedWhite = range[1];
+    mImage->SetDisplayRangeMode(entireImage);
+    SetLevels(mSavedBlack, mSavedWhite);
+}
+
+void TImageControlWindow::outputColorTableChanged()
+{
+    if (mImage)
+        mImage->SetColorTable(mOutputScale->displayedColours);
+}
+
+void TImageControlWindow::outputColorLUTChanged()
+{
+    if (!mImage)
+        return;
+    std::copy(mOutputScale->indexMap.begin(), mOutputScale->indexMap.end(), mImage->outputLut.begin());
+    mImage->ApplyColorLUT();
+}
+
+void TImageControlWindow::setImageSlice(int number)
+{
+    if (number < 1 || number > mSlice->maximum())
+        return;
+    if (const auto *section = dynamic_cast<TSectionImage *>(mImage)) {
+        TImage3D *const volume = section->volume;
+        volume->SetSection(number - 1);
+        mImage = volume->SectionImage();
+    } else if (const auto *member = dynamic_cast<TStackImage *>(mImage); member && member->stack) {
+        TImageStack *const stack = member->stack;
+        stack->SetCurrentImage(number - 1);
+        mImage = stack->currentImage;
+    } else {
+        return;
+    }
+    if (!mImage)
+        return;
+    mImage->UpdateWidget();
+    ShowInfoOfObject(mImage);
+    LoadValues();
+    TView *const view = mImage->View();
+    if (view && view->Kind() == Code("iwnd")) {
+        TMessage message{nullptr, Code("chIM"), mImage};
+        if (auto *sender = dynamic_cast<TCommander *>(view))
+            sender->BroadcastMessage(&message);
+    }
+}
+
+// ---- what the rest of the program says
+
+void TWindowHost::ImageChanged(TImage *image, bool force)
+{
+    if (Window)
+        Window->SetImage(image, force);
+}
+
+void TWindowHost::ImageRange(float black, float white)
+{
+    if (Window)
+        Window->SetLevels(black, white);
+}
+
+void TWindowHost::ImageGone(TImage *image)
+{
+    if (Window)
+        Window->Forget(image);
+}
