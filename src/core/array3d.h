@@ -16,6 +16,18 @@ public:
 
     TArray3D() = default;
     TArray3D(int nx, int ny, int nz, int kind, const float *values = nullptr);
+    /// Without values, for those who write every one of them.
+    static TArray3D Unfilled(int nx, int ny, int nz, int kind)
+    {
+        TArray3D array;
+        array.nx = nx;
+        array.ny = ny;
+        array.nz = nz;
+        array.count = qint64(nx) * ny * nz;
+        array.isComplex = kind == TArray::kComplex;
+        array.data = TPixelBlock(array.FloatCount());
+        return array;
+    }
     TArray3D(const TArray3D &real, const TArray3D &imaginary);
     TArray3D(const TArray3D &source, const VoxelBox &box); ///< not clipped
     TArray3D(const TArray3D &) = default;

@@ -55,6 +55,11 @@ void PixelsToFloats(const void *buffer, qint64 count, int typeCode, float *targe
     }
 }
 
+qint64 TolerableGap(int width, int height)
+{
+    return std::min<qint64>(width, qint64(width) * height / 16);
+}
+
 bool ReadPixels(TFileReader &file, qint64 offset, qint64 count, int typeCode, bool swap, float *target,
                 qint64 mayMiss)
 {

@@ -104,8 +104,9 @@ public:
 
     void Draw(QPainter *painter) override; ///< through the section image
     void SetWidget(TView *window) override;
-    void Show(TView *owner = nullptr);   ///< imagewindow/show.cpp
-    bool SaveAsMRC(const QString &path); ///< fileformats/mrc.cpp
+    void Show(TView *owner = nullptr); ///< imagewindow/show.cpp
+    /// As TImageStack::SaveAsMRC (fileformats/mrc.cpp).
+    TSaveResult SaveAsMRC(const QString &path);
 
     TArray3D voxels;
     int nx = 0, ny = 0, nz = 0;

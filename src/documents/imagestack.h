@@ -60,9 +60,11 @@ public:
     void Show();
 
     // --- files (fileformats/mrc.cpp, stacksave.cpp, stackoutput.cpp)
-    bool SaveAsMRC(const QString &path);
-    bool SaveAsRawFiles(const QString &path); ///< numbered series
-    bool SaveAsTIFFFiles(const QString &path);
+    //     A suffix that is not one of MRC files is replaced; the user is asked before that
+    //     hits another file. Nothing here reports a failure: the caller does.
+    TSaveResult SaveAsMRC(const QString &path);
+    TSaveResult SaveAsRawFiles(const QString &path); ///< numbered series
+    TSaveResult SaveAsTIFFFiles(const QString &path);
     bool SaveAsMovie(const QString &path, float duration);
     QString MakeOutputName(const QString &label) const;
     bool OpenOutputMRCFile(const QString &path);
