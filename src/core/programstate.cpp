@@ -7,7 +7,6 @@ TPointerList GraphWindowList;
 TPointerList ScriptWindowList;
 QPointer<TTable> MostRecentTable;
 
-std::bitset<500> WindowTagTable;
 std::bitset<100> ImageUntitledNumbers;
 std::bitset<100> ScriptUntitledNumbers;
 

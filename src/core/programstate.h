@@ -22,7 +22,6 @@ extern TPointerList GraphWindowList;
 extern TPointerList ScriptWindowList;
 extern QPointer<TTable> MostRecentTable;
 
-extern std::bitset<500> WindowTagTable;        ///< tags in use
 extern std::bitset<100> ImageUntitledNumbers;  ///< numbers of untitled windows in use
 extern std::bitset<100> ScriptUntitledNumbers;
 

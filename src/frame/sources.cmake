@@ -19,4 +19,14 @@ set(sources
   textwindow.cpp
   timebar.cpp
   toolwindow.cpp
+  look.cpp
+  menuform.cpp
+  recentfiles.cpp
+  recordform.cpp
+  screen.cpp
+  window.cpp
+  windowcommands.cpp
+  windowinput.cpp
+  windowlist.cpp
+  windowmenus.cpp
 )

@@ -152,12 +152,7 @@ public slots:
     virtual void doCommandUndo() {}
     virtual void doCommandRedo() {}
     virtual void doCommandSaveScreen() {}
-    void exit(); ///< these forward to the application
-    void doCommandNewImage();
-    void doCommandOpenImage();
-    void doCommandNewScriptFile();
-    void doCommandOpenScriptFile();
-    void doCommandOpenLogWindow();
+    void exit(); ///< quits the application
 
     // --- menus about to show: enable, check and name their entries
     virtual void on_actionFileMenuAboutToShow();
@@ -203,7 +198,8 @@ protected:
 
 private:
     TCanvas *Canvas() const; ///< none when the window shows a widget of its own
-    int FreeTag() const;
+    bool PressWithTool(int tool, const QPoint &position);
+    void DragObjects(QMouseEvent *event, const QPoint &step);
     void Leave();
 
     std::unique_ptr<TMenuForm> mForm;

@@ -1,30 +1,38 @@
 #pragma once
 
+#include <QCursor>
 #include <QRect>
 #include <QString>
+
+#include <optional>
 
 class QWidget;
 class TImage;
 class TWindow;
 
-// The entries of all document windows in every Windows menu. Nothing without an
-// application object.
+// The entries of all document windows in every Windows menu.
 void AddWindowToMenus(TWindow *window);
 void RemoveWindowFromMenus(TWindow *window);
 void CheckWindowInMenus(TWindow *window);
 void RenameWindowInMenus(TWindow *window);
-void ApplyToolCursorToWindows();
 
+/// The cursor of a tool; some tools leave the cursor as it is.
+std::optional<QCursor> ToolCursor(int tool, bool zoomingOut = false);
+void ApplyToolCursorToWindows(); ///< of the current tool
+
+// Tool palette, Image Control and Info window. They are shown unless a document
+// window fills the screen or the user works in another program.
+void AddToolWindow(QWidget *window);
 void HideToolWindows();
 void ShowToolWindows();
+void SetProgramInactive(bool inactive);
 
 TImage *FindImageByTitle(const QString &name); ///< ignores case, oldest window first
 TImage *FindImageByTag(const QString &tag);
 int WindowObjectCount(const TWindow *window);
 
-void InsertScriptFileActions(TWindow *window); ///< two entries before Print
 void UpdateRecentFileActions(TWindow *window);
-void AddRecentFile(const QString &path); ///< newest first, at most 8
+void AddRecentFile(const QString &path); ///< newest first, at most 8; in all menus
 void LoadOpenDirectory();                ///< default folder from the settings, else home
 
 QRect AvailableScreenGeometry();
@@ -34,5 +42,5 @@ void ResizeWindowKeepingOrigin(QWidget *widget, int width, int height);
 void ApplyDarkLook();
 void ClearDarkLook();
 bool DarkThemeSupported();
-bool SystemUsesDarkTheme(); ///< tests may override it with SetDarkThemeForTests
-void SetDarkThemeForTests(bool dark);
+bool SystemUsesDarkTheme();
+void SetDarkThemeForTests(bool dark); ///< what both of them say from now on

@@ -1,0 +1,363 @@
+#include "frame/window.h"
+
+#include "core/host.h"
+#include "core/job.h"
+#include "core/lists.h"
+#include "core/programstate.h"
+#include "displayobjects/annotations.h"
+#include "displayobjects/selection.h"
+#include "frame/menuform.h"
+#include "frame/windowlist.h"
+
+#include <QCloseEvent>
+#include <QFile>
+#include <QMenuBar>
+#include <QPainter>
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr int kLargestTag = 499;
+
+/// Where the next window opens. Each axis starts again at a place of its own.
+QPoint NextCascadePosition()
+{
+    const QPoint position = CascadePosition;
+    CascadePosition += QPoint(20, 20);
+    if (CascadePosition.x() > 960)
+        CascadePosition.setX(180);
+    if (CascadePosition.y() > 700)
+        CascadePosition.setY(90);
+    return position;
+}
+
+bool IsTagInUse(int tag, const TWindow *except = nullptr)
+{
+    for (int i = 0; i < WindowList.Count(); ++i) {
+        const auto *window = static_cast<const TWindow *>(WindowList.ItemAt(i));
+        if (window != except && window->WindowTag() == tag)
+            return true;
+    }
+    return false;
+}
+
+int LowestFreeTag()
+{
+    for (int tag = 0; tag <= kLargestTag; ++tag)
+        if (!IsTagInUse(tag))
+            return tag;
+    return -1;
+}
+
+} // namespace
+
+TWindow::TWindow()
+{
+    setCentralWidget(new TCanvas(this));
+    mForm = std::make_unique<TMenuForm>(this);
+    setObjectName("TWindow");
+    setWindowTitle("Window");
+    setMouseTracking(true);
+    setFocusPolicy(Qt::ClickFocus);
+    setAttribute(Qt::WA_DeleteOnClose);
+    setAttribute(Qt::WA_QuitOnClose, false);
+    setGeometry({NextCascadePosition(), QSize(750, 620)});
+
+    // Queued, since the change of the look must not come in the middle of a paint event.
+    connect(this, &TWindow::backgroundModeChanged, this, &TWindow::handleBackgroundChanged,
+            Qt::QueuedConnection);
+    WindowList.Append(this);
+    AddWindowToMenus(this);
+    setFocus();
+    FrontWindow = this;
+}
+
+TWindow::~TWindow()
+{
+    // The objects may ask their view while they go.
+    displayObjects.reset();
+    selection.reset();
+    Leave();
+}
+
+/// A window gives up its tag, its place in the lists and its menu entries when it
+/// is closed, though it is deleted later: its successor may have the same tag.
+void TWindow::Leave()
+{
+    if (std::exchange(mLeft, true))
+        return;
+    RemoveWindowFromMenus(this);
+    WindowList.Remove(this);
+    if (FrontWindow == this)
+        FrontWindow = nullptr;
+    if (fullScreen)
+        ShowToolWindows();
+}
+
+void TWindow::Redraw()
+{
+    Widget()->update();
+}
+
+void TWindow::CloseWindow()
+{
+    close();
+}
+
+bool TWindow::MaybeSave()
+{
+    return true;
+}
+
+bool TWindow::LoadFile(const QString &path)
+{
+    QFile file(path);
+    if (file.open(QIODevice::ReadOnly))
+        return true;
+    ShowMessage("Unable to open file\n" + file.errorString());
+    return false;
+}
+
+void TWindow::AssignWindowTag(int n)
+{
+    if (n > kLargestTag) {
+        ShowMessage("Please use a window tag in the range 0-499");
+        n = kLargestTag;
+    }
+    if (n < 0 || (!SharesTags() && IsTagInUse(n, this)))
+        n = LowestFreeTag();
+    if (n < 0)
+        return;
+    mTag = n;
+    tagText = TagLetter() + QString::number(n);
+}
+
+void TWindow::SetWindowTag(int n)
+{
+    AssignWindowTag(n);
+    SetTitle(tagText + " : " + DocumentName());
+}
+
+void TWindow::SetTitle(const QString &title)
+{
+    setWindowTitle(title);
+    RenameWindowInMenus(this);
+}
+
+QPoint TWindow::GetWindowPosition() const
+{
+    return geometry().topLeft();
+}
+
+void SetWindowPosition(TWindow *window, const QPoint &position)
+{
+    QRect place = window->geometry();
+    place.setTopLeft(position);
+    window->setGeometry(place);
+}
+
+TCanvas *TWindow::Canvas() const
+{
+    return qobject_cast<TCanvas *>(centralWidget());
+}
+
+QWidget *TWindow::Widget() const
+{
+    if (QWidget *const canvas = Canvas())
+        return canvas;
+    return const_cast<TWindow *>(this);
+}
+
+QSize TWindow::CanvasSize() const
+{
+    // Asked before the first layout too, when the canvas has no size yet.
+    return {width(), height() - mForm->BarHeight(width())};
+}
+
+void TWindow::ResizeCanvas(int width, int height)
+{
+    resize(width, height + mForm->BarHeight(width));
+}
+
+QRect TWindow::GetViewRect() const
+{
+    return {QPoint(0, 0), CanvasSize()};
+}
+
+void TWindow::GetViewSize(float &width, float &height) const
+{
+    const QSize size = CanvasSize();
+    width = float(size.width());
+    height = float(size.height());
+}
+
+void TWindow::ResetZoom()
+{
+    zoom = 1;
+    xOffset = yOffset = 0;
+    Widget()->update();
+}
+
+void TWindow::AddDisplayObject(TObject *object)
+{
+    if (!displayObjects)
+        displayObjects = std::make_unique<TDisplayObjectList>();
+    displayObjects->Append(object);
+    object->SetWidget(this);
+    currentObject = object;
+}
+
+void TWindow::RemoveDisplayObject(TObject *object)
+{
+    if (!displayObjects || displayObjects->IndexOf(object) < 0)
+        return;
+    ForgetObject(object);
+    displayObjects->Remove(object);
+    Widget()->update();
+}
+
+void TWindow::ForgetObject(TObject *object)
+{
+    if (currentObject == object)
+        currentObject = nullptr;
+}
+
+void TWindow::SetSelection(TSelection *newSelection)
+{
+    if (newSelection == selection.get())
+        return;
+    selection.reset(newSelection);
+    Widget()->update();
+}
+
+void TWindow::DeleteSelectedObjects()
+{
+    if (!displayObjects)
+        return;
+    while (TObject *object = displayObjects->FindSelected())
+        RemoveDisplayObject(object);
+    currentObject = nullptr;
+    Widget()->update();
+}
+
+void TWindow::DeselectAll()
+{
+    if (!displayObjects)
+        return;
+    for (TObject *object : *displayObjects)
+        object->SetSelected(false);
+    currentObject = nullptr;
+    Widget()->update();
+}
+
+void TWindow::SelectAll()
+{
+    if (!displayObjects)
+        return;
+    for (TObject *object : *displayObjects)
+        object->SetSelected(true);
+    currentObject = displayObjects->OldestItem();
+    Widget()->update();
+}
+
+bool TWindow::AnySelected() const
+{
+    return displayObjects && displayObjects->FindSelected();
+}
+
+void TWindow::MoveSelectedObjects(int dx, int dy)
+{
+    if (!displayObjects || (dx == 0 && dy == 0))
+        return;
+    for (TObject *object : *displayObjects)
+        if (object->IsSelected())
+            object->MoveBy(dx, dy);
+    Widget()->update();
+}
+
+TAnnotation *TWindow::FindAnnotation(int number) const
+{
+    if (!displayObjects)
+        return nullptr;
+    const auto found = std::find_if(displayObjects->rbegin(), displayObjects->rend(), [number](TObject *object) {
+        const auto *annotation = dynamic_cast<const TAnnotation *>(object);
+        return annotation && annotation->number == number;
+    });
+    return found == displayObjects->rend() ? nullptr : static_cast<TAnnotation *>(*found);
+}
+
+void TWindow::DrawDisplayObjects(QPainter *painter)
+{
+    if (!displayObjects)
+        return;
+    for (TObject *object : *displayObjects)
+        object->Draw(painter);
+}
+
+void TWindow::bringToFront()
+{
+    if (isMinimized())
+        setWindowState(windowState() & ~Qt::WindowMinimized);
+    activateWindow();
+    raise();
+    FrontWindow = this;
+}
+
+void TWindow::handleBackgroundChanged(int mode)
+{
+    if (mode != backgroundMode) {
+        if (mode == 0)
+            ClearDarkLook();
+        else if (DarkThemeSupported() && SystemUsesDarkTheme())
+            ApplyDarkLook();
+    }
+    backgroundMode = mode;
+}
+
+void TWindow::closeEvent(QCloseEvent *event)
+{
+    // The job on the stack may work on this window; it goes when the job has ended.
+    // A job that closes windows itself, as scripts do, knows what it does.
+    if (TJobGuard::IsRunning() && IsProcessingEvents()) {
+        event->ignore();
+        if (!std::exchange(mWaitsForJob, true))
+            TJobGuard::WhenIdle(this, [this] {
+                mWaitsForJob = false;
+                close();
+            });
+        return;
+    }
+    mClosedBySystem = event->spontaneous();
+    const bool closes = MaybeSave();
+    mClosedBySystem = false;
+    event->setAccepted(closes);
+    if (closes)
+        Leave();
+}
+
+void TWindow::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ActivationChange) {
+        if (isActiveWindow()) {
+            FrontWindow = this;
+            UpdateMenus();
+            CheckWindowInMenus(this);
+            ApplyToolCursorToWindows();
+        } else {
+            // The release of a key that is held now goes to another window.
+            ReadModifiers(Qt::NoModifier);
+        }
+    } else if (event->type() == QEvent::WindowStateChange && !isMinimized()) {
+        maximized = isMaximized();
+        if (fullScreen != isFullScreen()) {
+            fullScreen = isFullScreen();
+            if (fullScreen)
+                HideToolWindows();
+            else
+                ShowToolWindows();
+        }
+    }
+    QMainWindow::changeEvent(event);
+}

@@ -1,0 +1,102 @@
+#include "frame/window.h"
+
+#include "core/clipboard.h"
+#include "documents/image.h"
+
+#include <QApplication>
+#include <QMetaMethod>
+#include <QPainter>
+#include <QPrintDialog>
+#include <QPrinter>
+
+#include <algorithm>
+
+namespace {
+
+/// The slot without arguments of this name, or an invalid one.
+QMetaMethod FindSlot(const QObject *object, const QByteArray &name)
+{
+    const QMetaObject *const type = object->metaObject();
+    return type->method(type->indexOfMethod(name + "()"));
+}
+
+const struct {
+    TCode code;
+    void (TWindow::*command)();
+} kCodes[] = {
+    {Code("clos"), &TWindow::doCommandClose},     {Code("clea"), &TWindow::doCommandClear},
+    {Code("cut "), &TWindow::doCommandCut},       {Code("copy"), &TWindow::doCommandCopy},
+    {Code("past"), &TWindow::doCommandPaste},     {Code("PAST"), &TWindow::doCommandPasteInto},
+    {Code("dupl"), &TWindow::doCommandDuplicate}, {Code("sall"), &TWindow::doCommandSelectAll},
+    {Code("save"), &TWindow::doCommandSave},      {Code("svas"), &TWindow::doCommandSaveAs},
+    {Code("undo"), &TWindow::doCommandUndo},      {Code("redo"), &TWindow::doCommandRedo},
+    {Code("prnt"), &TWindow::doCommandPrint},
+};
+
+} // namespace
+
+bool TWindow::HasCommand(const QByteArray &name) const
+{
+    return FindSlot(this, name).isValid() || FindSlot(qApp, name).isValid();
+}
+
+bool TWindow::RunCommand(const QByteArray &name)
+{
+    for (QObject *receiver : {static_cast<QObject *>(this), static_cast<QObject *>(qApp)})
+        if (const QMetaMethod slot = FindSlot(receiver, name); slot.isValid())
+            return slot.invoke(receiver, Qt::DirectConnection);
+    return false;
+}
+
+bool TWindow::handleCommand(int code)
+{
+    const auto found = std::find_if(std::begin(kCodes), std::end(kCodes),
+                                    [code](const auto &row) { return row.code == TCode(code); });
+    if (found == std::end(kCodes))
+        return false;
+    (this->*found->command)();
+    return true;
+}
+
+void TWindow::exit()
+{
+    QMetaObject::invokeMethod(qApp, "quitApplication");
+}
+
+void TWindow::doCommandClose()
+{
+    CloseWindow();
+}
+
+void TWindow::doCommandSelectAll()
+{
+    SelectAll();
+}
+
+/// A copied image opens in a window of its own.
+void TWindow::doCommandPaste()
+{
+    TObject *const copied = InternalClipboard.OldestItem();
+    if (!copied || copied->GetType() != Code("imag"))
+        return;
+    const auto image = TRef<TImage>::Adopt(new TImage(*static_cast<TImage *>(copied)));
+    image->SetName("untitled");
+    image->Show();
+}
+
+/// The window with all that it shows, as large as it fits on the page, in its middle.
+void TWindow::doCommandPrint()
+{
+    QPrinter printer(QPrinter::HighResolution);
+    QPrintDialog dialog(&printer, this);
+    dialog.setWindowTitle(tr("Print Document"));
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const QRectF page = printer.pageRect(QPrinter::DevicePixel), paper = printer.paperRect(QPrinter::DevicePixel);
+    const double scale = std::min(page.width() / width(), page.height() / height());
+    QPainter painter(&printer);
+    painter.translate(paper.x() + page.width() / 2, paper.y() + page.height() / 2);
+    painter.scale(scale, scale);
+    painter.translate(-(width() / 2), -(height() / 2));
+    render(&painter);
+}

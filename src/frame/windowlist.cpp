@@ -1,0 +1,186 @@
+#include "frame/windowlist.h"
+
+#include "core/host.h"
+#include "core/lists.h"
+#include "core/programstate.h"
+#include "documents/image.h"
+#include "frame/window.h"
+
+#include <QAction>
+#include <QBitmap>
+#include <QCursor>
+#include <QMenu>
+#include <QPointer>
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+std::vector<TWindow *> ListedWindows()
+{
+    std::vector<TWindow *> windows;
+    for (int i = 0; i < WindowList.Count(); ++i)
+        windows.push_back(static_cast<TWindow *>(WindowList.ItemAt(i)));
+    return windows;
+}
+
+QMenu *WindowsMenu(const TWindow *window)
+{
+    return window->MenuAction("menuWindows")->menu();
+}
+
+std::vector<QPointer<QWidget>> ToolWindows;
+bool ToolWindowsHidden = false; ///< a window fills the screen
+bool ProgramInactive = false;
+
+void ShowOrHideToolWindows()
+{
+    for (QWidget *window : ToolWindows)
+        if (window)
+            window->setVisible(!ToolWindowsHidden && !ProgramInactive);
+}
+
+/// A cursor drawn in black and white, with the hot spot in its middle.
+QCursor PictureCursor(const char *name)
+{
+    QPixmap picture(name);
+    if (picture.isNull())
+        return Qt::ArrowCursor;
+    const QBitmap mask(":/Images/zoomCursorMask.png");
+    if (mask.size() == picture.size())
+        picture.setMask(mask);
+    return QCursor(picture);
+}
+
+} // namespace
+
+// One action stands for a window in all Windows menus.
+
+void AddWindowToMenus(TWindow *window)
+{
+    if (window->windowsMenuAction)
+        return;
+    auto *const entry = new QAction(window);
+    entry->setCheckable(true);
+    QObject::connect(entry, &QAction::triggered, window, &TWindow::bringToFront);
+    window->windowsMenuAction = entry;
+    for (TWindow *other : ListedWindows()) {
+        if (other != window)
+            WindowsMenu(window)->addAction(other->windowsMenuAction);
+        if (other != window)
+            WindowsMenu(other)->addAction(entry);
+    }
+    WindowsMenu(window)->addAction(entry);
+    RenameWindowInMenus(window);
+    CheckWindowInMenus(window);
+}
+
+void RemoveWindowFromMenus(TWindow *window)
+{
+    delete window->windowsMenuAction;
+    window->windowsMenuAction = nullptr;
+}
+
+void CheckWindowInMenus(TWindow *window)
+{
+    if (!window->windowsMenuAction)
+        return;
+    for (TWindow *listed : ListedWindows())
+        listed->windowsMenuAction->setChecked(listed == window);
+}
+
+void RenameWindowInMenus(TWindow *window)
+{
+    if (window->windowsMenuAction)
+        window->windowsMenuAction->setText(window->windowTitle().replace('&', "&&"));
+}
+
+std::optional<QCursor> ToolCursor(int tool, bool zoomingOut)
+{
+    switch (tool) {
+    case kZoomTool: {
+        static const QCursor in = PictureCursor(":/Images/zoomUpCursor.png");
+        static const QCursor out = PictureCursor(":/Images/zoomDownCursor.png");
+        return zoomingOut ? out : in;
+    }
+    case kRectangleSelectionTool:
+    case kPolygonSelectionTool:
+    case kRulerTool:
+    case kOvalSelectionTool:
+    case kLineTool:
+    case kLineTraceTool:
+        return Qt::CrossCursor;
+    case 10:
+        return Qt::WhatsThisCursor;
+    case kPointerTool:
+    case kLatticeTool:
+    case kSpotMaskTool:
+    case kLatticeMaskTool:
+    case kAnnularMaskTool:
+    case kWedgeMaskTool:
+    case kLineMaskTool:
+        return Qt::ArrowCursor;
+    case kHandTool:
+        return Qt::OpenHandCursor;
+    default:
+        return {};
+    }
+}
+
+void ApplyToolCursorToWindows()
+{
+    const std::optional<QCursor> cursor = ToolCursor(CurrentTool());
+    if (!cursor)
+        return;
+    for (TWindow *window : ListedWindows())
+        if (window->Widget() != window)
+            window->Widget()->setCursor(*cursor);
+}
+
+void AddToolWindow(QWidget *window)
+{
+    ToolWindows.push_back(window);
+    ShowOrHideToolWindows();
+}
+
+void HideToolWindows()
+{
+    ToolWindowsHidden = true;
+    ShowOrHideToolWindows();
+}
+
+void ShowToolWindows()
+{
+    ToolWindowsHidden = false;
+    ShowOrHideToolWindows();
+}
+
+void SetProgramInactive(bool inactive)
+{
+    ProgramInactive = inactive;
+    ShowOrHideToolWindows();
+}
+
+TImage *FindImageByTitle(const QString &name)
+{
+    for (const TWindow *window : ListedWindows())
+        if (TImage *const image = window->ShownImage())
+            if (image->name.compare(name, Qt::CaseInsensitive) == 0)
+                return image;
+    return nullptr;
+}
+
+TImage *FindImageByTag(const QString &tag)
+{
+    for (const TWindow *window : ListedWindows())
+        if (TImage *const image = window->ShownImage())
+            if (window->tagText.compare(tag, Qt::CaseInsensitive) == 0)
+                return image;
+    return nullptr;
+}
+
+int WindowObjectCount(const TWindow *window)
+{
+    return window->displayObjects ? window->displayObjects->Count() : 0;
+}

@@ -1,0 +1,281 @@
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include "core/job.h"
+#include "core/lists.h"
+#include "core/object.h"
+#include "core/programstate.h"
+#include "frame/window.h"
+#include "frame/windowlist.h"
+
+#include <QMenu>
+#include <QMenuBar>
+
+namespace {
+
+/// Tells what reaches the handlers of a window.
+class TProbeWindow : public TWindow {
+public:
+    TProbeWindow() { SetupMenuCallBacks(); }
+    bool MaybeSave() override
+    {
+        ++asked;
+        return mayClose;
+    }
+
+    int asked = 0;
+    bool mayClose = true;
+    QPoint pressed, wheeled;
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        pressed = event->pos();
+        TWindow::mousePressEvent(event);
+    }
+    void wheelEvent(QWheelEvent *event) override
+    {
+        wheeled = event->position().toPoint();
+        TWindow::wheelEvent(event);
+    }
+};
+
+class TBox : public TObject {
+public:
+    explicit TBox(const QRect &rect) { bounds = rect; }
+    TObject *Clone() override { return new TBox(bounds); }
+    bool MousePress(QMouseEvent *, int) override
+    {
+        selected = true;
+        return true;
+    }
+};
+
+void Turn(QWidget *widget, const QPoint &position, int delta)
+{
+    QWheelEvent event(position, widget->mapToGlobal(position), {}, {0, delta}, Qt::NoButton, Qt::NoModifier,
+                      Qt::NoScrollPhase, false);
+    QApplication::sendEvent(widget, &event);
+}
+
+/// The window entries of a Windows menu, the ticked one in brackets.
+QString WindowEntries(const TWindow &window)
+{
+    QStringList texts;
+    const QList<QAction *> actions = window.MenuAction("menuWindows")->menu()->actions();
+    for (QAction *action : actions.mid(3))
+        texts << (action->isChecked() ? '[' + action->text() + ']' : action->text());
+    return texts.join(' ');
+}
+
+} // namespace
+
+class TWindowTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void init() { Recorded().Clear(); }
+
+    void pictureBeginsBelowTheMenuBar()
+    {
+        TProbeWindow window;
+        window.ResizeCanvas(256, 200);
+        window.show();
+        QWidget *const canvas = window.Widget();
+        QCOMPARE(canvas->size(), QSize(256, 200));
+        QCOMPARE(window.GetViewRect(), QRect(0, 0, 256, 200));
+        QCOMPARE(canvas->mapTo(&window, {0, 0}), QPoint(0, window.menuBar()->height()));
+
+        QTest::mouseClick(canvas, Qt::LeftButton, {}, {10, 0});
+        QCOMPARE(window.pressed, QPoint(10, 0));
+        Turn(canvas, {7, 3}, 120);
+        QCOMPARE(window.wheeled, QPoint(7, 3));
+        // What falls through from the menu bar has no place in the picture.
+        Turn(window.menuBar(), {7, 3}, 120);
+        QTest::mouseClick(&window, Qt::LeftButton, {}, {20, 5});
+        QCOMPARE(window.pressed, QPoint(10, 0));
+        QCOMPARE(window.zoom, std::sqrt(1.2));
+    }
+
+    void placesCascade()
+    {
+        CascadePosition = {160, 140};
+        QList<QPoint> places;
+        std::vector<std::unique_ptr<TWindow>> windows;
+        for (int i = 0; i < 42; ++i) {
+            windows.push_back(std::make_unique<TWindow>());
+            places << windows.back()->GetWindowPosition();
+        }
+        QCOMPARE(places[0], QPoint(160, 140));
+        QCOMPARE(places[1], QPoint(180, 160));
+        QCOMPARE(places[28], QPoint(720, 700));
+        QCOMPARE(places[29], QPoint(740, 90));
+        QCOMPARE(places[40], QPoint(960, 310));
+        QCOMPARE(places[41], QPoint(180, 330));
+    }
+
+    void tags()
+    {
+        auto a = std::make_unique<TWindow>(), b = std::make_unique<TWindow>(), c = std::make_unique<TWindow>();
+        for (TWindow *window : {a.get(), b.get(), c.get()})
+            window->AssignWindowTag(-1);
+        QCOMPARE(a->tagText + b->tagText + c->tagText, QString("W0W1W2"));
+        b.reset();
+        TWindow next;
+        next.AssignWindowTag(-1);
+        QCOMPARE(next.tagText, QString("W1"));
+
+        next.SetWindowTag(5);
+        QCOMPARE(next.windowTitle(), QString("W5 : untitled"));
+        c->AssignWindowTag(5); // shared on request
+        QCOMPARE(c->tagText, QString("W5"));
+        c.reset();
+        a->AssignWindowTag(600);
+        QCOMPARE(a->tagText, QString("W499"));
+        QCOMPARE(Recorded().messages, QStringList("Please use a window tag in the range 0-499"));
+        TWindow last;
+        last.AssignWindowTag(-1);
+        QCOMPARE(last.tagText, QString("W0"));
+    }
+
+    /// A window that takes the place of a closed one takes over its tag, while the
+    /// closed one still waits to be deleted.
+    void closedWindowLeavesAtOnce()
+    {
+        QPointer<TWindow> old = new TProbeWindow;
+        old->SetWindowTag(3);
+        TWindow successor;
+        QVERIFY(old->close());
+        QVERIFY(old);
+        QCOMPARE(WindowList.Count(), 1);
+        successor.SetWindowTag(3);
+        QCOMPARE(WindowEntries(successor), QString("[W3 : untitled]"));
+        QTRY_VERIFY(!old);
+        TWindow another;
+        another.AssignWindowTag(-1);
+        QCOMPARE(another.tagText, QString("W0"));
+        QCOMPARE(successor.WindowTag(), 3);
+    }
+
+    void everyWindowIsInAllWindowsMenus()
+    {
+        TWindow a, c;
+        auto b = std::make_unique<TWindow>();
+        a.SetTitle("A");
+        b->SetTitle("B & B");
+        c.SetTitle("C");
+        QCOMPARE(WindowEntries(a), QString("A C [B && B]"));
+        CheckWindowInMenus(&c);
+        for (TWindow *window : {&a, b.get(), &c})
+            QCOMPARE(WindowEntries(*window), QString("A [C] B && B"));
+        b.reset();
+        QCOMPARE(WindowEntries(a), QString("A [C]"));
+        a.windowsMenuAction->trigger();
+        QCOMPARE(FrontWindow.data(), &a);
+    }
+
+    void closingAsks()
+    {
+        QPointer<TProbeWindow> window = new TProbeWindow;
+        window->mayClose = false;
+        window->doCommandClose();
+        QCOMPARE(window->asked, 1);
+        QCOMPARE(WindowList.Count(), 1);
+        window->mayClose = true;
+        window->doCommandClose();
+        QTRY_VERIFY(!window);
+        QCOMPARE(WindowList.Count(), 0);
+        QVERIFY(!FrontWindow);
+    }
+
+    /// A click into the close box while a job lets events through takes effect
+    /// after the job; a job that closes a window itself need not wait.
+    void closingWaitsForTheJob()
+    {
+        QPointer<TProbeWindow> window = new TProbeWindow, own = new TProbeWindow;
+        {
+            TJobGuard job;
+            QTimer::singleShot(0, window, [window] { window->close(); });
+            ProcessEvents();
+            QCOMPARE(window->asked, 0);
+            QVERIFY(own->close());
+            QCOMPARE(WindowList.Count(), 1);
+        }
+        QTRY_VERIFY(!window);
+    }
+
+    void objectsFollowTheMouseOnlyWhileDragged()
+    {
+        TWindow window;
+        window.show();
+        QWidget *const canvas = window.Widget();
+        auto *a = new TBox({10, 10, 20, 20}), *b = new TBox({50, 10, 20, 20});
+        window.AddDisplayObject(a);
+        window.AddDisplayObject(b);
+        window.SelectAll();
+        const auto move = [&](const QPoint &to, Qt::MouseButtons buttons, Qt::KeyboardModifiers keys) {
+            QMouseEvent event(QEvent::MouseMove, to, Qt::NoButton, buttons, keys);
+            QApplication::sendEvent(canvas, &event);
+        };
+        move({20, 20}, Qt::NoButton, Qt::NoModifier);
+        move({25, 25}, Qt::NoButton, Qt::NoModifier);
+        QCOMPARE(a->bounds.topLeft(), QPoint(10, 10));
+        QTest::mousePress(canvas, Qt::LeftButton, {}, {20, 20});
+        move({25, 27}, Qt::LeftButton, Qt::NoModifier);
+        QCOMPARE(a->bounds.topLeft(), QPoint(15, 17));
+        QCOMPARE(b->bounds.topLeft(), QPoint(55, 17));
+        move({26, 27}, Qt::LeftButton, Qt::AltModifier);
+        move({27, 27}, Qt::LeftButton, Qt::AltModifier);
+        QCOMPARE(window.displayObjects->Count(), 3); // one copy for a drag
+        QTest::mouseRelease(canvas, Qt::LeftButton);
+
+        QTest::keyClick(canvas, Qt::Key_Delete);
+        QCOMPARE(window.displayObjects->Count(), 1);
+        QTest::keyClick(canvas, Qt::Key_Delete);
+        QCOMPARE(window.displayObjects->Count(), 1);
+    }
+
+    void zoomTool()
+    {
+        TWindow window;
+        window.show();
+        SetCurrentTool(kZoomTool);
+        const struct {
+            Qt::KeyboardModifiers keys;
+            double factor;
+        } cases[] = {{Qt::NoModifier, 1.1},
+                     {Qt::ShiftModifier, 2},
+                     {Qt::AltModifier, 1 / 1.1},
+                     {Qt::AltModifier | Qt::ShiftModifier, 0.5}};
+        for (const auto &[keys, factor] : cases) {
+            window.zoom = 1;
+            QTest::mouseClick(window.Widget(), Qt::LeftButton, keys, {5, 5});
+            QCOMPARE(window.zoom, factor);
+        }
+        window.xOffset = 20;
+        QTest::mouseDClick(window.Widget(), Qt::LeftButton);
+        QCOMPARE(window.zoom, 1.0);
+        QCOMPARE(window.xOffset, 0.0);
+        Turn(window.Widget(), {5, 5}, 13);
+        QCOMPARE(window.zoom, 1.0);
+        SetCurrentTool(kPointerTool);
+    }
+
+    void fullScreenHidesTheToolWindows()
+    {
+        QWidget palette;
+        AddToolWindow(&palette);
+        QVERIFY(palette.isVisible());
+        TWindow window;
+        window.showFullScreen();
+        QTRY_VERIFY(!palette.isVisible());
+        SetProgramInactive(true);
+        SetProgramInactive(false);
+        QVERIFY(!palette.isVisible());
+        window.showNormal();
+        QTRY_VERIFY(palette.isVisible());
+    }
+};
+
+TAVRO_TEST(TWindowTest)
+#include "windowtest.moc"
