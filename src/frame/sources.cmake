@@ -9,21 +9,20 @@ set(sources
   imagecontrolwindow.cpp
   infowindow.cpp
   logwindow.cpp
+  look.cpp
   lutdisplay.cpp
+  menuform.cpp
   messagebox.cpp
   progresswindow.cpp
   questions.cpp
+  recentfiles.cpp
   recordform.cpp
   resources.cpp
+  screen.cpp
   systemclipboard.cpp
   textwindow.cpp
   timebar.cpp
   toolwindow.cpp
-  look.cpp
-  menuform.cpp
-  recentfiles.cpp
-  recordform.cpp
-  screen.cpp
   window.cpp
   windowcommands.cpp
   windowinput.cpp

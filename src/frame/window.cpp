@@ -320,7 +320,7 @@ void TWindow::closeEvent(QCloseEvent *event)
 {
     // The job on the stack may work on this window; it goes when the job has ended.
     // A job that closes windows itself, as scripts do, knows what it does.
-    if (TJobGuard::IsRunning() && IsProcessingEvents()) {
+    if (TJobGuard::IsInterrupted()) {
         event->ignore();
         if (!std::exchange(mWaitsForJob, true))
             TJobGuard::WhenIdle(this, [this] {

@@ -4,15 +4,13 @@
 #include "core/lists.h"
 #include "core/programstate.h"
 #include "documents/image.h"
+#include "frame/floatingwindow.h"
+#include "frame/resources.h"
 #include "frame/window.h"
 
 #include <QAction>
-#include <QBitmap>
-#include <QCursor>
 #include <QMenu>
-#include <QPointer>
 
-#include <algorithm>
 #include <vector>
 
 namespace {
@@ -30,27 +28,13 @@ QMenu *WindowsMenu(const TWindow *window)
     return window->MenuAction("menuWindows")->menu();
 }
 
-std::vector<QPointer<QWidget>> ToolWindows;
-bool ToolWindowsHidden = false; ///< a window fills the screen
+bool ScreenFilled = false; ///< by a document window
 bool ProgramInactive = false;
 
 void ShowOrHideToolWindows()
 {
-    for (QWidget *window : ToolWindows)
-        if (window)
-            window->setVisible(!ToolWindowsHidden && !ProgramInactive);
-}
-
-/// A cursor drawn in black and white, with the hot spot in its middle.
-QCursor PictureCursor(const char *name)
-{
-    QPixmap picture(name);
-    if (picture.isNull())
-        return Qt::ArrowCursor;
-    const QBitmap mask(":/Images/zoomCursorMask.png");
-    if (mask.size() == picture.size())
-        picture.setMask(mask);
-    return QCursor(picture);
+    for (TFloatingWindow *window : TFloatingWindow::All())
+        window->setVisible(!ScreenFilled && !ProgramInactive);
 }
 
 } // namespace
@@ -99,11 +83,8 @@ void RenameWindowInMenus(TWindow *window)
 std::optional<QCursor> ToolCursor(int tool, bool zoomingOut)
 {
     switch (tool) {
-    case kZoomTool: {
-        static const QCursor in = PictureCursor(":/Images/zoomUpCursor.png");
-        static const QCursor out = PictureCursor(":/Images/zoomDownCursor.png");
-        return zoomingOut ? out : in;
-    }
+    case kZoomTool:
+        return zoomingOut ? ZoomOutCursor() : ZoomInCursor();
     case kRectangleSelectionTool:
     case kPolygonSelectionTool:
     case kRulerTool:
@@ -138,21 +119,15 @@ void ApplyToolCursorToWindows()
             window->Widget()->setCursor(*cursor);
 }
 
-void AddToolWindow(QWidget *window)
-{
-    ToolWindows.push_back(window);
-    ShowOrHideToolWindows();
-}
-
 void HideToolWindows()
 {
-    ToolWindowsHidden = true;
+    ScreenFilled = true;
     ShowOrHideToolWindows();
 }
 
 void ShowToolWindows()
 {
-    ToolWindowsHidden = false;
+    ScreenFilled = false;
     ShowOrHideToolWindows();
 }
 

@@ -22,7 +22,6 @@ void ApplyToolCursorToWindows(); ///< of the current tool
 
 // Tool palette, Image Control and Info window. They are shown unless a document
 // window fills the screen or the user works in another program.
-void AddToolWindow(QWidget *window);
 void HideToolWindows();
 void ShowToolWindows();
 void SetProgramInactive(bool inactive);

@@ -5,6 +5,7 @@
 #include "core/lists.h"
 #include "core/object.h"
 #include "core/programstate.h"
+#include "frame/floatingwindow.h"
 #include "frame/window.h"
 #include "frame/windowlist.h"
 
@@ -263,9 +264,8 @@ private slots:
 
     void fullScreenHidesTheToolWindows()
     {
-        QWidget palette;
-        AddToolWindow(&palette);
-        QVERIFY(palette.isVisible());
+        TFloatingWindow palette("Tools", nullptr);
+        palette.show();
         TWindow window;
         window.showFullScreen();
         QTRY_VERIFY(!palette.isVisible());
