@@ -147,10 +147,12 @@ public:
     void SetCalibration(double x, double y, int unit);
 
     // --- arithmetic (documents/imagearithmetic.cpp, matriximage.cpp)
-    TImage &operator+=(const TImage &other); ///< converts spaces and kinds first
-    TImage &operator-=(const TImage &other);
-    TImage &operator*=(const TImage &other);
-    TImage &operator/=(const TImage &other);
+    /// Two images in different spaces meet in reciprocal space: the one in real
+    /// space, perhaps the other, is brought into transform order for good.
+    TImage &operator+=(TImage &other);
+    TImage &operator-=(TImage &other);
+    TImage &operator*=(TImage &other);
+    TImage &operator/=(TImage &other);
     TImage &operator+=(float value);
     TImage &operator-=(float value);
     TImage &operator*=(float value);
@@ -206,8 +208,10 @@ public:
     void Floor(float min);
     void Clip(float min, float max);
 
-    // --- the picture (documents/imagedisplay.cpp)
+    // --- the picture (documents/imagedisplay.cpp, painted in imagepainting.cpp)
     QRect GetDisplayFrame() const; ///< size with a skewed axis
+    /// What the picture is made of: the pixels themselves or displayArray.
+    const TArray &ShownValues() const { return displayArray.count ? displayArray : array; }
     void ComputeModulusStatistics();
     void RefreshDisplayBuffer(); ///< shown values and ranges
     void BuildGreyMap();
@@ -237,7 +241,7 @@ public:
     void InvertPictureColors(); ///< this picture only
 
     // --- geometry and input (imagewindow/imageinput.cpp, the conversions in
-    //     documents/imagedisplay.cpp)
+    //     documents/imagepainting.cpp)
     void MoveBy(int dx, int dy) override;
     bool HitTest(const QPoint &point) override;
     bool HitTestHandle(const QPoint &point) override;
@@ -406,9 +410,14 @@ public:
     double mean = kStatNotComputed, sigma = kStatNotComputed;
 
     std::array<int, 32> histogram{}; ///< of the picture
-    TArray displayArray;  ///< shown values; shares the pixels of a plain real image
-    QImage displayImage;  ///< the picture, null until it is needed
-    std::array<int, 256> outputLut{};
+    /// Shown values where they are not the pixels themselves; see ShownValues.
+    /// Empty for a plain real image: a copy, though free, would make the next
+    /// write after each repaint duplicate the image.
+    TArray displayArray;
+    /// The picture, null until it is needed. Its pixels are positions in the
+    /// display range, 0 … 255; contrast, brightness and palette are in its colours.
+    QImage displayImage;
+    std::array<int, 256> outputLut{}; ///< position in the range → palette entry
     std::unique_ptr<TImagePalette> palette;
     int paletteKind = kGreyPalette;
     bool adjustSize = true;       ///< physical aspect ratio
@@ -429,7 +438,27 @@ public:
     static std::atomic<qint64> imageMemory; ///< bytes of their pixels
 
 private:
-    void CopyLook(const TImage &source);
+    void ShowNewContent();
+    void KeepPart(void (TArray::*convert)(bool), bool flag);
+
+    void Adopt(TArray values, float angle); ///< the rest of a constructor
+    void CopyState(const TImage &source);
+    void CopyRanges(const TImage &source);
+    const float *ShownElement(int x, int y) const; ///< display position
+
+    bool IsSkewed() const;
+    TArray ConvertForDisplay() const;
+    void ChooseDisplayRange();
+    void ShearShownValues();
+    double GreyLevel(double position, double top) const;
+    bool EnsurePicture();
+    void FillPicture();
+    void ColourPicture();
+    QSizeF PhysicalShape(const QSizeF &pixels) const;
+    void UpdateZoom();
 
     qint64 mAccountedBytes = 0; ///< this image's share of imageMemory
+    bool mSheared = false;      ///< displayArray has the size of a skewed picture
+    bool mInverted = false;     ///< the picture's colours, until the next palette
+    bool mPictureCurrent = false; ///< made of the present values and display range
 };

@@ -8,7 +8,7 @@
 TImage operator*(float x, const TImage &image);
 TImage operator*(const TImage &a, const TImage &b);
 TImage operator+(const TImage &a, const TImage &b);
-TImage operator-(const TImage &a, const TImage &b);
+TImage operator-(const TImage &image);
 TImage MakeComplexImage(const TImage &real, const TImage &imaginary);
 TImage Amplitude(const TImage &image);
 TImage Phase(const TImage &image);

@@ -19,3 +19,7 @@ public:
     std::array<RGBColor16, 256> entries{};
     int count = 0;
 };
+
+/// The palettes that need no colours of their own, by kind: black body, rainbow,
+/// and grey for every other kind.
+const TImagePalette &BuiltInPalette(int paletteKind);

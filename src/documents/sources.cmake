@@ -1,2 +1,13 @@
 set(sources
+  image.cpp
+  imagearithmetic.cpp
+  imagedisplay.cpp
+  imagefunctions.cpp
+  imagemath.cpp
+  imagepainting.cpp
+  imagepalette.cpp
+  imagepalettes.cpp
+  imagetransform.cpp
+  imageunits.cpp
+  matriximage.cpp
 )

@@ -1,0 +1,335 @@
+#include "documents/image.h"
+
+#include "core/host.h"
+#include "displayobjects/linetrace.h"
+#include "documents/imagefunctions.h"
+
+#include <algorithm>
+#include <cmath>
+
+std::atomic<int> TImage::imageCount = 0;
+std::atomic<qint64> TImage::imageMemory = 0;
+
+namespace {
+
+IRect Clipped(const IRect &rect, const TArray &array)
+{
+    const int left = std::clamp(rect.left, 0, array.width);
+    const int top = std::clamp(rect.top, 0, array.height);
+    return {left, top, std::clamp(rect.right, left, array.width), std::clamp(rect.bottom, top, array.height)};
+}
+
+/// A part of an array in transform order as it is shown: the rectangle is meant
+/// in the centred picture, and the result is in direct order.
+TArray ShownPart(const TArray &source, const IRect &rect)
+{
+    TArray part(rect.Width(), rect.Height(), source.isComplex ? TArray::kComplex : TArray::kReal);
+    const int floats = source.isComplex ? 2 : 1;
+    float *target = part.Write();
+    for (int y = rect.top; y < rect.bottom; ++y) {
+        for (int x = rect.left; x < rect.right; ++x, target += floats)
+            std::copy_n(source.ElementPtrWrapped(x - source.width / 2, y - source.height / 2), floats, target);
+    }
+    return part;
+}
+
+/// How an image of this array is shown at first.
+int DisplayTypeFor(const TArray &array)
+{
+    if (array.height != 1)
+        return kPicture;
+    return array.isComplex ? kComplexLines : kLines;
+}
+
+} // namespace
+
+TImage::TImage()
+{
+    typeTag = Code("imag");
+    CreateInfo("Image");
+    modified = false;
+    ++imageCount;
+}
+
+TImage::TImage(int newWidth, int newHeight, const void *buffer, float angle, int typeCode) : TImage()
+{
+    Adopt(TArray::FromBuffer(newWidth, newHeight, buffer, typeCode), angle);
+    if (buffer)
+        ComputeModulusStatistics();
+}
+
+TImage::TImage(const TArray &source, const IRect *rect) : TImage()
+{
+    Adopt(rect ? TArray(source, Clipped(*rect, source)) : source, 90);
+}
+
+TImage::TImage(TArray source, float angle) : TImage()
+{
+    Adopt(std::move(source), angle);
+}
+
+TImage::TImage(const TImage &real, const TImage &imaginary) : TImage()
+{
+    realSpace = real.realSpace;
+    if (real.width == imaginary.width && real.height == imaginary.height) {
+        TArray re = real.array, im = imaginary.array;
+        re.ToRealPart();
+        im.ToRealPart();
+        Adopt(TArray(re, im), real.axisAngle);
+    } else {
+        ShowMessage("Images need to have the same dimensions");
+        Adopt(real.array, real.axisAngle);
+    }
+    extentX = real.extentX;
+    extentY = real.extentY;
+    samplingX = real.samplingX;
+    samplingY = real.samplingY;
+    unitCode = real.unitCode;
+    unitX = real.unitX;
+    unitY = real.unitY;
+}
+
+TImage::TImage(const TImage &source) : TImage()
+{
+    CopyState(source);
+    CopyRanges(source);
+    array = source.array;
+    ArrayReplaced();
+    bounds = source.bounds;
+    axisAngle = source.axisAngle;
+    extentX = source.extentX;
+    extentY = source.extentY;
+    xOrigin = source.xOrigin;
+    displayType = source.displayType;
+    fixedDisplayRange = source.fixedDisplayRange;
+    mean = source.mean;
+    sigma = source.sigma;
+}
+
+TImage::TImage(const TImage &source, const IRect &rect) : TImage()
+{
+    CopyState(source);
+    CopyRanges(source);
+    const IRect part = Clipped(rect, source.array);
+    if (source.array.fourierOrder) {
+        array = ShownPart(source.array, part);
+        realSpace = true;
+    } else {
+        array = TArray(source.array, part);
+    }
+    ArrayReplaced();
+    extentX = source.width ? width * source.extentX / source.width : 0;
+    extentY = source.height ? height * source.extentY / source.height : 0;
+    displayType = DisplayTypeFor(array);
+}
+
+TImage::~TImage()
+{
+    ForgetImageControlImage(this);
+    imageMemory -= mAccountedBytes;
+    --imageCount;
+}
+
+void TImage::Adopt(TArray values, float angle)
+{
+    array = std::move(values);
+    axisAngle = angle;
+    ArrayReplaced();
+    extentX = float(width);
+    extentY = float(height);
+    displayType = DisplayTypeFor(array);
+    palette = std::make_unique<TImagePalette>(BuiltInPalette(kGreyPalette));
+    modified = true;
+}
+
+/// What assignment and both copies take over alike.
+void TImage::CopyState(const TImage &source)
+{
+    realSpace = source.realSpace;
+    returnsToReal = source.returnsToReal;
+    samplingX = source.samplingX;
+    samplingY = source.samplingY;
+    unitCode = source.unitCode;
+    unitX = source.unitX;
+    unitY = source.unitY;
+
+    complexDisplayMode = source.complexDisplayMode;
+    spectrumFlag = source.spectrumFlag;
+    dataMin = source.dataMin;
+    dataMax = source.dataMax;
+    displayMin = source.displayMin;
+    displayMax = source.displayMax;
+    contrast = source.contrast;
+    brightness = source.brightness;
+    if (!palette || paletteKind != source.paletteKind) {
+        paletteKind = source.paletteKind;
+        const bool own = paletteKind == kIndexedPalette && source.palette;
+        palette = std::make_unique<TImagePalette>(own ? *source.palette : BuiltInPalette(paletteKind));
+    }
+    modified = true;
+}
+
+void TImage::CopyRanges(const TImage &source)
+{
+    zoom = source.zoom;
+    displayRangeMode = source.displayRangeMode;
+    entireImageRange = source.entireImageRange;
+    crossHairRange = source.crossHairRange;
+    whiteBackground = source.whiteBackground;
+}
+
+TImage &TImage::operator=(const TImage &source)
+{
+    if (this == &source)
+        return *this;
+    if (!array.count)
+        array = source.array;
+    else if (!array.AssignValues(source.array))
+        return *this;
+
+    displayImage = QImage();
+    displayArray = TArray();
+    lineTrace.reset();
+    selected = false;
+    CreateInfo("Image");
+
+    CopyState(source);
+    ArrayReplaced();
+    bounds = source.bounds;
+    axisAngle = source.axisAngle;
+    extentX = source.extentX;
+    extentY = source.extentY;
+    displayType = source.displayType;
+    fixedDisplayRange = source.fixedDisplayRange;
+    histogram = source.histogram;
+    mean = source.mean;
+    sigma = source.sigma;
+    shown = false;
+    return *this;
+}
+
+TObject *TImage::Clone()
+{
+    return new TImage(*this);
+}
+
+QString TImage::GetInfoText()
+{
+    return QString("Image: \n%1\nWidth = %2\nHeight = %3").arg(name).arg(width).arg(height);
+}
+
+void TImage::ArrayReplaced()
+{
+    const qint64 bytes = array.DataByteCount();
+    imageMemory += bytes - std::exchange(mAccountedBytes, bytes);
+    isComplex = array.isComplex;
+    if (width == array.width && height == array.height)
+        return;
+    frameChanged = frameChanged || width != 0;
+    width = array.width;
+    height = array.height;
+    bounds = GetDisplayFrame();
+}
+
+void TImage::ValuesChanged()
+{
+    array.ResetStatistics();
+    mean = sigma = kStatNotComputed;
+    mPictureCurrent = false;
+    modified = true;
+}
+
+void TImage::ContentChanged()
+{
+    ValuesChanged();
+    contrast = 1;
+    brightness = 0.5f;
+    fixedDisplayRange = false;
+}
+
+void TImage::SetDataFromBuffer(const void *buffer, int typeCode, bool columnOrder)
+{
+    array.SetFromRaw(buffer, typeCode, columnOrder);
+    ArrayReplaced();
+    ComputeModulusStatistics();
+}
+
+const float *TImage::ShownElement(int x, int y) const
+{
+    if (!realSpace && array.fourierOrder)
+        return array.ElementPtrWrapped(x - width / 2, y - height / 2);
+    return array.PixelPtr(x, y);
+}
+
+float TImage::GetModulusAt(int x, int y) const
+{
+    const float *element = ShownElement(x, y);
+    return isComplex ? std::hypot(element[0], element[1]) : element[0];
+}
+
+float TImage::ValueAt(int x, int y) const
+{
+    return ShownElement(x, y)[0];
+}
+
+float TImage::ImagAt(int x, int y) const
+{
+    return isComplex ? ShownElement(x, y)[1] : 0;
+}
+
+float TImage::PhaseAt(int x, int y) const
+{
+    const float *element = ShownElement(x, y);
+    return isComplex ? std::atan2(element[1], element[0]) : 0;
+}
+
+float TImage::PixelValue(int x, int y) const
+{
+    return array.ValueAt(x, y);
+}
+
+void TImage::SetPixel(int x, int y, float value)
+{
+    array.PixelPtr(x, y)[0] = value;
+}
+
+void TImage::SetPixelValue(int x, int y, std::complex<float> value)
+{
+    float *const element = array.PixelPtr(x, y);
+    element[0] = value.real();
+    if (isComplex)
+        element[1] = value.imag();
+}
+
+double TImage::Sum()
+{
+    mean = array.Mean();
+    return mean * width * height;
+}
+
+std::complex<double> TImage::ComplexSum() const
+{
+    return std::complex<double>(array.ComplexMean()) * (double(width) * height);
+}
+
+/// The region that a rectangle of pixels is.
+static DRect RegionOf(const IRect &rect, const TImage &image)
+{
+    return {double(rect.top) / image.height, double(rect.left) / image.width, double(rect.bottom) / image.height,
+            double(rect.right) / image.width};
+}
+
+double TImage::MaxInRect(const IRect &rect) const
+{
+    return array.Max(RegionOf(rect, *this));
+}
+
+double TImage::MinInRect(const IRect &rect) const
+{
+    return array.Min(RegionOf(rect, *this));
+}
+
+double ImageMeanInRect(const TImage &image, const IRect &rect)
+{
+    return image.array.Mean(RegionOf(rect, image));
+}

@@ -1,0 +1,100 @@
+#include "core/kernelmatrix.h"
+#include "documents/image.h"
+
+#include <numeric>
+
+namespace {
+
+/// Two images in different spaces both end in transform order.
+void MatchSpaces(TImage &a, TImage &b)
+{
+    if (a.realSpace == b.realSpace)
+        return;
+    for (TImage *image : {&a, &b}) {
+        image->array.ShiftQuadrants();
+        image->realSpace = false;
+    }
+}
+
+template<typename TOperation>
+TImage &Combine(TImage &image, TImage &other, TOperation operation)
+{
+    if (image.array.count != other.array.count) {
+        operation(image.array, other.array); // says so and changes nothing
+        return image;
+    }
+    MatchSpaces(image, other);
+    if (other.isComplex)
+        image.returnsToReal = false;
+    operation(image.array, other.array);
+    image.ArrayReplaced();
+    image.ValuesChanged();
+    return image;
+}
+
+template<typename TOperation>
+TImage &Change(TImage &image, TOperation operation)
+{
+    operation(image.array);
+    image.ArrayReplaced();
+    image.ValuesChanged();
+    return image;
+}
+
+} // namespace
+
+TImage &TImage::operator+=(TImage &other)
+{
+    return Combine(*this, other, [](TArray &a, const TArray &b) { a += b; });
+}
+
+TImage &TImage::operator-=(TImage &other)
+{
+    return Combine(*this, other, [](TArray &a, const TArray &b) { a -= b; });
+}
+
+TImage &TImage::operator*=(TImage &other)
+{
+    return Combine(*this, other, [](TArray &a, const TArray &b) { a *= b; });
+}
+
+TImage &TImage::operator/=(TImage &other)
+{
+    return Combine(*this, other, [](TArray &a, const TArray &b) { a /= b; });
+}
+
+TImage &TImage::operator+=(float value)
+{
+    return Change(*this, [value](TArray &a) { a += value; });
+}
+
+TImage &TImage::operator-=(float value)
+{
+    return Change(*this, [value](TArray &a) { a -= value; });
+}
+
+TImage &TImage::operator*=(float value)
+{
+    return Change(*this, [value](TArray &a) { a *= value; });
+}
+
+TImage &TImage::operator/=(float value)
+{
+    return Change(*this, [value](TArray &a) { a /= value; });
+}
+
+void TImage::AssignComplexConstant(std::complex<float> value)
+{
+    Change(*this, [value](TArray &a) { a = value; });
+}
+
+TImage *TImage::ApplyKernel(const KernelMatrix &kernel)
+{
+    const float sum = std::accumulate(kernel.weights.begin(), kernel.weights.end(), 0.0f);
+    Change(*this, [&](TArray &a) {
+        a.Convolve(kernel);
+        if (sum > 0)
+            a /= sum;
+    });
+    return this;
+}

@@ -1,0 +1,518 @@
+#include "core/host.h"
+#include "core/numbers.h"
+#include "core/parallel.h"
+#include "displayobjects/linetrace.h"
+#include "documents/image.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <mutex>
+#include <new>
+#include <vector>
+
+// From values to the screen: the shown values (a part or a logarithm of the data,
+// or the data themselves), the range of them that is shown, the picture with the
+// position of each value in that range, and the colours of the positions.
+
+namespace {
+
+constexpr qint64 kLeastPixels = 1 << 16; ///< for one thread
+constexpr float kOutside = std::numeric_limits<float>::infinity(); ///< beside a skewed image
+
+/// What decides the display range. Only finite values count.
+struct TRangeScan {
+    float min = std::numeric_limits<float>::max();
+    float max = std::numeric_limits<float>::lowest();
+    qint64 count = 0;
+    double sum = 0, sumOfSquares = 0;
+    qint64 nonZeros = 0; ///< values above 0.01
+    double nonZeroSum = 0;
+
+    void Add(float value)
+    {
+        if (!std::isfinite(value))
+            return;
+        min = std::min(min, value);
+        max = std::max(max, value);
+        ++count;
+        sum += value;
+        sumOfSquares += double(value) * value;
+        if (value > 0.01f) {
+            ++nonZeros;
+            nonZeroSum += value;
+        }
+    }
+    void Add(const TRangeScan &other)
+    {
+        min = std::min(min, other.min);
+        max = std::max(max, other.max);
+        count += other.count;
+        sum += other.sum;
+        sumOfSquares += other.sumOfSquares;
+        nonZeros += other.nonZeros;
+        nonZeroSum += other.nonZeroSum;
+    }
+    double Mean() const { return count ? sum / count : 0; }
+    double Sigma() const
+    {
+        return count ? std::sqrt(std::max(sumOfSquares / count - Mean() * Mean(), 0.0)) : 0;
+    }
+    float NonZeroMean() const { return nonZeros ? float(nonZeroSum / nonZeros) : 0; }
+};
+
+TRangeScan Scan(const float *values, qint64 count)
+{
+    TRangeScan total;
+    std::mutex mutex;
+    ParallelRanges(count, kLeastPixels, [&](qint64 begin, qint64 end) {
+        TRangeScan part;
+        for (qint64 i = begin; i < end; ++i)
+            part.Add(values[i]);
+        const std::lock_guard lock(mutex);
+        total.Add(part);
+    });
+    return total;
+}
+
+/// The middle row and the middle column.
+TRangeScan ScanCross(const TArray &values)
+{
+    const float *const data = values.Read();
+    const int row = values.height / 2, column = values.width / 2;
+    TRangeScan cross;
+    for (int x = 0; x < values.width; ++x)
+        cross.Add(data[qint64(row) * values.width + x]);
+    for (int y = 0; y < values.height; ++y) {
+        if (y != row)
+            cross.Add(data[qint64(y) * values.width + column]);
+    }
+    return cross;
+}
+
+/// The candidates for the display range, and the extremes.
+struct TRanges {
+    std::array<float, 2> entireImage{}, crossHair{};
+    float min = 0, max = 0;
+};
+
+/// Ranges of a transform or a logarithm: its centre outshines everything, and
+/// most pixels are near zero.
+TRanges SpectrumRanges(const TArray &values)
+{
+    const float *const data = values.Read();
+    const qint64 centre = qint64(values.height / 2) * values.width + values.width / 2;
+    TRangeScan all = Scan(data, centre);
+    all.Add(Scan(data + centre + 1, values.count - centre - 1));
+    const float peak = all.count ? all.max : data[centre];
+    all.Add(data[centre]);
+    const float mean = all.NonZeroMean();
+    return {{mean + 0.2f * (peak - mean), peak}, {ScanCross(values).NonZeroMean(), peak}, all.min, peak};
+}
+
+/// Ranges of values of which the extremes are known.
+TRanges PlainRanges(const TArray &values, float min, float max)
+{
+    const TRangeScan cross = ScanCross(values);
+    return {{min, max}, {cross.min, cross.max}, min, max};
+}
+
+/// A real array whose values the caller writes, every one.
+TArray Unfilled(int width, int height)
+{
+    TArray array;
+    array.width = width;
+    array.height = height;
+    array.count = width * height;
+    array.data = TPixelBlock(array.count);
+    return array;
+}
+
+/// The shown part of a run of complex elements.
+void TakePart(const float *source, int count, int displayMode, float *target)
+{
+    const auto take = [=](auto part) {
+        for (int i = 0; i < count; ++i)
+            target[i] = part(source[2 * i], source[2 * i + 1]);
+    };
+    switch (displayMode) {
+    case kShowPhase: return take([](float re, float im) { return std::atan2(im, re); });
+    case kShowModulusSquared: return take([](float re, float im) { return re * re + im * im; });
+    case kShowReal: return take([](float re, float) { return re; });
+    case kShowImaginary: return take([](float, float im) { return im; });
+    default: return take([](float re, float im) { return std::sqrt(re * re + im * im); });
+    }
+}
+
+/// Positions of values in the display range, in levels for the picture and in
+/// bins of the histogram. Values that are no numbers lie at its lower end.
+void FindLevels(const float *values, int count, float minimum, float range, uchar *levels, uchar *bins)
+{
+    for (int i = 0; i < count; ++i) {
+        float position = (values[i] - minimum) / range;
+        position = position > 0 ? position : 0;
+        position = position < 1 ? position : 1;
+        const float scaled = 255 * position;
+        const int level = int(scaled);
+        levels[i] = uchar(level + (scaled - float(level) >= 0.5f));
+        bins[i] = uchar(std::min(int(32 * position), 31));
+    }
+}
+
+/// A picture of positions. Its memory comes from the allocator of the arrays,
+/// because fresh pages would cost more than filling them.
+QImage NewPicture(const QSize &size)
+{
+    const int bytesPerLine = (size.width() + 3) / 4 * 4;
+    auto *const block = new TPixelBlock(qint64(bytesPerLine) / 4 * size.height());
+    return QImage(reinterpret_cast<uchar *>(block->Write()), size.width(), size.height(), bytesPerLine,
+                  QImage::Format_Indexed8, [](void *memory) { delete static_cast<TPixelBlock *>(memory); }, block);
+}
+
+/// Cosine and sine of the angle between the axes, and where the first row begins
+/// in the skewed picture.
+struct TSkew {
+    double cosine, sine, start;
+
+    TSkew(float axisAngle, int height)
+        : cosine(std::cos(axisAngle / DegreesPerRadian)), sine(std::sin(axisAngle / DegreesPerRadian)),
+          start(axisAngle > 90 ? -height * cosine : 0)
+    {
+    }
+};
+
+} // namespace
+
+bool TImage::IsSkewed() const
+{
+    return std::abs(axisAngle - 90) >= 0.01f;
+}
+
+QRect TImage::GetDisplayFrame() const
+{
+    if (!realSpace || !IsSkewed())
+        return {0, 0, width, height};
+    const TSkew skew(axisAngle, height);
+    return {0, 0, RoundToInt(std::abs(skew.cosine) * height + width), RoundToInt(skew.sine * height)};
+}
+
+void TImage::ComputeModulusStatistics()
+{
+    array.ResetStatistics();
+    if (!array.count) {
+        mean = sigma = 0;
+        dataMin = 1e30f;
+        dataMax = -1e30f;
+        return;
+    }
+    array.ComputeStatistics();
+    mean = array.mean;
+    sigma = array.sigma;
+    dataMin = array.min;
+    dataMax = array.max;
+}
+
+void TImage::RefreshDisplayBuffer()
+{
+    ComputeModulusStatistics();
+    displayArray = TArray();
+    mSheared = false;
+    mPictureCurrent = false;
+    if (!array.count)
+        return;
+
+    float min = dataMin, max = dataMax;
+    double average = mean, deviation = sigma;
+    if (!isComplex && !std::isfinite(mean)) {
+        const TRangeScan finite = Scan(array.Read(), array.count);
+        min = finite.min;
+        max = finite.max;
+        average = finite.Mean();
+        deviation = finite.Sigma();
+    }
+    if (std::isfinite(max) && max - min > 1e6f)
+        spectrumFlag = true;
+
+    TRanges ranges;
+    if (isComplex || !realSpace || spectrumFlag) {
+        try {
+            displayArray = ConvertForDisplay();
+        } catch (const std::bad_alloc &) {
+            ShowMessage("Memory Allocation Error");
+            return;
+        }
+        if (!realSpace || spectrumFlag) {
+            ranges = SpectrumRanges(displayArray);
+        } else {
+            const TRangeScan part = Scan(displayArray.Read(), displayArray.count);
+            ranges = PlainRanges(displayArray, part.min, part.max);
+        }
+    } else {
+        ranges = PlainRanges(array, min, max);
+        ranges.entireImage = {std::max(float(average - 3 * deviation), min),
+                              std::min(float(average + 3 * deviation), max)};
+    }
+    if (ranges.min > ranges.max) // no finite value at all
+        ranges = {};
+    dataMin = ranges.min;
+    dataMax = ranges.max;
+    entireImageRange = ranges.entireImage;
+    crossHairRange = ranges.crossHair;
+    ChooseDisplayRange();
+    BuildGreyMap();
+}
+
+/// The shown values of a transform, of complex data, or on a logarithmic scale.
+TArray TImage::ConvertForDisplay() const
+{
+    // A transform is shown with the zero frequency at the centre.
+    const bool centred = !realSpace && array.fourierOrder;
+    const int left = centred ? width / 2 : 0, top = centred ? height / 2 : 0;
+    TArray values = Unfilled(width, height);
+    float *const target = values.Write();
+    const float *const source = array.Read();
+    const int floats = isComplex ? 2 : 1;
+    const auto copy = [&](const float *from, int count, float *to) {
+        if (isComplex)
+            TakePart(from, count, complexDisplayMode, to);
+        else
+            std::copy_n(from, count, to);
+    };
+    ParallelRanges(height, kLeastPixels / width + 1, [&](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y) {
+            const float *const row = source + (y + height - top) % height * width * floats;
+            copy(row, width - left, target + y * width + left);
+            copy(row + qint64(width - left) * floats, left, target + y * width);
+        }
+    });
+    if (!spectrumFlag)
+        return values;
+
+    const float min = Scan(target, values.count).min;
+    float offset = min < 0 ? 1 - min : 1;
+    if (realSpace && min > 0)
+        offset = 0;
+    ParallelRanges(values.count, kLeastPixels, [&](qint64 begin, qint64 end) {
+        for (qint64 i = begin; i < end; ++i)
+            target[i] = std::log(target[i] + offset);
+    });
+    return values;
+}
+
+void TImage::ChooseDisplayRange()
+{
+    const auto extent = [](const std::array<float, 2> &range) { return range[1] - range[0]; };
+    std::array<float, 2> range{displayMin, displayMax};
+    if (!fixedDisplayRange) {
+        range = displayRangeMode ? entireImageRange : crossHairRange;
+        if (!displayRangeMode && extent(range) < 1e-4f && extent(entireImageRange) > 1e-3f) {
+            range = entireImageRange;
+            displayRangeMode = 1;
+        }
+    }
+    if (extent(range) < 1e-5f) {
+        range = entireImageRange;
+        displayRangeMode = 1;
+    }
+    displayMin = range[0];
+    displayMax = range[1];
+}
+
+/// What contrast and brightness make of a position between 0 and top.
+double TImage::GreyLevel(double position, double top) const
+{
+    double level = top;
+    if (contrast > 0)
+        level = ((contrast + 1.0) * brightness - contrast) * top + position * contrast;
+    else if (contrast < 0)
+        level = (1.0 - contrast) * brightness * top + position * contrast;
+    return std::clamp(level, 0.0, top);
+}
+
+void TImage::BuildGreyMap()
+{
+    for (int i = 0; i < 256; ++i)
+        outputLut[i] = RoundToInt(GreyLevel(i, 255));
+}
+
+void TImage::MakeDisplayImage(bool refresh)
+{
+    if (refresh || (!displayArray.count && (isComplex || !realSpace || spectrumFlag)))
+        RefreshDisplayBuffer();
+    if (ShownValues().isComplex || !array.count) {
+        displayImage = QImage();
+        return;
+    }
+    if (IsSkewed() && !mSheared)
+        ShearShownValues();
+    const QSize size(ShownValues().width, ShownValues().height);
+    const bool reusable = displayImage.format() == QImage::Format_Indexed8 && displayImage.size() == size
+                          && displayImage.isDetached();
+    if (!reusable)
+        displayImage = NewPicture(size);
+    mInverted = false;
+    FillPicture();
+    ColourPicture();
+}
+
+/// Puts the shown values where the skewed axes have them.
+void TImage::ShearShownValues()
+{
+    const TArray source = ShownValues();
+    const float *const from = source.Read();
+    const TSkew skew(axisAngle, height);
+    const QSize size = GetDisplayFrame().size();
+    TArray sheared = Unfilled(size.width(), size.height());
+    float *const to = sheared.Write();
+    std::fill_n(to, sheared.count, kOutside);
+
+    if (!realSpace) {
+        // Every pixel of a transform is carried to its nearest place.
+        for (int i = 0; i < height; ++i) {
+            const int row = RoundToInt(i * skew.sine);
+            for (int j = 0; j < width; ++j) {
+                const int column = RoundToInt(j + i * skew.cosine + skew.start);
+                if (row < size.height() && column >= 0 && column < size.width())
+                    to[qint64(row) * size.width() + column] = from[qint64(i) * width + j];
+            }
+        }
+    } else {
+        // The border blends with the largest value.
+        const auto at = [&](int x, int y) {
+            return x < 0 || x >= width || y >= height ? dataMax : from[qint64(y) * width + x];
+        };
+        ParallelRanges(size.height(), kLeastPixels / size.width() + 1, [&](qint64 begin, qint64 end) {
+            for (qint64 i = begin; i < end; ++i) {
+                const double y = i / skew.sine, shift = y * skew.cosine + skew.start;
+                const int above = int(y);
+                const float fy = float(y - above);
+                for (int j = 0; above < height && j < size.width(); ++j) {
+                    const int left = int(std::floor(j - shift));
+                    const float fx = float(j - shift - left);
+                    if (left < -1 || left >= width)
+                        continue;
+                    to[i * size.width() + j] = (1 - fy) * ((1 - fx) * at(left, above) + fx * at(left + 1, above))
+                                               + fy * ((1 - fx) * at(left, above + 1) + fx * at(left + 1, above + 1));
+                }
+            }
+        });
+    }
+    displayArray = std::move(sheared);
+    mSheared = true;
+}
+
+/// Writes the positions of the shown values into the picture and counts them in
+/// the histogram.
+void TImage::FillPicture()
+{
+    const TArray &values = ShownValues();
+    const float *const source = values.Read();
+    uchar *const picture = displayImage.bits();
+    const qint64 bytesPerLine = displayImage.bytesPerLine();
+    float minimum = displayMin, range = displayMax - displayMin;
+    if (range == 0) {
+        // Every value lies at the lower end, or at the upper one.
+        range = std::numeric_limits<float>::max();
+        if (whiteBackground)
+            minimum = -range;
+    }
+    histogram.fill(0);
+    mPictureCurrent = true;
+    std::mutex mutex;
+    ParallelRanges(values.height, kLeastPixels / values.width + 1, [&](qint64 begin, qint64 end) {
+        std::vector<uchar> bins(values.width);
+        std::array<int, 32> counts{};
+        for (qint64 y = begin; y < end; ++y) {
+            FindLevels(source + y * values.width, values.width, minimum, range, picture + y * bytesPerLine,
+                       bins.data());
+            for (const uchar bin : bins)
+                ++counts[bin];
+        }
+        const std::lock_guard lock(mutex);
+        std::transform(counts.begin(), counts.end(), histogram.begin(), histogram.begin(), std::plus<>());
+    });
+}
+
+void TImage::SetDisplayRange(float newContrast, float newBrightness, float minimum, float maximum)
+{
+    if (displayImage.isNull())
+        MakeDisplayImage(true);
+    mPictureCurrent = mPictureCurrent && minimum == displayMin && maximum == displayMax;
+    contrast = newContrast;
+    brightness = newBrightness;
+    displayMin = minimum;
+    displayMax = maximum;
+    BuildGreyMap();
+    if (displayImage.isNull())
+        return;
+    if (displayImage.size() != QSize(ShownValues().width, ShownValues().height))
+        MakeDisplayImage(false);
+    else if (!mPictureCurrent)
+        FillPicture();
+    ColourPicture();
+    UpdateWidget();
+}
+
+void TImage::SetLimits(float minimum, float maximum)
+{
+    displayMin = minimum;
+    displayMax = maximum;
+    fixedDisplayRange = true;
+    mPictureCurrent = false;
+}
+
+void TImage::SetDisplayRangeMode(int mode)
+{
+    displayRangeMode = mode;
+}
+
+void TImage::UpdateDisplay(bool refresh)
+{
+    if (!shown)
+        return;
+    ArrayReplaced();
+    if (IsParallelWorker()) {
+        // Its window makes a new picture when it paints again.
+        displayImage = QImage();
+        return;
+    }
+    MakeDisplayImage(refresh);
+    if (lineTrace) {
+        TMessage message{this, Code("chIM"), this};
+        lineTrace->RespondToMessage(&message);
+    }
+}
+
+void TImage::ApplyColorLUT()
+{
+    if (displayImage.isNull()) {
+        const auto map = outputLut;
+        MakeDisplayImage(true);
+        outputLut = map;
+    }
+    ColourPicture();
+    UpdateWidget();
+}
+
+void TImage::ScaleToDisplayLevels(int levels)
+{
+    ComputeModulusStatistics();
+    if (spectrumFlag)
+        dataMin = float(mean);
+    if (!fixedDisplayRange) {
+        displayMin = dataMin;
+        displayMax = dataMax;
+    }
+    const double minimum = displayMin, range = double(displayMax) - displayMin, top = levels;
+    const bool neutral = fixedDisplayRange || (contrast == 1 && brightness == 0.5f);
+    const bool constant = range == 0 && neutral && !fixedDisplayRange;
+    float *const values = array.Write();
+    ParallelRanges(array.count, kLeastPixels, [&](qint64 begin, qint64 end) {
+        for (qint64 i = begin; i < end; ++i) {
+            double position = constant ? values[i] : range == 0 ? 0 : (values[i] - minimum) / range * top;
+            position = position > 0 ? std::min(position, top) : 0;
+            values[i] = float(neutral ? position : GreyLevel(position, top));
+        }
+    });
+    array.ResetStatistics();
+}

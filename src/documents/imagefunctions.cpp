@@ -1,0 +1,95 @@
+#include "documents/imagefunctions.h"
+
+namespace {
+
+/// A copy for computing with: a grey picture, whatever the source looks like.
+TImage Value(const TImage &source)
+{
+    TImage image(source);
+    image.displayType = kPicture;
+    image.paletteKind = kGreyPalette;
+    image.SetPalette(BuiltInPalette(kGreyPalette));
+    return image;
+}
+
+} // namespace
+
+TImage operator*(float x, const TImage &image)
+{
+    TImage result = Value(image);
+    result *= x;
+    return result;
+}
+
+TImage operator*(const TImage &a, const TImage &b)
+{
+    TImage result = Value(a), other(b);
+    result *= other;
+    return result;
+}
+
+TImage operator+(const TImage &a, const TImage &b)
+{
+    TImage result = Value(a), other(b);
+    result += other;
+    return result;
+}
+
+TImage operator-(const TImage &image)
+{
+    return -1.0f * image;
+}
+
+TImage MakeComplexImage(const TImage &real, const TImage &imaginary)
+{
+    return Value(TImage(real, imaginary));
+}
+
+TImage Amplitude(const TImage &image)
+{
+    TImage result = Value(image);
+    result.Modulus();
+    return result;
+}
+
+TImage Phase(const TImage &image)
+{
+    TImage result = Value(image);
+    result.Phase();
+    return result;
+}
+
+TImage Cos(const TImage &image)
+{
+    TImage result = Value(image);
+    result.Cos();
+    return result;
+}
+
+TImage Sin(const TImage &image)
+{
+    TImage result = Value(image);
+    result.Sin();
+    return result;
+}
+
+TImage *ImagePlusConstant(const TImage &image, std::complex<float> value)
+{
+    auto *const result = new TImage(image);
+    result->displayType = kPicture;
+    if (value.imag() == 0)
+        result->array += value.real();
+    else
+        result->array += value;
+    result->ArrayReplaced();
+    result->ValuesChanged();
+    return result;
+}
+
+TImage *ImageAtan2(const TImage &a, const TImage &b)
+{
+    auto *const result = new TImage(a, b);
+    if (result->isComplex)
+        result->Phase();
+    return result;
+}

@@ -1,0 +1,90 @@
+#include "core/numbers.h"
+#include "core/parallel.h"
+#include "documents/image.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The functions of TArray on the pixels of an image, which then shows another
+// quantity.
+
+#define TAVRO_IMAGE_FUNCTIONS(F)                                                               \
+    F(Abs) F(Exp) F(Log) F(Log10) F(Log2) F(Pow10) F(Pow2) F(Square) F(Sqrt)                     \
+    F(Acos) F(Acosh) F(Asin) F(Asinh) F(Atan) F(Atanh) F(Cos) F(Cosh) F(Sin) F(Sinh) F(Tan) F(Tanh) \
+    F(LogPolar) F(LogRect) F(Polar) F(Rect)
+#define TAVRO_DEFINE(Name)                                                                     \
+    void TImage::Name()                                                                        \
+    {                                                                                          \
+        array.Name();                                                                          \
+        ShowNewContent();                                                                      \
+    }
+TAVRO_IMAGE_FUNCTIONS(TAVRO_DEFINE)
+#undef TAVRO_DEFINE
+#undef TAVRO_IMAGE_FUNCTIONS
+
+void TImage::Pow(float exponent)
+{
+    array.Pow(exponent);
+    ShowNewContent();
+}
+
+void TImage::Ceiling(float max)
+{
+    array.ClipModulusAbove(max);
+    ShowNewContent();
+}
+
+void TImage::Floor(float min)
+{
+    array.ClipModulusBelow(min);
+    ShowNewContent();
+}
+
+void TImage::Clip(float min, float max)
+{
+    array.ClipModulus(min, max);
+    ShowNewContent();
+}
+
+void TImage::Atan2()
+{
+    array.ToPhase();
+    returnsToReal = true;
+    ShowNewContent();
+}
+
+// The next three act on real data only; the image shows the same quantity as
+// before.
+
+/// Every value through a function, as floats: most integers of a float's range
+/// fit no int.
+template<typename TFunction>
+static void ChangeReals(TImage &image, TFunction function)
+{
+    if (image.isComplex)
+        return;
+    float *const values = image.array.Write();
+    ParallelRanges(image.array.count, 1 << 16, [=](qint64 begin, qint64 end) {
+        std::transform(values + begin, values + end, values + begin, function);
+    });
+    image.ValuesChanged();
+    image.UpdateDisplay(true);
+}
+
+void TImage::Round()
+{
+    ChangeReals(*this, [](float value) { return std::round(value); });
+}
+
+void TImage::Truncate()
+{
+    ChangeReals(*this, [](float value) { return std::trunc(value); });
+}
+
+void TImage::Factorial()
+{
+    // From 34 on the factorial is 0 in 32 bits.
+    ChangeReals(*this, [](float value) {
+        return value > 0 ? float(::Factorial(RoundToInt(std::min(value, 34.0f)))) : 0.0f;
+    });
+}

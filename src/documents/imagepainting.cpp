@@ -1,0 +1,198 @@
+#include "core/numbers.h"
+#include "displayobjects/linetrace.h"
+#include "documents/image.h"
+
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Paints a part of a picture, of that only what can be seen: enlarged many times,
+/// the rest would cost time and leave the range of the painter's coordinates.
+void PaintPart(QPainter *painter, const QImage &picture, const QRectF &part, const QRectF &place)
+{
+    QRectF seen = place;
+    const QPaintDevice *const device = painter->device();
+    if (device->width() > 0)
+        seen &= painter->combinedTransform().inverted().mapRect(QRectF(0, 0, device->width(), device->height()));
+    if (painter->hasClipping())
+        seen &= painter->clipBoundingRect();
+    if (seen.isEmpty())
+        return;
+    // Whole pixels of the picture, so that each is where it would be anyway.
+    const double zoomX = place.width() / part.width(), zoomY = place.height() / part.height();
+    QRectF pixels;
+    pixels.setCoords(std::floor((seen.left() - place.left()) / zoomX + part.left()),
+                     std::floor((seen.top() - place.top()) / zoomY + part.top()),
+                     std::ceil((seen.right() - place.left()) / zoomX + part.left()),
+                     std::ceil((seen.bottom() - place.top()) / zoomY + part.top()));
+    pixels &= part;
+    const QRectF target((pixels.left() - part.left()) * zoomX + place.left(),
+                        (pixels.top() - part.top()) * zoomY + place.top(), pixels.width() * zoomX,
+                        pixels.height() * zoomY);
+    painter->drawImage(target, picture, pixels);
+}
+
+QRect Centred(const QSizeF &size, const QRectF &target)
+{
+    const int width = RoundToInt(size.width()), height = RoundToInt(size.height());
+    return {int(std::floor(target.left() + (target.width() - width) / 2)),
+            int(std::floor(target.top() + (target.height() - height) / 2)), width, height};
+}
+
+/// One direction of the mapping between screen and pixels.
+struct TImageMapping {
+    QPoint corner;
+    double zoom;
+    bool toScreen;
+
+    double Along(double value, int start) const
+    {
+        return toScreen ? value * zoom + start : (value - start) / zoom;
+    }
+    double X(double x) const { return Along(x, corner.x()); }
+    double Y(double y) const { return Along(y, corner.y()); }
+
+    void Convert(DPoint &point) const { point = {X(point.x), Y(point.y)}; }
+    void Convert(QPointF &point) const { point = {X(point.x()), Y(point.y())}; }
+    void Convert(QPoint &point) const { point = {RoundToInt(X(point.x())), RoundToInt(Y(point.y()))}; }
+    void Convert(DRect &rect) const { rect = {Y(rect.top), X(rect.left), Y(rect.bottom), X(rect.right)}; }
+    void Convert(QRectF &rect) const
+    {
+        rect.setCoords(X(rect.left()), Y(rect.top()), X(rect.right()), Y(rect.bottom()));
+    }
+    void Convert(QRect &rect) const
+    {
+        rect.setCoords(RoundToInt(X(rect.left())), RoundToInt(Y(rect.top())), RoundToInt(X(rect.right())),
+                       RoundToInt(Y(rect.bottom())));
+    }
+    void Convert(IRect &rect) const
+    {
+        rect = {RoundToInt(X(rect.left)), RoundToInt(Y(rect.top)), RoundToInt(X(rect.right)),
+                RoundToInt(Y(rect.bottom))};
+    }
+};
+
+/// Sides of a picture on the screen; beyond, its coordinates would not fit an int.
+constexpr double kLargestSide = 1 << 28;
+
+} // namespace
+
+/// The picture, made when there is none yet.
+bool TImage::EnsurePicture()
+{
+    if (displayImage.isNull())
+        MakeDisplayImage(true);
+    shown = true;
+    return !displayImage.isNull();
+}
+
+void TImage::Redraw()
+{
+    Update();
+}
+
+void TImage::UpdateWidget()
+{
+    Update();
+}
+
+/// The shape of so many pixels, which need not be square.
+QSizeF TImage::PhysicalShape(const QSizeF &pixels) const
+{
+    const float larger = std::max(samplingX, samplingY);
+    if (!adjustSize || !(samplingX > 0 && samplingY > 0) || !std::isfinite(larger))
+        return pixels;
+    return {pixels.width() * samplingX / larger, pixels.height() * samplingY / larger};
+}
+
+void TImage::DrawImage(QPainter *painter, const QRectF &source, const QRectF &target, bool fit)
+{
+    if (!EnsurePicture())
+        return;
+    const QRectF part = source & QRectF(displayImage.rect());
+    if (part.isEmpty() || target.isEmpty())
+        return;
+    const QSizeF shape = PhysicalShape(part.size());
+    if (!fit && shape == part.size()) {
+        bounds = target.toRect();
+        PaintPart(painter, displayImage, part, target);
+        return;
+    }
+    const QSizeF room = fit ? part.size().scaled(target.size(), Qt::KeepAspectRatio) : target.size();
+    bounds = Centred(shape.scaled(room, Qt::KeepAspectRatio), target);
+    PaintPart(painter, displayImage, part, bounds);
+}
+
+void TImage::DrawImageAt(QPainter *painter, const QRectF &target, bool fit)
+{
+    if (!EnsurePicture())
+        return;
+    if (height == 1) { // a line is no picture
+        bounds = target.toRect();
+        return;
+    }
+    const QRectF all = displayImage.rect();
+    if (!fit) {
+        TImage::DrawImage(painter, all, target, false);
+        return;
+    }
+    bounds = Centred(PhysicalShape(all.size()).scaled(target.size(), Qt::KeepAspectRatio), target);
+    PaintPart(painter, displayImage, all, bounds);
+}
+
+void TImage::Draw(QPainter *painter)
+{
+    TImage::DrawImageAt(painter, bounds, false);
+    if (lineTrace)
+        lineTrace->Draw(painter);
+    if (!selected)
+        return;
+    painter->setPen(Qt::red);
+    painter->setBrush(Qt::NoBrush);
+    painter->drawRect(bounds);
+    for (const QPoint &corner : {bounds.topLeft(), bounds.topRight(), bounds.bottomLeft(), bounds.bottomRight()})
+        painter->fillRect(corner.x() - 3, corner.y() - 3, 7, 7, Qt::green);
+    painter->setPen(Qt::black);
+}
+
+void TImage::ScaleZoom(float factor)
+{
+    const int smaller = std::max(std::min(bounds.width(), bounds.height()), 1);
+    const int larger = std::max({bounds.width(), bounds.height(), 1});
+    const double limited = std::clamp(double(factor), 1.0 / smaller, std::max(kLargestSide / larger, 1.0));
+    zoom *= float(limited);
+    const QPointF centre = QRectF(bounds).center();
+    const double halfWidth = bounds.width() * limited / 2, halfHeight = bounds.height() * limited / 2;
+    const int left = RoundToInt(centre.x() - halfWidth), top = RoundToInt(centre.y() - halfHeight);
+    bounds = {left, top, RoundToInt(centre.x() + halfWidth) - left, RoundToInt(centre.y() + halfHeight) - top};
+}
+
+#define TAVRO_CONVERSIONS(Type)                                                                \
+    void TImage::ScreenToImage(Type &value)                                                    \
+    {                                                                                          \
+        UpdateZoom();                                                                          \
+        TImageMapping{bounds.topLeft(), zoom, false}.Convert(value);                           \
+    }                                                                                          \
+    void TImage::ImageToScreen(Type &value)                                                    \
+    {                                                                                          \
+        UpdateZoom();                                                                          \
+        TImageMapping{bounds.topLeft(), zoom, true}.Convert(value);                            \
+    }
+TAVRO_CONVERSIONS(DRect)
+TAVRO_CONVERSIONS(DPoint)
+TAVRO_CONVERSIONS(QRectF)
+TAVRO_CONVERSIONS(QRect)
+TAVRO_CONVERSIONS(IRect)
+TAVRO_CONVERSIONS(QPointF)
+TAVRO_CONVERSIONS(QPoint)
+#undef TAVRO_CONVERSIONS
+
+/// The picture on the screen decides the zoom.
+void TImage::UpdateZoom()
+{
+    if (width > 0 && bounds.width() > 0)
+        zoom = float(bounds.width()) / width;
+}

@@ -1,0 +1,107 @@
+#include "documents/image.h"
+#include "documents/imagestack.h"
+
+// A new palette reaches the picture through its colours; no pixel changes.
+
+namespace {
+
+/// The image, and with it all others of its stack.
+template<typename TAction>
+void ForEachOfStack(TImage &image, TAction action)
+{
+    action(image);
+    const auto *member = dynamic_cast<TStackImage *>(&image);
+    if (!member || !member->stack)
+        return;
+    for (TObject *other : *member->stack) {
+        if (other != &image)
+            action(static_cast<TImage &>(*other));
+    }
+}
+
+void ApplyBuiltInPalette(TImage &image, int kind)
+{
+    ForEachOfStack(image, [kind](TImage &member) {
+        member.paletteKind = kind;
+        member.SetPalette(BuiltInPalette(kind));
+        member.BroadcastMessage(Code("ImPl"));
+    });
+}
+
+} // namespace
+
+void TImage::ResetGrayPalette()
+{
+    ApplyBuiltInPalette(*this, kGreyPalette);
+}
+
+void TImage::SetBlackBodyPalette()
+{
+    ApplyBuiltInPalette(*this, kBlackBodyPalette);
+}
+
+void TImage::SetRainbowPalette()
+{
+    ApplyBuiltInPalette(*this, kRainbowPalette);
+}
+
+void TImage::ResetIndexedPalette()
+{
+    ResetGrayPalette();
+    paletteKind = kIndexedPalette;
+}
+
+void TImage::ReapplyPalette()
+{
+    if (paletteKind != kIndexedPalette)
+        ApplyBuiltInPalette(*this, paletteKind);
+}
+
+void TImage::ApplyColorTable(const RGBColor16 *entries, int count)
+{
+    SetPalette(TImagePalette(entries, count));
+    BroadcastMessage(Code("ImPl"));
+}
+
+void TImage::SetColorTable(const QVector<QRgb> &colours)
+{
+    SetPalette(TImagePalette(colours));
+    BroadcastMessage(Code("ImPl"));
+}
+
+void TImage::SetPalette(const TImagePalette &newPalette)
+{
+    palette = std::make_unique<TImagePalette>(newPalette);
+    mInverted = false;
+    ColourPicture();
+    UpdateWidget();
+}
+
+void TImage::InvertPalette()
+{
+    ForEachOfStack(*this, [](TImage &member) { member.InvertPictureColors(); });
+}
+
+void TImage::InvertPictureColors()
+{
+    mInverted = !mInverted;
+    ColourPicture();
+}
+
+/// Contrast, brightness and palette, seen from the positions in the display range
+/// that the picture holds.
+void TImage::ColourPicture()
+{
+    // A graph that was copied to the clipboard has a picture in plain colours.
+    if (displayImage.format() != QImage::Format_Indexed8)
+        return;
+    const TImagePalette &shownPalette = palette ? *palette : BuiltInPalette(kGreyPalette);
+    QVector<QRgb> colours(256, qRgb(0, 0, 0));
+    for (int i = 0; i < 256; ++i) {
+        if (outputLut[i] < shownPalette.count)
+            colours[i] = shownPalette.colours[outputLut[i]];
+        if (mInverted)
+            colours[i] ^= 0x00ffffff;
+    }
+    displayImage.setColorTable(colours);
+}

@@ -1,0 +1,90 @@
+#include "documents/image.h"
+
+// Each leaves the image as it was when the array, for want of memory, could not
+// change its kind.
+
+void TImage::FFT()
+{
+    array.FFT();
+    if (!array.isComplex)
+        return;
+    returnsToReal = realSpace && !isComplex;
+    realSpace = false;
+    spectrumFlag = true;
+    complexDisplayMode = kShowModulusSquared;
+    axisAngle = 180 - axisAngle;
+    ArrayReplaced();
+    ContentChanged();
+    ToggleReciprocalUnits();
+}
+
+void TImage::IFFT(bool keepComplex)
+{
+    array.IFFT(keepComplex, true);
+    if (array.isComplex != keepComplex)
+        return;
+    realSpace = true;
+    spectrumFlag = false;
+    complexDisplayMode = kShowModulus;
+    axisAngle = 180 - axisAngle;
+    ArrayReplaced();
+    ContentChanged();
+    ToggleReciprocalUnits();
+}
+
+/// After a change that makes the image show another quantity.
+void TImage::ShowNewContent()
+{
+    ArrayReplaced();
+    ContentChanged();
+    UpdateDisplay(true);
+}
+
+void TImage::MakeComplex()
+{
+    array.ToComplex();
+    ShowNewContent();
+}
+
+void TImage::Conjugate()
+{
+    array.Conjugate();
+    ValuesChanged();
+    UpdateDisplay(true);
+}
+
+void TImage::KeepPart(void (TArray::*convert)(bool), bool flag)
+{
+    (array.*convert)(flag);
+    if (array.isComplex)
+        return;
+    returnsToReal = true;
+    complexDisplayMode = kShowModulus;
+    ShowNewContent();
+}
+
+void TImage::Real(bool quadrantsBack)
+{
+    KeepPart(&TArray::ToRealPartUnshifted, quadrantsBack);
+}
+
+void TImage::Imaginary(bool quadrantsBack)
+{
+    KeepPart(&TArray::ToImaginary, quadrantsBack);
+}
+
+void TImage::Modulus()
+{
+    KeepPart(&TArray::ToModulus, false);
+}
+
+void TImage::Intensity()
+{
+    KeepPart(&TArray::ToIntensity, false);
+}
+
+void TImage::Phase(bool fullCircle)
+{
+    spectrumFlag = false;
+    KeepPart(&TArray::ToPhaseAngle, fullCircle);
+}

@@ -1,0 +1,97 @@
+#include "core/view.h"
+#include "documents/image.h"
+#include "documents/imagefunctions.h"
+
+#include <cmath>
+
+namespace {
+
+struct TUnit {
+    int code;
+    const char *x, *y;
+    int reciprocal; ///< the unit of the transform, or the same
+};
+
+const TUnit kUnits[] = {
+    {kPixels, "Pixels", "Pixels", kPerPixel},
+    {kAngstrom, "A", "A", kPerAngstrom},
+    {kNanometre, "nm", "nm", kPerNanometre},
+    {kPerPixel, "1/Pixels", "1/Pixels", kPixels},
+    {kPerAngstrom, "1/A", "1/A", kAngstrom},
+    {kPerNanometre, "1/nm", "1/nm", kNanometre},
+    {kElectronVolt, "eV", "Counts", kElectronVolt},
+};
+
+const TUnit *FindUnit(int code)
+{
+    for (const TUnit &unit : kUnits) {
+        if (unit.code == code)
+            return &unit;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+void TImage::UpdateUnitStrings()
+{
+    if (const TUnit *unit = FindUnit(unitCode)) {
+        unitX = unit->x;
+        unitY = unit->y;
+    }
+}
+
+void TImage::ToggleReciprocalUnits()
+{
+    const TUnit *unit = FindUnit(unitCode);
+    if (unit && unit->reciprocal != unitCode) {
+        unitCode = unit->reciprocal;
+        samplingX = 1 / (width * samplingX);
+        samplingY = 1 / (height * samplingY);
+        UpdateUnitStrings();
+    }
+    extentX = width * samplingX;
+    extentY = height * samplingY;
+}
+
+void TImage::SetName(const QString &text)
+{
+    name = text;
+    if (widget)
+        widget->ShowDocumentName(text);
+}
+
+void TImage::SetFileName(const QString &file)
+{
+    path = file;
+    SetFileInfo(QFileInfo(file));
+    name = fileInfo.baseName();
+}
+
+void TImage::SetFileInfo(const QFileInfo &info)
+{
+    fileInfo = info;
+    hasFile = true;
+}
+
+void TImage::SetDisplayType(int code)
+{
+    displayType = code;
+}
+
+void TImage::SetCalibration(double x, double y, int unit)
+{
+    if (!std::isfinite(x) || !std::isfinite(y) || x == 0 || y == 0)
+        return;
+    samplingX = float(x);
+    samplingY = float(y);
+    extentX = width * samplingX;
+    extentY = height * samplingY;
+    unitCode = unit;
+    UpdateUnitStrings();
+}
+
+void SetImageUnitStrings(TImage &image, const QString &text)
+{
+    image.unitX = image.unitY = text.left(15);
+}
