@@ -32,6 +32,8 @@ public:
     TArray(int width, int height, int kind, const float *values = nullptr);
     /// One row.
     TArray(int length, int kind, const float *values = nullptr);
+    /// For callers that set every value themselves.
+    static TArray Uninitialised(int width, int height, int kind);
     /// From a typed buffer in row order, zeros without one. Named apart because
     /// its arguments would fit the constructors above.
     static TArray FromBuffer(int width, int height, const void *buffer, int typeCode);
@@ -69,8 +71,8 @@ public:
     const float *PixelPtr(int x, int y) const { return Read() + FloatIndex(x, y); }
     float *PixelPtr(int x, int y) { return Write() + FloatIndex(x, y); }
     /// Positions wrap around, whatever their sign.
-    const float *ElementPtrWrapped(int x, int y) const;
-    float *ElementPtrWrapped(int x, int y);
+    const float *ElementPtrWrapped(int x, int y) const { return PixelPtr(Wrapped(x, width), Wrapped(y, height)); }
+    float *ElementPtrWrapped(int x, int y) { return PixelPtr(Wrapped(x, width), Wrapped(y, height)); }
     const float *RealPtrWrapped(int x, int y) const { return ElementPtrWrapped(x, y); }
     float *RealPtrWrapped(int x, int y) { return ElementPtrWrapped(x, y); }
     float *ImaginaryPtrWrapped(int x, int y) { return ElementPtrWrapped(x, y) + 1; }
@@ -196,6 +198,14 @@ public:
     TPixelBlock data;
 
 private:
+    void SetShape(int newWidth, int newHeight, bool complex);
+    static int Wrapped(int position, int size)
+    {
+        if (position >= 0 && position < size)
+            return position;
+        const int rest = position % size;
+        return rest < 0 ? rest + size : rest;
+    }
     qint64 FloatIndex(int x, int y) const
     {
         return (qint64(y) * width + x) * (isComplex ? 2 : 1);

@@ -38,6 +38,12 @@ void ShellSortComplexByModulus(double *values, qint64 n, bool ascending)
               [](const TComplex &value) { return std::norm(value); });
 }
 
+void SortComplexByModulus(float *values, qint64 n)
+{
+    using TComplex = std::complex<float>;
+    SortByKey(reinterpret_cast<TComplex *>(values), n, true, [](const TComplex &value) { return std::norm(value); });
+}
+
 float MedianOfFloats(const float *values, qint64 n, bool skipZeros)
 {
     if (n <= 0)

@@ -1,4 +1,6 @@
 set(sources
+  array.cpp
+  arraystatistics.cpp
   byteorder.cpp
   clipboard.cpp
   document.cpp
@@ -16,6 +18,7 @@ set(sources
   paint.cpp
   parallel.cpp
   pixelreader.cpp
+  pixelblock.cpp
   pixeltypes.cpp
   programstate.cpp
   random.cpp

@@ -1,2 +1,5 @@
 set(sources
+  ovalselection.cpp
+  polygonselection.cpp
+  selection.cpp
 )

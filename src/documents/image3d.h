@@ -25,11 +25,11 @@ public:
     /// Column order: each section column after column.
     TImage3D(int nx, int ny, int nz, const void *buffer, int typeCode, float axisAngle, bool columnOrder);
     TImage3D(int nx, int ny, int nz, int kind, float axisAngle = 90); ///< zeros; kind 2 complex
-    TImage3D(const TImage3D &real, const TImage3D &imaginary);
-    TImage3D(const TImage3D &source);
+    TImage3D(const TImage3D &real, const TImage3D &imaginary); ///< sizes must match
+    TImage3D(const TImage3D &source); ///< these three: untitled, without file and peaks
     TImage3D(const TImage3D &source, const IRect &rect);   ///< clamped, all sections
     TImage3D(const TImage3D &source, const VoxelBox &box); ///< clamped
-    explicit TImage3D(TImageStack &stack);
+    explicit TImage3D(TImageStack &stack); ///< images must have one size
     ~TImage3D() override;
     TImage3D &operator=(const TImage3D &source); ///< values and calibration
     TImage3D &operator=(const TImage &image);    ///< every section
@@ -59,11 +59,13 @@ public:
     void UpdateSectionImage();
     void SetSection(int z); ///< shows it; others than 0 … nz − 1 change nothing
     void StepSection(int step); ///< by the arrow keys: wraps around and tells everyone
-    TImage *GetSection(int z) const; ///< a new image
+    TImage *GetSection(int z) const; ///< a new image; none outside the volume
+    /// False, and no change, for another size, or for complex data in a real volume.
     bool SetSectionData(const TImage &image, int z);
     float VoxelValue(int x, int y, int z) const; ///< real part as stored
     void SetVoxel(int x, int y, int z, float value);
-    void SetVoxelCentred(int x, int y, int z, std::complex<float> value);
+    /// Negative positions count from the middle of their axis.
+    void SetVoxelCentred(float x, float y, float z, std::complex<float> value);
     void MakeComplex();
 
     // --- operations (volumes)
@@ -130,11 +132,13 @@ public:
     int windowTag = -1;
 
 private:
+    TImage3D(); ///< what every volume starts with
+    void TakeVoxels(TArray3D newVoxels);
+    void TakeCalibration(const TImage3D &source);
+    void Combine(const TImage3D &other, TArray3D &(TArray3D::*operation)(const TArray3D &));
+    TArray SectionView();
     void AttachSection();
     void CalibrateSection();
-    void CopyCalibration(const TImage3D &source);
-    void SetVoxels(TArray3D newVoxels);
-    bool MatchSpaces(TImage3D &other);
 
     TSectionImage *mSectionImage = nullptr;
 };

@@ -34,10 +34,12 @@ public:
     ~TImageStack() override;
 
     int Count() const; ///< images, also those on disk
+    bool IsUniform() const; ///< all have the size and kind of the first
     /// The stack's own image. On disk it is the shown one, or else one that lasts
     /// until the next call; none after a failed read, which the user has been told.
     TStackImage *GetImage(int index);
-    /// Takes the caller's reference over, puts the image last and names it.
+    /// Takes the caller's reference over, puts the image last and names it. An image of
+    /// another stack stays there; this one gets a copy.
     void AddImage(TStackImage *image);
     void AppendImage(TStackImage *image); ///< the same without naming it
     /// When it is the shown image, another is shown first. Not on disk.
@@ -146,7 +148,7 @@ public:
     int width = 0, height = 0;
     QString title, path;
     int currentIndex = 0;
-    TStackImage *currentImage = nullptr; ///< the one shown, a part of this stack
+    TStackImage *currentImage = nullptr; ///< the one shown; none only without images
     TView *window = nullptr;             ///< that shows the stack, cleared when it closes
     int displayRangeMode = 0;
     float zStep = 1;
@@ -167,8 +169,8 @@ private:
     bool TakeOut(TObject *) = delete;
     void DeleteAll() = delete;
 
-    void Join(TStackImage *image);
-    void Leave(TStackImage *image);
+    void LetLeave(TStackImage *image);
+    void RemoveImages();
     bool ReadImage(int index, TStackImage &image);
 
     TStackImage *mSpareImage = nullptr; ///< on disk: what GetImage reads others than the shown one into

@@ -9,7 +9,8 @@ class TImage3D;
 /// keep the volume alive.
 class TSectionImage : public TImage {
 public:
-    explicit TSectionImage(TImage3D *volume); ///< without pixels; see TImage3D::SectionImage
+    TSectionImage(TImage3D *volume, TArray section); ///< made by TImage3D::SectionImage
+    TSectionImage(const TSectionImage &) = delete;
 
     void Draw(QPainter *painter) override; ///< these three: with the 3-D peaks on top
     void DrawImage(QPainter *painter, const QRectF &source, const QRectF &target, bool fit) override;
@@ -22,5 +23,5 @@ public:
     /// As an MRC file the whole volume.
     TSaveResult ExportScaled(const QString &path, int type, bool option = false) override;
 
-    TImage3D *volume;
+    TImage3D *volume; ///< none after the end of a volume that was no document
 };

@@ -10,4 +10,8 @@ set(sources
   imagetransform.cpp
   imageunits.cpp
   matriximage.cpp
+  image3d.cpp
+  imagestack.cpp
+  sectionimage.cpp
+  stackimage.cpp
 )

@@ -13,7 +13,9 @@ public:
     TStackImage(const TImage &source, const IRect &rect);  ///< a free copy of a part
     TStackImage(TImageStack *stack, int width, int height, const void *buffer = nullptr,
                 int typeCode = kFloat32);
+    TStackImage(const TStackImage &source) : TStackImage(source, nullptr) {}
     TStackImage &operator=(const TImage &source); ///< stays a stack image
+    TStackImage &operator=(const TStackImage &source) { return *this = static_cast<const TImage &>(source); }
 
     QString GetInfoText() override;
     void SetDisplayRangeMode(int mode) override; ///< also the stack's

@@ -1,2 +1,4 @@
 set(sources
+  charstring.cpp
+  complexmembers.cpp
 )

@@ -1,2 +1,4 @@
 set(sources
+  peakoverlay.cpp
+  volumepeaks.cpp
 )

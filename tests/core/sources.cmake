@@ -1,4 +1,5 @@
 set(sources
+  arraytest.cpp
   numberstest.cpp
   mechanismstest.cpp
   objectstest.cpp

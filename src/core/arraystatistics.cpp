@@ -1,0 +1,306 @@
+#include "core/array.h"
+
+#include "core/pixelloops.h"
+#include "core/sorting.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr float kLeast = -1e20f, kMost = 1e20f; // where extremes start from
+
+/// What one pass finds. Sums are taken of the distances from a reference value,
+/// the first one, so that constant data has no deviation at all.
+struct TSums {
+    qint64 n = 0;
+    double sum = 0, squares = 0;
+    float min = kMost, max = kLeast;
+
+    void operator+=(const TSums &other)
+    {
+        n += other.n;
+        sum += other.sum;
+        squares += other.squares;
+        min = std::min(min, other.min);
+        max = std::max(max, other.max);
+    }
+};
+
+struct TStatistics {
+    double mean, sigma, rms;
+    float min, max;
+};
+
+/// Rows and columns that a region of fractions selects.
+struct TSelection {
+    int left, top, right, bottom;
+    bool whole;
+
+    TSelection(const TArray &array, const DRect &region)
+        : left(Position(array.width, region.left)), top(Position(array.height, region.top)),
+          right(Position(array.width, region.right)), bottom(Position(array.height, region.bottom)),
+          whole(left == 0 && top == 0 && right == array.width && bottom == array.height)
+    {
+    }
+    bool IsEmpty() const { return right <= left || bottom <= top; }
+
+private:
+    static int Position(int size, double fraction)
+    {
+        const double position = size * fraction;
+        return position > 0 ? int(std::min<double>(position, size)) : 0;
+    }
+};
+
+/// One run of elements. The compiler must keep the order of additions, so it can
+/// only make vector code of several sums side by side.
+template<typename TValue>
+TSums MeasureRun(qint64 begin, qint64 end, double reference, TValue value)
+{
+    constexpr int kLanes = 16;
+    double sum[kLanes] = {}, squares[kLanes] = {};
+    float min[kLanes], max[kLanes];
+    std::fill_n(min, kLanes, kMost);
+    std::fill_n(max, kLanes, kLeast);
+
+    const auto take = [&](int lane, float v) {
+        const double distance = v - reference;
+        sum[lane] += distance;
+        squares[lane] += distance * distance;
+        min[lane] = v < min[lane] ? v : min[lane];
+        max[lane] = v > max[lane] ? v : max[lane];
+    };
+    qint64 i = begin;
+    for (; i + kLanes <= end; i += kLanes) {
+        for (int lane = 0; lane < kLanes; ++lane)
+            take(lane, value(i + lane));
+    }
+    for (; i < end; ++i)
+        take(0, value(i));
+
+    TSums sums;
+    for (int lane = 0; lane < kLanes; ++lane)
+        sums += {0, sum[lane], squares[lane], min[lane], max[lane]};
+    sums.n = end - begin;
+    return sums;
+}
+
+/// `value` gives the value of the element with an index.
+template<typename TValue>
+TStatistics Measure(const TArray &array, const DRect &region, TValue value)
+{
+    const TSelection selected(array, region);
+    if (selected.IsEmpty())
+        return {std::nan(""), 0, 0, kMost, kLeast};
+    const float first = value(qint64(selected.top) * array.width + selected.left);
+    const double reference = std::isfinite(first) ? first : 0;
+
+    TSums sums;
+    if (selected.whole) {
+        sums = GatherParts<TSums>(array.count, kElementsPerPiece, [=](qint64 begin, qint64 end) {
+            return MeasureRun(begin, end, reference, value);
+        });
+    } else {
+        const int columns = selected.right - selected.left;
+        const qint64 rowsPerPiece = std::max<qint64>(kElementsPerPiece / columns, 1);
+        sums = GatherParts<TSums>(selected.bottom - selected.top, rowsPerPiece, [&](qint64 begin, qint64 end) {
+            TSums rows;
+            for (qint64 y = selected.top + begin; y < selected.top + end; ++y) {
+                const qint64 start = y * array.width + selected.left;
+                rows += MeasureRun(start, start + columns, reference, value);
+            }
+            return rows;
+        });
+    }
+    const double distance = sums.sum / sums.n;
+    const double variance = std::max(sums.squares / sums.n - distance * distance, 0.0);
+    const double mean = reference + distance;
+    return {mean, std::sqrt(variance), std::sqrt(variance + mean * mean), sums.min, sums.max};
+}
+
+TStatistics Measure(const TArray &array, const DRect &region = {})
+{
+    const float *const data = array.Read();
+    if (!array.isComplex)
+        return Measure(array, region, [data](qint64 i) { return data[i]; });
+    return Measure(array, region, [data](qint64 i) {
+        return std::sqrt(data[2 * i] * data[2 * i] + data[2 * i + 1] * data[2 * i + 1]);
+    });
+}
+
+/// One member of the statistics of both parts of complex elements.
+template<typename TMember>
+std::complex<float> MeasureParts(const TArray &array, const DRect &region, TMember TStatistics::*member)
+{
+    const float *const data = array.Read();
+    const TStatistics re = Measure(array, region, [data](qint64 i) { return data[2 * i]; });
+    const TStatistics im = Measure(array, region, [data](qint64 i) { return data[2 * i + 1]; });
+    return {float(re.*member), float(im.*member)};
+}
+
+/// Sign 1 looks for the largest value, −1 for the smallest.
+template<int kSign>
+struct TExtreme {
+    float value = kSign > 0 ? kLeast : kMost;
+    qint64 index = 0;
+
+    void Take(float other, qint64 otherIndex)
+    {
+        if (kSign > 0 ? other > value : other < value) {
+            value = other;
+            index = otherIndex;
+        }
+    }
+    void operator+=(const TExtreme &other) { Take(other.value, other.index); }
+};
+
+template<int kSign>
+float FindExtreme(const TArray &array, int &x, int &y)
+{
+    using TPart = TExtreme<kSign>;
+    const float *const data = array.Read();
+    const TPart found = GatherParts<TPart>(array.count, kElementsPerPiece, [&](qint64 begin, qint64 end) {
+        TPart part;
+        for (qint64 i = begin; i < end; ++i)
+            part.Take(array.isComplex ? std::hypot(data[2 * i], data[2 * i + 1]) : data[i], i);
+        return part;
+    });
+    x = array.width > 0 ? int(found.index % array.width) : 0;
+    y = array.width > 0 ? int(found.index / array.width) : 0;
+    return found.value;
+}
+
+} // namespace
+
+void TArray::ComputeStatistics()
+{
+    const TStatistics all = Measure(*this);
+    mean = all.mean;
+    sigma = all.sigma;
+    min = all.min;
+    max = all.max;
+}
+
+float TArray::Min()
+{
+    min = Measure(*this).min;
+    return min;
+}
+
+float TArray::Max()
+{
+    if (max == float(kStatNotComputed))
+        max = Measure(*this).max;
+    return max;
+}
+
+double TArray::Mean()
+{
+    if (mean == kStatNotComputed)
+        mean = Measure(*this).mean;
+    return mean;
+}
+
+double TArray::Sigma()
+{
+    if (sigma == kStatNotComputed)
+        sigma = Measure(*this).sigma;
+    return sigma;
+}
+
+double TArray::RMS() const
+{
+    return Measure(*this).rms;
+}
+
+float TArray::Min(const DRect &region) const
+{
+    return Measure(*this, region).min;
+}
+
+float TArray::Max(const DRect &region) const
+{
+    return Measure(*this, region).max;
+}
+
+double TArray::Mean(const DRect &region) const
+{
+    return Measure(*this, region).mean;
+}
+
+double TArray::Sigma(const DRect &region) const
+{
+    return Measure(*this, region).sigma;
+}
+
+double TArray::RMS(const DRect &region) const
+{
+    return Measure(*this, region).rms;
+}
+
+std::complex<float> TArray::ComplexMin(const DRect &region) const
+{
+    return MeasureParts(*this, region, &TStatistics::min);
+}
+
+std::complex<float> TArray::ComplexMax(const DRect &region) const
+{
+    return MeasureParts(*this, region, &TStatistics::max);
+}
+
+std::complex<float> TArray::ComplexMean(const DRect &region) const
+{
+    return MeasureParts(*this, region, &TStatistics::mean);
+}
+
+std::complex<float> TArray::ComplexRMS(const DRect &region) const
+{
+    return MeasureParts(*this, region, &TStatistics::rms);
+}
+
+std::complex<float> TArray::ComplexSigma(const DRect &region) const
+{
+    return MeasureParts(*this, region, &TStatistics::sigma);
+}
+
+float TArray::MaxWithPosition(int &x, int &y)
+{
+    max = FindExtreme<1>(*this, x, y);
+    return max;
+}
+
+float TArray::MinWithPosition(int &x, int &y)
+{
+    min = FindExtreme<-1>(*this, x, y);
+    return min;
+}
+
+float TArray::Median(bool ignoreZeros) const
+{
+    if (!isComplex)
+        return MedianOfFloats(Read(), count, ignoreZeros);
+    TArray moduli = *this;
+    moduli.ToModulus(false);
+    return MedianOfFloats(moduli.Read(), moduli.count, ignoreZeros);
+}
+
+double TArray::Norm() const
+{
+    struct TSquares {
+        double sum = 0;
+        void operator+=(const TSquares &other) { sum += other.sum; }
+    };
+    const float *const values = Read();
+    return std::sqrt(GatherParts<TSquares>(FloatCount(), kElementsPerPiece, [values](qint64 begin, qint64 end) {
+        const TSums sums = MeasureRun(begin, end, 0, [values](qint64 i) { return values[i]; });
+        return TSquares{sums.squares};
+    }).sum);
+}
+
+void TArray::SortValues()
+{
+    if (isComplex)
+        SortComplexByModulus(Write(), count);
+    else
+        ShellSortFloat(Write(), count);
+}

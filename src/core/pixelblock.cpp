@@ -1,0 +1,221 @@
+#include "core/pixelblock.h"
+
+#include "core/parallel.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+#include <mutex>
+#include <new>
+#include <vector>
+
+#ifdef Q_OS_LINUX
+#include <sys/mman.h>
+#endif
+
+namespace {
+
+constexpr std::size_t kHugePage = std::size_t(2) << 20;
+constexpr std::size_t kLargeBlock = std::size_t(1) << 20;
+constexpr std::align_val_t kSmallAlignment{128};
+constexpr std::align_val_t kLargeAlignment{kHugePage};
+
+/// Large blocks that were freed lately. Operations make and drop arrays of the
+/// same few sizes, so most requests find one that fits exactly.
+class TKeptBlocks {
+public:
+    void *Take(std::size_t bytes)
+    {
+        const std::lock_guard lock(mMutex);
+        const auto fits = [bytes](const TKept &kept) { return kept.bytes == bytes; };
+        const auto found = std::find_if(mBlocks.rbegin(), mBlocks.rend(), fits);
+        if (found == mBlocks.rend())
+            return nullptr;
+        void *const memory = found->memory;
+        mBytes -= bytes;
+        mBlocks.erase(std::next(found).base());
+        return memory;
+    }
+
+    void Keep(void *memory, std::size_t bytes)
+    {
+        if (bytes > kMostBytes) {
+            ::operator delete(memory, kLargeAlignment);
+            return;
+        }
+#if defined(Q_OS_LINUX) && defined(MADV_FREE)
+        // The system may take the pages back before they are used again.
+        madvise(memory, bytes / kHugePage * kHugePage, MADV_FREE);
+#endif
+        const std::lock_guard lock(mMutex);
+        mBlocks.push_back({memory, bytes});
+        mBytes += bytes;
+        while (mBytes > kMostBytes || mBlocks.size() > kMostBlocks)
+            FreeOldest();
+    }
+
+    void FreeAll()
+    {
+        const std::lock_guard lock(mMutex);
+        while (!mBlocks.empty())
+            FreeOldest();
+    }
+
+private:
+    struct TKept {
+        void *memory;
+        std::size_t bytes;
+    };
+
+#ifdef __SANITIZE_ADDRESS__
+    static constexpr std::size_t kMostBytes = 0; // the sanitizer must see every block freed
+#else
+    static constexpr std::size_t kMostBytes = std::size_t(512) << 20;
+#endif
+    static constexpr std::size_t kMostBlocks = 16;
+
+    void FreeOldest()
+    {
+        ::operator delete(mBlocks.front().memory, kLargeAlignment);
+        mBytes -= mBlocks.front().bytes;
+        mBlocks.erase(mBlocks.begin());
+    }
+
+    std::mutex mMutex;
+    std::vector<TKept> mBlocks; ///< oldest first
+    std::size_t mBytes = 0;
+};
+
+/// Never destroyed: arrays in program-wide objects are freed at the very end.
+TKeptBlocks &KeptBlocks()
+{
+    static TKeptBlocks *const blocks = new TKeptBlocks;
+    return *blocks;
+}
+
+std::size_t ByteCount(qint64 floats)
+{
+    constexpr qint64 kMost = std::numeric_limits<qint64>::max() / qint64(sizeof(float)) - qint64(kHugePage);
+    if (floats < 0 || floats > kMost)
+        throw std::bad_alloc();
+    return std::size_t(floats) * sizeof(float);
+}
+
+void *AllocateMemory(std::size_t bytes)
+{
+    if (bytes < kLargeBlock)
+        return ::operator new(bytes, kSmallAlignment);
+    if (void *const kept = KeptBlocks().Take(bytes))
+        return kept;
+    void *memory = ::operator new(bytes, kLargeAlignment, std::nothrow);
+    if (!memory) {
+        KeptBlocks().FreeAll();
+        memory = ::operator new(bytes, kLargeAlignment);
+    }
+#ifdef Q_OS_LINUX
+    madvise(memory, bytes / kHugePage * kHugePage, MADV_HUGEPAGE);
+#endif
+    return memory;
+}
+
+void FreeMemory(void *memory, std::size_t bytes)
+{
+    if (bytes < kLargeBlock)
+        ::operator delete(memory, kSmallAlignment);
+    else
+        KeptBlocks().Keep(memory, bytes);
+}
+
+constexpr qint64 kFloatsPerPiece = qint64(1) << 18;
+
+void CopyFloats(const float *source, float *target, qint64 floats)
+{
+    ParallelRanges(floats, kFloatsPerPiece, [=](qint64 begin, qint64 end) {
+        std::memcpy(target + begin, source + begin, std::size_t(end - begin) * sizeof(float));
+    });
+}
+
+} // namespace
+
+TPixelBlock::TPixelBlock(qint64 floats)
+{
+    if (floats == 0)
+        return;
+    const std::size_t bytes = ByteCount(floats);
+    void *const memory = AllocateMemory(bytes);
+    try {
+        mStorage = new TStorage{static_cast<float *>(memory), bytes};
+    } catch (...) {
+        FreeMemory(memory, bytes);
+        throw;
+    }
+    mStart = mStorage->memory;
+    mSize = floats;
+}
+
+TPixelBlock::TPixelBlock(const TPixelBlock &other)
+{
+    if (!other.mStorage)
+        return;
+    if (other.mStorage->views.load(std::memory_order_acquire) > 0) {
+        TPixelBlock copy(other.mSize);
+        CopyFloats(other.mStart, copy.mStart, other.mSize);
+        Swap(copy);
+        return;
+    }
+    other.mStorage->blocks.fetch_add(1, std::memory_order_relaxed);
+    mStorage = other.mStorage;
+    mStart = other.mStart;
+    mSize = other.mSize;
+}
+
+TPixelBlock::~TPixelBlock()
+{
+    if (!mStorage)
+        return;
+    // The count of views goes first, as the memory may be gone after the other.
+    // In between, the block below may seem shared, which costs a copy at worst.
+    if (mIsView)
+        mStorage->views.fetch_sub(1, std::memory_order_release);
+    if (mStorage->blocks.fetch_sub(1, std::memory_order_acq_rel) > 1)
+        return;
+    FreeMemory(mStorage->memory, mStorage->bytes);
+    delete mStorage;
+}
+
+void TPixelBlock::BecomeOwn()
+{
+    TPixelBlock own(mSize);
+    CopyFloats(mStart, own.mStart, mSize);
+    Swap(own);
+}
+
+float *TPixelBlock::Overwrite()
+{
+    if (IsShared())
+        *this = TPixelBlock(mSize);
+    return mStart;
+}
+
+void TPixelBlock::Clear()
+{
+    float *const start = Overwrite();
+    ParallelRanges(mSize, kFloatsPerPiece, [start](qint64 begin, qint64 end) {
+        std::memset(start + begin, 0, std::size_t(end - begin) * sizeof(float));
+    });
+}
+
+TPixelBlock TPixelBlock::View(qint64 offset, qint64 floats)
+{
+    Write();
+    TPixelBlock view;
+    if (!mStorage)
+        return view;
+    mStorage->views.fetch_add(1, std::memory_order_relaxed);
+    mStorage->blocks.fetch_add(1, std::memory_order_relaxed);
+    view.mStorage = mStorage;
+    view.mStart = mStart + offset;
+    view.mSize = floats;
+    view.mIsView = true;
+    return view;
+}

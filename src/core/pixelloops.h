@@ -1,0 +1,66 @@
+#pragma once
+
+#include "core/parallel.h"
+#include "core/pixelblock.h"
+
+#include <algorithm>
+#include <vector>
+
+// Loops over the elements of arrays: bare inside, on all cores when large.
+
+/// Elements that are worth a task of their own.
+inline constexpr qint64 kElementsPerPiece = qint64(1) << 16;
+
+/// Calls body(i) for 0 … count − 1, in any order. The body holds its pointers by
+/// value, so that the compiler can make vector code of the loop.
+template<typename TBody>
+void ForEachElement(qint64 count, const TBody &body)
+{
+    ParallelRanges(count, kElementsPerPiece, [&body](qint64 begin, qint64 end) {
+        const TBody own = body;
+#pragma GCC ivdep
+        for (qint64 i = begin; i < end; ++i)
+            own(i);
+    });
+}
+
+/// Joins what measure(begin, end) finds in pieces of 0 … count with +=, starting
+/// from an empty TPart. The pieces don't depend on the number of threads, so that
+/// sums come out the same on every machine.
+template<typename TPart, typename TMeasure>
+TPart GatherParts(qint64 count, qint64 perPiece, TMeasure measure)
+{
+    const qint64 pieces = (count + perPiece - 1) / perPiece;
+    std::vector<TPart> parts(std::size_t(std::max<qint64>(pieces, 0)));
+    ParallelRanges(pieces, 1, [&](qint64 begin, qint64 end) {
+        for (qint64 i = begin; i < end; ++i)
+            parts[std::size_t(i)] = measure(i * perPiece, std::min((i + 1) * perPiece, count));
+    });
+    TPart whole;
+    for (const TPart &part : parts)
+        whole += part;
+    return whole;
+}
+
+/// A block of that size, or a message and false.
+bool AllocateFloats(TPixelBlock &block, qint64 floats);
+
+/// Gives a block new values: body(source, target) reads the old ones and writes
+/// the new, `floats` of them. Both are the same memory unless the size changes or
+/// copies share it; then the target is new, and nothing is copied first. False,
+/// after a message, when there is no memory for it.
+template<typename TBody>
+bool RewriteFloats(TPixelBlock &block, qint64 floats, TBody body)
+{
+    if (block.Size() == floats && !block.IsShared()) {
+        float *const values = block.Write();
+        body(static_cast<const float *>(values), values);
+        return true;
+    }
+    TPixelBlock fresh;
+    if (!AllocateFloats(fresh, floats))
+        return false;
+    body(block.Read(), fresh.Write());
+    block = std::move(fresh);
+    return true;
+}

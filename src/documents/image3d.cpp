@@ -1,0 +1,436 @@
+#include "documents/image3d.h"
+
+#include "core/host.h"
+#include "core/pixelreader.h"
+#include "documents/imagestack.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+#include <vector>
+
+TImage3D::TImage3D()
+{
+    typeTag = Code("img3");
+    CreateInfo("Image3D");
+}
+
+TImage3D::TImage3D(int nx, int ny, int nz, const void *buffer, int typeCode, float axisAngle,
+                   bool columnOrder)
+    : TImage3D()
+{
+    this->axisAngle = axisAngle;
+    title.clear();
+    const bool complex = IsComplexType(typeCode);
+    TArray3D array(nx, ny, nz, complex ? TArray::kComplex : TArray::kReal);
+    if (buffer && !columnOrder) {
+        PixelsToFloats(buffer, array.count, typeCode, array.Write());
+    } else if (buffer) {
+        const qint64 perSection = qint64(nx) * ny;
+        const qint64 sectionBytes = perSection * BytesPerPixel(typeCode);
+        const int floats = complex ? 2 : 1;
+        std::vector<float> columns(size_t(perSection * floats));
+        float *target = array.Write();
+        for (int z = 0; z < nz; ++z) {
+            PixelsToFloats(static_cast<const char *>(buffer) + z * sectionBytes, perSection, typeCode,
+                           columns.data());
+            for (int y = 0; y < ny; ++y)
+                for (int x = 0; x < nx; ++x, target += floats)
+                    std::copy_n(&columns[size_t((qint64(x) * ny + y) * floats)], floats, target);
+        }
+    }
+    TakeVoxels(std::move(array));
+}
+
+TImage3D::TImage3D(int nx, int ny, int nz, int kind, float axisAngle) : TImage3D()
+{
+    this->axisAngle = axisAngle;
+    TakeVoxels(TArray3D(nx, ny, nz, kind));
+}
+
+TImage3D::TImage3D(const TImage3D &real, const TImage3D &imaginary) : TImage3D()
+{
+    TakeCalibration(real);
+    if (real.nx != imaginary.nx || real.ny != imaginary.ny || real.nz != imaginary.nz)
+        ShowMessage("Images need to have the same dimensions");
+    else
+        TakeVoxels(TArray3D(real.voxels, imaginary.voxels));
+}
+
+TImage3D::TImage3D(const TImage3D &source) : TImage3D()
+{
+    TakeCalibration(source);
+    TakeVoxels(source.voxels);
+}
+
+TImage3D::TImage3D(const TImage3D &source, const IRect &rect)
+    : TImage3D(source, VoxelBox{rect.left, rect.top, 0, rect.right, rect.bottom, source.nz})
+{
+}
+
+TImage3D::TImage3D(const TImage3D &source, const VoxelBox &box) : TImage3D()
+{
+    TakeCalibration(source);
+    const VoxelBox inside = {std::max(box.x0, 0),         std::max(box.y0, 0),
+                             std::max(box.z0, 0),         std::min(box.x1, source.nx),
+                             std::min(box.y1, source.ny), std::min(box.z1, source.nz)};
+    if (inside.x0 < inside.x1 && inside.y0 < inside.y1 && inside.z0 < inside.z1)
+        TakeVoxels(TArray3D(source.voxels, inside));
+}
+
+TImage3D::TImage3D(TImageStack &stack) : TImage3D()
+{
+    const TStackImage *const shown = stack.GetImage(stack.currentIndex);
+    if (!shown)
+        return;
+    if (!stack.IsUniform()) {
+        ShowMessage("Not all Images in The Image Stack have the same dimensions");
+        return;
+    }
+    TArray3D array(shown->array.width, shown->array.height, stack.Count(),
+                   shown->array.isComplex ? TArray::kComplex : TArray::kReal);
+    const qint64 perSection = shown->array.FloatCount();
+    axisAngle = shown->axisAngle;
+    samplingX = shown->extentX / array.nx;
+    samplingY = shown->extentY / array.ny;
+    unitCode = shown->unitCode;
+    UpdateUnitStrings();
+
+    float *target = array.Write();
+    for (int z = 0; z < array.nz; ++z, target += perSection) {
+        const TStackImage *const image = stack.GetImage(z);
+        if (!image)
+            return;
+        std::copy_n(image->array.Read(), perSection, target);
+    }
+    TakeVoxels(std::move(array));
+}
+
+TImage3D::~TImage3D()
+{
+    if (!mSectionImage)
+        return;
+    mSectionImage->volume = nullptr;
+    mSectionImage->LeaveHolder();
+    mSectionImage->Release();
+}
+
+void TImage3D::TakeVoxels(TArray3D newVoxels)
+{
+    voxels = std::move(newVoxels);
+    UpdateSectionImage();
+    sizeX = nx * samplingX;
+    sizeY = ny * samplingY;
+    sizeZ = nz * samplingZ;
+}
+
+void TImage3D::TakeCalibration(const TImage3D &source)
+{
+    axisAngle = source.axisAngle;
+    samplingX = source.samplingX;
+    samplingY = source.samplingY;
+    samplingZ = source.samplingZ;
+    unitCode = source.unitCode;
+    unitX = source.unitX;
+    unitY = source.unitY;
+    realSpace = source.realSpace;
+    returnsToReal = source.returnsToReal;
+}
+
+TImage3D &TImage3D::operator=(const TImage3D &source)
+{
+    if (this == &source)
+        return *this;
+    if (voxels.count != source.voxels.count) {
+        ShowMessage("trying to equate two different size 3D Arrays");
+        return *this;
+    }
+    const float ownAngle = axisAngle;
+    TakeCalibration(source);
+    axisAngle = ownAngle;
+    hitCounts.reset();
+    currentSection = 0;
+    TakeVoxels(source.voxels);
+    return *this;
+}
+
+TImage3D &TImage3D::operator=(const TImage &image)
+{
+    const bool fits = image.array.width == nx && image.array.height == ny;
+    voxels = image.array; // refuses another size, and says so
+    if (fits) {
+        realSpace = image.realSpace;
+        UpdateSectionImage();
+    }
+    return *this;
+}
+
+/// One operation with another volume. When one of the two is in reciprocal space,
+/// so is the result; the other volume never changes.
+void TImage3D::Combine(const TImage3D &other, TArray3D &(TArray3D::*operation)(const TArray3D &))
+{
+    if (voxels.count != other.voxels.count) {
+        (voxels.*operation)(other.voxels); // refuses, and says so
+        return;
+    }
+    if (realSpace && !other.realSpace) {
+        voxels.ConvertToReciprocalSpaceStorage();
+        realSpace = false;
+    }
+    if (other.realSpace && !realSpace) {
+        TArray3D shifted = other.voxels;
+        shifted.ConvertToReciprocalSpaceStorage();
+        (voxels.*operation)(shifted);
+    } else {
+        (voxels.*operation)(other.voxels);
+    }
+    UpdateSectionImage();
+}
+
+TImage3D &TImage3D::operator+=(const TImage3D &other)
+{
+    Combine(other, &TArray3D::operator+=);
+    return *this;
+}
+
+TImage3D &TImage3D::operator-=(const TImage3D &other)
+{
+    Combine(other, &TArray3D::operator-=);
+    return *this;
+}
+
+TImage3D &TImage3D::operator*=(const TImage3D &other)
+{
+    Combine(other, &TArray3D::operator*=);
+    return *this;
+}
+
+TImage3D &TImage3D::operator/=(const TImage3D &other)
+{
+    Combine(other, &TArray3D::operator/=);
+    return *this;
+}
+
+// --- calibration and names
+
+void TImage3D::SetSampling(float x, float y, float z)
+{
+    samplingX = x;
+    samplingY = y;
+    samplingZ = z;
+    sizeX = nx * x;
+    sizeY = ny * y;
+    sizeZ = nz * z;
+    CalibrateSection();
+}
+
+void TImage3D::SetPhysicalSize(float x, float y, float z)
+{
+    sizeX = x;
+    sizeY = y;
+    sizeZ = z;
+    samplingX = x / std::max(nx, 1);
+    samplingY = y / std::max(ny, 1);
+    samplingZ = z / std::max(nz, 1);
+    CalibrateSection();
+}
+
+void TImage3D::SetUnitCode(int code)
+{
+    unitCode = code;
+    UpdateUnitStrings();
+}
+
+void TImage3D::UpdateUnitStrings()
+{
+    static const char *const kTexts[] = {"Pixels", "A", "nm", "1/Pixels", "1/A", "1/nm"};
+    if (unitCode >= kPixels && unitCode <= kPerNanometre)
+        unitX = unitY = kTexts[unitCode];
+    CalibrateSection();
+}
+
+void TImage3D::ToggleReciprocalUnits()
+{
+    if (unitCode >= kPixels && unitCode <= kPerNanometre) {
+        unitCode = unitCode < kPerPixel ? unitCode + kPerPixel : unitCode - kPerPixel;
+        const auto reciprocal = [](int n, float sampling) { return float(1.0 / (n * sampling)); };
+        samplingX = reciprocal(nx, samplingX);
+        samplingY = reciprocal(ny, samplingY);
+        samplingZ = reciprocal(nz, samplingZ);
+        UpdateUnitStrings();
+    }
+    SetSampling(samplingX, samplingY, samplingZ);
+}
+
+void TImage3D::SetTitle(const QString &text)
+{
+    title = text;
+    if (mSectionImage)
+        mSectionImage->SetName(text);
+}
+
+void TImage3D::SetFileName(const QString &newPath)
+{
+    path = newPath;
+    title = QFileInfo(newPath).fileName();
+}
+
+// --- sections and voxels
+
+TSectionImage *TImage3D::SectionImage()
+{
+    if (mSectionImage || voxels.count == 0)
+        return mSectionImage;
+    mSectionImage = new TSectionImage(this, SectionView());
+    mSectionImage->JoinHolder(this);
+    AttachSection();
+    if (path.isEmpty())
+        mSectionImage->SetName(title);
+    else
+        mSectionImage->SetFileName(path);
+    mSectionImage->windowTag = windowTag;
+    mSectionImage->SetWidget(widget);
+    return mSectionImage;
+}
+
+TArray TImage3D::SectionView()
+{
+    TArray section;
+    section.width = nx;
+    section.height = ny;
+    section.count = nx * ny;
+    section.isComplex = isComplex;
+    section.fourierOrder = !realSpace;
+    section.data = voxels.data.View(currentSection * section.FloatCount(), section.FloatCount());
+    return section;
+}
+
+/// Lets the section image look at the current section.
+void TImage3D::AttachSection()
+{
+    mSectionImage->array = SectionView();
+    if (mSectionImage->width != nx || mSectionImage->height != ny)
+        mSectionImage->frameChanged = true;
+    mSectionImage->ArrayReplaced();
+    mSectionImage->mean = mSectionImage->sigma = kStatNotComputed;
+    mSectionImage->realSpace = realSpace;
+    mSectionImage->axisAngle = axisAngle;
+    mSectionImage->CreateInfo(QString::asprintf("Image3D Section %d", currentSection + 1));
+    CalibrateSection();
+}
+
+void TImage3D::CalibrateSection()
+{
+    if (!mSectionImage)
+        return;
+    mSectionImage->samplingX = samplingX;
+    mSectionImage->samplingY = samplingY;
+    mSectionImage->extentX = mSectionImage->width * samplingX;
+    mSectionImage->extentY = mSectionImage->height * samplingY;
+    mSectionImage->unitCode = unitCode;
+    mSectionImage->UpdateUnitStrings();
+}
+
+void TImage3D::UpdateSectionImage()
+{
+    nx = voxels.nx;
+    ny = voxels.ny;
+    nz = voxels.nz;
+    isComplex = voxels.isComplex;
+    SetBounds(0, 0, nx, ny);
+    currentSection = std::clamp(currentSection, 0, std::max(nz - 1, 0));
+    if (!mSectionImage)
+        return;
+    AttachSection();
+    mSectionImage->ContentChanged();
+    mSectionImage->UpdateDisplay(true);
+    mSectionImage->UpdateWidget();
+}
+
+void TImage3D::SetSection(int z)
+{
+    if (z < 0 || z >= nz)
+        return;
+    currentSection = z;
+    if (!mSectionImage)
+        return;
+    AttachSection();
+    mSectionImage->UpdateDisplay(true);
+    mSectionImage->UpdateWidget();
+}
+
+void TImage3D::StepSection(int step)
+{
+    if (nz <= 0)
+        return;
+    SetSection(((currentSection + step) % nz + nz) % nz);
+    ShowInfoOfObject(SectionImage());
+    NotifyImageChanged(SectionImage(), true);
+}
+
+TImage *TImage3D::GetSection(int z) const
+{
+    if (z < 0 || z >= nz)
+        return nullptr;
+    TArray section = TArray::Unfilled(nx, ny, isComplex ? TArray::kComplex : TArray::kReal);
+    std::copy_n(voxels.GetVoxelPtr(0, 0, z), section.FloatCount(), section.Write());
+    section.fourierOrder = !realSpace;
+    auto *const image = new TImage(std::move(section), axisAngle);
+    image->realSpace = realSpace;
+    return image;
+}
+
+bool TImage3D::SetSectionData(const TImage &image, int z)
+{
+    const TArray &source = image.array;
+    if (z < 0 || z >= nz || source.width != nx || source.height != ny || (source.isComplex && !isComplex))
+        return false;
+    float *const target = voxels.GetVoxelPtr(0, 0, z);
+    if (source.isComplex == isComplex) {
+        std::copy_n(source.Read(), source.FloatCount(), target);
+    } else {
+        const float *const values = source.Read();
+        for (qint64 i = 0; i < source.count; ++i) {
+            target[2 * i] = values[i];
+            target[2 * i + 1] = 0;
+        }
+    }
+    return true;
+}
+
+float TImage3D::VoxelValue(int x, int y, int z) const
+{
+    return *voxels.GetVoxelPtr(x, y, z);
+}
+
+void TImage3D::SetVoxel(int x, int y, int z, float value)
+{
+    *voxels.GetVoxelPtr(x, y, z) = value;
+}
+
+void TImage3D::SetVoxelCentred(float x, float y, float z, std::complex<float> value)
+{
+    const auto fromMiddle = [](float position, int n) {
+        return position < 0 ? position + float(n / 2) : position;
+    };
+    voxels.SetVoxelComplex(fromMiddle(x, nx), fromMiddle(y, ny), fromMiddle(z, nz), value);
+}
+
+void TImage3D::MakeComplex()
+{
+    voxels.MakeComplex();
+    UpdateSectionImage();
+}
+
+void TImage3D::Draw(QPainter *painter)
+{
+    if (TSectionImage *const image = SectionImage())
+        image->Draw(painter);
+}
+
+void TImage3D::SetWidget(TView *window)
+{
+    TObject::SetWidget(window);
+    if (mSectionImage)
+        mSectionImage->SetWidget(window);
+}

@@ -1,0 +1,250 @@
+#include "documents/imagestack.h"
+
+#include "core/filereader.h"
+#include "core/host.h"
+#include "core/pixelreader.h"
+#include "core/safewriter.h"
+#include "documents/image3d.h"
+
+#include <QFileInfo>
+
+TImageStack::TImageStack() = default;
+
+TImageStack::TImageStack(TImageStack &source, const TStackRange &range)
+{
+    const IRect rect(range.left, range.top, range.right + 1, range.bottom + 1);
+    for (int i = std::max(range.first, 0); i < source.Count() && i <= range.last; ++i) {
+        const TStackImage *const image = source.GetImage(i);
+        if (!image) {
+            RemoveImages();
+            return;
+        }
+        AddImage(new TStackImage(*image, rect));
+    }
+}
+
+TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TObjectList(), TDocument()
+{
+    if (rect) {
+        for (int i = 0; i < source.Count(); ++i) {
+            const TStackImage *const image = source.GetImage(i);
+            if (!image) {
+                RemoveImages();
+                return;
+            }
+            AppendImage(new TStackImage(*image, *rect));
+        }
+        return;
+    }
+    path = source.path;
+    title = source.title;
+    if (source.fileBacked) {
+        KeepOnDisk(source.file, source.offsets, source.width, source.height, source.elementType,
+                   source.swap);
+        if (currentImage)
+            currentImage->SetCalibration(source.currentImage->samplingX, source.currentImage->samplingY,
+                                         source.currentImage->unitCode);
+        return;
+    }
+    for (int i = 0; i < source.Count(); ++i)
+        AppendImage(new TStackImage(*source.GetImage(i), this));
+}
+
+TImageStack::TImageStack(const TImage3D &volume) : zStep(volume.samplingZ)
+{
+    for (int z = 0; z < volume.nz; ++z) {
+        const TRef<TImage> section = TRef<TImage>::Adopt(volume.GetSection(z));
+        section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);
+        AppendImage(new TStackImage(*section, this));
+    }
+}
+
+TImageStack::~TImageStack()
+{
+    RemoveImages();
+}
+
+int TImageStack::Count() const
+{
+    return fileBacked ? fileImageCount : TObjectList::Count();
+}
+
+bool TImageStack::IsUniform() const
+{
+    const auto sameShape = [this](const TObject *item) {
+        const TArray &first = static_cast<const TStackImage *>(OldestItem())->array;
+        const TArray &array = static_cast<const TStackImage *>(item)->array;
+        return array.width == first.width && array.height == first.height
+               && array.isComplex == first.isComplex;
+    };
+    return fileBacked || std::all_of(begin(), end(), sameShape);
+}
+
+TStackImage *TImageStack::GetImage(int index)
+{
+    if (index < 0 || index >= Count())
+        return nullptr;
+    TStackImage *image = currentImage;
+    if (!fileBacked) {
+        image = static_cast<TStackImage *>(ItemAt(index));
+    } else if (index != currentIndex) {
+        // The shown image must not change behind the back of its window.
+        if (!mSpareImage) {
+            mSpareImage = new TStackImage(*currentImage, this);
+            mSpareImage->stack = this;
+            mSpareImage->JoinHolder(this);
+        }
+        if (!ReadImage(index, *mSpareImage))
+            return nullptr;
+        image = mSpareImage;
+    }
+    image->SetDisplayRangeMode(displayRangeMode);
+    return image;
+}
+
+bool TImageStack::KeepOnDisk(std::shared_ptr<TFileReader> source, std::vector<qint64> places,
+                             int newWidth, int newHeight, int typeCode, bool swapped)
+{
+    RemoveImages();
+    file = std::move(source);
+    offsets = std::move(places);
+    width = newWidth;
+    height = newHeight;
+    elementType = typeCode;
+    swap = swapped;
+    TRef<TStackImage> first = TRef<TStackImage>::Adopt(new TStackImage(this, 1, 1));
+    if (offsets.empty() || !ReadImage(0, *first))
+        return false;
+    AddImage(first.Take());
+    fileImageCount = int(offsets.size());
+    fileBacked = true;
+    return true;
+}
+
+/// Puts the pixels of an image on disk into one that is there already.
+bool TImageStack::ReadImage(int index, TStackImage &image)
+{
+    TArray pixels =
+        TArray::Unfilled(width, height, IsComplexType(elementType) ? TArray::kComplex : TArray::kReal);
+    if (!ReadPixels(*file, offsets[index], pixels.count, elementType, swap, pixels.Write(),
+                    TolerableGap(width, height))) {
+        ShowMessage(QString("Image %1 could not be read from the file %2").arg(index + 1).arg(file->Path()));
+        return false;
+    }
+    if (currentImage && &image != currentImage)
+        image.SetCalibration(currentImage->samplingX, currentImage->samplingY, currentImage->unitCode);
+    image.array = std::move(pixels);
+    image.ArrayReplaced();
+    image.ValuesChanged();
+    image.realSpace = true;
+    image.modified = false;
+    return true;
+}
+
+void TImageStack::AddImage(TStackImage *image)
+{
+    if (!image)
+        return;
+    AppendImage(image);
+    NewestItem()->CreateInfo(QString::asprintf("ImageStack Position %d", currentIndex + 1));
+}
+
+void TImageStack::AppendImage(TStackImage *image)
+{
+    if (!image || image->stack == this)
+        return;
+    if (image->stack)
+        image = new TStackImage(*image, this);
+    TObjectList::Append(image);
+    image->stack = this;
+    image->JoinHolder(this);
+    if (!currentImage) {
+        currentImage = image;
+        width = image->array.width;
+        height = image->array.height;
+    }
+}
+
+/// Takes an image out; the caller has the reference of the stack.
+void TImageStack::LetLeave(TStackImage *image)
+{
+    TObjectList::TakeOut(image);
+    image->stack = nullptr;
+    image->LeaveHolder();
+}
+
+void TImageStack::RemoveImages()
+{
+    currentImage = nullptr;
+    currentIndex = 0;
+    fileBacked = false;
+    fileImageCount = 0;
+    if (mSpareImage) {
+        LetLeave(mSpareImage);
+        std::exchange(mSpareImage, nullptr)->Release();
+    }
+    while (auto *const image = static_cast<TStackImage *>(NewestItem())) {
+        LetLeave(image);
+        image->Release();
+    }
+}
+
+void TImageStack::Remove(TObject *object)
+{
+    const int index = IndexOf(object);
+    if (index < 0 || fileBacked)
+        return;
+    // The window that shows the image may hold nothing else of the stack.
+    const TRef<TImageStack> self(this);
+    auto *const image = static_cast<TStackImage *>(object);
+    if (image == currentImage && Count() > 1)
+        SetCurrentImage(index + 1 < Count() ? index + 1 : index - 1);
+    LetLeave(image);
+    if (image == currentImage)
+        currentImage = nullptr;
+    currentIndex = std::max(IndexOf(currentImage), 0);
+    image->Release();
+}
+
+TStackImage *TImageStack::SelectImage(int index)
+{
+    if (index < 0 || index >= Count())
+        return nullptr;
+    if (!fileBacked)
+        currentImage = static_cast<TStackImage *>(ItemAt(index));
+    else if (index != currentIndex && !ReadImage(index, *currentImage))
+        return nullptr;
+    currentIndex = index;
+    currentImage->SetDisplayRangeMode(displayRangeMode);
+    currentImage->UpdateDisplay(true);
+    return currentImage;
+}
+
+int TImageStack::SteppedIndex(int step) const
+{
+    const int count = Count();
+    return count == 0 ? -1 : ((currentIndex + step) % count + count) % count;
+}
+
+void TImageStack::AssignImageAt(const TImage &source, int index)
+{
+    TStackImage *const image = GetImage(index);
+    if (!image)
+        return;
+    *image = source;
+    image->UpdateDisplay(true);
+    image->UpdateWidget();
+}
+
+void TImageStack::SetName(const QString &text)
+{
+    title = text;
+    if (currentImage)
+        currentImage->SetName(text);
+}
+
+void TImageStack::SetFileName(const QString &newPath)
+{
+    path = newPath;
+    title = QFileInfo(newPath).fileName();
+}

@@ -1,0 +1,28 @@
+#include "documents/sectionimage.h"
+
+#include "documents/image3d.h"
+
+TSectionImage::TSectionImage(TImage3D *volume, TArray section)
+    : TImage(std::move(section), volume->axisAngle), volume(volume)
+{
+    typeTag = Code("sect");
+}
+
+QString TSectionImage::GetInfoText()
+{
+    if (!volume)
+        return TImage::GetInfoText();
+    return QString("Image3D Section %1\n%2\nWidth=%3, Height=%4\nDepth=%5")
+        .arg(volume->currentSection + 1)
+        .arg(name)
+        .arg(width)
+        .arg(height)
+        .arg(volume->nz);
+}
+
+TObject *TSectionImage::Clone()
+{
+    auto *const copy = new TImage(*this);
+    copy->typeTag = Code("imag");
+    return copy;
+}

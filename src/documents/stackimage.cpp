@@ -1,0 +1,60 @@
+#include "documents/stackimage.h"
+
+#include "documents/imagestack.h"
+
+namespace {
+
+QString PositionText(const TImageStack *stack)
+{
+    return QString::asprintf("ImageStack Position %d", stack ? stack->currentIndex + 1 : 1);
+}
+
+} // namespace
+
+TStackImage::TStackImage(const TImage &source, TImageStack *stack) : TImage(source)
+{
+    typeTag = Code("stkI");
+    displayRangeMode = 0;
+    CreateInfo(PositionText(stack));
+}
+
+TStackImage::TStackImage(const TImage &source, const IRect &rect) : TImage(source, rect)
+{
+    typeTag = Code("stkI");
+    CreateInfo(PositionText(nullptr));
+}
+
+TStackImage::TStackImage(TImageStack *stack, int width, int height, const void *buffer, int typeCode)
+    : TImage(width, height, buffer, 90, typeCode)
+{
+    typeTag = Code("stkI");
+    displayRangeMode = 0;
+    CreateInfo(PositionText(stack));
+}
+
+TStackImage &TStackImage::operator=(const TImage &source)
+{
+    if (this == &source)
+        return *this;
+    TImage::operator=(source);
+    typeTag = Code("stkI");
+    CreateInfo(source.info ? source.info->name : QString("Image"));
+    return *this;
+}
+
+QString TStackImage::GetInfoText()
+{
+    return PositionText(stack)
+           + QString("\n%1\nWidth=%2, Height=%3\nDepth=%4")
+                 .arg(name)
+                 .arg(width)
+                 .arg(height)
+                 .arg(stack ? stack->Count() : 1);
+}
+
+void TStackImage::SetDisplayRangeMode(int mode)
+{
+    TImage::SetDisplayRangeMode(mode);
+    if (stack)
+        stack->displayRangeMode = mode;
+}

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "core/array3d.h"
+#include "core/errors.h"
+#include "core/matrix.h"
+#include "core/numbers.h"
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "script/interpreter.h"
+#include "script/scriptvariable.h"
+
+#include <vector>
+
+/// The arguments of a call of a built-in function or a member, evaluated from left
+/// to right, and the checks that the functions make.
+///
+/// An argument is a copy. One that was written as a variable's name still knows the
+/// variable: functions that change their argument in place take it with the …InPlace
+/// getters, functions that give results through arguments with Output.
+///
+/// Failures take one of three routes:
+/// - a text that "try" of a script catches, else it is shown and ends the run:
+///   throw TScriptException{"…"}. Wrong counts of built-ins go this way;
+/// - ScriptError("…") shows the text with the line and ends the run whatever
+///   catches. Wrong types and missing objects go this way, and wrong counts of
+///   members;
+/// - FailWithBox("…") shows the text in a box of its own, then throws.
+/// In all texts below, "%s" stands for the name of the argument.
+class TScriptArguments {
+public:
+    int Count() const { return int(mValues.size()); }
+    /// An empty value beyond the last one.
+    TScriptVariable &operator[](int i);
+
+    /// Fails with the text unless the count is right.
+    void Expect(int count, const char *text) const { Expect(count, count, text); }
+    void Expect(int least, int most, const char *text) const;
+
+    // --- numbers; anything else throws "Variable is not a number"
+    float Number(int i) { return VariableToNumber((*this)[i]); }
+    float Number(int i, float otherwise) { return i < Count() ? Number(i) : otherwise; }
+    int Int(int i);     ///< cut toward zero
+    int Int(int i, int otherwise) { return i < Count() ? Int(i) : otherwise; }
+    int Rounded(int i); ///< nearest
+    int Rounded(int i, int otherwise) { return i < Count() ? Rounded(i) : otherwise; }
+    bool Flag(int i, bool otherwise = false) { return i < Count() ? Number(i) != 0 : otherwise; }
+
+    /// A string; anything else ends the run.
+    const QString &Text(int i);
+
+    // Objects. The first text is for arguments of another type, the second for
+    // variables without an object; both end the run. Functions that show the second
+    // in a box test IsImage and Image of the argument first.
+
+    /// For reading only: may be the variable's own, with its View().
+    const TImage &Image(int i, const char *wrongType = kNoImage, const char *missing = kMissingImage);
+    const TImage3D &Volume(int i, const char *wrongType = kNoVolume, const char *missing = kMissingVolume);
+    const Matrix &GetMatrix(int i, const char *wrongType = "Argument is not a Matrix");
+    const Vector &GetVector(int i, const char *wrongType = "Argument is not a Vector");
+    /// A copy to change and to give back; its pixels are shared until then.
+    TRef<TImage> CopyOfImage(int i, const char *wrongType = kNoImage, const char *missing = kMissingImage);
+    TRef<TImage3D> CopyOfVolume(int i, const char *wrongType = kNoVolume,
+                                const char *missing = kMissingVolume);
+    /// The variable's own object, to change in place. That of an expression is lost
+    /// with the argument.
+    TImage &ImageInPlace(int i, const char *wrongType = kNoImage, const char *missing = kMissingImage);
+    TImage3D &VolumeInPlace(int i, const char *wrongType = kNoVolume,
+                            const char *missing = kMissingVolume);
+    /// The variable that the argument names, or the argument itself.
+    TScriptVariable &InPlace(int i);
+    /// The variable that receives a result; anything but a variable ends the run.
+    TScriptVariable &Output(int i);
+
+    /// For rows that evaluate their arguments one by one (OneByOne in builtin.h):
+    /// the next one, as the argument Count() − 1. False when there is none left.
+    bool EvaluateNext();
+
+    [[noreturn]] void WrongType(int i, const char *text) { ScriptError(WithName(i, text)); }
+    QString WithName(int i, const char *text); ///< the text with the argument's name
+
+    static constexpr const char *kNoImage = "Argument %s is not an image";
+    static constexpr const char *kNoVolume = "Argument %s is not an image3d";
+    static constexpr const char *kMissingImage = "The Image %s does not exist";
+    static constexpr const char *kMissingVolume = "The 3D Image %s does not exist";
+
+    /// The variable whose member runs; none for built-in functions.
+    TScriptVariable *owner = nullptr;
+
+private:
+    friend int ParseArguments(int most, TScriptArguments &arguments);
+
+    std::vector<TScriptVariable> mValues;
+};
+
+/// Shows the text in a box, then throws "Script Execution Error".
+[[noreturn]] void FailWithBox(const QString &text);
+
+/// The result of the running function becomes a new document; takes the caller's
+/// reference over. None gives a value of that type without an object.
+template<typename T>
+void TakeResult(T *document)
+{
+    ScriptResult = TScriptVariable(TRef<T>::Adopt(document));
+}
+
+/// After changes of an image or volume: when a window shows it, rebuilds its picture
+/// and repaints the window.
+void RefreshShown(TImage &image);
+void RefreshShown(TImage3D &volume);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "script/arguments.h"
+
+#include <span>
+
+/// One built-in function.
+///
+/// The handler gets its arguments, and gives a value with "ScriptResult = …" or
+/// TakeResult. Without a handler the operation is still missing, and a call ends the
+/// run with a message.
+///
+///     {"getwidth", 1, GetWidth, "number GetWidth(image theImage)"},
+///
+/// Each family of functions lies in a file of its own with one table; the model is
+/// logbuiltins.cpp. A family is added to the list in builtintable.cpp, which puts all
+/// names into one order. Aliases are rows with the same handler. A name that stands
+/// twice keeps two rows in the order of their help texts; the first one is called.
+struct TScriptBuiltin {
+    const char *name; ///< lower case
+    int most;         ///< arguments at most; more are a syntax error
+    void (*handler)(TScriptArguments &arguments);
+    const char *help; ///< signature, then a description
+};
+
+/// For functions that are called with whatever was written.
+constexpr int kAnyArguments = 1000;
+/// The handler evaluates its arguments itself, with EvaluateNext.
+constexpr int OneByOne(int most) { return -most; }
+
+// The families. Further ones are declared here and listed in builtintable.cpp.
+std::span<const TScriptBuiltin> LogBuiltins();
+
+/// All functions in the order of the listings: alphabetical, but for two names.
+const std::vector<const TScriptBuiltin *> &BuiltinTable();
+/// The first row of that name, whatever its case, or none.
+const TScriptBuiltin *LookupBuiltin(const QString &name);

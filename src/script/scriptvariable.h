@@ -1,0 +1,162 @@
+#pragma once
+
+#include "core/document.h"
+#include "script/charstring.h"
+
+#include <complex>
+#include <memory>
+#include <type_traits>
+#include <variant>
+
+class Matrix;
+class QString;
+class TFileRef;
+class TImage;
+class TImage3D;
+class TImageStack;
+class Vector;
+struct IRect;
+struct ScriptArray;
+struct TScriptName;
+struct TScriptVariable;
+
+/// Kinds of values, and the codes of the words that declare them.
+enum ScriptTypeCode {
+    kEmptyType = 0, ///< no value
+    kVoidType = 1,
+    kIntType = 2,
+    kComplexType = 3,
+    kNumberType = 4, ///< a float
+    kStringType = 5,
+    kImageType = 6, ///< also for complex data; the image itself knows
+    kComplexImageType = 7,
+    kVolumeType = 8,
+    kComplexVolumeType = 9,
+    kFileType = 10,
+    kVectorType = 11,
+    kComplexVectorType = 12,
+    kMatrixType = 13,
+    kComplexMatrixType = 14,
+    kArrayType = 15,
+    kStackType = 17,
+    kSimulationType = 18,
+    kMicroscopeType = 19,
+};
+bool IsValueType(int type);
+
+/// One value of a script: a declared variable, an argument, a result.
+///
+/// Numbers, texts and documents turn into values by themselves, so a function
+/// gives its result with "ScriptResult = image.width". Assigning in C++ replaces
+/// the value and keeps the name; the conversions of the script language are in
+/// AssignVariable and StoreResult.
+///
+/// A copy of a value is a copy of its object; pixels are shared until one of them
+/// writes. What the evaluator reads from a variable only stands for a copy: the
+/// object is still the variable's, and Own makes the copy before a change.
+struct TScriptVariable {
+    TScriptVariable() = default;
+    template<typename T>
+        requires std::is_arithmetic_v<T>
+    TScriptVariable(T value) : type(kNumberType), number(float(value))
+    {
+    }
+    TScriptVariable(std::complex<float> value) : type(kComplexType), number(value) {}
+    TScriptVariable(const QString &text);
+    TScriptVariable(const char *text);
+    TScriptVariable(TRef<TImage> image); ///< these three may hold none
+    TScriptVariable(TRef<TImage3D> volume);
+    TScriptVariable(TRef<TImageStack> stack);
+    TScriptVariable(Vector vector);
+    TScriptVariable(Matrix matrix);
+    /// A value that is somebody's object itself, as the image of the front window.
+    template<typename T>
+    static TScriptVariable Reference(T *document)
+    {
+        TScriptVariable value{TRef<T>(document)};
+        value.hold = kReference;
+        return value;
+    }
+    TScriptVariable(const TScriptVariable &other);
+    TScriptVariable(TScriptVariable &&other) noexcept = default;
+    TScriptVariable &operator=(const TScriptVariable &other);
+    TScriptVariable &operator=(TScriptVariable &&other) noexcept;
+    ~TScriptVariable() = default;
+
+    // --- kinds
+    bool IsNumber() const { return type == kNumberType || type == kIntType; }
+    bool IsImage() const { return type == kImageType || type == kComplexImageType; }
+    bool IsVolume() const { return type == kVolumeType || type == kComplexVolumeType; }
+    bool IsVector() const { return type == kVectorType || type == kComplexVectorType; }
+    bool IsMatrix() const { return type == kMatrixType || type == kComplexMatrixType; }
+
+    // --- what it holds: none when it holds nothing, or something else
+    TImage *Image() const;
+    TImage3D *Volume() const;
+    TImageStack *Stack() const;
+    Vector *GetVector() const;
+    Matrix *GetMatrix() const;
+    ScriptArray *Array() const;
+    TFileRef *File() const;
+    const QString &Text() const; ///< empty when it is no string
+    bool HasObject() const { return object.index() != 0; }
+
+    void Own(); ///< the object becomes the value's own
+    QString Name() const; ///< lower case, "arg" for temporaries
+
+    // --- operators of the script language (operators.cpp, comparisons.cpp); those
+    //     that assign change the value in place, and its type when need be
+    TScriptVariable &operator+=(const TScriptVariable &right);
+    TScriptVariable &operator-=(const TScriptVariable &right);
+    TScriptVariable &operator*=(const TScriptVariable &right);
+    TScriptVariable &operator/=(const TScriptVariable &right);
+    TScriptVariable operator==(const TScriptVariable &right) const;
+    TScriptVariable operator!=(const TScriptVariable &right) const;
+    TScriptVariable operator<(const TScriptVariable &right) const;
+    TScriptVariable operator<=(const TScriptVariable &right) const;
+    TScriptVariable operator>(const TScriptVariable &right) const;
+    TScriptVariable operator>=(const TScriptVariable &right) const;
+    TScriptVariable operator&&(const TScriptVariable &right) const;
+    TScriptVariable operator||(const TScriptVariable &right) const;
+
+    enum THold : quint8 {
+        kOwn,
+        kCopy,      ///< stands for a copy of a variable's object
+        kReference, ///< is somebody's object itself
+    };
+    using TObjectOfValue =
+        std::variant<std::monostate, TCharString, TRef<TDocument>, std::shared_ptr<Vector>,
+                     std::shared_ptr<Matrix>, std::shared_ptr<ScriptArray>, std::shared_ptr<TFileRef>>;
+
+    int type = kEmptyType;
+    int integer = 0;                 ///< of an int
+    std::complex<float> number = 0;  ///< of a number, its real part, and of a complex one
+    TObjectOfValue object;
+    THold hold = kOwn;
+    TScriptName *name = nullptr;     ///< none for temporaries
+    /// The variable that a by-reference parameter stands for, or that an argument
+    /// was read from.
+    TScriptVariable *referent = nullptr;
+};
+
+/// A variable of a type as a declaration without a value leaves it.
+void InitVariable(TScriptVariable &variable, int type);
+void ResetVariable(TScriptVariable &variable); ///< no value any more
+
+void SetVariableInt(TScriptVariable &variable, int value);
+void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRect *rect = nullptr); ///< a copy
+/// An int stays one and cuts the value; everything else becomes a number.
+void SetNumberKeepingType(TScriptVariable &variable, float value);
+/// Throws "Variable is not a number" for everything but an int or number.
+float VariableToNumber(const TScriptVariable &variable);
+
+/// The assignment "=" (assignment.cpp): the target takes a copy of the value,
+/// converted to what it holds already. Images, volumes and stacks on screen are
+/// refreshed.
+TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &value);
+/// How a declaration takes its first value: like AssignVariable, but by the
+/// declared type, and a temporary's object is taken over.
+void StoreResult(TScriptVariable &target, TScriptVariable &value);
+
+void NegateVariable(TScriptVariable &variable);
+TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &value);
