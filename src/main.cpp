@@ -1,7 +1,11 @@
-#include <QApplication>
+#include "app/application.h"
+#include "frame/resources.h"
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    return 0;
+    InitResources();
+    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    TTavroApplication application(argc, argv);
+    application.Start();
+    return TTavroApplication::exec();
 }

@@ -1,2 +1,9 @@
 set(sources
+  application.cpp
+  commands.cpp
+  filecommands.cpp
+  updateapplicationdialog.cpp
+  version.cpp
+  viewcommands.cpp
+  windowopeners.cpp
 )

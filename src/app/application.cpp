@@ -1,0 +1,168 @@
+#include "app/application.h"
+
+#include "app/version.h"
+#include "app/windowopeners.h"
+#include "core/clipboard.h"
+#include "core/host.h"
+#include "core/job.h"
+#include "core/programstate.h"
+#include "frame/imagecontrolwindow.h"
+#include "frame/infowindow.h"
+#include "frame/resources.h"
+#include "frame/toolwindow.h"
+#include "frame/window.h"
+#include "frame/windowhost.h"
+#include "frame/windowlist.h"
+
+#include <QSessionManager>
+#include <QSettings>
+#include <QTimer>
+
+#include <clocale>
+#include <unistd.h>
+#include <utility>
+
+namespace {
+
+constexpr char kOrganisationDomain[] = "";
+
+quint64 InstalledMemory()
+{
+    const long pages = sysconf(_SC_PHYS_PAGES), pageSize = sysconf(_SC_PAGESIZE);
+    return pages > 0 && pageSize > 0 ? quint64(pages) * quint64(pageSize) : 4'000'000'000;
+}
+
+bool AnyDocumentModified()
+{
+    for (int i = 0; i < WindowList.Count(); ++i) {
+        auto *const window = static_cast<TWindow *>(WindowList.ItemAt(i));
+        if (window->kind != Code("logW") && window->IsModified())
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+TTavroApplication::TTavroApplication(int &argc, char **argv) : QApplication(argc, argv)
+{
+    // The toolkit has taken over the user's locale, but files have decimal points.
+    std::setlocale(LC_NUMERIC, "C");
+    setOrganizationName("ostrevan");
+    setOrganizationDomain(kOrganisationDomain);
+    setApplicationName("Tavro");
+    setQuitOnLastWindowClosed(false);
+    ReadVersionFile();
+    PhysicalMemorySize = InstalledMemory();
+    DefaultOpenDirectory = QSettings().value("images/opendirectory").toString();
+    FillWindowOpeners();
+}
+
+TTavroApplication::~TTavroApplication()
+{
+    CloseWindows();
+    if (mHost)
+        InstallHost(nullptr);
+}
+
+void TTavroApplication::Start()
+{
+    setWindowIcon(ProgramIcon());
+    mHost = std::make_unique<TWindowHost>();
+    InstallHost(mHost.get());
+
+    showAboutScreen();
+    QTimer::singleShot(3000, this, &TTavroApplication::hideAboutScreen);
+    mVersionChecker = std::make_unique<VersionChecker>();
+    connect(mVersionChecker.get(), &VersionChecker::finished, this, [](bool ok, const QByteArray &page) {
+        if (ok)
+            VersionChecker::Offer(page);
+    });
+    mVersionChecker->Start();
+    connect(this, &QGuiApplication::applicationStateChanged, this, &TTavroApplication::applicationChangedStatus);
+
+    // When the user logs out, the toolkit would close all windows one by one, and the
+    // tool windows would refuse.
+    setFallbackSessionManagementEnabled(false);
+    connect(this, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &session) {
+        if (session.allowsInteraction() && !MayQuit())
+            session.cancel();
+    }, Qt::DirectConnection);
+
+    if (DarkThemeSupported() && SystemUsesDarkTheme())
+        ApplyDarkLook();
+    (new TToolWindow)->show();
+    (new TInfoWindow)->show();
+    (new TImageControlWindow)->show();
+    OpenLogWindow();
+}
+
+void TTavroApplication::CloseWindows()
+{
+    Quitting = true;
+    while (WindowList.Count() > 0)
+        delete static_cast<TWindow *>(WindowList.ItemAt(WindowList.Count() - 1));
+    while (!TFloatingWindow::All().isEmpty())
+        delete TFloatingWindow::All().last();
+    // Images are shown in both; let them go while there is an application.
+    ResetClipboard();
+}
+
+void TTavroApplication::showAboutScreen()
+{
+    if (!mSplashScreen) {
+        mSplashScreen = std::make_unique<QSplashScreen>(QPixmap(":/Images/splash.png"));
+        mSplashScreen->move(140, 130);
+    }
+    mSplashScreen->show();
+}
+
+void TTavroApplication::hideAboutScreen()
+{
+    if (mSplashScreen)
+        mSplashScreen->hide();
+}
+
+void TTavroApplication::applicationChangedStatus(Qt::ApplicationState state)
+{
+    if (state == Qt::ApplicationHidden) {
+        for (QWidget *window : topLevelWidgets()) {
+            if (window->isHidden())
+                continue;
+            mHidden.append(window);
+            window->hide();
+        }
+    } else if (state == Qt::ApplicationInactive) {
+        if (!FileDialogOpenFlag)
+            SetProgramInactive(true);
+    } else if (state == Qt::ApplicationActive) {
+        for (QWidget *window : std::exchange(mHidden, {}))
+            if (window)
+                window->show();
+        SetProgramInactive(false);
+    }
+}
+
+/// One question, however many documents are modified.
+bool TTavroApplication::MayQuit()
+{
+    Quitting = (IsShiftKeyDown() && IsAltKeyDown()) || !AnyDocumentModified()
+               || AskTwoButtonQuestion("You have unsaved open documents!\n"
+                                       "Do you want to quit without saving the documents?",
+                                       "Quit", "Cancel");
+    return Quitting;
+}
+
+void TTavroApplication::quitApplication()
+{
+    if (TJobGuard::IsInterrupted()) {
+        if (!AskTwoButtonQuestion("A calculation is still running.\nDo you want to stop it and quit?", "Quit",
+                                  "Cancel"))
+            return;
+        StopFlag = true;
+        TJobGuard::WhenIdle(this, [this] { quitApplication(); });
+        return;
+    }
+    if (MayQuit())
+        quit();
+}

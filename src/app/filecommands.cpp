@@ -1,0 +1,92 @@
+#include "app/application.h"
+
+#include "core/clipboard.h"
+#include "core/host.h"
+#include "core/programstate.h"
+#include "documents/image.h"
+#include "fileformats/imagefiles.h"
+#include "frame/logwindow.h"
+#include "frame/windowlist.h"
+
+#include <QFileInfo>
+#include <QSettings>
+
+namespace {
+
+/// Readers of these show what they found, or what went wrong, themselves.
+bool ReportsItself(const QString &suffix)
+{
+    return suffix.contains("emd") || suffix == "hdf" || suffix == "h5";
+}
+
+bool CanBeRead(const QString &path)
+{
+    QFile file(path);
+    if (file.open(QIODevice::ReadOnly))
+        return true;
+    ShowMessage("Unable to open file\n" + file.errorString());
+    return false;
+}
+
+void RememberFolder(const QString &path)
+{
+    QSettings().setValue("images/opendirectory", QFileInfo(path).absolutePath());
+    LoadOpenDirectory();
+}
+
+void OpenImage(const QString &path)
+{
+    if (!CanBeRead(path))
+        return;
+    RememberFolder(path);
+    const QFileInfo info(path);
+    const auto image = TRef<TImage>::Adopt(OpenImageFile(path));
+    if (!image) {
+        if (!ReportsItself(info.suffix().toLower()))
+            ShowMessage("Encountered an error reading the file " + info.fileName());
+        return;
+    }
+    image->SetFileInfo(info);
+    image->Show();
+    NotifyImageChanged(image.Get(), true);
+    image->modified = false;
+    AddRecentFile(path);
+}
+
+} // namespace
+
+void TTavroApplication::doCommandOpenImage()
+{
+    const QString path = ChooseFile("Open Image File", QSettings().value("images/opendirectory").toString(),
+                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.ser *.wav "
+                                    "*.emd *.hdf *.h5 *.bin)");
+    if (!path.isEmpty())
+        OpenImage(path);
+}
+
+void TTavroApplication::openRecentFile(const QString &path)
+{
+    if (!path.isEmpty())
+        OpenImage(path);
+}
+
+void TTavroApplication::doCommandOpenLogWindow()
+{
+    OpenLogWindow();
+    if (TLogWindow *const log = TLogWindow::Instance()) {
+        log->bringToFront();
+        CheckWindowInMenus(log);
+    }
+}
+
+/// With a document window open, its own Paste is the one that counts.
+void TTavroApplication::doCommandPaste()
+{
+    TObject *const copied = InternalClipboard.OldestItem();
+    if (WindowList.Count() > 0 || !copied || copied->GetType() != Code("imag"))
+        return;
+    const auto image = TRef<TImage>::Adopt(new TImage(*static_cast<TImage *>(copied)));
+    image->SetDisplayRangeMode(0);
+    image->SetName("untitled");
+    image->Show();
+}

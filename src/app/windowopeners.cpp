@@ -1,0 +1,18 @@
+#include "app/windowopeners.h"
+
+#include "core/openers.h"
+#include "documents/image.h"
+
+TView *OpenImageWindow(TImage *image);
+
+void FillWindowOpeners()
+{
+    static const struct {
+        TDisplayType type;
+        TWindowOpener opener;
+    } kOpeners[] = {
+        {kPicture, OpenImageWindow},
+    };
+    for (const auto &[type, opener] : kOpeners)
+        SetWindowOpener(type, opener);
+}
