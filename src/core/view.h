@@ -43,10 +43,6 @@ public:
     virtual void GetViewSize(float &width, float &height) const = 0;
     virtual void ResetZoom() = 0;
 
-    /// The document shown has a new name. Windows of images and graphs put it
-    /// into their title.
-    virtual void ShowDocumentName(const QString &name) {}
-
     virtual void ScreenToImage(DRect &rect) const = 0;
     virtual void ScreenToImage(DPoint &point) const = 0;
     virtual void ScreenToImage(FPoint &point) const = 0;

@@ -1,13 +1,12 @@
 #include "core/host.h"
 #include "core/numbers.h"
-#include "core/parallel.h"
+#include "core/pixelloops.h"
 #include "displayobjects/linetrace.h"
 #include "documents/image.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <mutex>
 #include <new>
 #include <vector>
 
@@ -17,7 +16,6 @@
 
 namespace {
 
-constexpr qint64 kLeastPixels = 1 << 16; ///< for one thread
 constexpr float kOutside = std::numeric_limits<float>::infinity(); ///< beside a skewed image
 
 /// What decides the display range. Only finite values count.
@@ -43,7 +41,7 @@ struct TRangeScan {
             nonZeroSum += value;
         }
     }
-    void Add(const TRangeScan &other)
+    void operator+=(const TRangeScan &other)
     {
         min = std::min(min, other.min);
         max = std::max(max, other.max);
@@ -63,16 +61,12 @@ struct TRangeScan {
 
 TRangeScan Scan(const float *values, qint64 count)
 {
-    TRangeScan total;
-    std::mutex mutex;
-    ParallelRanges(count, kLeastPixels, [&](qint64 begin, qint64 end) {
+    return GatherParts<TRangeScan>(count, kElementsPerPiece, [values](qint64 begin, qint64 end) {
         TRangeScan part;
         for (qint64 i = begin; i < end; ++i)
             part.Add(values[i]);
-        const std::lock_guard lock(mutex);
-        total.Add(part);
+        return part;
     });
-    return total;
 }
 
 /// The middle row and the middle column.
@@ -103,7 +97,7 @@ TRanges SpectrumRanges(const TArray &values)
     const float *const data = values.Read();
     const qint64 centre = qint64(values.height / 2) * values.width + values.width / 2;
     TRangeScan all = Scan(data, centre);
-    all.Add(Scan(data + centre + 1, values.count - centre - 1));
+    all += Scan(data + centre + 1, values.count - centre - 1);
     const float peak = all.count ? all.max : data[centre];
     all.Add(data[centre]);
     const float mean = all.NonZeroMean();
@@ -115,17 +109,6 @@ TRanges PlainRanges(const TArray &values, float min, float max)
 {
     const TRangeScan cross = ScanCross(values);
     return {{min, max}, {cross.min, cross.max}, min, max};
-}
-
-/// A real array whose values the caller writes, every one.
-TArray Unfilled(int width, int height)
-{
-    TArray array;
-    array.width = width;
-    array.height = height;
-    array.count = width * height;
-    array.data = TPixelBlock(array.count);
-    return array;
 }
 
 /// The shown part of a run of complex elements.
@@ -143,6 +126,20 @@ void TakePart(const float *source, int count, int displayMode, float *target)
     default: return take([](float re, float im) { return std::sqrt(re * re + im * im); });
     }
 }
+
+qint64 RowsPerPiece(qint64 width)
+{
+    return kElementsPerPiece / width + 1;
+}
+
+struct THistogram {
+    std::array<int, 32> counts{};
+
+    void operator+=(const THistogram &other)
+    {
+        std::transform(counts.begin(), counts.end(), other.counts.begin(), counts.begin(), std::plus<>());
+    }
+};
 
 /// Positions of values in the display range, in levels for the picture and in
 /// bins of the histogram. Values that are no numbers lie at its lower end.
@@ -268,7 +265,7 @@ TArray TImage::ConvertForDisplay() const
     // A transform is shown with the zero frequency at the centre.
     const bool centred = !realSpace && array.fourierOrder;
     const int left = centred ? width / 2 : 0, top = centred ? height / 2 : 0;
-    TArray values = Unfilled(width, height);
+    TArray values = TArray::Uninitialised(width, height, TArray::kReal);
     float *const target = values.Write();
     const float *const source = array.Read();
     const int floats = isComplex ? 2 : 1;
@@ -278,7 +275,7 @@ TArray TImage::ConvertForDisplay() const
         else
             std::copy_n(from, count, to);
     };
-    ParallelRanges(height, kLeastPixels / width + 1, [&](qint64 begin, qint64 end) {
+    ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (qint64 y = begin; y < end; ++y) {
             const float *const row = source + (y + height - top) % height * width * floats;
             copy(row, width - left, target + y * width + left);
@@ -292,10 +289,7 @@ TArray TImage::ConvertForDisplay() const
     float offset = min < 0 ? 1 - min : 1;
     if (realSpace && min > 0)
         offset = 0;
-    ParallelRanges(values.count, kLeastPixels, [&](qint64 begin, qint64 end) {
-        for (qint64 i = begin; i < end; ++i)
-            target[i] = std::log(target[i] + offset);
-    });
+    ForEachElement(values.count, [=](qint64 i) { target[i] = std::log(target[i] + offset); });
     return values;
 }
 
@@ -362,7 +356,7 @@ void TImage::ShearShownValues()
     const float *const from = source.Read();
     const TSkew skew(axisAngle, height);
     const QSize size = GetDisplayFrame().size();
-    TArray sheared = Unfilled(size.width(), size.height());
+    TArray sheared = TArray::Uninitialised(size.width(), size.height(), TArray::kReal);
     float *const to = sheared.Write();
     std::fill_n(to, sheared.count, kOutside);
 
@@ -381,7 +375,7 @@ void TImage::ShearShownValues()
         const auto at = [&](int x, int y) {
             return x < 0 || x >= width || y >= height ? dataMax : from[qint64(y) * width + x];
         };
-        ParallelRanges(size.height(), kLeastPixels / size.width() + 1, [&](qint64 begin, qint64 end) {
+        ParallelRanges(size.height(), RowsPerPiece(size.width()), [&](qint64 begin, qint64 end) {
             for (qint64 i = begin; i < end; ++i) {
                 const double y = i / skew.sine, shift = y * skew.cosine + skew.start;
                 const int above = int(y);
@@ -416,21 +410,19 @@ void TImage::FillPicture()
         if (whiteBackground)
             minimum = -range;
     }
-    histogram.fill(0);
     mPictureCurrent = true;
-    std::mutex mutex;
-    ParallelRanges(values.height, kLeastPixels / values.width + 1, [&](qint64 begin, qint64 end) {
-        std::vector<uchar> bins(values.width);
-        std::array<int, 32> counts{};
+    const qint64 width = values.width;
+    const THistogram counts = GatherParts<THistogram>(values.height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
+        THistogram part;
+        std::vector<uchar> bins(width);
         for (qint64 y = begin; y < end; ++y) {
-            FindLevels(source + y * values.width, values.width, minimum, range, picture + y * bytesPerLine,
-                       bins.data());
+            FindLevels(source + y * width, int(width), minimum, range, picture + y * bytesPerLine, bins.data());
             for (const uchar bin : bins)
-                ++counts[bin];
+                ++part.counts[bin];
         }
-        const std::lock_guard lock(mutex);
-        std::transform(counts.begin(), counts.end(), histogram.begin(), histogram.begin(), std::plus<>());
+        return part;
     });
+    histogram = counts.counts;
 }
 
 void TImage::SetDisplayRange(float newContrast, float newBrightness, float minimum, float maximum)
@@ -507,12 +499,10 @@ void TImage::ScaleToDisplayLevels(int levels)
     const bool neutral = fixedDisplayRange || (contrast == 1 && brightness == 0.5f);
     const bool constant = range == 0 && neutral && !fixedDisplayRange;
     float *const values = array.Write();
-    ParallelRanges(array.count, kLeastPixels, [&](qint64 begin, qint64 end) {
-        for (qint64 i = begin; i < end; ++i) {
-            double position = constant ? values[i] : range == 0 ? 0 : (values[i] - minimum) / range * top;
-            position = position > 0 ? std::min(position, top) : 0;
-            values[i] = float(neutral ? position : GreyLevel(position, top));
-        }
+    ForEachElement(array.count, [=, this](qint64 i) {
+        double position = constant ? values[i] : range == 0 ? 0 : (values[i] - minimum) / range * top;
+        position = position > 0 ? std::min(position, top) : 0;
+        values[i] = float(neutral ? position : GreyLevel(position, top));
     });
     array.ResetStatistics();
 }

@@ -1,5 +1,5 @@
 #include "core/numbers.h"
-#include "core/parallel.h"
+#include "core/pixelloops.h"
 #include "documents/image.h"
 
 #include <algorithm>
@@ -64,9 +64,7 @@ static void ChangeReals(TImage &image, TFunction function)
     if (image.isComplex)
         return;
     float *const values = image.array.Write();
-    ParallelRanges(image.array.count, 1 << 16, [=](qint64 begin, qint64 end) {
-        std::transform(values + begin, values + end, values + begin, function);
-    });
+    ForEachElement(image.array.count, [=](qint64 i) { values[i] = function(values[i]); });
     image.ValuesChanged();
     image.UpdateDisplay(true);
 }

@@ -58,7 +58,7 @@ void TImage::SetName(const QString &text)
 {
     name = text;
     if (widget)
-        widget->ShowDocumentName(text);
+        widget->ImageRenamed();
 }
 
 void TImage::SetFileName(const QString &file)

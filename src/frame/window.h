@@ -97,11 +97,6 @@ public:
     QRect GetViewRect() const override;
     void GetViewSize(float &width, float &height) const override;
     void ResetZoom() override;
-    void ShowDocumentName(const QString &name) override
-    {
-        if (kind == Code("iwnd") || kind == Code("igrf"))
-            SetTitle(tagText + " : " + name);
-    }
 
     // --- menus (frame/windowmenus.cpp)
     virtual void SetupMenuCallBacks(); ///< kinds call it while they are built

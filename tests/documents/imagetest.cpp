@@ -1,0 +1,437 @@
+#include "core/errors.h"
+#include "core/kernelmatrix.h"
+#include "core/matrix.h"
+#include "documents/image.h"
+#include "documents/imagefunctions.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace {
+
+/// Pixel (x, y) is x + 10·y.
+TImage Counting(int width, int height)
+{
+    TImage image(width, height);
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x)
+            image.SetPixel(x, y, float(x + 10 * y));
+    }
+    return image;
+}
+
+std::vector<float> Values(const TImage &image)
+{
+    return {image.array.Read(), image.array.Read() + image.array.FloatCount()};
+}
+
+double LargestDifference(const TImage &a, const TImage &b)
+{
+    double difference = a.array.FloatCount() == b.array.FloatCount() ? 0 : 1e30;
+    for (qint64 i = 0; i < a.array.FloatCount() && difference < 1e30; ++i)
+        difference = std::max(difference, std::abs(double(a.array.Read()[i]) - b.array.Read()[i]));
+    return difference;
+}
+
+} // namespace
+
+class TImageTest : public QObject {
+    Q_OBJECT
+private slots:
+    void newImages();
+    void memoryIsCounted();
+    void copiesLookTheSame();
+    void partsOfImages();
+    void partsOfTransforms();
+    void assignment();
+    void buffers();
+    void units();
+    void names();
+    void arithmetic();
+    void arithmeticAcrossSpaces();
+    void unequalImages();
+    void kernels();
+    void valueFunctions();
+    void matrices();
+    void transforms_data();
+    void transforms();
+    void parts();
+    void functions();
+};
+
+void TImageTest::newImages()
+{
+    const TImage skewed(100, 50, nullptr, 60);
+    QCOMPARE(skewed.bounds, QRect(0, 0, 125, 43));
+    QCOMPARE(TImage(100, 50, nullptr, 120).bounds, QRect(0, 0, 125, 43));
+    QCOMPARE(TImage(100, 50, nullptr, 90.005f).bounds, QRect(0, 0, 100, 50));
+    QCOMPARE(skewed.displayType, int(kPicture));
+    QCOMPARE(TImage(100, 1).displayType, int(kLines));
+    QCOMPARE(TImage(100, 1, nullptr, 90, kComplex64).displayType, int(kComplexLines));
+    QVERIFY(skewed.modified && !skewed.shown);
+    QCOMPARE(skewed.extentX, 100.0f);
+
+    const quint16 pixels[] = {1, 65535};
+    TImage typed(2, 1, pixels, 90, kUInt16);
+    QCOMPARE(Values(typed), (std::vector<float>{1, 65535}));
+    QCOMPARE(typed.mean, 32768.0);
+
+    // Both halves of a complex image need the same shape.
+    const TImage refused(Counting(4, 2), Counting(2, 4));
+    QCOMPARE(Recorded().messages, QStringList("Images need to have the same dimensions"));
+    QVERIFY(!refused.isComplex);
+    Recorded().Clear();
+}
+
+void TImageTest::memoryIsCounted()
+{
+    const int count = TImage::imageCount;
+    const qint64 memory = TImage::imageMemory;
+    {
+        TImage image(512, 512);
+        QCOMPARE(TImage::imageCount - count, 1);
+        QCOMPARE(TImage::imageMemory - memory, qint64(1048576));
+        const TImage copy(image);
+        QCOMPARE(TImage::imageMemory - memory, qint64(2 * 1048576));
+        image.MakeComplex();
+        QCOMPARE(TImage::imageMemory - memory, qint64(3 * 1048576));
+        image.array = TArray(10, 10, TArray::kReal);
+        image.ArrayReplaced();
+        QCOMPARE(TImage::imageMemory - memory, qint64(1048576 + 400));
+    }
+    QCOMPARE(TImage::imageCount, count);
+    QCOMPARE(TImage::imageMemory, memory);
+}
+
+void TImageTest::copiesLookTheSame()
+{
+    TImage source = Counting(20, 10);
+    source.SetFileName("/somewhere/foo.tar.dm3");
+    source.SetBlackBodyPalette();
+    source.displayType = kSurface;
+    source.SetCalibration(0.5, 0.25, kNanometre);
+    source.SetLimits(3, 4);
+
+    TImage copy(source);
+    QCOMPARE(copy.paletteKind, int(kBlackBodyPalette));
+    QCOMPARE(copy.palette->entries[84], (RGBColor16{65535, 0, 0}));
+    QCOMPARE(copy.displayType, int(kSurface));
+    QCOMPARE(copy.extentX, 10.0f);
+    QCOMPARE(copy.unitX, QString("nm"));
+    QVERIFY(copy.fixedDisplayRange && copy.displayMax == 4);
+    QVERIFY(copy.name.isEmpty() && copy.path.isEmpty() && !copy.hasFile && copy.modified);
+
+    // Writing to one leaves the other alone, and until then both share the pixels.
+    QVERIFY(copy.array.data.SharesWith(source.array.data));
+    copy.SetPixel(1, 0, 77);
+    QCOMPARE(source.PixelValue(1, 0), 1.0f);
+
+    const TImage value = 2 * source;
+    QCOMPARE(value.displayType, int(kPicture));
+    QCOMPARE(value.paletteKind, int(kGreyPalette));
+    QCOMPARE(value.PixelValue(5, 3), 70.0f);
+}
+
+void TImageTest::partsOfImages()
+{
+    TImage source(512, 512);
+    source.SetCalibration(2, 2, kAngstrom);
+    source.SetPixel(10, 12, 5);
+    const TImage part(source, IRect(10, 10, 1000, 1000));
+    QCOMPARE(QSize(part.width, part.height), QSize(502, 502));
+    QCOMPARE(part.extentX, 1004.0f);
+    QCOMPARE(part.PixelValue(0, 2), 5.0f);
+    QCOMPARE(part.bounds, QRect(0, 0, 502, 502));
+
+    const TImage outside(source, IRect(600, 600, 700, 700));
+    QCOMPARE(outside.array.count, 0);
+}
+
+void TImageTest::partsOfTransforms()
+{
+    // The rectangle is meant in the centred picture; the part is an ordinary image.
+    TImage source = Counting(6, 6);
+    source.array.fourierOrder = 1;
+    source.realSpace = false;
+    const TImage part(source, IRect(2, 2, 4, 4));
+    QVERIFY(part.realSpace && !part.array.fourierOrder);
+    QCOMPARE(Values(part), (std::vector<float>{55, 50, 5, 0}));
+    QCOMPARE(source.GetModulusAt(3, 3), 0.0f);
+    QCOMPARE(source.ValueAt(2, 3), 5.0f);
+}
+
+void TImageTest::assignment()
+{
+    TImage target = Counting(4, 2);
+    target.SetName("kept");
+    target = Counting(2, 4);
+    QCOMPARE(QSize(target.width, target.height), QSize(2, 4));
+    QCOMPARE(target.array.width, 2);
+    QCOMPARE(target.PixelValue(1, 3), 31.0f);
+    QCOMPARE(target.name, QString("kept"));
+
+    target = Counting(3, 3);
+    QCOMPARE(Recorded().messages, QStringList("Trying to equate two arrays of unequal size [2,4] = [3,3]"));
+    Recorded().Clear();
+    QCOMPARE(QSize(target.width, target.height), QSize(2, 4));
+
+    TImage empty;
+    empty = Counting(3, 3);
+    QCOMPARE(empty.PixelValue(2, 2), 22.0f);
+}
+
+void TImageTest::buffers()
+{
+    TImage image(2, 3);
+    const float columns[] = {0, 1, 2, 3, 4, 5};
+    image.SetDataFromBuffer(columns, kFloat32, true);
+    QCOMPARE(Values(image), (std::vector<float>{0, 3, 1, 4, 2, 5}));
+    QCOMPARE(image.mean, 2.5);
+
+    const double pairs[12] = {1, 2};
+    image.SetDataFromBuffer(pairs, kComplex128, false);
+    QVERIFY(image.isComplex);
+    QCOMPARE(image.ImagAt(0, 0), 2.0f);
+    image.SetDataFromBuffer(columns, kFloat32, false);
+    QVERIFY(!image.isComplex);
+}
+
+void TImageTest::units()
+{
+    TImage image(512, 256);
+    image.SetCalibration(0.1, 0.1, kAngstrom);
+    image.ToggleReciprocalUnits();
+    QCOMPARE(image.unitCode, int(kPerAngstrom));
+    QCOMPARE(image.unitY, QString("1/A"));
+    QCOMPARE(image.samplingX, 1 / 51.2f);
+    QCOMPARE(image.samplingY, 1 / 25.6f);
+    QCOMPARE(image.extentX, 10.0f);
+    image.ToggleReciprocalUnits();
+    QCOMPARE(image.samplingX, 0.1f);
+    QCOMPARE(image.extentY, 25.6f);
+
+    // Files with calibrations that make no sense leave the image as it is.
+    image.SetCalibration(0, 1, kNanometre);
+    image.SetCalibration(1, std::numeric_limits<double>::infinity(), kNanometre);
+    QCOMPARE(image.unitCode, int(kAngstrom));
+
+    image.unitCode = kElectronVolt;
+    image.ToggleReciprocalUnits();
+    QCOMPARE(image.unitCode, int(kElectronVolt));
+    QCOMPARE(image.samplingX, 0.1f);
+}
+
+void TImageTest::names()
+{
+    TImage image(2, 3);
+    image.SetFileName("/any.folder/foo.tar.dm3");
+    QCOMPARE(image.name, QString("foo"));
+    QVERIFY(image.hasFile);
+    QCOMPARE(image.GetInfoText(), QString("Image: \nfoo\nWidth = 2\nHeight = 3"));
+}
+
+void TImageTest::arithmetic()
+{
+    TImage image = Counting(3, 2), other = Counting(3, 2);
+    image.ComputeModulusStatistics();
+    image.modified = false;
+    image += other;
+    QCOMPARE(image.PixelValue(2, 1), 24.0f);
+    QCOMPARE(image.mean, kStatNotComputed);
+    QCOMPARE(image.array.max, float(kStatNotComputed));
+    QVERIFY(image.modified);
+    image /= 2;
+    image -= 1;
+    image /= 0;
+    QCOMPARE(Values(image), (std::vector<float>{-1, 0, 1, 9, 10, 11}));
+    QCOMPARE(Values(-image), (std::vector<float>{1, 0, -1, -9, -10, -11}));
+
+    // A real image meets a complex one.
+    TImage complex(3, 2, nullptr, 90, kComplex64);
+    complex.AssignComplexConstant({2, 3});
+    image.returnsToReal = true;
+    const TImage sum = image + complex;
+    QVERIFY(sum.isComplex && !sum.returnsToReal && !image.isComplex);
+    QCOMPARE(sum.ValueAt(2, 1), 13.0f);
+    QCOMPARE(sum.ImagAt(2, 1), 3.0f);
+}
+
+void TImageTest::arithmeticAcrossSpaces()
+{
+    TImage spectrum(4, 4), mask = Counting(4, 4);
+    spectrum += 1;
+    spectrum.FFT();
+    spectrum *= mask;
+    QVERIFY(!spectrum.realSpace && spectrum.array.fourierOrder == 1);
+    // Only the zero frequency is not zero; the centre of the mask belongs to it.
+    QCOMPARE(spectrum.GetModulusAt(2, 2), 16 * 22.0f);
+    // The mask stays as it was needed, and looks as before.
+    QVERIFY(!mask.realSpace);
+    QCOMPARE(mask.PixelValue(0, 0), 22.0f);
+    QCOMPARE(mask.ValueAt(2, 2), 22.0f);
+}
+
+void TImageTest::unequalImages()
+{
+    TImage image = Counting(64, 64), other(32, 32);
+    other.realSpace = false;
+    other.array.fourierOrder = 1;
+    const TImage before(image);
+    image += other;
+    QCOMPARE(Recorded().messages, QStringList("Trying to add two arrays of unequal size [64,64] + [32,32]"));
+    Recorded().Clear();
+    QVERIFY(image.realSpace && !image.array.fourierOrder);
+    QCOMPARE(Values(image), Values(before));
+}
+
+void TImageTest::kernels()
+{
+    TImage image(4, 4);
+    image.SetPixel(0, 0, 9);
+    KernelMatrix box(3, 3);
+    std::fill(box.weights.begin(), box.weights.end(), 1.0f);
+    image.ApplyKernel(box);
+    // Edges wrap around, and the weights count as fractions.
+    QCOMPARE(Values(image), (std::vector<float>{1, 1, 0, 1, 1, 1, 0, 1, 0, 0, 0, 0, 1, 1, 0, 1}));
+
+    TImage constant(4, 4);
+    constant += 5;
+    box[1][1] = -8;
+    constant.ApplyKernel(box);
+    QCOMPARE(constant.PixelValue(2, 2), 0.0f);
+}
+
+void TImageTest::valueFunctions()
+{
+    TImage image(2, 1);
+    image.SetPixel(0, 0, -3);
+    image.contrast = 2;
+    const TImage amplitude = Amplitude(image), phase = Phase(image);
+    QCOMPARE(Values(amplitude), (std::vector<float>{-3, 0}));
+    QCOMPARE(Values(phase), (std::vector<float>{0, 0}));
+    QVERIFY(amplitude.contrast == 1 && amplitude.complexDisplayMode == kShowModulus);
+    QCOMPARE(Cos(image).PixelValue(0, 0), std::cos(-3.0f));
+
+    const TImage complex = MakeComplexImage(Counting(2, 2), Counting(2, 2));
+    QCOMPARE(Amplitude(complex).PixelValue(1, 1), std::hypot(11.0f, 11.0f));
+    const auto angle = TRef<TImage>::Adopt(ImageAtan2(Counting(2, 2), Counting(2, 2)));
+    QCOMPARE(angle->PixelValue(1, 1), std::atan2(11.0f, 11.0f));
+    const auto raised = TRef<TImage>::Adopt(ImagePlusConstant(image, {1, 2}));
+    QCOMPARE(raised->ImagAt(1, 0), 2.0f);
+}
+
+void TImageTest::matrices()
+{
+    for (const int order : {Matrix::kRowMajor, Matrix::kColumnMajor}) {
+        Matrix matrix(3, 2, order);
+        for (int i = 0; i < 6; ++i)
+            matrix.SetElement(i / 2, i % 2, i + 1);
+        const std::vector<float> rows{1, 2, 3, 4, 5, 6};
+        QCOMPARE(Values(TImage(matrix)), rows);
+        TImage image(2, 3);
+        image.AssignFromMatrix(matrix);
+        QCOMPARE(Values(image), rows);
+        TImage turned(3, 2);
+        QVERIFY_EXCEPTION_THROWN(turned.AssignFromMatrix(matrix), TScriptException);
+
+        Matrix back;
+        back = image;
+        QCOMPARE(back.Element(2, 1), 6.0);
+    }
+    Vector vector(Counting(2, 2));
+    QCOMPARE(vector.data, (std::vector<double>{0, 1, 10, 11}));
+    vector.MakeComplex();
+    const TImage row(vector);
+    QVERIFY(row.isComplex && row.width == 4 && row.height == 1);
+}
+
+void TImageTest::transforms_data()
+{
+    QTest::addColumn<QSize>("size");
+    QTest::addColumn<float>("axisAngle");
+    QTest::addColumn<bool>("complex");
+    QTest::newRow("even") << QSize(32, 16) << 90.0f << false;
+    QTest::newRow("odd, skewed") << QSize(31, 15) << 60.0f << false;
+    QTest::newRow("complex") << QSize(16, 16) << 90.0f << true;
+    QTest::newRow("one row") << QSize(64, 1) << 90.0f << false;
+}
+
+void TImageTest::transforms()
+{
+    QFETCH(QSize, size);
+    QFETCH(float, axisAngle);
+    QFETCH(bool, complex);
+    TImage image = Counting(size.width(), size.height());
+    image.axisAngle = axisAngle;
+    image.SetCalibration(0.3, 0.7, kNanometre);
+    if (complex)
+        image.MakeComplex();
+    const TImage before(image);
+    const qint64 memory = TImage::imageMemory;
+
+    image.FFT();
+    QVERIFY(!image.realSpace && image.isComplex && image.spectrumFlag);
+    QCOMPARE(image.returnsToReal, !complex);
+    QCOMPARE(image.axisAngle, 180 - axisAngle);
+    QCOMPARE(image.unitX, QString("1/nm"));
+    QCOMPARE(image.complexDisplayMode, int(kShowModulusSquared));
+
+    image.IFFT(!image.returnsToReal);
+    QVERIFY(image.realSpace && image.isComplex == complex && !image.spectrumFlag);
+    QCOMPARE(image.axisAngle, axisAngle);
+    QCOMPARE(image.unitCode, int(kNanometre));
+    QCOMPARE(image.samplingX, 0.3f);
+    QCOMPARE(image.samplingY, 0.7f);
+    QVERIFY(LargestDifference(image, before) < 1e-3);
+    QCOMPARE(TImage::imageMemory.load(), memory);
+}
+
+void TImageTest::parts()
+{
+    TImage image(1, 1, nullptr, 90, kComplex64);
+    image.SetPixelValue(0, 0, {3, -4});
+    image.spectrumFlag = true;
+    const auto check = [&](auto operation, float expected, bool spectrum) {
+        TImage part(image);
+        operation(part);
+        QCOMPARE(part.PixelValue(0, 0), expected);
+        QVERIFY(!part.isComplex && part.returnsToReal);
+        QCOMPARE(part.spectrumFlag, spectrum);
+    };
+    check([](TImage &i) { i.Real(); }, 3, true);
+    check([](TImage &i) { i.Imaginary(); }, -4, true);
+    check([](TImage &i) { i.Modulus(); }, 5, true);
+    check([](TImage &i) { i.Intensity(); }, 25, true);
+    check([](TImage &i) { i.Phase(); }, std::atan2(-4.0f, 3.0f), false);
+    check([](TImage &i) { i.Atan2(); }, std::atan2(-4.0f, 3.0f), true);
+}
+
+void TImageTest::functions()
+{
+    const float pixels[] = {2.5f, -2.5f, 4.4f, 13, 1e12f, 0.4f};
+    TImage image(6, 1, pixels), copy(image);
+    copy.contrast = 2;
+    copy.Round();
+    QCOMPARE(Values(copy), (std::vector<float>{3, -3, 4, 13, 1e12f, 0}));
+    QCOMPARE(copy.contrast, 2.0f);
+    copy = image;
+    copy.Truncate();
+    QCOMPARE(Values(copy), (std::vector<float>{2, -2, 4, 13, 1e12f, 0}));
+    copy = image;
+    copy.Factorial();
+    QCOMPARE(Values(copy), (std::vector<float>{6, 0, 24, 1932053504, 0, 0}));
+    copy = image;
+    copy.contrast = 2;
+    copy.Clip(5, 2);
+    QCOMPARE(Values(copy), (std::vector<float>{5, 5, 5, 5, 5, 5}));
+    QCOMPARE(copy.contrast, 1.0f);
+    copy = image;
+    copy.Log();
+    QCOMPARE(copy.PixelValue(1, 0), 0.0f);
+}
+
+TAVRO_TEST(TImageTest)
+#include "imagetest.moc"
