@@ -32,6 +32,16 @@ const QVector<TFloatingWindow *> &TFloatingWindow::All()
     return Windows;
 }
 
+void TFloatingWindow::UseSmallFont()
+{
+    QFont small = font();
+    small.setPointSize(8);
+    setFont(small);
+    // With a style sheet, as the dark look has one, children don't inherit a font.
+    for (QWidget *child : findChildren<QWidget *>())
+        child->setFont(small);
+}
+
 void TFloatingWindow::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(Quitting);

@@ -18,6 +18,8 @@ public:
     static const QVector<TFloatingWindow *> &All();
 
 protected:
+    /// For the window and all it holds. Called when the controls stand.
+    void UseSmallFont();
     void closeEvent(QCloseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 

@@ -68,9 +68,6 @@ TImageControlWindow::TImageControlWindow(QWidget *parent)
 {
     Window = this;
     setObjectName("TImageControlWindow");
-    QFont small = font();
-    small.setPointSize(8);
-    setFont(small);
 
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(6, 6, 6, 6);
@@ -81,7 +78,8 @@ TImageControlWindow::TImageControlWindow(QWidget *parent)
     column->addLayout(NewSliders());
     column->addWidget(NewSurveyBox());
     column->addLayout(NewLevels());
-    setFixedWidth(168);
+    UseSmallFont();
+    setFixedSize(168, sizeHint().height());
 }
 
 TImageControlWindow::~TImageControlWindow()

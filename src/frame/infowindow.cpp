@@ -27,9 +27,6 @@ TInfoWindow::TInfoWindow(QWidget *parent)
 {
     Window = this;
     setObjectName("TInfoWindow");
-    QFont small = font();
-    small.setPointSize(8);
-    setFont(small);
 
     auto *line = new QFrame;
     line->setObjectName("line");
@@ -41,8 +38,8 @@ TInfoWindow::TInfoWindow(QWidget *parent)
     column->addWidget(mReadout, 3);
     column->addWidget(line);
     column->addWidget(mDescription, 5);
-    const int lines = 8 * QFontMetrics(small).lineSpacing();
-    setFixedSize(168, lines + 20);
+    UseSmallFont();
+    setFixedSize(168, 8 * fontMetrics().lineSpacing() + 20);
 }
 
 TInfoWindow::~TInfoWindow()
