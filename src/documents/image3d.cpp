@@ -284,10 +284,13 @@ TSectionImage *TImage3D::SectionImage()
     mSectionImage = new TSectionImage(this, SectionView());
     mSectionImage->JoinHolder(this);
     AttachSection();
-    if (path.isEmpty())
+    if (path.isEmpty()) {
         mSectionImage->SetName(title);
-    else
+    } else {
         mSectionImage->SetFileName(path);
+        mSectionImage->saveType = kSaveMRC;
+        mSectionImage->sourceFormat = kFromMRC;
+    }
     mSectionImage->windowTag = windowTag;
     mSectionImage->SetWidget(widget);
     return mSectionImage;
@@ -305,14 +308,15 @@ TArray TImage3D::SectionView()
     return section;
 }
 
-/// Lets the section image look at the current section.
+/// Lets the section image look at the current section, which alone is no change to
+/// be saved.
 void TImage3D::AttachSection()
 {
+    const bool modified = mSectionImage->modified;
     mSectionImage->array = SectionView();
-    if (mSectionImage->width != nx || mSectionImage->height != ny)
-        mSectionImage->frameChanged = true;
     mSectionImage->ArrayReplaced();
-    mSectionImage->mean = mSectionImage->sigma = kStatNotComputed;
+    mSectionImage->ValuesChanged();
+    mSectionImage->modified = modified;
     mSectionImage->realSpace = realSpace;
     mSectionImage->axisAngle = axisAngle;
     mSectionImage->CreateInfo(QString::asprintf("Image3D Section %d", currentSection + 1));

@@ -1,2 +1,7 @@
 set(sources
+  mrc.cpp
+  mrcdialog.cpp
+  mrcreader.cpp
+  stackoutput.cpp
+  stacksave.cpp
 )

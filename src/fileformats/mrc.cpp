@@ -1,0 +1,231 @@
+#include "fileformats/mrc.h"
+
+#include "core/byteorder.h"
+#include "core/filereader.h"
+#include "core/host.h"
+#include "core/safewriter.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "documents/microscope.h"
+
+#include <QFileInfo>
+
+#include <cmath>
+#include <cstdio>
+
+namespace {
+
+constexpr char kMaker[] = "Ostrevan LLC";
+constexpr char kScatteringSeries[] = "STEM Images as a function of scattering angle";
+constexpr char kWavelength[] = "Wavelength: ";
+
+/// How much speaks for a header in this byte order.
+int Plausibility(const MRCHeader &header, qint64 fileSize)
+{
+    const bool sizes = header.nx > 0 && header.ny > 0 && header.nz > 0
+                       && double(header.nx) * header.ny * header.nz <= 2.0 * double(fileSize);
+    const bool mode = header.mode >= 0 && header.mode <= 101;
+    const double mapc = header.mapc, mapr = header.mapr, maps = header.maps;
+    const bool axes = mapc + mapr + maps == 6 && mapc * mapr * maps == 6; // 1, 2 and 3 in any order
+    return 2 * sizes + mode + axes;
+}
+
+QByteArray LabelText(const MRCHeader &header, int index)
+{
+    if (index >= header.nlabl)
+        return {};
+    const char *const label = header.labels[index];
+    return QByteArray(label, int(qstrnlen(label, sizeof header.labels[index])));
+}
+
+void WriteKind(MRCHeader &header, int kind)
+{
+    if (kind != 8)
+        return;
+    header.nlabl = 3;
+    qstrncpy(header.labels[0], kMaker, sizeof header.labels[0]);
+    qstrncpy(header.labels[1], kScatteringSeries, sizeof header.labels[1]);
+    std::snprintf(header.labels[2], sizeof header.labels[2], "%s%f", kWavelength,
+                  DefaultMicroscope.wavelength);
+}
+
+/// What all headers share. An image in nm is written in Å.
+void SetSize(MRCHeader &header, int nx, int ny, int nz, bool isComplex)
+{
+    InitMRCHeader(header);
+    header.nx = header.mx = nx;
+    header.ny = header.my = ny;
+    header.nz = header.mz = nz;
+    header.mode = isComplex ? 4 : 2;
+}
+
+void SetCell(MRCHeader &header, const TImage &image)
+{
+    const float angstroms = image.unitCode == kNanometre ? 10 : 1;
+    header.cellX = image.extentX * angstroms;
+    header.cellY = image.extentY * angstroms;
+    header.cellZ = 1;
+}
+
+bool WriteHeader(TSafeWriter &file, const MRCHeader &header)
+{
+    return file.Write(&header, kMRCHeaderSize);
+}
+
+bool WritePixels(TSafeWriter &file, const TArray &array)
+{
+    return file.Write(array.Read(), array.DataByteCount());
+}
+
+} // namespace
+
+void InitMRCHeader(MRCHeader &header)
+{
+    header = MRCHeader();
+}
+
+bool ReadMRCHeader(MRCHeader &header, const QString &path)
+{
+    TFileReader file(path);
+    if (!file.IsOpen()) {
+        ShowMessage("Unable to open " + path);
+        return false;
+    }
+    return ReadMRCHeader(header, file);
+}
+
+int ReadMRCSectionCount(const QString &path)
+{
+    MRCHeader header;
+    return ReadMRCHeader(header, path) ? std::max(header.nz, 0) : 0;
+}
+
+/// Programs disagree on what the machine stamp says, so the order is the one in which
+/// the numbers make sense. The stamp, taken as the format defines it, only breaks ties.
+bool ReadMRCHeader(MRCHeader &header, TFileReader &file)
+{
+    MRCHeader stored;
+    if (!file.ReadAt(0, &stored, kMRCHeaderSize))
+        return false;
+    MRCHeader swapped = stored;
+    SwapBufferBytes(&swapped, offsetof(MRCHeader, labels) / 4, kInt32);
+    swapped.swap = true;
+
+    const int asStored = Plausibility(stored, file.Size()), asSwapped = Plausibility(swapped, file.Size());
+    const bool stampSaysBig = (stored.machineStamp & 0xffff) == 0x1111;
+    header = asSwapped > asStored || (asSwapped == asStored && stampSaysBig) ? swapped : stored;
+    return true;
+}
+
+/// 8 for a series over the scattering angle, whose labels also tell the wavelength.
+int ReadMRCKind(const MRCHeader &header)
+{
+    if (LabelText(header, 0) != kMaker || LabelText(header, 1) != kScatteringSeries)
+        return 0;
+    const QByteArray label = LabelText(header, 2);
+    if (label.startsWith(QByteArray(kWavelength).trimmed())) {
+        const float wavelength = label.mid(int(std::strlen(kWavelength)) - 1).trimmed().toFloat();
+        if (std::isfinite(wavelength) && wavelength > 0)
+            DefaultMicroscope.wavelength = wavelength;
+    }
+    return 8;
+}
+
+void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)
+{
+    SetSize(header, image.array.width, image.array.height, 1, image.array.isComplex);
+    SetCell(header, image);
+    header.dmin = image.array.Min();
+    header.dmax = image.array.Max();
+    image.mean = image.array.Mean();
+    image.sigma = image.array.Sigma();
+    header.dmean = float(image.mean);
+    header.rms = float(image.sigma);
+}
+
+void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
+{
+    TStackImage *const first = stack.GetImage(0);
+    if (!first)
+        return;
+    SetSize(header, first->array.width, first->array.height, stack.Count(), first->array.isComplex);
+    SetCell(header, *first);
+    first->sigma = first->array.Sigma();
+    header.rms = float(first->sigma);
+    WriteKind(header, stack.kind);
+}
+
+void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
+{
+    SetSize(header, volume.nx, volume.ny, volume.nz, volume.isComplex);
+    // The depth of a series over the scattering angle is no length.
+    const float angstroms = volume.unitCode == kNanometre ? 10 : 1;
+    header.cellX = volume.sizeX * angstroms;
+    header.cellY = volume.sizeY * angstroms;
+    header.cellZ = volume.sizeZ * (volume.kind == 8 ? 1 : angstroms);
+    WriteKind(header, volume.kind);
+}
+
+QString PathOfMRCFile(const QString &path)
+{
+    const QFileInfo info(path);
+    if (info.suffix().contains("mrc", Qt::CaseInsensitive))
+        return path;
+    const int name = path.size() - info.fileName().size(), dot = path.lastIndexOf('.');
+    return path.left(dot >= name ? dot : path.size()) + ".mrc";
+}
+
+bool TImage::WriteMRCFile(const QString &target)
+{
+    MRCHeader header;
+    MakeMRCHeaderForImage(header, *this);
+    const bool named = QFileInfo(target).fileName().contains(".mrc", Qt::CaseInsensitive);
+    TSafeWriter file(named ? target : target + ".mrc");
+    return WriteHeader(file, header) && WritePixels(file, array) && file.Commit();
+}
+
+/// The path that a save really goes to; empty when the user keeps the file that is
+/// there.
+static QString ChosenMRCPath(const QString &path)
+{
+    const QString target = PathOfMRCFile(path);
+    if (target == path || !QFileInfo::exists(target))
+        return target;
+    const QString question = target + " already exists.\nDo you want to replace it?";
+    return AskTwoButtonQuestion(question, "Replace", "Cancel") ? target : QString();
+}
+
+TSaveResult TImage3D::SaveAsMRC(const QString &newPath)
+{
+    const QString target = ChosenMRCPath(newPath);
+    if (target.isEmpty())
+        return TSaveResult::kCancelled;
+    MRCHeader header;
+    MakeMRCHeaderForVolume(header, *this);
+    TSafeWriter file(target);
+    const qint64 bytes = voxels.FloatCount() * qint64(sizeof(float));
+    const bool written = WriteHeader(file, header) && file.Write(voxels.Read(), bytes) && file.Commit();
+    return written ? TSaveResult::kWritten : TSaveResult::kFailed;
+}
+
+TSaveResult TImageStack::SaveAsMRC(const QString &newPath)
+{
+    if (Count() == 0)
+        return TSaveResult::kFailed;
+    if (!IsUniform()) {
+        ShowMessage("Not all Images in The Image Stack have the same dimensions");
+        return TSaveResult::kFailed;
+    }
+    const QString target = ChosenMRCPath(newPath);
+    if (target.isEmpty())
+        return TSaveResult::kCancelled;
+    MRCHeader header;
+    MakeMRCHeaderForStack(header, *this);
+    TSafeWriter file(target);
+    bool written = WriteHeader(file, header);
+    for (int i = 0; written && i < Count(); ++i) {
+        const TStackImage *const image = GetImage(i);
+        written = image && WritePixels(file, image->array);
+    }
+    return written && file.Commit() ? TSaveResult::kWritten : TSaveResult::kFailed;
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/document.h"
+
+#include <QString>
+
+#include <cstddef>
+#include <cstdint>
+
+class TFileReader;
+class TImage;
+class TImage3D;
+class TImageStack;
+
+/// The 1024 bytes that an MRC file starts with, in the machine's byte order, and
+/// whether the file has the other one. Lengths are in Å.
+struct MRCHeader {
+    std::int32_t nx = 0, ny = 0, nz = 0;
+    std::int32_t mode = 0;
+    std::int32_t startX = 0, startY = 0, startZ = 0;
+    std::int32_t mx = 0, my = 0, mz = 0; ///< pixels that the cell spans
+    float cellX = 0, cellY = 0, cellZ = 0;
+    float alpha = 90, beta = 90, gamma = 90;
+    std::int32_t mapc = 1, mapr = 2, maps = 3;
+    float dmin = 0, dmax = 0, dmean = 0;
+    std::int32_t ispg = 1;
+    std::int32_t nsymbt = 0; ///< bytes between the header and the data
+    char extra[100] = {};
+    float originX = 0, originY = 0, originZ = 0;
+    char map[4] = {};
+    std::uint32_t machineStamp = 0x1111; ///< what older installations take for little-endian
+    float rms = 0;
+    std::int32_t nlabl = 0;
+    char labels[10][80] = {};
+
+    bool swap = false;
+};
+constexpr int kMRCHeaderSize = 1024;
+static_assert(offsetof(MRCHeader, swap) == kMRCHeaderSize);
+
+void InitMRCHeader(MRCHeader &header);
+/// False, after a message, when the file can't be opened; false without one when it
+/// is too short.
+bool ReadMRCHeader(MRCHeader &header, const QString &path);
+bool ReadMRCHeader(MRCHeader &header, TFileReader &file);
+int ReadMRCSectionCount(const QString &path); ///< 0 on failure
+
+/// What the labels tell: 8 for a series over the scattering angle, whose wavelength then
+/// becomes that of the default microscope.
+int ReadMRCKind(const MRCHeader &header);
+
+// For writing. Statistics that are measured on the way stay in the image.
+void MakeMRCHeaderForImage(MRCHeader &header, TImage &image);
+void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack); ///< unchanged without images
+void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume);
+
+/// The path with the suffix of an MRC file in place of a foreign one.
+QString PathOfMRCFile(const QString &path);
+
+/// Opens a file of any number of sections; the user decides whether several become a
+/// stack or a volume. The caller has a reference to the image. None when the user
+/// cancels, or after a message.
+TImage *OpenMRCImage(const QString &path);
+
+/// Reads a series for the reconstruction, always as images: one, or a stack and its
+/// first image. Whoever wants to keep them copies the references. Both are none after a
+/// failure, which the user has been told.
+class TMRCFileLoader {
+public:
+    explicit TMRCFileLoader(const QString &path);
+
+    TRef<TImage> image;
+    TRef<TImageStack> stack;
+};

@@ -1,0 +1,44 @@
+#include "core/safewriter.h"
+#include "documents/imagestack.h"
+#include "fileformats/mrc.h"
+
+#include <QFileInfo>
+#include <QSettings>
+
+// The new MRC file that an operation on a stack on disk writes, image by image.
+
+QString TImageStack::MakeOutputName(const QString &label) const
+{
+    const QString name = path.isEmpty() ? QString("ImageStack") : QFileInfo(title).completeBaseName();
+    return QSettings().value("images/opendirectory").toString() + '/' + name + '_' + label + ".mrc";
+}
+
+bool TImageStack::OpenOutputMRCFile(const QString &target)
+{
+    output = std::make_unique<TSafeWriter>(PathOfMRCFile(target));
+    if (!output->IsOpen())
+        output.reset();
+    return output != nullptr;
+}
+
+bool TImageStack::AddImageToMRCFile(TImage &image, int index)
+{
+    if (!output)
+        return false;
+    if (index == 0) {
+        MRCHeader header;
+        MakeMRCHeaderForImage(header, image);
+        header.nz = header.mz = Count();
+        if (!output->Write(&header, kMRCHeaderSize))
+            return false;
+    }
+    // An image of another size than the first, or out of order, would spoil the file.
+    const qint64 bytes = image.array.DataByteCount();
+    return output->Position() == kMRCHeaderSize + index * bytes && output->Write(image.array.Read(), bytes);
+}
+
+bool TImageStack::CloseOutputMRCFile()
+{
+    const std::unique_ptr<TSafeWriter> file = std::move(output);
+    return file && file->Commit();
+}
