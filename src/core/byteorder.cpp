@@ -55,7 +55,7 @@ void SwapBufferBytes(void *buffer, qint64 count, int typeCode)
     // The two parts of a complex number are swapped apart.
     const int parts = IsComplexType(typeCode) ? 2 : 1;
     switch (BytesPerPixel(typeCode) / parts) {
-    case 2: SwapWords<std::uint16_t>(buffer, count, ByteSwap16); break;
+    case 2: SwapWords<std::uint16_t>(buffer, count * parts, ByteSwap16); break;
     case 4: SwapWords<std::uint32_t>(buffer, count * parts, ByteSwap32); break;
     case 8: SwapWords<std::uint64_t>(buffer, count * parts, ByteSwap64); break;
     }

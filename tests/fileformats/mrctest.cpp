@@ -1,0 +1,471 @@
+#include "core/byteorder.h"
+#include "core/pixeltypes.h"
+#include "core/programstate.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "documents/microscope.h"
+#include "fileformats/mrc.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QRadioButton>
+#include <QTemporaryDir>
+#include <QTimer>
+
+#include <cstring>
+#include <random>
+#include <vector>
+
+namespace {
+
+using TFloats = std::vector<float>;
+
+/// The bytes of an MRC file, number by number.
+struct TFileOfBytes {
+    QByteArray bytes = QByteArray(1024, '\0');
+    bool bigEndian = false;
+
+    template<typename T>
+    void Put(int offset, T value)
+    {
+        if (bigEndian)
+            ReverseBytes(&value, sizeof value);
+        std::memcpy(bytes.data() + offset, &value, sizeof value);
+    }
+    template<typename T>
+    void Append(T value)
+    {
+        bytes.resize(bytes.size() + int(sizeof value));
+        Put(bytes.size() - int(sizeof value), value);
+    }
+    void Header(int nx, int ny, int nz, int mode)
+    {
+        const qint32 words[] = {nx, ny, nz, mode};
+        for (int i = 0; i < 4; ++i)
+            Put(4 * i, words[i]);
+        for (int axis = 0; axis < 3; ++axis)
+            Put(64 + 4 * axis, qint32(axis + 1));
+    }
+    void Cell(float x, float y, float z)
+    {
+        Put(40, x);
+        Put(44, y);
+        Put(48, z);
+    }
+    void Stamp(const char (&stamp)[5]) { std::memcpy(bytes.data() + 212, stamp, 4); }
+};
+
+/// Sections of nx × ny floats that count on.
+TFileOfBytes CountingFile(int nx, int ny, int nz)
+{
+    TFileOfBytes file;
+    file.Header(nx, ny, nz, 2);
+    for (int i = 0; i < nx * ny * nz; ++i)
+        file.Append(float(i));
+    return file;
+}
+
+TFloats Values(const TArray &array)
+{
+    return {array.Read(), array.Read() + array.FloatCount()};
+}
+
+/// Answers the next dialog that opens: the button of this name is chosen, none cancels.
+void AnswerDialog(const QString &choice)
+{
+    QTimer::singleShot(0, qApp, [choice] {
+        auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        if (choice.isEmpty())
+            return dialog->reject();
+        dialog->findChild<QRadioButton *>(choice)->setChecked(true);
+        dialog->findChild<QDialogButtonBox *>("buttonBox")->accepted();
+    });
+}
+
+} // namespace
+
+class TMRCTest : public QObject {
+    Q_OBJECT
+private slots:
+    void init();
+    void modes_data();
+    void modes();
+    void byteOrder_data();
+    void byteOrder();
+    void calibration_data();
+    void calibration();
+    void choiceOfDocument();
+    void stackOnDisk();
+    void saveOverTheSource();
+    void writtenHeaders();
+    void scatteringSeries();
+    void namesOfFiles();
+    void outputOfAnOperation();
+    void refusedFiles_data();
+    void refusedFiles();
+    void damagedFiles();
+
+private:
+    QString Write(const TFileOfBytes &file, const QString &name = "test.mrc")
+    {
+        QFile target(mFolder.filePath(name));
+        target.open(QIODevice::WriteOnly);
+        target.write(file.bytes);
+        return target.fileName();
+    }
+    QByteArray Bytes(const QString &name)
+    {
+        QFile file(mFolder.filePath(name));
+        file.open(QIODevice::ReadOnly);
+        return file.readAll();
+    }
+
+    QTemporaryDir mFolder;
+};
+
+void TMRCTest::init()
+{
+    PhysicalMemorySize = 4'000'000'000;
+    Recorded().Clear();
+}
+
+void TMRCTest::modes_data()
+{
+    QTest::addColumn<int>("mode");
+    QTest::addColumn<QVector<double>>("parts");
+    QTest::newRow("int8") << 0 << QVector<double>{-1, 127, -128, 0};
+    QTest::newRow("int16") << 1 << QVector<double>{-1, 300, -32768, 32767};
+    QTest::newRow("float") << 2 << QVector<double>{0.5, -1e20, 3, 4};
+    QTest::newRow("complex int16") << 3 << QVector<double>{-1, 2, -300, 4, 5, 6, 7, 32767};
+    QTest::newRow("complex float") << 4 << QVector<double>{0.5, 2, -3, 4, 5, 6, 7, 1e10};
+    QTest::newRow("uint16") << 6 << QVector<double>{65535, 1, 2, 40000};
+}
+
+void TMRCTest::modes()
+{
+    QFETCH(int, mode);
+    QFETCH(QVector<double>, parts);
+    for (const bool bigEndian : {false, true}) {
+        // Two sections, a gap before the data and some bytes too many.
+        TFileOfBytes file;
+        file.bigEndian = bigEndian;
+        file.Header(2, 1, 2, mode);
+        file.Put(92, qint32(200));
+        file.bytes.append(200, 'x');
+        for (const double part : parts) {
+            switch (mode) {
+            case 0: file.Append(qint8(part)); break;
+            case 1:
+            case 3: file.Append(qint16(part)); break;
+            case 2:
+            case 4: file.Append(float(part)); break;
+            case 6: file.Append(quint16(part)); break;
+            }
+        }
+        file.bytes.append("more");
+        const QString path = Write(file);
+        const TFloats expected(parts.begin(), parts.end());
+
+        const TMRCFileLoader loader(path);
+        QVERIFY(loader.stack);
+        QCOMPARE(loader.stack->Count(), 2);
+        TFloats read = Values(loader.stack->GetImage(0)->array);
+        const TFloats second = Values(loader.stack->GetImage(1)->array);
+        read.insert(read.end(), second.begin(), second.end());
+        QCOMPARE(read, expected);
+        QCOMPARE(loader.image->isComplex, mode == 3 || mode == 4);
+        QVERIFY(!loader.image->modified);
+
+        const TImage3D volume(path);
+        QCOMPARE(TFloats(volume.voxels.Read(), volume.voxels.Read() + volume.voxels.FloatCount()), expected);
+    }
+    QVERIFY(Recorded().messages.isEmpty());
+}
+
+void TMRCTest::byteOrder_data()
+{
+    QTest::addColumn<bool>("bigEndian");
+    QTest::addColumn<QByteArray>("stamp");
+    for (const char *stamp : {"44440000", "44410000", "11110000", "00000000", "00004444"}) {
+        QTest::addRow("little, %s", stamp) << false << QByteArray::fromHex(stamp);
+        QTest::addRow("big, %s", stamp) << true << QByteArray::fromHex(stamp);
+    }
+}
+
+/// Whatever the stamp claims, the numbers of the header tell the order.
+void TMRCTest::byteOrder()
+{
+    QFETCH(bool, bigEndian);
+    QFETCH(QByteArray, stamp);
+    TFileOfBytes file;
+    file.bigEndian = bigEndian;
+    file.Header(3, 1, 1, 1);
+    file.bytes.replace(212, 4, stamp);
+    for (const qint16 value : {1, -2, 3000})
+        file.Append(value);
+    const auto image = TRef<TImage>::Adopt(OpenMRCImage(Write(file)));
+    QVERIFY(image);
+    QCOMPARE(Values(image->array), (TFloats{1, -2, 3000}));
+}
+
+void TMRCTest::calibration_data()
+{
+    QTest::addColumn<float>("cell");
+    QTest::addColumn<int>("intervals");
+    QTest::addColumn<float>("sampling");
+    QTest::addColumn<int>("unit");
+    QTest::newRow("cell of the image") << 8.0f << 4 << 2.0f << int(kAngstrom);
+    QTest::newRow("no intervals told") << 8.0f << 0 << 2.0f << int(kAngstrom);
+    QTest::newRow("cell larger than the image") << 80.0f << 40 << 2.0f << int(kAngstrom);
+    QTest::newRow("no cell") << 0.0f << 4 << 1.0f << int(kPixels);
+    QTest::newRow("negative cell") << -40.0f << 4 << 1.0f << int(kPixels);
+}
+
+void TMRCTest::calibration()
+{
+    QFETCH(float, cell);
+    QFETCH(int, intervals);
+    QFETCH(float, sampling);
+    QFETCH(int, unit);
+    TFileOfBytes file = CountingFile(4, 4, 1);
+    file.Cell(cell, cell, cell);
+    for (const int offset : {28, 32, 36})
+        file.Put(offset, qint32(intervals));
+    const QString path = Write(file, QString::fromUtf8("Ünï 测试.mrc"));
+
+    const auto image = TRef<TImage>::Adopt(OpenMRCImage(path));
+    QVERIFY(image);
+    QCOMPARE(image->samplingX, sampling);
+    QCOMPARE(image->extentY, 4 * sampling);
+    QCOMPARE(image->unitCode, unit);
+    QCOMPARE(image->name, QString::fromUtf8("Ünï 测试"));
+    QCOMPARE(image->saveType, int(kSaveMRC));
+    QCOMPARE(image->sourceFormat, int(kFromMRC));
+
+    const TImage3D volume(path);
+    QCOMPARE(volume.samplingX, sampling);
+    QCOMPARE(volume.sizeY, 4 * sampling);
+    QCOMPARE(volume.unitCode, unit);
+}
+
+/// The image that comes back holds its stack or volume.
+void TMRCTest::choiceOfDocument()
+{
+    const QString path = Write(CountingFile(3, 2, 4), "series.mrc");
+    AnswerDialog("imageStack");
+    auto image = TRef<TImage>::Adopt(OpenMRCImage(path));
+    auto *const member = dynamic_cast<TStackImage *>(image.Get());
+    QVERIFY(member && member->stack);
+    QCOMPARE(member->stack->Count(), 4);
+    QCOMPARE(member->stack->title, QString("series.mrc"));
+
+    AnswerDialog("image3D");
+    image = TRef<TImage>::Adopt(OpenMRCImage(path));
+    auto *const section = dynamic_cast<TSectionImage *>(image.Get());
+    QVERIFY(section && section->volume);
+    section->volume->SetSection(3);
+    QCOMPARE(section->PixelValue(0, 0), 18.0f);
+    QCOMPARE(section->saveType, int(kSaveMRC));
+
+    AnswerDialog({});
+    QVERIFY(!OpenMRCImage(path));
+    QVERIFY(Recorded().messages.isEmpty());
+}
+
+/// A file above a quarter of the memory stays on disk, one of a quarter doesn't.
+void TMRCTest::stackOnDisk()
+{
+    constexpr int kSide = 80, kBytes = 4 * kSide * kSide;
+    TFileOfBytes file = CountingFile(kSide, kSide, 3);
+    file.Cell(2 * kSide, 2 * kSide, 1);
+    const QString path = Write(file);
+    PhysicalMemorySize = quint64(4 * file.bytes.size());
+    QVERIFY(!TImageStack(path).fileBacked);
+    PhysicalMemorySize -= 4;
+    TImageStack stack(path);
+    QVERIFY(stack.fileBacked);
+    QCOMPARE(stack.Count(), 3);
+    QCOMPARE(stack.offsets, (std::vector<qint64>{1024, 1024 + kBytes, 1024 + 2 * kBytes}));
+
+    // Looking at others leaves the shown image alone.
+    TImage *const shown = stack.currentImage;
+    QCOMPARE(stack.GetImage(2)->PixelValue(0, 0), float(2 * kSide * kSide));
+    QCOMPARE(stack.GetImage(2)->samplingX, 2.0f);
+    QCOMPARE(shown->PixelValue(0, 0), 0.0f);
+    QCOMPARE(stack.SelectImage(1), shown);
+    QCOMPARE(shown->PixelValue(0, 0), float(kSide * kSide));
+    QCOMPARE(stack.SteppedIndex(2), 0);
+
+    // What is gone is reported, and the shown image stays.
+    QVERIFY(QFile::resize(path, 1024 + kBytes));
+    QVERIFY(!stack.SelectImage(2) && !stack.GetImage(2));
+    QCOMPARE(Recorded().messages.size(), 2);
+    QCOMPARE(stack.currentIndex, 1);
+    QCOMPARE(shown->PixelValue(0, 0), float(kSide * kSide));
+}
+
+void TMRCTest::saveOverTheSource()
+{
+    TFileOfBytes file;
+    file.Header(2, 2, 3, 0);
+    for (int i = 0; i < 12; ++i)
+        file.Append(qint8(i));
+    const QString path = Write(file);
+    PhysicalMemorySize = 1000;
+    TImageStack stack(path);
+    QVERIFY(stack.fileBacked);
+    QCOMPARE(stack.SaveAsMRC(path), TSaveResult::kWritten);
+    QCOMPARE(Bytes("test.mrc").size(), 1024 + 12 * 4);
+    QCOMPARE(Values(TImageStack(path).GetImage(2)->array), (TFloats{8, 9, 10, 11}));
+    // The open stack goes on with the file that it was opened from.
+    QCOMPARE(Values(stack.GetImage(2)->array), (TFloats{8, 9, 10, 11}));
+}
+
+void TMRCTest::writtenHeaders()
+{
+    TImage image(2, 2, TFloats{0, 2, 4, 6}.data());
+    image.SetCalibration(2.5, 2.5, kNanometre);
+    QVERIFY(image.WriteMRCFile(mFolder.filePath("image.MRC")));
+    const QByteArray bytes = Bytes("image.MRC");
+    QCOMPARE(bytes.size(), 1024 + 16);
+    QCOMPARE(bytes.mid(212, 4), QByteArray::fromHex("11110000"));
+
+    MRCHeader header;
+    QVERIFY(ReadMRCHeader(header, mFolder.filePath("image.MRC")));
+    QVERIFY(!header.swap);
+    QCOMPARE(header.mode, 2);
+    QCOMPARE(header.cellX, 50.0f);
+    QCOMPARE(header.cellZ, 1.0f);
+    QCOMPARE(header.dmax, 6.0f);
+    QCOMPARE(header.dmean, 3.0f);
+    QCOMPARE(header.gamma, 90.0f);
+    QCOMPARE(header.maps, 3);
+    QCOMPARE(ReadMRCSectionCount(mFolder.filePath("image.MRC")), 1);
+
+    // Below a file nothing can be written.
+    QVERIFY(!image.WriteMRCFile(mFolder.filePath("image.MRC/below.mrc")));
+}
+
+void TMRCTest::scatteringSeries()
+{
+    TImage3D volume(2, 2, 11, TArray::kReal);
+    volume.kind = 8;
+    volume.SetPhysicalSize(4, 4, 50);
+    volume.SetUnitCode(kNanometre);
+    DefaultMicroscope.wavelength = 0.0251f;
+    const QString path = mFolder.filePath("angles.mrc");
+    QCOMPARE(volume.SaveAsMRC(path), TSaveResult::kWritten);
+    MRCHeader header;
+    QVERIFY(ReadMRCHeader(header, path));
+    QCOMPARE(header.nlabl, 3);
+    QCOMPARE(header.cellX, 40.0f);
+    QCOMPARE(header.cellZ, 50.0f);
+
+    DefaultMicroscope.wavelength = 0;
+    TImageStack stack(path);
+    QCOMPARE(stack.kind, 8);
+    QCOMPARE(stack.zStep, 5.0f);
+    QCOMPARE(DefaultMicroscope.wavelength, 0.0251f);
+    QCOMPARE(TImage3D(path).kind, 8);
+    QCOMPARE(TMRCFileLoader(path).stack->kind, 0);
+}
+
+/// A foreign suffix is replaced, but no other file unasked.
+void TMRCTest::namesOfFiles()
+{
+    QCOMPARE(PathOfMRCFile("/d/s.MRC"), QString("/d/s.MRC"));
+    QCOMPARE(PathOfMRCFile("/d/s.mrcs"), QString("/d/s.mrcs"));
+    QCOMPARE(PathOfMRCFile("/d/s.tif"), QString("/d/s.mrc"));
+    QCOMPARE(PathOfMRCFile("/d.x/s"), QString("/d.x/s.mrc"));
+
+    const QString kept = Write(CountingFile(1, 1, 1), "kept.mrc");
+    TImageStack stack;
+    stack.AddImage(new TStackImage(TImage(4, 4), nullptr));
+    Recorded().answers << false;
+    QCOMPARE(stack.SaveAsMRC(mFolder.filePath("kept.tif")), TSaveResult::kCancelled);
+    QCOMPARE(Bytes("kept.mrc").size(), 1024 + 4);
+    QCOMPARE(stack.SaveAsMRC(mFolder.filePath("kept.tif")), TSaveResult::kWritten);
+    QCOMPARE(Bytes("kept.mrc").size(), 1024 + 64);
+
+    stack.AddImage(new TStackImage(TImage(4, 3), nullptr));
+    QCOMPARE(stack.SaveAsMRC(kept), TSaveResult::kFailed);
+    QCOMPARE(Bytes("kept.mrc").size(), 1024 + 64);
+}
+
+/// Image by image into a file that appears only when whole.
+void TMRCTest::outputOfAnOperation()
+{
+    TImageStack stack;
+    for (int i = 0; i < 2; ++i)
+        stack.AddImage(new TStackImage(TImage(2, 2), nullptr));
+    QCOMPARE(stack.MakeOutputName("FFT"), QString("/ImageStack_FFT.mrc"));
+    stack.SetFileName("/elsewhere/series.a.mrc");
+    QCOMPARE(stack.MakeOutputName("FFT"), QString("/series.a_FFT.mrc"));
+
+    TImage result(3, 3), other(2, 2);
+    QVERIFY(stack.OpenOutputMRCFile(mFolder.filePath("result.mrc")));
+    QVERIFY(stack.AddImageToMRCFile(result, 0));
+    QVERIFY(!stack.AddImageToMRCFile(other, 1));
+    QVERIFY(stack.AddImageToMRCFile(result, 1));
+    QVERIFY(!QFile::exists(mFolder.filePath("result.mrc")));
+    QVERIFY(stack.CloseOutputMRCFile() && !stack.output);
+    QCOMPARE(TImageStack(mFolder.filePath("result.mrc")).Count(), 2);
+    QVERIFY(!stack.OpenOutputMRCFile(mFolder.filePath("result.mrc/below.mrc")));
+}
+
+void TMRCTest::refusedFiles_data()
+{
+    QTest::addColumn<QByteArray>("bytes");
+    const auto with = [](int offset, qint32 value) {
+        TFileOfBytes file = CountingFile(4, 4, 1);
+        file.Put(offset, value);
+        return file.bytes;
+    };
+    QTest::newRow("empty") << QByteArray();
+    QTest::newRow("half a header") << QByteArray(500, '\0');
+    QTest::newRow("no sections") << with(8, 0);
+    QTest::newRow("negative width") << with(0, -4);
+    QTest::newRow("width that overflows") << with(0, 0x40000000);
+    QTest::newRow("more sections than data") << with(8, 2000000000);
+    QTest::newRow("data start behind the file") << with(92, 2000000000);
+    QTest::newRow("data start before the file") << with(92, -2000);
+    QTest::newRow("mode that is not read") << with(12, 101);
+    QTest::newRow("half the data") << CountingFile(4, 4, 1).bytes.left(1024 + 32);
+}
+
+void TMRCTest::refusedFiles()
+{
+    QFETCH(QByteArray, bytes);
+    TFileOfBytes file;
+    file.bytes = bytes;
+    const QString path = Write(file);
+    QVERIFY(!OpenMRCImage(path));
+    QCOMPARE(Recorded().messages.size(), 1);
+    QCOMPARE(TImageStack(path).Count(), 0);
+    QVERIFY(!TImage3D(path).SectionImage());
+}
+
+/// Whatever happens to a file, it opens whole or gives one message.
+void TMRCTest::damagedFiles()
+{
+    const QByteArray sound = CountingFile(5, 4, 3).bytes;
+    std::mt19937 random(1);
+    for (int i = 0; i < 500; ++i) {
+        TFileOfBytes file;
+        file.bytes = sound.left(i % 2 ? sound.size() : int(random() % sound.size()));
+        for (int n = i % 2 ? 1 + int(random() % 4) : 0; n > 0; --n)
+            file.bytes[int(random() % 100)] = char(random());
+        const QString path = Write(file);
+        Recorded().Clear();
+        const TMRCFileLoader loader(path);
+        QCOMPARE(Recorded().messages.size(), loader.image ? 0 : 1);
+        const TImage3D volume(path);
+        QCOMPARE(volume.voxels.count > 0, bool(loader.image));
+    }
+}
+
+TAVRO_TEST(TMRCTest)
+#include "mrctest.moc"
