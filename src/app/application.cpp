@@ -79,7 +79,8 @@ void TTavroApplication::Start()
             VersionChecker::Offer(page);
     });
     mVersionChecker->Start();
-    connect(this, &QGuiApplication::applicationStateChanged, this, &TTavroApplication::applicationChangedStatus);
+    connect(this, &QGuiApplication::applicationStateChanged, this,
+            &TTavroApplication::applicationChangedStatus);
 
     // When the user logs out, the toolkit would close all windows one by one, and the
     // tool windows would refuse.

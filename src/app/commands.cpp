@@ -184,7 +184,9 @@ void TTavroApplication::handleCommand(int code)
     for (const auto &[known, command, condition] : kCommands) {
         if (known != TCode(code))
             continue;
-        if (front ? front->RunCommand(command) : condition == kAlways && QMetaObject::invokeMethod(this, command))
+        if (front && front->RunCommand(command))
             return;
+        if (!front && condition == kAlways)
+            QMetaObject::invokeMethod(this, command);
     }
 }

@@ -57,9 +57,10 @@ void OpenImage(const QString &path)
 
 void TTavroApplication::doCommandOpenImage()
 {
-    const QString path = ChooseFile("Open Image File", QSettings().value("images/opendirectory").toString(),
-                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.ser *.wav "
-                                    "*.emd *.hdf *.h5 *.bin)");
+    const QString folder = QSettings().value("images/opendirectory").toString();
+    const QString path = ChooseFile("Open Image File", folder,
+                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.ser "
+                                    "*.wav *.emd *.hdf *.h5 *.bin)");
     if (!path.isEmpty())
         OpenImage(path);
 }

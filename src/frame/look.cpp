@@ -37,7 +37,8 @@ const struct {
     {QPalette::Disabled, QPalette::Light, {53, 53, 53}},
 };
 
-const char kDarkToolTips[] = "QToolTip { color: #ffffff; background-color: #2a82da; border: 1px solid white; }";
+const char kDarkToolTips[] =
+    "QToolTip { color: #ffffff; background-color: #2a82da; border: 1px solid white; }";
 
 } // namespace
 
@@ -65,9 +66,9 @@ void ClearDarkLook()
 /// Windows 10 has had a theme for programs since build 17763.
 bool DarkThemeSupported()
 {
-    const auto system = QOperatingSystemVersion::current();
-    return ForcedTheme || (system.type() == QOperatingSystemVersion::Windows
-                           && system >= QOperatingSystemVersion(QOperatingSystemVersion::Windows, 10, 0, 17763));
+    const QOperatingSystemVersion first(QOperatingSystemVersion::Windows, 10, 0, 17763);
+    const QOperatingSystemVersion system = QOperatingSystemVersion::current();
+    return ForcedTheme || (system.type() == first.type() && system >= first);
 }
 
 bool SystemUsesDarkTheme()

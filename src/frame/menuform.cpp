@@ -1,6 +1,8 @@
 #include "frame/menuform.h"
 
+#include "core/openers.h"
 #include "core/programstate.h"
+#include "documents/image.h"
 #include "frame/window.h"
 
 #include <QAction>
@@ -21,6 +23,7 @@ struct TMenuRow {
     const char *text = nullptr;
     const char *command = nullptr; ///< slot; of a submenu the one that prepares it
     const char *shortcut = nullptr;
+    int opens = 0; ///< display type of the window that it needs
 };
 
 constexpr TMenuRow End{kSubmenuEnd};
@@ -71,7 +74,8 @@ const TMenuRow kMenuBar[] = {
     {kEntry, "actionGerchberg_Saxton", "Gerchberg-Saxton...", "doExitWaveReconstruction"},
     {kEntry, "actionLow_Resolution_TIE_Method", "Low Resolution TIE Reconstruction...",
      "doTransportOfIntensityExitWaveReconstruction"},
-    {kEntry, "actionShiske_Filter_Restoration", "Shiske Filter Reconstruction", "doShiskeFilterReconstruction"},
+    {kEntry, "actionShiske_Filter_Restoration", "Shiske Filter Reconstruction",
+     "doShiskeFilterReconstruction"},
     Line,
     {kEntry, "actionAberration_Correction", "Aberration Correction...", "doAberrationCorrection"},
     {kEntry, "actionAnalyze_Aberrations", "Aberration Analysis...", "doAberrationAnalysis"},
@@ -81,16 +85,17 @@ const TMenuRow kMenuBar[] = {
     {kEntry, "actionBack_Propagation_Tomography", "Back Propagation Tomography", "doBackPropagateTomography"},
     Line,
     {kEntry, "actionShowMicroscopes", "List of Defined Microscopes...", "doCommandShowMicroscopes"},
-    {kEntry, "actionShowDefaultMicroscope", "Default Microscope Settings...", "doCommandShowDefaultMicroscope"},
+    {kEntry, "actionShowDefaultMicroscope", "Default Microscope Settings...",
+     "doCommandShowDefaultMicroscope"},
     End,
 
     {kSubmenu, "menuView", "View", "on_actionViewMenuAboutToShow"},
     {kSubmenu, "menuImage_Representation", "Image Representation", "on_actionDisplayTypeMenuAboutToShow"},
     {kToggle, "actionViewAsRaster_Image", "Raster Image", "doCommandViewAsRasterImage"},
-    {kToggle, "actionViewAsTable", "Table", "doCommandViewAsTable"},
-    {kToggle, "actionViewAsLine_Plot", "Line Plot(s)", "doCommandViewAsLinePlot"},
-    {kToggle, "actionViewAsArgand_Plot", "Argand Plot(s)", "doCommandViewAsArgandPlot"},
-    {kToggle, "actionViewAsSurfacePlot", "Surface Plot", "doCommandViewAsSurfacePlot"},
+    {kToggle, "actionViewAsTable", "Table", "doCommandViewAsTable", nullptr, kTable},
+    {kToggle, "actionViewAsLine_Plot", "Line Plot(s)", "doCommandViewAsLinePlot", nullptr, kLines},
+    {kToggle, "actionViewAsArgand_Plot", "Argand Plot(s)", "doCommandViewAsArgandPlot", nullptr, kArgand},
+    {kToggle, "actionViewAsSurfacePlot", "Surface Plot", "doCommandViewAsSurfacePlot", nullptr, kSurface},
     End,
     {kSubmenu, "menuColor_Mode", "Color Mode", "on_actionColorModeMenuAboutToShow"},
     {kToggle, "actionGrayscale", "Grayscale", "doSetGrayScalePalette"},
@@ -105,10 +110,13 @@ const TMenuRow kMenuBar[] = {
     {kToggle, "complexImaginaryPart", "Imaginary Part", "displayImageImaginaryPart"},
     End,
     Line,
-    {kEntry, "actionCreateTable", "Create Table From Image", "doCommandCreateTable"},
-    {kEntry, "actionCreateLine_Plot", "Create Line Plots From Image", "doCommandCreateLinePlot"},
-    {kEntry, "actionCreateArgand_Plot", "Create Argand Plots From Image", "doCommandCreateArgandPlot"},
-    {kEntry, "actionCreateSurfacePlot", "Create Surface Plot From Image", "doCommandCreateSurfacePlot"},
+    {kEntry, "actionCreateTable", "Create Table From Image", "doCommandCreateTable", nullptr, kTable},
+    {kEntry, "actionCreateLine_Plot", "Create Line Plots From Image",
+     "doCommandCreateLinePlot", nullptr, kLines},
+    {kEntry, "actionCreateArgand_Plot", "Create Argand Plots From Image",
+     "doCommandCreateArgandPlot", nullptr, kArgand},
+    {kEntry, "actionCreateSurfacePlot", "Create Surface Plot From Image",
+     "doCommandCreateSurfacePlot", nullptr, kSurface},
     End,
 
     {kSubmenu, "menuImages", "Processing", "on_actionImageMenuAboutToShow"},
@@ -117,11 +125,14 @@ const TMenuRow kMenuBar[] = {
     {kEntry, "actionCreate_Average_of_Stack", "Create Average of Stack", "doAverageStack"},
     Line,
     {kEntry, "actionSave_As_MRC_File", "Save As MRC File...", "doSaveStackAsMRCFile"},
-    {kEntry, "actionSave_As_Raw_Sequential_Images", "Save As Raw Sequential Images...", "doSaveStackAsRawFile"},
-    {kEntry, "actionSave_As_Tiff_Sequential_Images", "Save As Tiff Sequential Images...", "doSaveStackAsTIFFFile"},
+    {kEntry, "actionSave_As_Raw_Sequential_Images", "Save As Raw Sequential Images...",
+     "doSaveStackAsRawFile"},
+    {kEntry, "actionSave_As_Tiff_Sequential_Images", "Save As Tiff Sequential Images...",
+     "doSaveStackAsTIFFFile"},
     {kEntry, "actionSave_As_mpeg_Movie", "Save As mpeg Movie...", "doSaveStackAsMpegMovie"},
     Line,
-    {kEntry, "actionExtract_Volume_to_New_Stack", "Extract Volume to New Stack...", "doExtractRegionFromStack"},
+    {kEntry, "actionExtract_Volume_to_New_Stack", "Extract Volume to New Stack...",
+     "doExtractRegionFromStack"},
     End,
     Line,
     {kSubmenu, "menuExport_Raw_Data_As", "Export Raw Data As"},
@@ -136,8 +147,8 @@ const TMenuRow kMenuBar[] = {
     End,
     Line,
     {kEntry, "actionFFT", "FFT", "doCommandFFT", "Ctrl+F"},
-    {kEntry, "actionLinked_Fourier_Transform", "Linked Fourier Transform", "doCommandLinked_Fourier_Transform",
-     "Ctrl+L"},
+    {kEntry, "actionLinked_Fourier_Transform", "Linked Fourier Transform",
+     "doCommandLinked_Fourier_Transform", "Ctrl+L"},
     {kEntry, "actionHanning_Masked_FFT", "Hanning Masked FFT", "doHanning_Masked_FFT"},
     {kEntry, "actionSoft_Circular_Masked_FFT", "Soft Circular Masked FFT", "doCircular_Masked_FFT"},
     {kEntry, "actionIFFT", "Inverse FFT", "doCommandIFFT", "Ctrl+I"},
@@ -237,8 +248,10 @@ const TMenuRow kMenuBar[] = {
     {kEntry, "actionAnalyze_Displacements_from_Lattice", "Analyze Displacements from Lattice...",
      "doAnalyzePeakDisplacements"},
     Line,
-    {kEntry, "actionRemove_Peaks_Outside_Selection", "Remove Peaks Outside Selection", "doKeepPeaksInSelection"},
-    {kEntry, "actionRemove_Peaks_Inside_Selection", "Remove Peaks Inside Selection", "doKeepPeaksNotInSelection"},
+    {kEntry, "actionRemove_Peaks_Outside_Selection", "Remove Peaks Outside Selection",
+     "doKeepPeaksInSelection"},
+    {kEntry, "actionRemove_Peaks_Inside_Selection", "Remove Peaks Inside Selection",
+     "doKeepPeaksNotInSelection"},
     Line,
     {kEntry, "actionFit_Peaks_as_Single_Gaussians", "Fit Peaks as Single Gaussians...",
      "doFitPeaksAsSingleGaussians"},
@@ -299,7 +312,7 @@ TMenuForm::TMenuForm(TWindow *window) : mWindow(window)
             if (row.shortcut)
                 action->setShortcut(QKeySequence(row.shortcut));
             open.back()->addAction(action);
-            mEntries[row.name] = {action, row.command};
+            mEntries[row.name] = {action, row.command, row.opens};
             QObject::connect(action, &QAction::triggered, window, [this, &row] { Run(row.command); });
             break;
         }
@@ -330,7 +343,8 @@ void TMenuForm::FindCommands()
     for (TEntry &entry : mEntries) {
         if (entry.command.isEmpty())
             continue;
-        entry.hasCommand = mWindow->HasCommand(entry.command);
+        entry.hasCommand = mWindow->HasCommand(entry.command)
+                           && (!entry.opens || WindowOpenerFor(entry.opens));
         entry.action->setEnabled(entry.wanted && entry.hasCommand);
     }
 }

@@ -31,6 +31,7 @@ private:
     struct TEntry {
         QAction *action = nullptr;
         QByteArray command; ///< none for submenus
+        int opens = 0;      ///< display type of the window that it needs
         bool wanted = true;
         bool hasCommand = true;
     };

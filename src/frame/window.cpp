@@ -14,7 +14,6 @@
 #include <QMenuBar>
 #include <QPainter>
 
-#include <algorithm>
 #include <utility>
 
 namespace {
@@ -281,11 +280,12 @@ TAnnotation *TWindow::FindAnnotation(int number) const
 {
     if (!displayObjects)
         return nullptr;
-    const auto found = std::find_if(displayObjects->rbegin(), displayObjects->rend(), [number](TObject *object) {
-        const auto *annotation = dynamic_cast<const TAnnotation *>(object);
-        return annotation && annotation->number == number;
-    });
-    return found == displayObjects->rend() ? nullptr : static_cast<TAnnotation *>(*found);
+    for (auto object = displayObjects->rbegin(); object != displayObjects->rend(); ++object) {
+        auto *const annotation = dynamic_cast<TAnnotation *>(*object);
+        if (annotation && annotation->number == number)
+            return annotation;
+    }
+    return nullptr;
 }
 
 void TWindow::DrawDisplayObjects(QPainter *painter)

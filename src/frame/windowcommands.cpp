@@ -92,7 +92,8 @@ void TWindow::doCommandPrint()
     dialog.setWindowTitle(tr("Print Document"));
     if (dialog.exec() != QDialog::Accepted)
         return;
-    const QRectF page = printer.pageRect(QPrinter::DevicePixel), paper = printer.paperRect(QPrinter::DevicePixel);
+    const QRectF page = printer.pageRect(QPrinter::DevicePixel);
+    const QRectF paper = printer.paperRect(QPrinter::DevicePixel);
     const double scale = std::min(page.width() / width(), page.height() / height());
     QPainter painter(&printer);
     painter.translate(paper.x() + page.width() / 2, paper.y() + page.height() / 2);

@@ -60,7 +60,8 @@ void TWindow::on_actionFileMenuAboutToShow()
 
 void TWindow::on_actionEditMenuAboutToShow()
 {
-    static const QStringList kOff{"actionUndo", "actionRedo", "actionCut", "actionDelete", "actionSelect_All"};
+    static const QStringList kOff{"actionUndo", "actionRedo", "actionCut", "actionDelete",
+                                  "actionSelect_All"};
     static const QStringList kOn{"actionCopy", "actionDuplicate"};
     static const QStringList kWithClipboard{"actionPaste", "actionPasteInto"};
     EnableActions(kOff, false);
@@ -84,7 +85,8 @@ void TWindow::on_actionImageMenuAboutToShow()
     static const QStringList kOff{
         "menuImage_Representation", "menuColor_Mode", "menuExport_Raw_Data_As", "menuFourier_Filters",
         "menuSpatial_Filters", "menuTransform", "menuStatistics", "menuExtract_From_Complex",
-        "menuCorrelation_Convolution", "menuAzimuthal_Average", "menuPeak_Lattice_Analysis", "menuImage_Stack",
+        "menuCorrelation_Convolution", "menuAzimuthal_Average", "menuPeak_Lattice_Analysis",
+        "menuImage_Stack",
         "actionFFT", "actionLinked_Fourier_Transform", "actionHanning_Masked_FFT",
         "actionSoft_Circular_Masked_FFT", "actionIFFT", "actionPower_Spectrum", "actionEdit_Masks",
         "actionApply_Masks", "actionCalibrate", "actionCreate_Average_of_Stack", "actionSave_As_MRC_File",
@@ -100,7 +102,8 @@ void TWindow::on_actionImageMenuAboutToShow()
 void TWindow::on_actionReconstructionMenuAboutToShow()
 {
     static const QStringList kOff{"actionAberration_Correction", "actionAnalyze_Aberrations",
-                                  "actionAnalyze_Wave_Propagation_at_Peaks", "actionBack_Propagation_Tomography"};
+                                  "actionAnalyze_Wave_Propagation_at_Peaks",
+                                  "actionBack_Propagation_Tomography"};
     EnableActions(kOff, false);
 }
 

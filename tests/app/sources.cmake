@@ -1,2 +1,4 @@
 set(sources
+  applicationtest.cpp
+  versiontest.cpp
 )

@@ -1,3 +1,4 @@
 set(sources
+  menustest.cpp
   windowtest.cpp
 )

@@ -117,7 +117,8 @@ private slots:
 
     void tags()
     {
-        auto a = std::make_unique<TWindow>(), b = std::make_unique<TWindow>(), c = std::make_unique<TWindow>();
+        auto a = std::make_unique<TWindow>(), b = std::make_unique<TWindow>();
+        auto c = std::make_unique<TWindow>();
         for (TWindow *window : {a.get(), b.get(), c.get()})
             window->AssignWindowTag(-1);
         QCOMPARE(a->tagText + b->tagText + c->tagText, QString("W0W1W2"));

@@ -2,10 +2,11 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
-#include <QApplication>
+#include "app/application.h"
+#include "frame/resources.h"
+
 #include <QTemporaryDir>
 
-#include <clocale>
 #include <vector>
 
 namespace {
@@ -41,11 +42,8 @@ int main(int argc, char **argv)
     if (qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
 
-    QApplication application(argc, argv);
-    QApplication::setOrganizationName("ostrevan");
-    QApplication::setApplicationName("Tavro");
-    QApplication::setQuitOnLastWindowClosed(false);
-    std::setlocale(LC_NUMERIC, "C");
+    InitResources();
+    TTavroApplication application(argc, argv);
 
     QStringList wanted = application.arguments().mid(1), passedOn;
     if (const int separator = wanted.indexOf("--"); separator >= 0) {

@@ -1,0 +1,163 @@
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include "app/application.h"
+#include "app/commands.h"
+#include "core/job.h"
+#include "core/openers.h"
+#include "core/programstate.h"
+#include "documents/image.h"
+#include "frame/window.h"
+
+#include <QTimer>
+
+namespace {
+
+TTavroApplication &Application()
+{
+    return *static_cast<TTavroApplication *>(qApp);
+}
+
+/// Stands for a kind of window that shows an image.
+class TDisplay : public TWindow {
+public:
+    TDisplay(TImage *shown, TCode kindOfWindow) : image(shown)
+    {
+        kind = kindOfWindow;
+        SetWindowTag(shown->windowTag);
+    }
+    TImage *ShownImage() const override { return image.Get(); }
+    bool MaybeSave() override
+    {
+        return !modified || AskToSave("Save?") != TSaveAnswer::kCancel;
+    }
+
+    TRef<TImage> image;
+};
+
+TView *OpenTable(TImage *image)
+{
+    return new TDisplay(image, Code("iTbl"));
+}
+
+/// Runs the event loop of the program until it ends; says whether Exit ended it.
+bool ExitEndsTheProgram()
+{
+    QTimer::singleShot(0, &Application(), &TTavroApplication::quitApplication);
+    QTimer watchdog;
+    watchdog.callOnTimeout([] { QCoreApplication::exit(1); });
+    watchdog.start(200);
+    return QCoreApplication::exec() == 0;
+}
+
+} // namespace
+
+class TApplicationTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void init() { Recorded().Clear(); }
+    void cleanup()
+    {
+        while (WindowList.Count() > 0)
+            delete static_cast<TWindow *>(WindowList.ItemAt(0));
+        Quitting = false;
+    }
+
+    void numbersHaveDecimalPoints() { QCOMPARE(QByteArray::number(1.5), QByteArray("1.5")); }
+
+    void exitAsksOnce()
+    {
+        QVERIFY(ExitEndsTheProgram());
+        QVERIFY(Recorded().questions.isEmpty());
+
+        TWindow a, b, log;
+        log.kind = Code("logW");
+        log.modified = true;
+        QVERIFY(ExitEndsTheProgram());
+        QVERIFY(Recorded().questions.isEmpty());
+
+        a.modified = b.modified = true;
+        Recorded().answers = {false};
+        QVERIFY(!ExitEndsTheProgram());
+        QCOMPARE(Recorded().questions.size(), 1);
+        QVERIFY(!Quitting);
+        QCOMPARE(WindowList.Count(), 3);
+
+        Recorded().answers = {true};
+        QVERIFY(ExitEndsTheProgram());
+        QVERIFY(Quitting);
+
+        Recorded().alt = Recorded().shift = true;
+        QVERIFY(ExitEndsTheProgram());
+        QCOMPARE(Recorded().questions.size(), 2);
+    }
+
+    void exitStopsARunningJobWhenAsked()
+    {
+        TWindow window;
+        {
+            TJobGuard job;
+            const auto exit = [&window] { window.exit(); };
+            Recorded().answers = {false, true};
+            QTimer::singleShot(0, &window, exit);
+            ProcessEvents();
+            QVERIFY(!StopFlag);
+            QTimer::singleShot(0, &window, exit);
+            ProcessEvents();
+            QVERIFY(StopFlag);
+            QVERIFY(!Quitting);
+        }
+        QTimer::singleShot(2000, &window, [] { QCoreApplication::exit(1); });
+        QCOMPARE(QCoreApplication::exec(), 0);
+    }
+
+    /// View As puts another window in the place of the front window, which loses
+    /// neither changes nor a document of many images.
+    void viewAs()
+    {
+        SetWindowOpener(kTable, OpenTable);
+        const auto image = TRef<TImage>::Adopt(new TImage(4, 3));
+        image->SetName("Lattice");
+        image->windowTag = 7;
+        auto *const window = new TDisplay(image.Get(), Code("iwnd"));
+        window->modified = true;
+
+        Application().doCommandViewAsArgandPlot(); // has no window yet
+        QCOMPARE(FrontWindow.data(), window);
+        image->typeTag = Code("stkI");
+        Application().handleCommand(Code("tble"));
+        QCOMPARE(FrontWindow.data(), window);
+
+        image->typeTag = Code("imag");
+        Application().handleCommand(Code("tble"));
+        QVERIFY(Recorded().questions.isEmpty());
+        QCOMPARE(WindowList.Count(), 1);
+        QVERIFY(FrontWindow != window);
+        QCOMPARE(FrontWindow->kind, Code("iTbl"));
+        QCOMPARE(FrontWindow->WindowTag(), 7);
+        QCOMPARE(FrontWindow->ShownImage()->name, QString("Lattice"));
+        QVERIFY(FrontWindow->ShownImage()->modified);
+
+        Application().handleCommand(Code("TBLE"));
+        QCOMPARE(WindowList.Count(), 2);
+        QCOMPARE(FrontWindow->ShownImage()->name, QString("Table from Image Lattice"));
+        SetWindowOpener(kTable, nullptr);
+    }
+
+    void openingAFileThatIsNotThere()
+    {
+        Application().doCommandOpenImage(); // cancelled
+        QVERIFY(Recorded().messages.isEmpty());
+        Recorded().paths << "/no/such/file.tif";
+        Application().doCommandOpenImage();
+        Application().openRecentFile("/no/such/file.tif");
+        const QString message = "Unable to open file\nNo such file or directory";
+        QCOMPARE(Recorded().messages, QStringList({message, message}));
+    }
+
+    void everyCodeIsKnown() { QCOMPARE(int(CommandCodes().size()), 137); }
+};
+
+TAVRO_TEST(TApplicationTest)
+#include "applicationtest.moc"
