@@ -78,7 +78,13 @@ QString TTextWindow::ProposedPath() const
 
 bool TTextWindow::fileSaveAs()
 {
-    return GetSaveFileName("Save as...", ProposedPath(), filePath, Code("TEXT")) && fileSave();
+    const QString before = filePath;
+    if (!GetSaveFileName("Save as...", ProposedPath(), filePath, Code("TEXT")))
+        return false;
+    if (fileSave())
+        return true;
+    filePath = before;
+    return false;
 }
 
 bool TTextWindow::MaybeSave()

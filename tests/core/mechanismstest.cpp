@@ -61,6 +61,12 @@ private slots:
         }
         QCOMPARE(Recorded().messages.size(), 1);
         QTRY_VERIFY(closed);
+
+        const TEventScope dialog;
+        const TJobGuard ofDialog;
+        QVERIFY(bool(TJobGuard())); // a part of the job that the dialog has started
+        const TEventScope question;
+        QVERIFY(!TJobGuard());
     }
 
     void readersStayInsideTheFile()

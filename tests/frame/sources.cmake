@@ -1,4 +1,8 @@
 set(sources
   menustest.cpp
+  dialogstest.cpp
+  drawingareatest.cpp
+  logwindowtest.cpp
+  toolwindowstest.cpp
   windowtest.cpp
 )

@@ -1,0 +1,187 @@
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include "core/programstate.h"
+#include "frame/filedialogs.h"
+#include "frame/progresswindow.h"
+#include "frame/timebar.h"
+#include "frame/windowhost.h"
+
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QTimer>
+
+/// The real dialogs, answered as a user would.
+class TDialogsTest : public QObject {
+    Q_OBJECT
+
+private:
+    /// Does something with the next modal dialog.
+    template<typename T>
+    void Answer(std::function<void(T *)> answer)
+    {
+        QTimer::singleShot(0, this, [=] {
+            auto *dialog = qobject_cast<T *>(QApplication::activeModalWidget());
+            if (dialog)
+                answer(dialog);
+            else
+                Answer<T>(answer);
+        });
+    }
+
+    void Click(QDialogButtonBox::StandardButton button, const QString &text = {})
+    {
+        Answer<QDialog>([=](QDialog *dialog) {
+            if (auto *edit = dialog->findChild<QLineEdit *>("valueString"); edit && !text.isEmpty())
+                edit->setText(text);
+            dialog->findChild<QDialogButtonBox *>()->button(button)->click();
+        });
+    }
+
+    TWindowHost mHost;
+
+private slots:
+    void init() { InstallHost(&mHost); }
+    void cleanup() { InstallHost(&Recorded()); }
+
+    void questions()
+    {
+        Click(QDialogButtonBox::Ok);
+        QVERIFY(AskOkCancel("Go on?"));
+        Answer<QDialog>([](QDialog *dialog) { dialog->close(); });
+        QVERIFY(!AskContinueOrStop("Go on?"));
+        Answer<QMessageBox>([](QMessageBox *box) { box->button(QMessageBox::Discard)->click(); });
+        QVERIFY(AskToSave("Save?") == TSaveAnswer::kDiscard);
+
+        QString shown;
+        int depth = 0;
+        Answer<QMessageBox>([&](QMessageBox *box) {
+            shown = box->findChild<QLabel *>("qt_msgbox_label")->textFormat() == Qt::PlainText ? box->text() : "";
+            depth = EventDepth();
+            box->accept();
+        });
+        ShowMessage("a <b>bold</b> name");
+        QCOMPARE(shown, QString("a <b>bold</b> name"));
+        QCOMPARE(depth, 1);
+    }
+
+    void numbers()
+    {
+        float value = 0.5f;
+        Click(QDialogButtonBox::Ok);
+        QVERIFY(GetNumber("Width", value));
+        QCOMPARE(value, 0.5f);
+        Click(QDialogButtonBox::Cancel, "7");
+        QVERIFY(!GetNumber("Width", value));
+        QCOMPARE(value, 0.5f);
+        Click(QDialogButtonBox::Ok, " 1.25e2 ");
+        QVERIFY(GetNumber("Width", value));
+        QCOMPARE(value, 125.0f);
+
+        Click(QDialogButtonBox::Cancel, "7");
+        QCOMPARE(GetInteger("Count", 2), 2);
+        Click(QDialogButtonBox::Ok, "x");
+        QCOMPARE(GetInteger("Count", 2), 0);
+    }
+
+    void saveDialogFollowsNameAndType_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<TCode>("type");
+        QTest::addColumn<QString>("path");
+        QTest::addColumn<QString>("filter");
+        QTest::addColumn<QString>("suffix");
+        const QString text = "Text Files (*.txt)", image = "Image Files (*.tif)";
+        QTest::newRow("type") << "a" << Code("MRC ") << "/data/a" << "Image Files (*.mrc)" << "mrc";
+        QTest::newRow("suffix wins") << "a.TIF" << Code("TEXT") << "/data/a.TIF" << image << "tif";
+        QTest::newRow("contained") << "a.dat" << Code("TEXT") << "/data/a.dat"
+                                   << "Text Files (*.at *.lay *.xyz)" << "at";
+        QTest::newRow("no name") << "" << Code("TEXT") << "/data/untitled" << text << "txt";
+        QTest::newRow("path") << "/x.mrc/a.txt" << Code("BIN ") << "/x.mrc/a.txt" << text << "txt";
+        QTest::newRow("folder with a dot") << "/x.mrc/a" << Code("TIFF") << "/x.mrc/a" << image << "tif";
+        QTest::newRow("other type") << "a" << Code("none") << "/data/a" << "" << "";
+    }
+
+    void saveDialogFollowsNameAndType()
+    {
+        QFETCH(QString, name);
+        QFETCH(TCode, type);
+        DefaultOpenDirectory = "/data";
+        const TSaveDialogSetup setup = SaveDialogSetup(name, type);
+        DefaultOpenDirectory.clear();
+        QTEST(setup.path, "path");
+        QTEST(setup.filter, "filter");
+        QTEST(setup.suffix, "suffix");
+    }
+
+    void saveDialogGivesAPath()
+    {
+        const QTemporaryDir folder;
+        QString path = "before";
+        Answer<QFileDialog>([](QFileDialog *dialog) { dialog->reject(); });
+        QVERIFY(!GetSaveFileName("Save", folder.filePath("peaks"), path, Code("TEXT")));
+        QCOMPARE(path, QString("before"));
+
+        bool flagged = false;
+        Answer<QFileDialog>([&](QFileDialog *dialog) {
+            flagged = FileDialogOpenFlag;
+            static_cast<QDialog *>(dialog)->accept();
+        });
+        QVERIFY(GetSaveFileName("Save", folder.filePath("peaks"), path, Code("TEXT")));
+        QCOMPARE(path, folder.filePath("peaks.txt"));
+        QVERIFY(flagged && !FileDialogOpenFlag);
+    }
+
+    void progressWindowsAreApart()
+    {
+        const auto titles = [] {
+            QStringList titles;
+            for (QWidget *window : QApplication::topLevelWidgets())
+                if (qobject_cast<TProgressWindow *>(window) && window->isVisible())
+                    titles << window->windowTitle();
+            titles.sort();
+            return titles;
+        };
+        OpenProgressWindow("Program");
+        TProgressWindow own("Own");
+        UpdateProgressWindow(40);
+        QCOMPARE(own.findChild<QProgressBar *>()->value(), 0);
+        QTest::keyClick(&own, Qt::Key_Escape);
+        QCOMPARE(titles(), QStringList({"Own", "Program"}));
+        OpenProgressWindow("Next");
+        QCOMPARE(titles(), QStringList({"Next", "Own"}));
+        CloseProgressWindow();
+        UpdateProgressWindow(50);
+        QCOMPARE(titles(), QStringList({"Own"}));
+    }
+
+    void timeBarEstimatesAndStops()
+    {
+        StopFlag = true; // by an earlier job
+        TTimeBar bar("Fit");
+        QVERIFY(!bar.Report(0.005f));
+        const auto *remaining = bar.findChild<QLabel *>("remainingTime");
+        const QString before = remaining->text();
+        bar.Update(0.5f);
+        QCOMPARE(remaining->text(), before); // too early for an estimate
+        QTest::qWait(210);
+        bar.Update(0.01f); // 0.21 s for one percent
+        const int seconds = remaining->text().section("Time:  ", 1).section("sec", 0, 0).toInt();
+        QVERIFY2(seconds >= 20 && seconds < 60, qPrintable(remaining->text()));
+        QCOMPARE(bar.findChild<QProgressBar *>()->value(), 1);
+
+        bar.findChild<QPushButton *>()->click();
+        QVERIFY(bar.Report(0.02f));
+        QCOMPARE(bar.findChild<QLabel *>("message")->text(), QString("Operation has been Canceled by User"));
+        StopFlag = false;
+    }
+};
+
+TAVRO_TEST(TDialogsTest)
+#include "dialogstest.moc"

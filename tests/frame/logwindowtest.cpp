@@ -1,0 +1,127 @@
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include "core/programstate.h"
+#include "frame/logwindow.h"
+#include "frame/windowhost.h"
+
+#include <QElapsedTimer>
+#include <QFile>
+#include <QPlainTextEdit>
+#include <QTemporaryDir>
+
+/// The log and the text window.
+class TLogWindowTest : public QObject {
+    Q_OBJECT
+
+private:
+    static QString Text()
+    {
+        TLogWindow::Instance()->Flush();
+        return TLogWindow::Instance()->editor->toPlainText();
+    }
+    static QString Content(const QString &path)
+    {
+        QFile file(path);
+        file.open(QIODevice::ReadOnly);
+        return file.readAll();
+    }
+
+    TWindowHost mHost;
+
+private slots:
+    void init()
+    {
+        InstallHost(&mHost);
+        WriteToLog("lost, as there is no log yet");
+        OpenLogWindow();
+    }
+    void cleanup()
+    {
+        delete TLogWindow::Instance();
+        InstallHost(&Recorded());
+        Recorded().Clear();
+    }
+
+    void textGoesWhereTheCursorStands()
+    {
+        WriteToLog("a");
+        WriteToLog("b");
+        PrintToLog("c");
+        QCOMPARE(Text(), QString("abc\n"));
+
+        QPlainTextEdit *const editor = TLogWindow::Instance()->editor;
+        editor->moveCursor(QTextCursor::Start);
+        WriteToLog("x");
+        WriteToLog("y");
+        QCOMPARE(Text(), QString("xyabc\n"));
+
+        editor->selectAll();
+        WriteToLog("z");
+        QCOMPARE(Text(), QString("xyabc\nz"));
+        QVERIFY(editor->textCursor().hasSelection());
+    }
+
+    void manyLinesAreFast()
+    {
+        QElapsedTimer timer;
+        timer.start();
+        for (int i = 0; i < 10000; ++i)
+            PrintToLog(QString::number(i));
+        QCOMPARE(Text().count('\n'), 10000);
+        QVERIFY2(timer.elapsed() < 1000, qPrintable(QString("%1 ms").arg(timer.elapsed())));
+    }
+
+    void theLastTextShowsByItself()
+    {
+        WriteToLog("a");
+        WriteToLog("b");
+        QTRY_COMPARE(TLogWindow::Instance()->editor->toPlainText(), QString("ab"));
+    }
+
+    void closesOnlyAtTheEnd()
+    {
+        QVERIFY(!TLogWindow::Instance()->close());
+        Quitting = true;
+        QVERIFY(TLogWindow::Instance()->close());
+        Quitting = false;
+    }
+
+    void clearsAlsoWhenSavingIsCancelled()
+    {
+        const QTemporaryDir folder;
+        InstallHost(&Recorded());
+        Recorded().paths << folder.filePath("log") << "";
+        for (const char *text : {"first", "second"}) {
+            TLogWindow::Instance()->Append(text);
+            mHost.ClearLog(true);
+            QCOMPARE(Text(), QString());
+        }
+        QCOMPARE(Content(folder.filePath("log.txt")), QString("first"));
+    }
+
+    void textWindowAsksBeforeItCloses()
+    {
+        InstallHost(&Recorded());
+        const QTemporaryDir folder;
+        QPointer<TTextWindow> window = new TTextWindow("/data/notes.txt");
+        QCOMPARE(window->windowTitle(), QString("notes.txt"));
+        QVERIFY(window->MaybeSave());
+        window->editor->insertPlainText("Å text");
+        QVERIFY(window->IsModified());
+
+        Recorded().saveAnswers = {TSaveAnswer::kCancel, TSaveAnswer::kSave, TSaveAnswer::kSave, TSaveAnswer::kSave};
+        Recorded().paths << "" << folder.filePath("none/notes.txt") << folder.filePath("notes.txt");
+        QVERIFY(!window->close());
+        QVERIFY(!window->close()); // no file chosen
+        QVERIFY(!window->close()); // not writable
+        QCOMPARE(Recorded().messages.size(), 1);
+        QVERIFY(window->IsModified());
+        QVERIFY(window->close());
+        QCOMPARE(Content(folder.filePath("notes.txt")), QString("Å text"));
+        QTRY_VERIFY(!window);
+    }
+};
+
+TAVRO_TEST(TLogWindowTest)
+#include "logwindowtest.moc"

@@ -1,0 +1,204 @@
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include "core/programstate.h"
+#include "documents/image.h"
+#include "frame/colortableframe.h"
+#include "frame/imagecontrolwindow.h"
+#include "frame/infowindow.h"
+#include "frame/lutdisplay.h"
+#include "frame/toolwindow.h"
+#include "frame/window.h"
+#include "frame/windowhost.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSlider>
+#include <QSpinBox>
+#include <QToolButton>
+
+#include <numeric>
+
+/// The palette, the Info window and the Image Control window with its strips.
+class TToolWindowsTest : public QObject {
+    Q_OBJECT
+
+private:
+    static void Drag(QWidget *widget, const QPoint &from, const QPoint &to, Qt::KeyboardModifiers keys = {})
+    {
+        QTest::mousePress(widget, Qt::LeftButton, keys, from);
+        QMouseEvent move(QEvent::MouseMove, to, Qt::NoButton, Qt::LeftButton, keys);
+        QApplication::sendEvent(widget, &move);
+        QTest::mouseRelease(widget, Qt::LeftButton, keys, to);
+    }
+
+    /// Values from 0 to 99.
+    static TRef<TImage> Ramp()
+    {
+        std::vector<float> values(100);
+        std::iota(values.begin(), values.end(), 0.0f);
+        auto image = TRef<TImage>::Adopt(new TImage(10, 10, values.data()));
+        image->MakeDisplayImage(true);
+        return image;
+    }
+
+    TWindowHost mHost;
+
+private slots:
+    void init() { InstallHost(&mHost); }
+    void cleanup() { InstallHost(&Recorded()); }
+
+    void paletteHoldsOneTool()
+    {
+        TToolWindow palette;
+        TWindow document;
+        const auto button = [&](const char *name) { return palette.findChild<QToolButton *>(name); };
+        QVERIFY(button("pointerButton")->isChecked());
+        for (QToolButton *tool : palette.findChildren<QToolButton *>())
+            QVERIFY2(!tool->icon().pixmap(32, QIcon::Normal, QIcon::On).isNull(), qPrintable(tool->objectName()));
+
+        button("rulerButton")->click();
+        button("rulerButton")->click();
+        QCOMPARE(CurrentTool(), int(kRulerTool));
+        QVERIFY(button("rulerButton")->isChecked() && !button("pointerButton")->isChecked());
+        QCOMPARE(document.Widget()->cursor().shape(), Qt::CrossCursor);
+        SetCurrentTool(3); // has no button
+        QCOMPARE(CurrentTool(), int(kRulerTool));
+        SetCurrentTool(kPointerTool);
+        QVERIFY(button("pointerButton")->isChecked());
+
+        palette.show();
+        QVERIFY(!palette.close());
+    }
+
+    void infoWindowShowsReadOutAndObject()
+    {
+        TInfoWindow window;
+        ShowInfoPixelValue(3, 4, 2);
+        QCOMPARE(window.findChild<QLabel *>("readout")->text(), QString("x = 3, y = 4\nval = 2"));
+        TObject object;
+        object.SetInfo(new TObjectInfo("Peak 1"));
+        ShowInfoOfObject(&object);
+        ShowInfoOfObject(nullptr);
+        QCOMPARE(window.findChild<QLabel *>("description")->text(), QString("Peak 1"));
+    }
+
+    void imageControlWritesIntoItsImage()
+    {
+        TImageControlWindow window;
+        const auto image = Ramp();
+        NotifyImageChanged(image.Get(), false);
+        QCOMPARE(window.findChild<QLineEdit *>("white")->text(), QString("99"));
+
+        auto *contrast = window.findChild<QSlider *>("contrast");
+        window.findChild<QPushButton *>("invert")->click();
+        QCOMPARE(image->contrast, -1.0f);
+        contrast->setValue(75);
+        QVERIFY(qAbs(image->contrast + 2.41421f) < 1e-4); // keeps its sign
+        auto *brightness = window.findChild<QSlider *>("brightness");
+        brightness->setValue(51);
+        QCOMPARE(image->brightness, 0.5f);
+        brightness->setValue(52);
+        QCOMPARE(image->brightness, 0.52f);
+
+        window.findChild<QLineEdit *>("black")->setText("x");
+        window.findChild<QLineEdit *>("white")->setText("50");
+        window.findChild<QPushButton *>("apply")->click();
+        QCOMPARE(image->displayMax, 50.0f);
+        QCOMPARE(image->displayMin, 0.0f);
+        window.findChild<QPushButton *>("reset")->click();
+        QCOMPARE(image->displayMax, 99.0f);
+        QCOMPARE(image->contrast, 1.0f);
+        QCOMPARE(contrast->value(), 50);
+
+        // The right half of the range, spread.
+        auto *curve = window.findChild<TLUTDisplay *>();
+        curve->resize(100, 80);
+        Drag(curve, {50, 10}, {53, 10});
+        QCOMPARE(image->displayMin, 0.0f);
+        Drag(curve, {150, 10}, {50, 10});
+        QCOMPARE(image->displayMin, 49.5f);
+        QCOMPARE(image->displayMax, 99.0f);
+    }
+
+    void imageControlForgetsADeadImage()
+    {
+        TImageControlWindow window;
+        auto image = Ramp();
+        window.SetImage(image.Get(), false);
+        image = nullptr;
+        QVERIFY(!window.BoundImage());
+        window.findChild<QPushButton *>("reset")->click();
+    }
+
+    void stripsRotateAndPaint()
+    {
+        QVector<QRgb> table(256);
+        for (int i = 0; i < 256; ++i)
+            table[i] = qRgb(i, i, i);
+        const QVector<QRgb> greys = table;
+        TColorTableDisplayFrame strip;
+        strip.resize(16, 80);
+        strip.SetColorTable(&table);
+        int rotated = 0, painted = 0;
+        connect(&strip, &TColorTableFrame::colorTableEntriesChanged, [&] { ++rotated; });
+        connect(&strip, &TColorTableFrame::colorTableChanged, [&] { ++painted; });
+        Drag(&strip, {5, 40}, {5, 41});
+        QCOMPARE(rotated, 0); // not editable
+
+        strip.editable = true;
+        Drag(&strip, {5, 40}, {5, 41}); // 3.2 entries
+        QCOMPARE(strip.indexMap.first(), 3);
+        QCOMPARE(strip.indexMap.last(), 2);
+        Drag(&strip, {5, 41}, {5, 40});
+        QCOMPARE(strip.displayedColours, greys);
+        QCOMPARE(rotated, 2);
+
+        // The upper half, counted from the bottom.
+        strip.setPickerColor(qRgb(255, 0, 0));
+        Drag(&strip, {5, 0}, {5, 40}, Qt::AltModifier);
+        QCOMPARE(painted, 1);
+        QCOMPARE(table[127], greys[127]);
+        QCOMPARE(table[128], qRgb(255, 0, 0));
+        QCOMPARE(table[255], qRgb(255, 0, 0));
+    }
+
+    void clicksPickTheColourBelow()
+    {
+        QVector<QRgb> table{qRgb(1, 0, 0), qRgb(2, 0, 0), qRgb(3, 0, 0), qRgb(4, 0, 0)};
+        TColorTableFrame strip;
+        strip.resize(80, 16);
+        strip.SetColorTable(&table);
+        QList<int> picked;
+        connect(&strip, &TColorTableFrame::colorPicked, [&](QRgb colour) { picked << qRed(colour); });
+        for (const int x : {5, 25, 35, 79}) // the right half of a cell counts for the next
+            QTest::mouseClick(&strip, Qt::LeftButton, {}, {x, 5});
+        QCOMPARE(picked, QList<int>({1, 2, 3}));
+    }
+
+    void transferCurve_data()
+    {
+        QTest::addColumn<float>("contrast");
+        QTest::addColumn<float>("brightness");
+        QTest::addColumn<QLineF>("line");
+        QTest::newRow("neutral") << 1.0f << 0.5f << QLineF(0, 0, 1, 1);
+        QTest::newRow("inverted") << -1.0f << 0.5f << QLineF(0, 1, 1, 0);
+        QTest::newRow("steep") << 3.0f << 0.5f << QLineF(1 / 3.0, 0, 2 / 3.0, 1);
+        QTest::newRow("bright") << 1.0f << 0.75f << QLineF(0, 0.5, 0.5, 1);
+        QTest::newRow("flat") << 0.0f << 0.25f << QLineF(0, 0.25, 1, 0.25);
+    }
+
+    void transferCurve()
+    {
+        QFETCH(float, contrast);
+        QFETCH(float, brightness);
+        QFETCH(QLineF, line);
+        const QLineF curve = TransferCurve(contrast, brightness);
+        QVERIFY(QLineF(curve.p1(), line.p1()).length() < 1e-6);
+        QVERIFY(QLineF(curve.p2(), line.p2()).length() < 1e-6);
+    }
+};
+
+TAVRO_TEST(TToolWindowsTest)
+#include "toolwindowstest.moc"
