@@ -5,25 +5,48 @@
 class TImage;
 class TPeakArray;
 
-/// Two-dimensional lattice over an image, one-dimensional over a graph.
+/// Where a point lies in a lattice: next to lattice point (n, m), away from it by
+/// fractions of the vectors. A lattice without one of its vectors is a row of points;
+/// then `across` is the distance from the row, in pixels.
+struct TLatticePlace {
+    double n = 0, m = 0;
+    double offU = 0, offV = 0;
+    double across = 0;
+
+    bool IsAtPoint(float tolerance) const;
+    bool IsAwayFromPoints(float tolerance) const; ///< neither of the two on the border
+};
+
+/// Two-dimensional lattice over an image, in image pixels; over a graph a row of
+/// points along the x axis, in data units.
+///
+/// The user drags the spans: each covers as many vectors as its count says, which an
+/// Alt-click on its tip steps. Without a count the span is the vector and the
+/// lattice has no points along it.
 class TLattice : public TObject {
 public:
-    TLattice() = default;
-    TLattice(const QPoint &point, TView *view, TImage *image); ///< selected
+    TLattice();
+    /// From a point of the image, or of the window of a graph; selected.
+    TLattice(const QPoint &point, TView *view, const TImage *image);
     TLattice(const TLattice &source);
-    TLattice &operator=(const TLattice &source); ///< geometry, image, counts
+    TLattice &operator=(const TLattice &source); ///< vectors and counts
 
+    /// The image under the lattice, or the data of the graph; none without a view.
+    const TImage *Image() const;
+    /// Of a peak, whose position on a graph counts samples.
+    TLatticePlace PlaceOf(double x, double y) const;
     /// Least squares; the deviation, 0 when nothing was fitted.
     float FitToPeaks(const TPeakArray &peaks, float tolerance);
     void StepCounts(QMouseEvent *event); ///< Alt-click on a tip
     double GetAngle() const;             ///< degrees between U and V
+    void SpansChanged();                 ///< vectors from spans and counts, origin from the handle
     void EditWithDialog();
     void EditProperties() override { EditWithDialog(); }
 
     void Draw(QPainter *painter) override;
-    void MoveBy(int dx, int dy) override;
+    void MoveBy(int dx, int dy) override; ///< image pixels; on a graph those of the window
     bool HitTest(const QPoint &point) override;
-    bool HitTestHandle(const QPoint &point) override;
+    bool HitTestHandle(const QPoint &point) override; ///< image pixels, on a graph those of the window
     bool MousePress(QMouseEvent *event, int tool) override;
     bool MouseDoubleClick(QMouseEvent *event, int tool) override;
     bool MouseMove(QMouseEvent *event, int tool) override;
@@ -34,5 +57,18 @@ public:
     DPoint origin, U, V;
     DPoint handleOrigin, spanU, spanV; ///< what the handles show: counts × vectors
     int countU = 1, countV = 1;
-    TImage *image = nullptr; ///< not owned
+
+private:
+    struct TLines;
+    struct TFitSums;
+
+    bool IsOnGraph() const { return View() && View()->IsGraph(); }
+    double Reach() const;
+    DPoint HandlePoint(const QPointF &screenPoint);
+    TLines LinesAlong(const DPoint &direction, const DPoint &step, int count) const;
+    void DrawOnImage(QPainter *painter);
+    void DrawOnGraph(QPainter *painter);
+    bool FitRow(const TFitSums &sums);
+    bool FitPlane(const TFitSums &sums);
+    void VectorsChanged();
 };

@@ -5,6 +5,7 @@
 
 class TImage3D;
 class TSelection;
+class TView;
 
 /// Colour of a new peak.
 extern FRGBColor DefaultPeakColor;
@@ -36,6 +37,9 @@ struct TPeak3D {
     float value1 = 0, value2 = 0; ///< modulus, phase
     bool selected = false;
 };
+
+/// Data units for each unit of a peak's x: the sampling of a graph, else 1.
+double PeakSampling(const TView *view);
 
 void KeepInSelection(TListArray<TPeak3D> &peaks, const TSelection &selection); ///< its image rectangle
 void SortByValue(TListArray<TPeak3D> &peaks); ///< largest first

@@ -2,10 +2,12 @@
 
 #include "core/object.h"
 
+#include <memory>
 #include <vector>
 
 class TLattice;
 class TPeakList;
+class TSelection;
 
 /// The same peaks as parallel arrays, for computing; mostly a temporary.
 class TPeakArray : public TObject {
@@ -23,7 +25,11 @@ public:
     bool HitTest(const QPoint &point) override;
     void SetWidget(TView *window) override;
     TObject *Clone() override;
+
+    // displayobjects/peakediting.cpp; the commands take selection and lattice of the view
     void SnapToPixelMaxima();
+    void RemoveBySelectionCommand(bool keepInside);
+    void KeepAtLatticeCommand(bool atLattice); ///< or those away from it
 
     // peaks
     TPeakArray *PairPeaks(float largestDistance, bool unresolved, float dx, float dy) const; ///< new
@@ -39,4 +45,22 @@ public:
     int count = 0;
     std::vector<float> x, y, word4, scale, value;
     std::vector<int> word1, word2, word3;
+
+private:
+    template<typename TChange>
+    void ForEachField(TChange change);
+    template<typename TTest>
+    void KeepIf(TTest test)
+    {
+        std::vector<int> kept;
+        for (int i = 0; i < count; ++i)
+            if (test(i))
+                kept.push_back(i);
+        Take(kept);
+    }
+    void Take(const std::vector<int> &entries);
 };
+
+/// The peaks that a lattice is fitted to: all without a selection, those inside an oval
+/// or a polygon, those in the rectangle of any other.
+std::unique_ptr<TPeakArray> PeaksInSelection(const TPeakList &peaks, TSelection *selection);

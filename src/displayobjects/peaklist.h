@@ -7,11 +7,17 @@
 #include <deque>
 #include <memory>
 
+class TImage;
 class TLattice;
 class TPeakArray;
 class TSelection;
 
-/// The peaks drawn over an image or graph; owns them. Index 0 is the newest.
+/// The peaks drawn over an image or graph; owns them. Index 0 is the newest. On a
+/// graph, x counts samples and the height is the y of the marker.
+///
+/// One peak or none is selected. Tables and other lists follow it: 'sRow' carries
+/// rows from 1, 'slPk' and 'dlPk' indices from 0. What a message has changed is not
+/// sent on.
 class TPeakList : public TObject, public TListener, public TCommander {
 public:
     TPeakList();
@@ -59,12 +65,37 @@ public:
     void SaveAsTextFile();
     void SaveAsStructureFile();
     bool SaveToFile(const QString &name, int type); ///< 0 text, 1 structure, 2 raw
+    std::unique_ptr<TPeakArray> ToArray() const;    ///< in the same view
 
     int selectedIndex = -1;
     int minima = 0; ///< the peaks are minima
     float minimumHeight = 0, maximumHeight = 0;
-    bool snap = false;
+    bool snap = true; ///< peaks added by hand move to the smallest value nearby
 
 private:
+    template<typename TTest>
+    void RemoveIf(TTest test)
+    {
+        std::erase_if(mPeaks, [&](const auto &peak) { return test(*peak); });
+        FindSelectedPeak();
+    }
+    void FindSelectedPeak();
+    void Deselect();
+    void Select(int index); ///< the selected one again: none
+    int FindNear(double x, double y, double reach) const;
+    int PeakAt(const QPoint &point, double reach);
+    void RemoveAndTell(int index);
+    const TImage *ImageForNewPeak(const QPoint &point);
+    void PressPeak(int index);
+    bool AddPeakAt(const QPoint &point);
+    void Tell(TCode code, int value);
+    void RemoveBySelection(bool keepInside);
+    void EndCommand();
+
     std::deque<std::unique_ptr<TPeak>> mPeaks; // the newest first
 };
+
+/// The part of a complex image that is shown, the value of a real one. The second
+/// samples between pixels, and takes the modulus for the intensity.
+float ShownValue(const TImage &image, int x, int y);
+float ShownValueAt(const TImage &image, float x, float y);

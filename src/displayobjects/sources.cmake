@@ -1,5 +1,11 @@
 set(sources
+  lattice.cpp
   ovalselection.cpp
+  peak.cpp
+  peakarray.cpp
+  peakediting.cpp
+  peaklist.cpp
+  peakmarkers.cpp
   polygonselection.cpp
   selection.cpp
 )

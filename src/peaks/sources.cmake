@@ -1,2 +1,6 @@
 set(sources
+  latticedialogs.cpp
+  objectmenu.cpp
+  peakfiles.cpp
+  peaklistmenus.cpp
 )

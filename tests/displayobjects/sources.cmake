@@ -1,3 +1,5 @@
 set(sources
+  latticetest.cpp
+  peaklisttest.cpp
   selectiontest.cpp
 )

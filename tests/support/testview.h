@@ -122,6 +122,10 @@ protected:
         QPainter painter(this);
         painter.fillRect(rect(), Qt::darkGray);
         painter.fillRect(GetViewRect(), Qt::white);
+        if (image) {
+            image->MakeDisplayImage(true);
+            painter.drawImage(GetViewRect(), image->displayImage);
+        }
         for (TObject *object : objects)
             object->Draw(&painter);
         if (selection)

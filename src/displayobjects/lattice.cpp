@@ -1,0 +1,614 @@
+#include "displayobjects/lattice.h"
+
+#include "core/host.h"
+#include "core/matrix4.h"
+#include "core/numbers.h"
+#include "core/paint.h"
+#include "displayobjects/peak.h"
+#include "displayobjects/peakarray.h"
+#include "documents/image.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace {
+
+// Sizes of handles and tolerances of the mouse, in image pixels.
+constexpr double kHandle = 4, kHandleHit = 7, kLineHit = 4;
+constexpr double kStepDistance2 = 10;
+
+constexpr double kRowWidth = 3; // a peak this far from a row of points is no longer in it
+constexpr int kMostLines = 1000; // to either side of the origin
+
+const FRGBColor &kColorU = StandardColors[2], &kColorV = StandardColors[4], &kHandleColor = StandardColors[3];
+
+DPoint operator+(const DPoint &a, const DPoint &b)
+{
+    return {a.x + b.x, a.y + b.y};
+}
+
+DPoint operator-(const DPoint &a, const DPoint &b)
+{
+    return {a.x - b.x, a.y - b.y};
+}
+
+DPoint operator*(double factor, const DPoint &a)
+{
+    return {factor * a.x, factor * a.y};
+}
+
+double Cross(const DPoint &a, const DPoint &b)
+{
+    return a.x * b.y - a.y * b.x;
+}
+
+double Length(const DPoint &a)
+{
+    return std::hypot(a.x, a.y);
+}
+
+/// Distance from the line through two points; from the first when they coincide.
+double LineDistance(const DPoint &point, const DPoint &start, const DPoint &direction)
+{
+    const double length = Length(direction);
+    return length > 0 ? std::abs(Cross(point - start, direction)) / length : Length(point - start);
+}
+
+/// The nearest whole number and the distance from it.
+void SplitIndex(double value, double &index, double &off)
+{
+    index = std::round(value);
+    off = std::isfinite(value) ? std::abs(value - index) : std::numeric_limits<double>::infinity();
+}
+
+/// The part of a line that lies within a picture.
+bool ClipLine(const DPoint &point, const DPoint &direction, double right, double bottom, DPoint &a, DPoint &b)
+{
+    double from = -std::numeric_limits<double>::infinity(), to = -from;
+    const auto cut = [&](double position, double slope, double greatest) {
+        if (slope == 0)
+            return position >= 0 && position <= greatest;
+        const double first = -position / slope, second = (greatest - position) / slope;
+        from = std::max(from, std::min(first, second));
+        to = std::min(to, std::max(first, second));
+        return true;
+    };
+    if (!cut(point.x, direction.x, right) || !cut(point.y, direction.y, bottom) || !(from < to))
+        return false;
+    a = point + from * direction;
+    b = point + to * direction;
+    return std::isfinite(from) && std::isfinite(to);
+}
+
+/// A vector that is missing is drawn across the other one.
+DPoint Across(const DPoint &other)
+{
+    return other.x != 0 ? DPoint(-10 * other.y / other.x, 10) : DPoint(10, 0);
+}
+
+/// An arrow from one point to another, with its head in the picture's own size.
+void AppendArrow(QVector<QLineF> &lines, const DPoint &from, const DPoint &to, double scale)
+{
+    lines.append({from.ToPointF(), to.ToPointF()});
+    const DPoint shaft = to - from;
+    const double length = Length(shaft);
+    if (length < 1e-5)
+        return;
+    const DPoint along = scale / length * shaft, aside(along.y, -along.x);
+    const DPoint base = to - 8 * along;
+    lines.append({to.ToPointF(), (base + 4 * aside).ToPointF()});
+    lines.append({to.ToPointF(), (base - 4 * aside).ToPointF()});
+}
+
+void DrawLines(QPainter *painter, const QVector<QLineF> &lines, const FRGBColor &color, double width)
+{
+    painter->setPen(QPen(RGBToColor(color), width));
+    painter->drawLines(lines);
+}
+
+} // namespace
+
+bool TLatticePlace::IsAtPoint(float tolerance) const
+{
+    return offU < tolerance && offV < tolerance && across < kRowWidth;
+}
+
+bool TLatticePlace::IsAwayFromPoints(float tolerance) const
+{
+    return offU > tolerance || offV > tolerance || across > kRowWidth;
+}
+
+/// Parallel lines: start + n · step, for n from first to last.
+struct TLattice::TLines {
+    DPoint start, step, direction;
+    int first = 0, last = 0;
+};
+
+TLattice::TLattice()
+{
+    typeTag = Code("latt");
+    CreateInfo("Lattice");
+}
+
+TLattice::TLattice(const QPoint &point, TView *view, const TImage *image) : TObject(view)
+{
+    typeTag = Code("latt");
+    CreateInfo("Lattice");
+    selected = true;
+    origin = DPoint(point);
+    if (IsOnGraph()) {
+        double xMin, xMax, yMin, yMax;
+        view->AxisRanges(xMin, xMax, yMin, yMax);
+        view->PixelToData(origin.x, origin.y);
+        origin.y = (yMin + yMax) / 2;
+        U = {(xMax - origin.x) / 8, 0};
+        countV = 0;
+    } else if (image) {
+        // Towards the wider side of the image.
+        const int x = point.x(), y = point.y();
+        U.x = x < image->width / 2 ? (image->width - x) / 8 : -(x / 8);
+        V.y = y < image->height / 2 ? (image->height - y) / 8 : -(y / 8);
+    }
+    handleOrigin = origin;
+    spanU = U;
+    spanV = V;
+    ShowInfoOfObject(this);
+}
+
+TLattice::TLattice(const TLattice &source) : TObject(source)
+{
+    CreateInfo("Lattice");
+    *this = source;
+}
+
+TLattice &TLattice::operator=(const TLattice &source)
+{
+    origin = source.origin;
+    U = source.U;
+    V = source.V;
+    handleOrigin = source.handleOrigin;
+    spanU = source.spanU;
+    spanV = source.spanV;
+    countU = source.countU;
+    countV = source.countV;
+    return *this;
+}
+
+TObject *TLattice::Clone()
+{
+    return new TLattice(*this);
+}
+
+const TImage *TLattice::Image() const
+{
+    return View() ? View()->ShownImage() : nullptr;
+}
+
+void TLattice::SpansChanged()
+{
+    U = 1.0 / std::max(countU, 1) * spanU;
+    V = 1.0 / std::max(countV, 1) * spanV;
+    origin = handleOrigin;
+}
+
+double TLattice::GetAngle() const
+{
+    const double lengths = Length(U) * Length(V);
+    const double cosine = lengths > 0 ? (U.x * V.x + U.y * V.y) / lengths : 0;
+    return std::acos(std::clamp(cosine, -1.0, 1.0)) * DegreesPerRadian;
+}
+
+TLatticePlace TLattice::PlaceOf(double x, double y) const
+{
+    TLatticePlace place;
+    if (IsOnGraph()) {
+        SplitIndex((x * PeakSampling(View()) - origin.x) / U.x, place.n, place.offU);
+        return place;
+    }
+    const DPoint from = DPoint(x, y) - origin;
+    if (countU >= 1 && countV >= 1) {
+        const double area = Cross(U, V);
+        SplitIndex(Cross(from, V) / area, place.n, place.offU);
+        SplitIndex(Cross(U, from) / area, place.m, place.offV);
+        return place;
+    }
+    const bool alongU = countU >= 1;
+    const DPoint &step = alongU ? U : V;
+    const bool steep = std::abs(step.x) <= std::abs(step.y);
+    const double index = steep ? from.y / step.y : from.x / step.x;
+    SplitIndex(index, alongU ? place.n : place.m, alongU ? place.offU : place.offV);
+    place.across = steep ? std::abs(index * step.x - from.x) : std::abs(index * step.y - from.y);
+    return place;
+}
+
+// --- the mouse
+
+/// How much larger than in the image handles and tolerances are: at small zooms they
+/// keep their size on the screen.
+double TLattice::Reach() const
+{
+    const double pixel = View() ? View()->GetZoom() : 1;
+    return pixel > 0 && pixel < 1 ? 1 / pixel : 1;
+}
+
+/// Where the mouse is, in the units of the lattice.
+DPoint TLattice::HandlePoint(const QPointF &screenPoint)
+{
+    DPoint point(screenPoint);
+    if (IsOnGraph())
+        View()->PixelToData(point.x, point.y);
+    else
+        ScreenToImage(point);
+    return point;
+}
+
+bool TLattice::HitTestHandle(const QPoint &point)
+{
+    dragMode = kNone;
+    const bool graph = IsOnGraph();
+    const double reach = graph ? kHandleHit : kHandleHit * Reach();
+    const auto hits = [&](DPoint handle) {
+        if (graph)
+            View()->DataToPixel(handle.x, handle.y);
+        return std::abs(RoundToInt(handle.x) - point.x()) <= reach
+               && std::abs(RoundToInt(handle.y) - point.y()) <= reach;
+    };
+    if (countU > 0 && hits(handleOrigin + spanU))
+        dragMode = kEndPoint;
+    else if (countV > 0 && !graph && hits(handleOrigin + spanV))
+        dragMode = kStartPoint;
+    else if (hits(handleOrigin))
+        dragMode = kMove;
+    else if (!graph
+             && std::min(LineDistance(DPoint(point), handleOrigin, spanU),
+                         LineDistance(DPoint(point), handleOrigin, spanV)) < kLineHit * Reach())
+        dragMode = kMove;
+    return dragMode != kNone;
+}
+
+bool TLattice::HitTest(const QPoint &point)
+{
+    if (IsOnGraph()) {
+        if (HitTestHandle(point))
+            return true;
+        if (countU < 1)
+            return false;
+        const DPoint place = HandlePoint(point);
+        double nearest = origin.x + std::round((place.x - origin.x) / U.x) * U.x, y = origin.y;
+        View()->DataToPixel(nearest, y);
+        return std::abs(nearest - point.x()) <= kLineHit;
+    }
+
+    const TImage *image = Image();
+    const DPoint place = HandlePoint(point);
+    if (HitTestHandle({RoundToInt(place.x), RoundToInt(place.y)}))
+        return true;
+    if (!image || !DRectContainsDPoint(place, DRect(0, 0, image->height, image->width)))
+        return false;
+    // Lines without a count are those of the arrows, tried above.
+    const auto hitsLine = [&](const TLines &lines, int count) {
+        const double area = Cross(lines.step, lines.direction);
+        const double index = Cross(place - lines.start, lines.direction) / area;
+        const double nearest = std::clamp(std::round(index), double(lines.first), double(lines.last));
+        return count > 0 && area != 0
+               && LineDistance(place, lines.start + nearest * lines.step, lines.direction) <= kLineHit * Reach();
+    };
+    return hitsLine(LinesAlong(U, V, countV), countV) || hitsLine(LinesAlong(V, U, countU), countU);
+}
+
+bool TLattice::MousePress(QMouseEvent *event, int tool)
+{
+    if (tool != kPointerTool || !selected || !(event->modifiers() & Qt::AltModifier))
+        return false;
+    StepCounts(event);
+    return true;
+}
+
+bool TLattice::MouseDoubleClick(QMouseEvent *, int)
+{
+    EditWithDialog();
+    return true;
+}
+
+bool TLattice::MouseMove(QMouseEvent *event, int)
+{
+    if (dragMode == kNone)
+        return false;
+    const DPoint point = HandlePoint(event->localPos());
+    if (IsOnGraph()) {
+        if (dragMode == kMove)
+            handleOrigin.x = point.x;
+        else if (dragMode == kEndPoint)
+            spanU.x = point.x - handleOrigin.x;
+    } else if (dragMode == kMove) {
+        handleOrigin = point;
+    } else {
+        (dragMode == kEndPoint ? spanU : spanV) = point - handleOrigin;
+    }
+    SpansChanged();
+    selected = true;
+    return true;
+}
+
+void TLattice::StepCounts(QMouseEvent *event)
+{
+    const bool graph = IsOnGraph();
+    const int step = event->modifiers() & Qt::ShiftModifier ? -1 : 1;
+    const DPoint press = graph ? DPoint(event->localPos()) : HandlePoint(event->localPos());
+    const auto stepAt = [&](const DPoint &span, int &count, int other) {
+        DPoint tip = handleOrigin + span;
+        if (graph)
+            View()->DataToPixel(tip.x, tip.y);
+        const double distance = Length(press - tip) / (graph ? 1 : Reach());
+        if (RoundToInt(distance * distance) < kStepDistance2)
+            count = std::max(count + step, other > 0 ? 0 : 1);
+    };
+    stepAt(spanU, countU, countV);
+    if (!graph)
+        stepAt(spanV, countV, countU);
+    SpansChanged();
+}
+
+void TLattice::MoveBy(int dx, int dy)
+{
+    if (IsOnGraph()) {
+        View()->DataToPixel(handleOrigin.x, handleOrigin.y);
+        handleOrigin.x += dx;
+        View()->PixelToData(handleOrigin.x, handleOrigin.y);
+    } else {
+        handleOrigin = handleOrigin + DPoint(dx, dy);
+    }
+    origin = handleOrigin;
+    TObject::MoveBy(dx, dy);
+}
+
+// --- drawing
+
+/// The lines that cross the picture; without a count the one through the origin.
+TLattice::TLines TLattice::LinesAlong(const DPoint &direction, const DPoint &step, int count) const
+{
+    TLines lines{origin, step, direction};
+    const TImage *image = Image();
+    const double area = Cross(step, direction);
+    if (count < 1 || area == 0 || !image)
+        return lines;
+    double least = kMostLines, greatest = -kMostLines;
+    for (const double x : {0, image->width - 1})
+        for (const double y : {0, image->height - 1}) {
+            const double index = Cross(DPoint(x, y) - origin, direction) / area;
+            least = std::min(least, index);
+            greatest = std::max(greatest, index);
+        }
+    lines.first = int(std::ceil(std::max<double>(least, -kMostLines)));
+    lines.last = int(std::floor(std::min<double>(greatest, kMostLines)));
+    return lines;
+}
+
+void TLattice::Draw(QPainter *painter)
+{
+    if (!Image())
+        return;
+    if (IsOnGraph())
+        DrawOnGraph(painter);
+    else
+        DrawOnImage(painter);
+}
+
+void TLattice::DrawOnImage(QPainter *painter)
+{
+    const TImage *image = Image();
+    const DPoint alongU = U == DPoint() ? Across(V) : U, alongV = V == DPoint() ? Across(alongU) : V;
+    const auto drawLines = [&](const TLines &lines, const FRGBColor &color) {
+        QVector<QLineF> visible;
+        for (int n = lines.first; n <= lines.last; ++n) {
+            DPoint from, to;
+            if (!ClipLine(lines.start + n * lines.step, lines.direction, image->width - 1, image->height - 1, from, to))
+                continue;
+            ImageToScreen(from);
+            ImageToScreen(to);
+            visible.append({from.ToPointF(), to.ToPointF()});
+        }
+        DrawLines(painter, visible, color, 1);
+    };
+    drawLines(LinesAlong(alongV, alongU, countU), kColorV);
+    drawLines(LinesAlong(alongU, alongV, countV), kColorU);
+
+    const auto drawArrow = [&](const DPoint &span, const FRGBColor &color) {
+        QVector<QLineF> arrow;
+        AppendArrow(arrow, handleOrigin, handleOrigin + span, Reach());
+        for (QLineF &line : arrow) {
+            QPointF from = line.p1(), to = line.p2();
+            ImageToScreen(from);
+            ImageToScreen(to);
+            line.setPoints(from, to);
+        }
+        DrawLines(painter, arrow, color, 3);
+    };
+    if (countU > 0)
+        drawArrow(spanU, kColorU);
+    if (countV > 0)
+        drawArrow(spanV, kColorV);
+
+    const auto drawHandle = [&](const DPoint &point) {
+        const double size = kHandle * Reach(), x = RoundToInt(point.x), y = RoundToInt(point.y);
+        DRect box(y - size, x - size, y + size, x + size);
+        ImageToScreen(box);
+        FillRect16(painter, box.ToIRect(), kHandleColor);
+    };
+    if (selected) {
+        if (countU > 0)
+            drawHandle(handleOrigin + spanU);
+        if (countV > 0)
+            drawHandle(handleOrigin + spanV);
+        drawHandle(handleOrigin);
+    }
+}
+
+void TLattice::DrawOnGraph(QPainter *painter)
+{
+    double xMin, xMax, yMin, yMax;
+    View()->AxisRanges(xMin, xMax, yMin, yMax);
+    origin.y = handleOrigin.y = (yMin + yMax) / 2;
+
+    const auto onScreen = [&](double x, double y) {
+        View()->DataToPixel(x, y);
+        return DPoint(x, y);
+    };
+    int first = 0, last = 0;
+    if (U.x != 0) {
+        const double a = (xMin - origin.x) / U.x, b = (xMax - origin.x) / U.x;
+        first = int(std::ceil(std::max<double>(std::min(a, b), -kMostLines)));
+        last = int(std::floor(std::min<double>(std::max(a, b), kMostLines)));
+    }
+    QVector<QLineF> lines;
+    for (int n = first; n <= last; ++n) {
+        const double x = origin.x + n * U.x;
+        lines.append({onScreen(x, yMin).ToPointF(), onScreen(x, yMax).ToPointF()});
+    }
+    DrawLines(painter, lines, kColorU, 1);
+
+    const DPoint start = onScreen(handleOrigin.x, origin.y);
+    const DPoint tip = onScreen(handleOrigin.x + spanU.x, origin.y);
+    if (countU > 0) {
+        QVector<QLineF> arrow;
+        AppendArrow(arrow, start, tip, 1);
+        DrawLines(painter, arrow, kColorU, 3);
+    }
+    const auto drawHandle = [&](const DPoint &point) {
+        const DRect box(point.y - kHandle, point.x - kHandle, point.y + kHandle, point.x + kHandle);
+        FillRect16(painter, box.ToIRect(), kHandleColor);
+    };
+    if (selected) {
+        if (countU > 0)
+            drawHandle(tip);
+        drawHandle(start);
+    }
+}
+
+QString TLattice::GetInfoText()
+{
+    // With both vectors, and with one of them missing.
+    static constexpr const char *kFormats[6][2] = {
+        {"Lattice: \nU=%.1fPx V=%.1fPx \nGa=%.1f Deg", "Lattice: \nU=%.1fPx V=%.1fPx"},
+        {"Lattice: \nU=%.2f V=%.2f \nGa=%.1f Deg", "Lattice: \nU=%.2f V=%.2f"},
+        {"Lattice: \nU%.2fnm V=%.2fnm \nGa=%.1f Deg", "Lattice: \nU%.2fnm V=%.2fnm"},
+        {"Lattice: \nU=1/%.1fPx V=1/%.1fPx \nGa=%.1f Deg", "Lattice: \nU=1/%.1fPx V=1/%.1fPx"},
+        {"Lattice: \nU=1/%.2f V=1/%.2f \nGa=%.1f Deg", "Lattice: \nU=1/%.2f V=1/%.2f"},
+        {"Lattice: \nU=1/%.2fnm V=1/%.2fnm \nGa=%.1f Deg", "Lattice: \nU=1/%.2fnm V=1/%.2fnm"},
+    };
+    const TImage *image = Image();
+    if (!image || image->unitCode < kPixels || image->unitCode > kPerNanometre)
+        return {};
+    // The vectors on a graph have its units already.
+    const double sampling = IsOnGraph() ? 1 : image->samplingX;
+    const bool reciprocal = image->unitCode >= kPerPixel;
+    const auto shown = [&](const DPoint &vector) {
+        const double length = Length(vector) * sampling;
+        return reciprocal && length != 0 ? 1 / length : length;
+    };
+    const double a = shown(U), b = shown(V);
+    const char *const *formats = kFormats[image->unitCode];
+    return a != 0 && b != 0 ? QString::asprintf(formats[0], a, b, GetAngle())
+                            : QString::asprintf(formats[1], a, b);
+}
+
+// --- fit
+
+/// Sums over the peaks that lie at lattice points.
+struct TLattice::TFitSums {
+    double count = 0, n = 0, m = 0, nn = 0, nm = 0, mm = 0;
+    DPoint at, nAt, mAt; ///< positions, also weighted by the indices
+    double deviation2 = 0;
+
+    void Add(const DPoint &point, const TLatticePlace &place, const DPoint &latticePoint)
+    {
+        ++count;
+        n += place.n;
+        m += place.m;
+        nn += place.n * place.n;
+        nm += place.n * place.m;
+        mm += place.m * place.m;
+        at = at + point;
+        nAt = nAt + place.n * point;
+        mAt = mAt + place.m * point;
+        const DPoint off = point - latticePoint;
+        deviation2 += off.x * off.x + off.y * off.y;
+    }
+    double Deviation() const { return count > 0 ? std::sqrt(deviation2) / count : 0; }
+};
+
+float TLattice::FitToPeaks(const TPeakArray &peaks, float tolerance)
+{
+    // On a graph everything is measured along x, in data units.
+    const bool graph = IsOnGraph();
+    const double sampling = PeakSampling(View());
+    const auto sum = [&] {
+        TFitSums sums;
+        for (int i = 0; i < peaks.count; ++i) {
+            const TLatticePlace place = PlaceOf(peaks.x[i], peaks.y[i]);
+            const DPoint point = graph ? DPoint(peaks.x[i] * sampling, origin.y) : DPoint(peaks.x[i], peaks.y[i]);
+            if (place.IsAtPoint(tolerance))
+                sums.Add(point, place, origin + place.n * U + place.m * V);
+        }
+        return sums;
+    };
+    const TFitSums before = sum();
+    if (before.count < 2)
+        return 0;
+    if (countU >= 1 && countV >= 1 && !graph)
+        return FitPlane(before) ? float(before.Deviation()) : 0;
+    return FitRow(before) ? float(sum().Deviation() / sampling) : 0;
+}
+
+/// Straight line through the positions over their indices.
+bool TLattice::FitRow(const TFitSums &sums)
+{
+    const bool alongU = countU >= 1;
+    DPoint &vector = alongU ? U : V;
+    const double scale = 1 / sums.count;
+    const double n = scale * (alongU ? sums.n : sums.m), nn = scale * (alongU ? sums.nn : sums.mm);
+    const DPoint at = scale * sums.at, nAt = scale * (alongU ? sums.nAt : sums.mAt);
+    const double determinant = nn - n * n;
+    if (std::abs(determinant) < 1e-10) {
+        ShowMessage("\nDeteminant = 0 in Solve2LinearEquation");
+        return false;
+    }
+    origin = 1 / determinant * (nn * at - n * nAt);
+    vector = 1 / determinant * (nAt - n * at);
+    VectorsChanged();
+    return true;
+}
+
+bool TLattice::FitPlane(const TFitSums &sums)
+{
+    const double k = sums.count;
+    Matrix4 matrix;
+    const double rows[3][3] = {{1, sums.n / k, sums.m / k},
+                               {sums.n / k, sums.nn / k, sums.nm / k},
+                               {sums.m / k, sums.nm / k, sums.mm / k}};
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column)
+            matrix(row, column) = rows[row][column];
+    Vector3 x, y;
+    if (!Solve3LinearEquation(matrix, {sums.at.x / k, sums.nAt.x / k, sums.mAt.x / k}, x)
+        || !Solve3LinearEquation(matrix, {sums.at.y / k, sums.nAt.y / k, sums.mAt.y / k}, y))
+        return false;
+    origin = {x.x, y.x};
+    U = {x.y, y.y};
+    V = {x.z, y.z};
+    VectorsChanged();
+    return true;
+}
+
+/// The handles follow the vectors.
+void TLattice::VectorsChanged()
+{
+    handleOrigin = origin;
+    spanU = std::max(countU, 1) * U;
+    spanV = std::max(countV, 1) * V;
+}

@@ -1,0 +1,72 @@
+#include "displayobjects/peak.h"
+
+#include "core/view.h"
+#include "displayobjects/selection.h"
+#include "documents/image.h"
+
+#include <algorithm>
+#include <cmath>
+
+FRGBColor DefaultPeakColor = {1, 0, 0, 1};
+
+TPeak &TPeak::operator=(const TPeak &source)
+{
+    x = source.x;
+    y = source.y;
+    height = source.height;
+    word1 = source.word1;
+    word2 = source.word2;
+    word3 = source.word3;
+    word4 = source.word4;
+    scale = source.scale;
+    selected = false;
+    state = source.state;
+    color = source.color;
+    return *this;
+}
+
+TPeak3D &TPeak3D::operator=(const TPeak3D &source)
+{
+    x = source.x;
+    y = source.y;
+    z = source.z;
+    value1 = source.value1;
+    value2 = source.value2;
+    selected = false;
+    return *this;
+}
+
+double PeakSampling(const TView *view)
+{
+    const TImage *image = view && view->IsGraph() ? view->ShownImage() : nullptr;
+    return image && image->samplingX > 0 ? image->samplingX : 1;
+}
+
+namespace {
+
+/// After the items of a list have changed their places.
+void FindSelected(TListArray<TPeak3D> &peaks)
+{
+    const auto &items = peaks.Items();
+    const auto selected = std::find_if(items.begin(), items.end(), [](const auto &p) { return p->selected; });
+    peaks.selectedIndex = selected == items.end() ? -1 : int(selected - items.begin());
+}
+
+} // namespace
+
+void KeepInSelection(TListArray<TPeak3D> &peaks, const TSelection &selection)
+{
+    std::erase_if(peaks.Items(), [&](const auto &peak) {
+        return !DRectContainsDPoint({peak->x, peak->y}, selection.imageRect);
+    });
+    FindSelected(peaks);
+}
+
+void SortByValue(TListArray<TPeak3D> &peaks)
+{
+    // Values that are no numbers come last.
+    const auto key = [](const auto &peak) { return std::isnan(peak->value1) ? -HUGE_VALF : peak->value1; };
+    std::stable_sort(peaks.Items().begin(), peaks.Items().end(),
+                     [&](const auto &a, const auto &b) { return key(a) > key(b); });
+    FindSelected(peaks);
+}

@@ -1,0 +1,361 @@
+#include "core/host.h"
+#include "core/lists.h"
+#include "core/numbers.h"
+#include "displayobjects/lattice.h"
+#include "displayobjects/peakarray.h"
+#include "displayobjects/peaklist.h"
+#include "displayobjects/peakmarkers.h"
+#include "displayobjects/selection.h"
+#include "documents/image.h"
+
+#include <QMouseEvent>
+
+#include <cmath>
+
+// What the mouse and the context menus do to peaks.
+
+namespace {
+
+// How far from a peak a press takes it, in image pixels.
+constexpr int kSelectReach = 5, kRemoveReach = 4;
+
+constexpr int kSnapReach = 4;
+constexpr float kLatticeTolerance = 0.1f;
+
+bool IsOnGraph(const TObject &object)
+{
+    return object.View() && object.View()->IsGraph();
+}
+
+const TImage *ImageUnder(const TObject &object)
+{
+    return object.View() ? object.View()->ShownImage() : nullptr;
+}
+
+TLattice *LatticeOf(const TObject &object)
+{
+    const TDisplayObjectList *objects = object.View() ? object.View()->DisplayObjects() : nullptr;
+    return objects ? static_cast<TLattice *>(objects->FindOfType(Code("latt"), 0)) : nullptr;
+}
+
+/// The pixel with the largest value among those next to a position; in a graph the
+/// sample. Nothing at the border, where some are missing.
+struct TBestPixel {
+    int x, y;
+    float value;
+    bool found = false;
+
+    TBestPixel(const TImage &image, int centreX, int centreY, bool graph, bool smallest) : x(centreX), y(centreY)
+    {
+        const int rows = graph ? 0 : 1;
+        if (centreX < 1 || centreX > image.width - 2 || (!graph && (centreY < 1 || centreY > image.height - 2)))
+            return;
+        for (int j = centreY - rows; j <= centreY + rows; ++j)
+            for (int i = centreX - 1; i <= centreX + 1; ++i) {
+                const float candidate = ShownValue(image, i, j);
+                if (found ? (smallest ? candidate < value : candidate > value) : !std::isnan(candidate)) {
+                    x = i;
+                    y = j;
+                    value = candidate;
+                    found = true;
+                }
+            }
+    }
+};
+
+} // namespace
+
+float ShownValue(const TImage &image, int x, int y)
+{
+    if (!image.isComplex)
+        return image.ValueAt(x, y);
+    switch (image.complexDisplayMode) {
+    case kShowPhase:
+        return image.PhaseAt(x, y);
+    case kShowModulusSquared:
+        return image.GetModulusAt(x, y) * image.GetModulusAt(x, y);
+    case kShowReal:
+        return image.ValueAt(x, y);
+    case kShowImaginary:
+        return image.ImagAt(x, y);
+    default:
+        return image.GetModulusAt(x, y);
+    }
+}
+
+float ShownValueAt(const TImage &image, float x, float y)
+{
+    const int mode = image.isComplex ? image.complexDisplayMode : kShowModulus;
+    switch (mode) {
+    case kShowPhase:
+        return image.array.PhaseAt(x, y);
+    case kShowReal:
+        return image.array.InterpolateReal(x, y);
+    case kShowImaginary:
+        return image.array.InterpolateImaginary(x, y);
+    default:
+        return image.array.ModulusAt(x, y);
+    }
+}
+
+// --- the mouse
+
+int TPeakList::FindNear(double x, double y, double reach) const
+{
+    for (int i = 0; i < Count(); ++i)
+        if (std::abs(mPeaks[i]->x - x) <= reach && std::abs(mPeaks[i]->y - y) <= reach)
+            return i;
+    return -1;
+}
+
+/// The peak that a press at a point of the screen takes, −1 for none.
+int TPeakList::PeakAt(const QPoint &point, double reach)
+{
+    if (!IsOnGraph(*this)) {
+        QPointF place = point;
+        ScreenToImage(place);
+        const int index = FindNear(int(place.x()), int(place.y()), reach);
+        if (index >= 0 || GetZoom() >= 1)
+            return index;
+    }
+    // In a graph, and where the pixels of the image are too small to aim at, the
+    // nearest marker.
+    int nearest = -1;
+    for (int i = 0; i < Count(); ++i) {
+        const QPointF off = PeakOnScreen(*this, mPeaks[i]->x, mPeaks[i]->y, mPeaks[i]->height).ToPointF() - point;
+        const double distance = std::max(std::abs(off.x()), std::abs(off.y()));
+        if (distance <= reach) {
+            nearest = i;
+            reach = distance;
+        }
+    }
+    return nearest;
+}
+
+/// The image, when the point lies on it: where a click with Alt and Shift adds a peak.
+const TImage *TPeakList::ImageForNewPeak(const QPoint &point)
+{
+    const TImage *image = IsOnGraph(*this) ? nullptr : ImageUnder(*this);
+    QPointF place = point;
+    ScreenToImage(place);
+    const bool inside = image && place.x() >= 0 && place.x() < image->width && place.y() >= 0
+                        && place.y() < image->height;
+    return inside ? image : nullptr;
+}
+
+bool TPeakList::HitTest(const QPoint &point)
+{
+    // Once selected, the list takes every press that MousePress has an answer to.
+    if (selected && (PeakAt(point, kSelectReach) >= 0
+                     || (IsAltKeyDown() && IsShiftKeyDown() && ImageForNewPeak(point))))
+        return true;
+    return std::any_of(mPeaks.begin(), mPeaks.end(), [&](const auto &peak) {
+        return IsPeakHit(*this, point, peak->x, peak->y, peak->height);
+    });
+}
+
+bool TPeakList::MousePress(QMouseEvent *event, int)
+{
+    const bool alt = event->modifiers() & Qt::AltModifier, shift = event->modifiers() & Qt::ShiftModifier;
+    if (!selected || alt) {
+        const bool deselects = selectedIndex >= 0;
+        Deselect();
+        if (deselects)
+            Update();
+    }
+    if (!selected)
+        return false;
+    if (alt && shift)
+        return AddPeakAt(event->pos());
+    if (alt)
+        RemoveAndTell(PeakAt(event->pos(), kRemoveReach));
+    else
+        PressPeak(PeakAt(event->pos(), kSelectReach));
+    return true;
+}
+
+bool TPeakList::AddPeakAt(const QPoint &point)
+{
+    const TImage *image = ImageForNewPeak(point);
+    if (!image)
+        return false;
+    QPointF place = point;
+    ScreenToImage(place);
+    auto peak = std::make_unique<TPeak>(0, 0, 0);
+    peak->x = place.x();
+    peak->y = place.y();
+    peak->height = ShownValueAt(*image, float(place.x()), float(place.y()));
+    if (snap) {
+        float least = 1e20f;
+        for (int j = -kSnapReach; j <= kSnapReach; ++j)
+            for (int i = -kSnapReach; i <= kSnapReach; ++i) {
+                const double x = place.x() + i, y = place.y() + j;
+                if (x < 0 || x > image->width - 1 || y < 0 || y > image->height - 1)
+                    continue;
+                const float value = ShownValueAt(*image, float(x), float(y));
+                if (value >= least || std::isnan(value))
+                    continue;
+                peak->x = x;
+                peak->y = y;
+                peak->height = least = value;
+            }
+    }
+    AdoptPeak(peak.release());
+    Update();
+    return true;
+}
+
+bool TPeakList::RemovePeakNear(int x, int y)
+{
+    const int index = FindNear(x, y, kRemoveReach);
+    RemoveAndTell(index);
+    return index >= 0;
+}
+
+void TPeakList::RemoveAndTell(int index)
+{
+    if (index < 0)
+        return;
+    RemovePeak(index);
+    Update();
+    Tell(Code("dlPk"), index);
+}
+
+/// Selects a peak, or none when the list itself loses the selection.
+void TPeakList::PressPeak(int index)
+{
+    if (index < 0) {
+        if (selectedIndex >= 0)
+            PrintToLog({});
+        Deselect();
+        selected = false;
+        Update();
+        Tell(Code("slPk"), -1);
+        return;
+    }
+    Select(index);
+    Update();
+    const TPeak *peak = GetPeak(selectedIndex);
+    if (HasListenerFor(Code("sRow")))
+        Tell(Code("sRow"), index + 1);
+    else
+        PrintToLog(peak ? QString::asprintf("Peak at (%.2f, %.2f) : %.2f", peak->x, peak->y, peak->height) : QString());
+    Tell(Code("slPk"), selectedIndex);
+}
+
+void TPeakList::Tell(TCode code, int value)
+{
+    if (!HasListenerFor(code))
+        return;
+    TMessage message{this, code, &value};
+    Broadcast(&message);
+}
+
+// --- commands
+
+void TPeakList::SnapToPixelMaxima()
+{
+    const TImage *image = ImageUnder(*this);
+    if (!image)
+        return;
+    const bool graph = IsOnGraph(*this);
+    for (const auto &peak : mPeaks) {
+        const TBestPixel best(*image, RoundToInt(peak->x), graph ? 0 : RoundToInt(peak->y), graph, minima);
+        if (!best.found)
+            continue;
+        peak->x = best.x;
+        if (!graph)
+            peak->y = best.y;
+        peak->height = best.value;
+    }
+    Update();
+}
+
+void TPeakArray::SnapToPixelMaxima()
+{
+    const TImage *image = ImageUnder(*this);
+    if (!image)
+        return;
+    const bool graph = IsOnGraph(*this);
+    for (int i = 0; i < count; ++i) {
+        const int column = RoundToInt(x[i]), row = graph ? 0 : RoundToInt(y[i]);
+        if (column < 0 || column >= image->width || row < 0 || row >= image->height)
+            continue;
+        const float centre = ShownValue(*image, column, row);
+        const TBestPixel best(*image, column, row, graph, false);
+        value[i] = best.found ? best.value : centre;
+        // A peak that already stands on the best pixel keeps its fraction.
+        if (graph || !best.found) {
+            x[i] = float(column);
+            y[i] = graph ? y[i] : float(row);
+        } else if (best.value > centre) {
+            x[i] = float(best.x);
+            y[i] = float(best.y);
+        }
+    }
+    Update();
+}
+
+void TPeakList::KeepAtLatticeCommand()
+{
+    if (const TLattice *lattice = LatticeOf(*this))
+        KeepPeaksAtLattice(*lattice, kLatticeTolerance);
+    EndCommand();
+}
+
+void TPeakList::KeepNotAtLatticeCommand()
+{
+    if (const TLattice *lattice = LatticeOf(*this))
+        KeepPeaksNotAtLattice(*lattice, kLatticeTolerance);
+    EndCommand();
+}
+
+void TPeakList::RemoveOutsideSelectionCommand()
+{
+    RemoveBySelection(true);
+}
+
+void TPeakList::RemoveInsideSelectionCommand()
+{
+    RemoveBySelection(false);
+}
+
+/// Tested on the screen, where the user sees which peaks lie inside.
+void TPeakList::RemoveBySelection(bool keepInside)
+{
+    TSelection *selection = View() && !IsOnGraph(*this) ? View()->CurrentSelection() : nullptr;
+    if (selection)
+        RemoveIf([&](const TPeak &peak) {
+            const DPoint at = PeakOnScreen(*this, peak.x, peak.y, peak.height);
+            return selection->Contains(at.ToPointF(), true) != keepInside;
+        });
+    EndCommand();
+}
+
+void TPeakArray::RemoveBySelectionCommand(bool keepInside)
+{
+    TSelection *selection = View() && !IsOnGraph(*this) ? View()->CurrentSelection() : nullptr;
+    if (selection)
+        KeepIf([&](int i) {
+            const DPoint at = PeakOnScreen(*this, x[i], y[i], value[i]);
+            return selection->Contains(at.ToPointF(), true) == keepInside;
+        });
+    Update();
+}
+
+void TPeakArray::KeepAtLatticeCommand(bool atLattice)
+{
+    const TLattice *lattice = LatticeOf(*this);
+    if (lattice && atLattice)
+        KeepAtLattice(*lattice, kLatticeTolerance);
+    else if (lattice)
+        KeepNotAtLattice(*lattice, kLatticeTolerance);
+    Update();
+}
+
+void TPeakList::EndCommand()
+{
+    Deselect();
+    selected = false;
+    Update();
+}

@@ -1,0 +1,232 @@
+#include "displayobjects/peaklist.h"
+
+#include "core/host.h"
+#include "core/numbers.h"
+#include "core/paint.h"
+#include "displayobjects/lattice.h"
+#include "displayobjects/peakarray.h"
+#include "displayobjects/peakmarkers.h"
+#include "displayobjects/selection.h"
+#include "documents/image.h"
+
+#include <QPainter>
+#include <QWidget>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// A peak with the values that every way from an array to a list takes over.
+TPeak PeakOf(const TPeakArray &peaks, int i)
+{
+    TPeak peak(peaks.x[i], peaks.y[i], peaks.value[i]);
+    peak.word1 = peaks.word1[i];
+    peak.word2 = peaks.word2[i];
+    return peak;
+}
+
+} // namespace
+
+TPeakList::TPeakList()
+{
+    typeTag = Code("pkLs");
+}
+
+TPeakList::TPeakList(const TPeakList &source)
+    : TObject(source), TListener(), TCommander(), minima(source.minima), snap(source.snap)
+{
+    for (const auto &peak : source.mPeaks)
+        AddPeak(*peak);
+}
+
+TPeakList::TPeakList(const TPeakArray &source, bool all) : TPeakList()
+{
+    for (int i = 0; i < source.count; ++i)
+        if (all || source.word1[i] != 0 || source.word2[i] != 0)
+            AddPeak(PeakOf(source, i));
+}
+
+TObject *TPeakList::Clone()
+{
+    return new TPeakList(*this);
+}
+
+// --- contents
+
+void TPeakList::AddPeak(const TPeak &peak)
+{
+    AdoptPeak(new TPeak(peak));
+}
+
+void TPeakList::AdoptPeak(TPeak *peak)
+{
+    minimumHeight = mPeaks.empty() ? peak->height : std::min(minimumHeight, peak->height);
+    maximumHeight = mPeaks.empty() ? peak->height : std::max(maximumHeight, peak->height);
+    peak->selected = false;
+    mPeaks.emplace_front(peak);
+    if (selectedIndex >= 0)
+        ++selectedIndex;
+}
+
+TPeak *TPeakList::GetPeak(int index) const
+{
+    return index >= 0 && index < Count() ? mPeaks[index].get() : nullptr;
+}
+
+void TPeakList::RemovePeak(int index)
+{
+    if (index < 0 || index >= Count())
+        return;
+    mPeaks.erase(mPeaks.begin() + index);
+    if (selectedIndex == index)
+        selectedIndex = -1;
+    else if (selectedIndex > index)
+        --selectedIndex;
+}
+
+/// After peaks have left by themselves.
+void TPeakList::FindSelectedPeak()
+{
+    const auto found = std::find_if(mPeaks.begin(), mPeaks.end(), [](const auto &peak) { return peak->selected; });
+    selectedIndex = found == mPeaks.end() ? -1 : int(found - mPeaks.begin());
+}
+
+void TPeakList::DeleteAllPeaks()
+{
+    mPeaks.clear();
+    minimumHeight = maximumHeight = 0;
+    selectedIndex = -1;
+}
+
+void TPeakList::SetFromArray(const TPeakArray &source)
+{
+    DeleteAllPeaks();
+    for (int i = 0; i < source.count; ++i) {
+        TPeak peak = PeakOf(source, i);
+        peak.word3 = source.word3[i];
+        AddPeak(peak);
+    }
+}
+
+void TPeakList::KeepPeaksInSelection(TSelection *selection)
+{
+    if (selection)
+        RemoveIf([&](const TPeak &peak) { return !selection->Contains({peak.x, peak.y}, false); });
+}
+
+void TPeakList::KeepPeaksNotInSelection(TSelection *selection)
+{
+    if (selection)
+        RemoveIf([&](const TPeak &peak) { return selection->Contains({peak.x, peak.y}, false); });
+}
+
+void TPeakList::KeepPeaksAtLattice(const TLattice &lattice, float tolerance)
+{
+    TPeakArray peaks(*this);
+    peaks.KeepAtLattice(lattice, tolerance);
+    SetFromArray(peaks);
+}
+
+void TPeakList::KeepPeaksNotAtLattice(const TLattice &lattice, float tolerance)
+{
+    TPeakArray peaks(*this);
+    peaks.KeepNotAtLattice(lattice, tolerance);
+    SetFromArray(peaks);
+}
+
+void TPeakList::PrintPeakValues(int radius)
+{
+    const TView *view = View();
+    const TImage *image = view && !view->IsGraph() ? view->ShownImage() : nullptr;
+    if (!image || !image->isComplex)
+        return;
+    const auto inside = [&](int x, int y) { return x >= 0 && x < image->width && y >= 0 && y < image->height; };
+
+    // Peaks and parts of discs beside the image are left out; the numbers are those
+    // of the list.
+    QString text = radius == -1 ? "Num\tAmplitude\tPhase\n" : "Num\tReal\tImaginary\n";
+    int number = 0;
+    for (const auto &peak : mPeaks) {
+        ++number;
+        const int x = RoundToInt(peak->x), y = RoundToInt(peak->y);
+        if (radius == -1) {
+            if (inside(x, y))
+                text += QString::asprintf("%d\t%f\t%f\n", number, image->GetModulusAt(x, y), image->PhaseAt(x, y));
+            continue;
+        }
+        double re = 0, im = 0;
+        int count = 0;
+        for (int j = -radius; j <= radius; ++j)
+            for (int i = -radius; i <= radius; ++i) {
+                if (i * i + j * j > radius * radius || !inside(x + i, y + j))
+                    continue;
+                re += image->ValueAt(x + i, y + j);
+                im += image->ImagAt(x + i, y + j);
+                ++count;
+            }
+        if (count > 0)
+            text += QString::asprintf("%d\t%f\t%f\n", number, re / count, im / count);
+    }
+    WriteToLog(text + '\n');
+}
+
+// --- the selected peak
+
+void TPeakList::Deselect()
+{
+    if (TPeak *peak = GetPeak(selectedIndex))
+        peak->selected = false;
+    selectedIndex = -1;
+}
+
+void TPeakList::Select(int index)
+{
+    const bool again = index == selectedIndex;
+    Deselect();
+    if (again)
+        return;
+    GetPeak(index)->selected = true;
+    selectedIndex = index;
+}
+
+bool TPeakList::RespondToMessage(TMessage *message)
+{
+    if (message->code != Code("dlPk") && message->code != Code("sRow") && message->code != Code("slPk"))
+        return false;
+    const int value = *static_cast<const int *>(message->data);
+    if (message->code == Code("dlPk")) {
+        Deselect();
+        RemovePeak(value);
+    } else if (value == -1) {
+        Deselect();
+    } else if (const int index = message->code == Code("sRow") ? value - 1 : value; GetPeak(index)) {
+        Select(index);
+    }
+    Update();
+    return true;
+}
+
+void TPeakList::SetWidget(TView *window)
+{
+    TObject::SetWidget(window);
+    displayArea = nullptr;
+    if (window && window->Widget())
+        bounds = window->Widget()->rect();
+}
+
+// --- drawing
+
+void TPeakList::Draw(QPainter *painter)
+{
+    TPeakMarkers markers(painter, View() && View()->IsGraph() ? 3 : 4);
+    for (const auto &peak : mPeaks)
+        markers.Add(PeakOnScreen(*this, peak->x, peak->y, peak->height), selected ? StandardColors[3] : peak->color);
+    markers.Draw();
+    if (const TPeak *peak = GetPeak(selectedIndex)) {
+        const DPoint at = PeakOnScreen(*this, peak->x, peak->y, peak->height);
+        const DRect frame(at.y - 6, at.x - 6, at.y + 6, at.x + 6);
+        FrameRect16Color(painter, frame.ToIRect(), StandardColors[2], 3);
+        painter->setPen(Qt::black);
+    }
+}

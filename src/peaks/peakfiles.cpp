@@ -1,0 +1,195 @@
+#include "core/host.h"
+#include "core/safewriter.h"
+#include "displayobjects/peakarray.h"
+#include "displayobjects/peaklist.h"
+#include "displayobjects/selection.h"
+#include "documents/image.h"
+#include "documents/image3d.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSettings>
+
+#include <vector>
+
+namespace {
+
+enum TPeakFileType { kTextFile, kStructureFile, kRawFile };
+
+constexpr const char *kSuffixes[] = {"txt", "at", "smp"};
+
+QString WithSuffix(const QString &name, int type)
+{
+    const QFileInfo file(name);
+    const QString suffix = kSuffixes[type];
+    if (file.suffix().compare(suffix, Qt::CaseInsensitive) == 0)
+        return name;
+    return file.absolutePath() + '/' + file.fileName() + '.' + suffix;
+}
+
+bool Write(const QString &path, const QByteArray &bytes)
+{
+    QString error;
+    if (WriteWholeFile(path, bytes, &error))
+        return true;
+    ShowMessage("Unable to open file\n" + error);
+    return false;
+}
+
+/// The file dialog has asked about the name that was chosen, not about one that
+/// another suffix makes of it.
+bool AskForPath(const QString &title, const QString &name, int type, QString &path)
+{
+    if (!GetSaveFileName(title, name, path, type == kTextFile ? Code("TEXT") : Code("STRC")))
+        return false;
+    const QString complete = WithSuffix(path, type);
+    if (complete != path && QFileInfo::exists(complete)
+        && !AskTwoButtonQuestion(QString("%1 already exists.\nDo you want to replace it?").arg(complete),
+                                 "Replace", "Cancel"))
+        return false;
+    path = complete;
+    return true;
+}
+
+bool AskForStructurePath(QString &path)
+{
+    QString folder = QSettings().value("simulation/opendirectory").toString();
+    if (folder.isEmpty())
+        folder = QDir::homePath();
+    return AskForPath("Save File As", folder + "/untitled.at", kStructureFile, path);
+}
+
+float InAngstrom(float sampling, int unitCode)
+{
+    return unitCode == kNanometre ? 10 * sampling : sampling;
+}
+
+/// A structure file of copper atoms with a fixed set of imaging parameters.
+QByteArray StructureFile(const char *heading, const QString &cell, int count, const QString &atoms)
+{
+    static constexpr char kImaging[] =
+        "CM300 0.6 30.0 0.2\n800.0\n0.0 0.0\n10.0\nNO\n-400.0\n1.25\n 0.0 0.0 0.0 0.0\nx,y,z\n1\n0.0";
+    return QString("%1\n1\n%2 90.0 90.0 90.0\n2.0\n0 0 1\n1 1\n%3 1\n%4%5")
+        .arg(heading, cell, QString::number(count), atoms, kImaging)
+        .toUtf8();
+}
+
+/// The part of the image that a file describes, and its sampling in Angstrom.
+struct TRegion {
+    IRect rect{0, 0, 512, 512};
+    float sampling = 1;
+
+    explicit TRegion(const TView *view)
+    {
+        const TImage *image = view ? view->ShownImage() : nullptr;
+        if (image) {
+            rect = {0, 0, image->width, image->height};
+            sampling = InAngstrom(image->samplingX, image->unitCode);
+        }
+        const TSelection *selection = view ? view->CurrentSelection() : nullptr;
+        if (selection && !selection->IsEmpty())
+            rect = selection->imageRect.ToIRect();
+    }
+};
+
+QByteArray TextFile(const TPeakArray &peaks)
+{
+    QString text = "X\tY\tIntensity\n";
+    for (int i = 0; i < peaks.count; ++i)
+        text += QString::asprintf("%f\t%f\t%f\n", peaks.x[i], peaks.y[i], peaks.value[i]);
+    return text.toUtf8();
+}
+
+QByteArray StructureFile(const TPeakArray &peaks)
+{
+    const TRegion region(peaks.View());
+    const IRect &rect = region.rect;
+    QString atoms;
+    for (int i = 0; i < peaks.count; ++i)
+        atoms += QString::asprintf("1 Cu %f %f 0.0 0.5 1.0\n", (peaks.x[i] - rect.left) / rect.Width(),
+                                   1 - (peaks.y[i] - rect.top) / rect.Height());
+    const QString cell = QString::asprintf("%f %f 1.0", rect.Width() * region.sampling, rect.Height() * region.sampling);
+    return StructureFile("peaks.at", cell, peaks.count, atoms);
+}
+
+/// All x, all y and all values, from the middle of the region's size upwards.
+QByteArray RawFile(const TPeakArray &peaks)
+{
+    const IRect rect = TRegion(peaks.View()).rect;
+    std::vector<float> numbers;
+    for (const float x : peaks.x)
+        numbers.push_back(x - rect.Width() / 2);
+    for (const float y : peaks.y)
+        numbers.push_back(rect.Height() / 2 - y);
+    numbers.insert(numbers.end(), peaks.value.begin(), peaks.value.end());
+    return QByteArray(reinterpret_cast<const char *>(numbers.data()), int(numbers.size() * sizeof(float)));
+}
+
+} // namespace
+
+bool TPeakArray::WriteToFile(const QString &name, int type) const
+{
+    if (type < kTextFile || type > kRawFile)
+        return false;
+    const QString path = WithSuffix(name, type);
+    switch (type) {
+    case kTextFile:
+        return Write(path, TextFile(*this));
+    case kStructureFile:
+        return Write(path, StructureFile(*this));
+    default:
+        return Write(path, RawFile(*this));
+    }
+}
+
+void TPeakArray::SaveAsTextFile()
+{
+    QString path;
+    if (AskForPath("Save Peaks as Tab-Delimited Text File:", "Peaks.txt", kTextFile, path))
+        WriteToFile(path, kTextFile);
+}
+
+void TPeakArray::SaveAsStructureFile()
+{
+    QString path;
+    if (AskForStructurePath(path))
+        WriteToFile(path, kStructureFile);
+}
+
+std::unique_ptr<TPeakArray> TPeakList::ToArray() const
+{
+    auto peaks = std::make_unique<TPeakArray>(*this);
+    peaks->widget = widget;
+    peaks->displayArea = displayArea;
+    return peaks;
+}
+
+void TPeakList::SaveAsTextFile()
+{
+    ToArray()->SaveAsTextFile();
+}
+
+void TPeakList::SaveAsStructureFile()
+{
+    ToArray()->SaveAsStructureFile();
+}
+
+bool TPeakList::SaveToFile(const QString &name, int type)
+{
+    return ToArray()->WriteToFile(name, type);
+}
+
+void SaveAsStructureFile(const TListArray<TPeak3D> &peaks, const TImage3D &volume)
+{
+    QString path;
+    if (!AskForStructurePath(path))
+        return;
+    QString atoms;
+    for (const auto &peak : peaks.Items())
+        atoms += QString::asprintf("1 Cu %.4f %.4f %.4f 0.5 1.0\n", peak->x / volume.nx,
+                                   1 - (peak->y - volume.ny) / volume.ny, peak->z / volume.nz);
+    const QString cell = QString::asprintf("%.4f %.4f %.4f", volume.nx * InAngstrom(volume.samplingX, volume.unitCode),
+                                           volume.ny * InAngstrom(volume.samplingY, volume.unitCode),
+                                           volume.nz * InAngstrom(volume.samplingZ, volume.unitCode));
+    Write(path, StructureFile("Structure File", cell, peaks.Count(), atoms));
+}

@@ -1,0 +1,140 @@
+#include "core/clipboard.h"
+#include "core/lists.h"
+#include "displayobjects/peakarray.h"
+#include "displayobjects/peaklist.h"
+#include "documents/image.h"
+#include "peaks/objectmenu.h"
+
+#include <QContextMenuEvent>
+#include <QMenu>
+
+namespace {
+
+/// What an entry needs, and how it is shown.
+enum TEntryFlags {
+    kNeedsMaxima = 1,
+    kNeedsSelection = 2,
+    kNeedsLattice = 4,
+    kComplexOnly = 8,   ///< left out for real images
+    kTellsOthers = 16,  ///< sends 'EPks' afterwards
+    kSaves = 32,        ///< in the submenu "Save Peaks as"
+    kShowsSnap = 64,    ///< ticked while added peaks snap
+};
+
+/// A row of a context menu: a separator without a text, disabled without an operation.
+template<typename TPeaks>
+struct TEntry {
+    const char *text = nullptr;
+    void (*operation)(TPeaks &peaks) = nullptr;
+    int flags = 0;
+};
+
+constexpr int kFit = kNeedsMaxima | kTellsOthers;
+constexpr int kBySelection = kNeedsSelection | kTellsOthers;
+constexpr int kByLattice = kNeedsLattice | kTellsOthers;
+
+const TEntry<TPeakList> kListEntries[] = {
+    {"Raw peaks (Pixel position)", [](TPeakList &peaks) { peaks.SnapToPixelMaxima(); }},
+    {"Parabolic fit to nearest neighbors", nullptr, kFit},
+    {"Fit to Gaussians", nullptr, kFit},
+    {"Fit to Gaussians / shows fitting table", nullptr, kFit},
+    {"Fit to Elliptical Gaussians", nullptr, kFit},
+    {"Fit to Elliptical Gaussians / Table", nullptr, kFit},
+    {"Fit to Complex Elliptical Gaussians", nullptr, kNeedsMaxima | kComplexOnly},
+    {"Fit to Complex Elliptical Gaussians / Table", nullptr, kNeedsMaxima | kComplexOnly},
+    {},
+    {"Remove Peaks Outside Selection", [](TPeakList &peaks) { peaks.RemoveOutsideSelectionCommand(); }, kBySelection},
+    {"Remove Peaks Inside Selection", [](TPeakList &peaks) { peaks.RemoveInsideSelectionCommand(); }, kBySelection},
+    {},
+    {"Remove Peaks NOT at Lattice Points...", [](TPeakList &peaks) { peaks.KeepAtLatticeCommand(); }, kByLattice},
+    {"Remove Peaks AT Lattice Points...", [](TPeakList &peaks) { peaks.KeepNotAtLatticeCommand(); }, kByLattice},
+    {},
+    {"Create Histogram of Peaks..."},
+    {},
+    {"Show Peaks in Table"},
+    {"Tab Delimited Text File...", [](TPeakList &peaks) { peaks.SaveAsTextFile(); }, kSaves},
+    {"Morvik Structure File...", [](TPeakList &peaks) { peaks.SaveAsStructureFile(); }, kSaves},
+    {},
+    {"Snap Added Peaks to nearest 'maxima'", [](TPeakList &peaks) { peaks.snap = !peaks.snap; }, kShowsSnap},
+    {},
+    {"Copy", [](TPeakList &peaks) { SetClipboardObject(peaks.Clone()); }},
+};
+
+const TEntry<TPeakArray> kArrayEntries[] = {
+    {"Raw peaks (Pixel position)", [](TPeakArray &peaks) { peaks.SnapToPixelMaxima(); }},
+    {"Parabolic fit to nearest neighbors"},
+    {"Fit to Gaussians"},
+    {"Fit to Gaussians / shows fitting table"},
+    {},
+    {"Remove Peaks Outside Selection", [](TPeakArray &peaks) { peaks.RemoveBySelectionCommand(true); }, kNeedsSelection},
+    {"Remove Peaks Inside Selection", [](TPeakArray &peaks) { peaks.RemoveBySelectionCommand(false); }, kNeedsSelection},
+    {},
+    {"Remove Peaks NOT at Lattice Points...", [](TPeakArray &peaks) { peaks.KeepAtLatticeCommand(true); }, kNeedsLattice},
+    {"Remove Peaks AT Lattice Points...", [](TPeakArray &peaks) { peaks.KeepAtLatticeCommand(false); }, kNeedsLattice},
+    {},
+    {"Show Peaks in Table"},
+    {"Tab Delimited Text File...", [](TPeakArray &peaks) { peaks.SaveAsTextFile(); }, kSaves},
+    {"Morvik Structure File...", [](TPeakArray &peaks) { peaks.SaveAsStructureFile(); }, kSaves},
+};
+
+/// What the view of some peaks offers, as a set of flags.
+int Offers(const TObject &peaks)
+{
+    const TView *view = peaks.View();
+    const TDisplayObjectList *objects = view ? view->DisplayObjects() : nullptr;
+    const TImage *image = view ? view->ShownImage() : nullptr;
+    int offers = kTellsOthers | kSaves | kShowsSnap;
+    if (!view || view->CurrentSelection())
+        offers |= kNeedsSelection;
+    if (!view || (objects && objects->ContainsType(Code("latt"))))
+        offers |= kNeedsLattice;
+    if (image && image->isComplex)
+        offers |= kComplexOnly;
+    return offers;
+}
+
+/// The entry that the user chose, or none.
+template<typename TPeaks, int count>
+const TEntry<TPeaks> *Choose(const TEntry<TPeaks> (&entries)[count], QContextMenuEvent *event, const TPeaks &peaks,
+                             int offers, bool snaps = false)
+{
+    QMenu menu;
+    QMenu *saveMenu = nullptr;
+    QHash<QAction *, const TEntry<TPeaks> *> rows;
+    for (const TEntry<TPeaks> &entry : entries) {
+        if (!entry.text) {
+            menu.addSeparator();
+            continue;
+        }
+        if ((entry.flags & kComplexOnly) && !(offers & kComplexOnly))
+            continue;
+        if ((entry.flags & kSaves) && !saveMenu)
+            saveMenu = menu.addMenu(QObject::tr("Save Peaks as"));
+        QAction *const action = (entry.flags & kSaves ? saveMenu : &menu)->addAction(QObject::tr(entry.text));
+        action->setEnabled(entry.operation && (entry.flags & ~offers) == 0);
+        action->setCheckable(entry.flags & kShowsSnap);
+        action->setChecked(snaps);
+        rows[action] = &entry;
+    }
+    return rows.value(ChooseFromMenu(menu, event->globalPos(), &peaks));
+}
+
+} // namespace
+
+bool TPeakList::ContextMenu(QContextMenuEvent *event)
+{
+    const int offers = Offers(*this) | (minima ? 0 : kNeedsMaxima);
+    if (const auto *entry = Choose(kListEntries, event, *this, offers, snap)) {
+        entry->operation(*this);
+        if (entry->flags & kTellsOthers)
+            BroadcastMessage(Code("EPks"));
+    }
+    return true;
+}
+
+bool TPeakArray::ContextMenu(QContextMenuEvent *event)
+{
+    if (const auto *entry = Choose(kArrayEntries, event, *this, Offers(*this)))
+        entry->operation(*this);
+    return true;
+}
