@@ -10,7 +10,10 @@
 #include "script/interpreter.h"
 #include "script/scriptvariable.h"
 
+#include <span>
 #include <vector>
+
+struct TExpression;
 
 /// The arguments of a call of a built-in function or a member, evaluated from left
 /// to right, and the checks that the functions make.
@@ -72,8 +75,8 @@ public:
     /// The variable that receives a result; anything but a variable ends the run.
     TScriptVariable &Output(int i);
 
-    /// For rows that evaluate their arguments one by one (OneByOne in builtin.h):
-    /// the next one, as the argument Count() − 1. False when there is none left.
+    /// For functions that evaluate their arguments one by one (OneByOne in builtin.h):
+    /// makes the next one the last of the list; false when there is none left.
     bool EvaluateNext();
 
     [[noreturn]] void WrongType(int i, const char *text) { ScriptError(WithName(i, text)); }
@@ -91,10 +94,19 @@ private:
     friend int ParseArguments(int most, TScriptArguments &arguments);
 
     std::vector<TScriptVariable> mValues;
+    std::span<const std::unique_ptr<TExpression>> mLeft; ///< not evaluated yet
 };
+
+/// The arguments of the call that is being evaluated. A most below 0 leaves their
+/// evaluation to the function.
+int ParseArguments(int most, TScriptArguments &arguments);
 
 /// Shows the text in a box, then throws "Script Execution Error".
 [[noreturn]] void FailWithBox(const QString &text);
+
+/// Sizes of new images, volumes, matrices and vectors: ends the run when one is below 1
+/// or the whole is beyond the memory of the machine.
+void CheckNewSize(int width, int height, int depth = 1);
 
 /// The result of the running function becomes a new document; takes the caller's
 /// reference over. None gives a value of that type without an object.

@@ -25,8 +25,9 @@ bool IsScriptRunning();
 /// TScriptVariable for what can be assigned.
 extern TScriptVariable ScriptResult;
 
-/// The variable that is being assigned to, or was last; none before the first.
-extern TScriptVariable *AssignmentTarget;
+/// Type of the variable that is being assigned to, or was last; kEmptyType before the
+/// first.
+extern int AssignmentTarget;
 /// Size that images made from nothing but a formula take: that of the assigned
 /// image, 0 when there is none. The depth counts for volumes.
 extern QSize ImageExpressionSize;

@@ -49,9 +49,5 @@ void CallMember(TScriptVariable &variable, const QString &member, TScriptVariabl
 template<typename T>
 void RunMember(const TScriptMembers<T> &members, T &object, const QString &name, TScriptVariable &result);
 
-/// Writes the table to the log.
-template<typename T>
-void ListMembers(const TScriptMembers<T> &members);
-
 /// Names of all members of all types, lower case, each once: for the highlighter.
 QStringList AllMemberNames();

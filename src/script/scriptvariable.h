@@ -89,6 +89,7 @@ struct TScriptVariable {
     bool IsVolume() const { return type == kVolumeType || type == kComplexVolumeType; }
     bool IsVector() const { return type == kVectorType || type == kComplexVectorType; }
     bool IsMatrix() const { return type == kMatrixType || type == kComplexMatrixType; }
+    bool IsStack() const { return type == kStackType; }
 
     // --- what it holds: none when it holds nothing, or something else
     TImage *Image() const;
@@ -149,6 +150,8 @@ void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRe
 void SetNumberKeepingType(TScriptVariable &variable, float value);
 /// Throws "Variable is not a number" for everything but an int or number.
 float VariableToNumber(const TScriptVariable &variable);
+/// Toward zero; numbers beyond the range of int give its ends.
+int TruncatedToInt(float value);
 
 /// The assignment "=" (assignment.cpp): the target takes a copy of the value,
 /// converted to what it holds already. Images, volumes and stacks on screen are

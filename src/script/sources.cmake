@@ -1,4 +1,23 @@
 set(sources
+  arguments.cpp
+  assignment.cpp
+  atoms.cpp
   charstring.cpp
+  comparisons.cpp
   complexmembers.cpp
+  declarations.cpp
+  elements.cpp
+  errors.cpp
+  evaluator.cpp
+  help.cpp
+  imagevalues.cpp
+  interpreter.cpp
+  members.cpp
+  operators.cpp
+  parser.cpp
+  scopes.cpp
+  scriptvariable.cpp
+  statements.cpp
+  stores.cpp
+  tokenizer.cpp
 )

@@ -1,3 +1,4 @@
 set(sources
+  builtintable.cpp
   logbuiltins.cpp
 )

@@ -1,0 +1,181 @@
+#include "script/arguments.h"
+
+#include "core/host.h"
+#include "core/programstate.h"
+#include "script/evaluator.h"
+
+// --- evaluation
+
+void EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TScriptVariable> &values)
+{
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        if (!arguments[i])
+            continue;
+        // Later arguments must not change the value of earlier ones.
+        for (size_t j = 0; j < i && arguments[i]->changesVariables; ++j)
+            values[j].Own();
+        Evaluate(*arguments[i], values[i]);
+    }
+}
+
+int ParseArguments(int most, TScriptArguments &arguments)
+{
+    // A member call has its object in front.
+    const TExpression &call = *CurrentRun.call;
+    const std::span<const TExpressionPtr> all(call.parts);
+    arguments.mLeft = all.subspan(call.evaluate == EvalMember ? 1 : 0);
+    if (int(arguments.mLeft.size()) > std::abs(most))
+        SyntaxError(kParenthesesExpected);
+    if (most >= 0) {
+        arguments.mValues.resize(arguments.mLeft.size());
+        EvaluateArguments(arguments.mLeft, arguments.mValues);
+        arguments.mLeft = {};
+    }
+    CurrentRun.position = call.end;
+    ResetVariable(ScriptResult);
+    return arguments.Count();
+}
+
+bool TScriptArguments::EvaluateNext()
+{
+    if (mLeft.empty())
+        return false;
+    mValues.emplace_back();
+    if (mLeft.front())
+        Evaluate(*mLeft.front(), mValues.back());
+    mLeft = mLeft.subspan(1);
+    ResetVariable(ScriptResult);
+    return true;
+}
+
+// --- checks
+
+TScriptVariable &TScriptArguments::operator[](int i)
+{
+    if (i < Count())
+        return mValues[size_t(i)];
+    static TScriptVariable nothing;
+    nothing = TScriptVariable();
+    return nothing;
+}
+
+void TScriptArguments::Expect(int least, int most, const char *text) const
+{
+    if (Count() >= least && Count() <= most)
+        return;
+    if (owner)
+        ScriptError(text);
+    throw TScriptException{text};
+}
+
+QString TScriptArguments::WithName(int i, const char *text)
+{
+    return QString(text).replace("%s", (*this)[i].Name());
+}
+
+int TScriptArguments::Int(int i)
+{
+    return TruncatedToInt(Number(i));
+}
+
+int TScriptArguments::Rounded(int i)
+{
+    return TruncatedToInt(std::round(Number(i)));
+}
+
+const QString &TScriptArguments::Text(int i)
+{
+    if ((*this)[i].type != kStringType)
+        WrongType(i, "Argument %s is not a string");
+    return (*this)[i].Text();
+}
+
+// --- objects
+
+namespace {
+
+template<typename T>
+T &Checked(TScriptArguments &arguments, int i, T *object, bool isRightType, const char *wrongType,
+           const char *missing)
+{
+    if (!isRightType || !object)
+        arguments.WrongType(i, isRightType ? missing : wrongType);
+    return *object;
+}
+
+} // namespace
+
+const TImage &TScriptArguments::Image(int i, const char *wrongType, const char *missing)
+{
+    const TScriptVariable &value = (*this)[i];
+    return Checked(*this, i, value.Image(), value.IsImage(), wrongType, missing);
+}
+
+const TImage3D &TScriptArguments::Volume(int i, const char *wrongType, const char *missing)
+{
+    const TScriptVariable &value = (*this)[i];
+    return Checked(*this, i, value.Volume(), value.IsVolume(), wrongType, missing);
+}
+
+const Matrix &TScriptArguments::GetMatrix(int i, const char *wrongType)
+{
+    const TScriptVariable &value = (*this)[i];
+    return Checked(*this, i, value.GetMatrix(), value.IsMatrix(), wrongType, "The Matrix %s does not exist");
+}
+
+const Vector &TScriptArguments::GetVector(int i, const char *wrongType)
+{
+    const TScriptVariable &value = (*this)[i];
+    return Checked(*this, i, value.GetVector(), value.IsVector(), wrongType, "The Vector %s does not exist");
+}
+
+TRef<TImage> TScriptArguments::CopyOfImage(int i, const char *wrongType, const char *missing)
+{
+    return TRef<TImage>::Adopt(new TImage(Image(i, wrongType, missing)));
+}
+
+TRef<TImage3D> TScriptArguments::CopyOfVolume(int i, const char *wrongType, const char *missing)
+{
+    return TRef<TImage3D>::Adopt(new TImage3D(Volume(i, wrongType, missing)));
+}
+
+TScriptVariable &TScriptArguments::InPlace(int i)
+{
+    TScriptVariable &value = (*this)[i];
+    return value.referent ? *value.referent : value;
+}
+
+TImage &TScriptArguments::ImageInPlace(int i, const char *wrongType, const char *missing)
+{
+    const TScriptVariable &value = InPlace(i);
+    return Checked(*this, i, value.Image(), value.IsImage(), wrongType, missing);
+}
+
+TImage3D &TScriptArguments::VolumeInPlace(int i, const char *wrongType, const char *missing)
+{
+    const TScriptVariable &value = InPlace(i);
+    return Checked(*this, i, value.Volume(), value.IsVolume(), wrongType, missing);
+}
+
+TScriptVariable &TScriptArguments::Output(int i)
+{
+    TScriptVariable *const variable = (*this)[i].referent;
+    if (!variable)
+        ScriptError(QString("Argument %1 is not a variable").arg(i + 1));
+    return *variable;
+}
+
+void FailWithBox(const QString &text)
+{
+    ShowMessage(text);
+    throw TScriptException{"Script Execution Error"};
+}
+
+void CheckNewSize(int width, int height, int depth)
+{
+    if (width < 1 || height < 1 || depth < 1)
+        ScriptError("The dimensions must be numbers above 0");
+    const double elements = double(width) * height * depth;
+    if (elements * sizeof(float) > double(PhysicalMemorySize) || double(width) * height > INT_MAX)
+        ScriptError("The dimensions are too large for the memory");
+}

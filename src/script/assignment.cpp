@@ -1,0 +1,389 @@
+#include "core/format.h"
+#include "core/host.h"
+#include "core/matrix.h"
+#include "core/view.h"
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "script/imagevalues.h"
+#include "script/interpreter.h"
+#include "script/scriptarray.h"
+
+// How values become what their target holds. Pairs without a conversion leave the
+// target as it is.
+
+namespace {
+
+bool IsScalar(const TScriptVariable &value)
+{
+    return value.IsNumber() || value.type == kComplexType;
+}
+
+std::complex<float> ComplexOf(const TScriptVariable &value)
+{
+    return value.type == kComplexType ? value.number : VariableToNumber(value);
+}
+
+QString NameOf(const TScriptVariable &value)
+{
+    if (const TImage3D *const volume = value.Volume())
+        return volume->title;
+    if (const TImageStack *const stack = value.Stack())
+        return stack->title;
+    return value.Image() ? value.Image()->name : QString();
+}
+
+void Rename(const TScriptVariable &value, const QString &name)
+{
+    if (name.isEmpty())
+        return;
+    if (TImage3D *const volume = value.Volume())
+        volume->SetTitle(name);
+    else if (TImageStack *const stack = value.Stack())
+        stack->SetName(name);
+    else if (TImage *const image = value.Image())
+        image->SetName(name);
+}
+
+TView *ViewOf(const TScriptVariable &value)
+{
+    if (const TImageStack *const stack = value.Stack())
+        return stack->window;
+    if (const TImage3D *const volume = value.Volume())
+        return volume->View();
+    return value.Image() ? value.Image()->View() : nullptr;
+}
+
+/// Complex variables hold complex data, whatever they are given.
+void KeepComplex(const TScriptVariable &variable, int type)
+{
+    if (type == kComplexImageType && variable.Image() && !variable.Image()->isComplex)
+        variable.Image()->MakeComplex();
+    if (type == kComplexVolumeType && variable.Volume() && !variable.Volume()->isComplex)
+        variable.Volume()->MakeComplex();
+}
+
+/// A new document takes the name of the old one and its place in the window.
+void Replace(TScriptVariable &target, TScriptVariable replacement)
+{
+    const int type = target.type;
+    const bool hadObject = target.HasObject() && ShownImage(target);
+    const QString name = hadObject ? NameOf(target) : QString();
+    TView *const view = ViewOf(target);
+    const TScriptVariable::TObjectOfValue before = target.object; // until its window has let go
+
+    const bool sameKind = (target.IsImage() && replacement.IsImage()) || (target.IsVolume() && replacement.IsVolume());
+    target = std::move(replacement);
+    if (sameKind)
+        target.type = type;
+    KeepComplex(target, type);
+    Rename(target, name);
+    if (view && ShownImage(target)) {
+        view->SetShownImage(ShownImage(target));
+        RefreshObject(target);
+    }
+}
+
+/// The value as an object that the target may keep.
+TScriptVariable Taken(TScriptVariable &value)
+{
+    value.Own();
+    return std::move(value);
+}
+
+void ReportMissing(const char *text, const TScriptVariable &value)
+{
+    ShowMessage(QString(text).arg(value.Name()));
+}
+
+[[noreturn]] void FailMissing(const char *text, const TScriptVariable &value)
+{
+    ScriptError(QString(text).arg(value.Name()));
+}
+
+// --- by the type of the target
+
+void AssignToString(TScriptVariable &target, const TScriptVariable &value)
+{
+    if (value.IsNumber())
+        target = FormatNumber(VariableToNumber(value));
+    else if (value.type == kComplexType)
+        target = FormatComplex(value.number.real(), value.number.imag());
+    else if (value.type == kStringType)
+        target = value;
+}
+
+void FillImage(const TScriptVariable &target, const TScriptVariable &value)
+{
+    TImage *const image = target.Image();
+    if (!image)
+        FailMissing("Invalid assignment. The Image %1 does not exist", target);
+    if (value.type == kComplexType) {
+        image->MakeComplex();
+        image->AssignComplexConstant(value.number);
+    } else {
+        image->array = VariableToNumber(value);
+        image->ValuesChanged();
+    }
+    RefreshObject(target);
+}
+
+void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
+{
+    TImage *const image = target.Image();
+    if (IsScalar(value)) {
+        FillImage(target, value);
+        if (value.type == kComplexType)
+            target.type = kComplexImageType;
+    } else if (value.IsImage()) {
+        const TImage *const source = value.Image();
+        if (!source)
+            return ReportMissing("The Image %1 does not exist", value);
+        if (source == image)
+            return;
+        if (!image || image->width != source->width || image->height != source->height) {
+            TScriptVariable copy = value;
+            Rename(copy, source->name);
+            return Replace(target, std::move(copy));
+        }
+        *image = *source;
+        KeepComplex(target, target.type);
+        RefreshObject(target);
+    } else if (value.IsVolume()) {
+        if (!value.Volume())
+            return ReportMissing("The Image %1 does not exist", value);
+        TScriptVariable copy = value;
+        Rename(copy, NameOf(value));
+        const bool isComplex = target.type == kComplexImageType && !image;
+        Replace(target, std::move(copy));
+        if (isComplex)
+            KeepComplex(target, kComplexVolumeType);
+    } else if (value.IsStack()) {
+        if (!value.Stack())
+            return ReportMissing("The ImageStack %1 does not exist", value);
+        TScriptVariable copy = value;
+        Rename(copy, NameOf(value));
+        Replace(target, std::move(copy));
+    } else if (const Vector *const vector = value.GetVector()) {
+        if (image)
+            image->AssignFromVector(*vector);
+        else
+            Replace(target, TRef<TImage>::Adopt(new TImage(*vector)));
+        RefreshObject(target);
+    } else if (const Matrix *const matrix = value.GetMatrix()) {
+        if (image)
+            image->AssignFromMatrix(*matrix);
+        else
+            Replace(target, TRef<TImage>::Adopt(new TImage(*matrix)));
+        RefreshObject(target);
+    } else if (const ScriptArray *const array = value.Array()) {
+        if (image)
+            image->AssignFromScriptArray(*array);
+        else
+            Replace(target, TRef<TImage>::Adopt(TImage::FromScriptArray(*array)));
+        RefreshObject(target);
+    }
+}
+
+void FillVolume(const TScriptVariable &target, const TScriptVariable &value)
+{
+    TImage3D *const volume = target.Volume();
+    if (!volume)
+        FailMissing("Invalid assignment. The Image %1 does not exist", target);
+    if (value.type == kComplexType) {
+        volume->MakeComplex();
+        volume->voxels.FillComplex(value.number);
+    } else {
+        volume->voxels.Fill(VariableToNumber(value));
+    }
+    volume->UpdateSectionImage();
+    RefreshObject(target);
+}
+
+void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
+{
+    TImage3D *const volume = target.Volume();
+    if (IsScalar(value)) {
+        FillVolume(target, value);
+    } else if (value.IsImage()) {
+        const TImage *const image = value.Image();
+        if (!image)
+            FailMissing("The Image %1 does not exist", value);
+        if (!volume)
+            FailMissing("The Image3D %1 does not exist", target);
+        if (image->width == volume->nx && image->height == volume->ny)
+            *volume = *image;
+        RefreshObject(target);
+    } else if (value.IsVolume()) {
+        const TImage3D *const source = value.Volume();
+        if (!source)
+            FailMissing("The Image3D %1 does not exist", value);
+        if (source == volume)
+            return;
+        if (!volume || volume->nx != source->nx || volume->ny != source->ny || volume->nz != source->nz)
+            return Replace(target, value);
+        *volume = *source;
+        KeepComplex(target, target.type);
+        RefreshObject(target);
+    } else if (value.IsStack()) {
+        if (!value.Stack())
+            FailMissing("The ImageStack %1 does not exist", value);
+        Replace(target, TRef<TImage3D>::Adopt(new TImage3D(*value.Stack())));
+    }
+}
+
+void AssignToVector(TScriptVariable &target, const TScriptVariable &value)
+{
+    Vector &vector = *target.GetVector();
+    if (value.IsNumber())
+        vector.Fill(VariableToNumber(value));
+    else if (value.IsImage() && !value.Image())
+        ReportMissing("The Image %1 does not exist", value);
+    else if (value.Image())
+        vector = *value.Image();
+    else if (value.GetVector())
+        vector = *value.GetVector();
+}
+
+void AssignToMatrix(TScriptVariable &target, const TScriptVariable &value)
+{
+    Matrix &matrix = *target.GetMatrix();
+    if (value.IsNumber())
+        matrix.SetDiagonal(VariableToNumber(value));
+    else if (value.IsImage() && !value.Image())
+        ReportMissing("The Image %1 does not exist", value);
+    else if (value.Image())
+        matrix = *value.Image();
+    else if (value.GetMatrix())
+        matrix = *value.GetMatrix();
+}
+
+void AssignToStack(TScriptVariable &target, const TScriptVariable &value)
+{
+    if (value.IsVolume()) {
+        if (!value.Volume())
+            FailMissing("The 3D Image %1 does not exist", value);
+        Replace(target, TRef<TImageStack>::Adopt(new TImageStack(*value.Volume())));
+    } else if (value.IsStack()) {
+        if (!value.Stack())
+            FailMissing("The ImageStack %1 does not exist", value);
+        if (value.Stack() != target.Stack())
+            Replace(target, value);
+    }
+}
+
+/// What every image of the stack becomes.
+void FillStack(TScriptVariable &target, const TScriptVariable &value)
+{
+    TImageStack *const stack = target.Stack();
+    if (value.IsImage() && !value.Image())
+        return ReportMissing("The Image %1 does not exist", value);
+    if (value.IsImage() && (!stack || stack->Count() == 0)) {
+        TRef<TImageStack> made = TRef<TImageStack>::Adopt(new TImageStack);
+        made->AppendImage(new TStackImage(*value.Image(), made.Get()));
+        return Replace(target, std::move(made));
+    }
+    for (int i = 0; stack && i < stack->Count(); ++i) {
+        if (value.Image()) {
+            stack->AssignImageAt(*value.Image(), i);
+        } else if (TImage *const image = stack->GetImage(i)) {
+            if (value.type == kComplexType)
+                image->MakeComplex();
+            image->AssignComplexConstant(ComplexOf(value));
+        }
+    }
+    RefreshObject(target);
+}
+
+} // namespace
+
+TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &value)
+{
+    switch (target.type) {
+    case kIntType:
+        if (value.IsNumber())
+            target.integer = TruncatedToInt(VariableToNumber(value));
+        break;
+    case kComplexType:
+        if (value.IsNumber())
+            target = VariableToNumber(value);
+        else if (value.type == kComplexType)
+            target = value;
+        break;
+    case kEmptyType:
+    case kNumberType:
+        if (value.IsNumber())
+            target = VariableToNumber(value);
+        else if (value.HasObject() || value.type == kComplexType)
+            target = value;
+        break;
+    case kStringType: AssignToString(target, value); break;
+    case kImageType:
+    case kComplexImageType: AssignToImage(target, value); break;
+    case kVolumeType:
+    case kComplexVolumeType: AssignToVolume(target, value); break;
+    case kVectorType:
+    case kComplexVectorType: AssignToVector(target, value); break;
+    case kMatrixType:
+    case kComplexMatrixType: AssignToMatrix(target, value); break;
+    case kStackType: AssignToStack(target, value); break;
+    }
+    return target;
+}
+
+void StoreResult(TScriptVariable &target, TScriptVariable &value)
+{
+    switch (target.type) {
+    case kEmptyType:
+        target = Taken(value);
+        return;
+    case kNumberType:
+        if (value.IsNumber())
+            target.number = VariableToNumber(value);
+        return;
+    case kComplexType:
+        if (IsScalar(value))
+            target.number = ComplexOf(value);
+        else if (value.IsImage())
+            target = Taken(value);
+        return;
+    case kStringType:
+        if (value.type == kIntType)
+            target = QString::number(value.integer);
+        else if (value.type == kNumberType)
+            target = QString::asprintf("%f", value.number.real());
+        else if (value.type == kComplexType)
+            target = QString::asprintf("%f,%f", value.number.real(), value.number.imag());
+        else
+            AssignVariable(target, value);
+        return;
+    case kImageType:
+    case kComplexImageType:
+        if (value.Image())
+            return Replace(target, Taken(value));
+        if (value.Volume())
+            return Replace(target, TRef<TImage>::Adopt(value.Volume()->GetSection(value.Volume()->currentSection)));
+        if (value.Stack() && value.Stack()->currentImage)
+            return Replace(target, TRef<TImage>::Adopt(new TImage(*value.Stack()->currentImage)));
+        break;
+    case kVolumeType:
+    case kComplexVolumeType:
+        if (value.IsImage() && !value.Image())
+            return ReportMissing("The Image %1 does not exist", value);
+        if (value.Volume())
+            return Replace(target, Taken(value));
+        break;
+    case kVectorType:
+    case kComplexVectorType:
+        if (value.IsMatrix())
+            ScriptError("Cannot assign a Vector from a Matrix");
+        break;
+    case kStackType:
+        if (IsScalar(value) || value.IsImage())
+            return FillStack(target, value);
+        if (value.Stack())
+            return Replace(target, Taken(value));
+        break;
+    }
+    AssignVariable(target, value);
+}

@@ -1,0 +1,155 @@
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/windowlist.h"
+#include "script/builtins/builtin.h"
+#include "script/elements.h"
+#include "script/evaluator.h"
+#include "script/imagevalues.h"
+#include "script/members.h"
+#include "script/scriptarray.h"
+
+namespace {
+
+/// The document that a window with this tag shows, as a variable of that name.
+TScriptVariable *VariableOfWindow(const TExpression &expression)
+{
+    TImage *const image = FindImageByTag(expression.text);
+    if (!image)
+        return nullptr;
+    TScriptVariable &variable = PushLocal(expression.name);
+    if (const auto *const section = dynamic_cast<TSectionImage *>(image); section && section->volume)
+        variable = TRef<TImage3D>(section->volume);
+    else if (const auto *const member = dynamic_cast<TStackImage *>(image); member && member->stack)
+        variable = TRef<TImageStack>(member->stack);
+    else
+        variable = TRef<TImage>(image);
+    return &variable;
+}
+
+/// Variables with the name of a formula follow the current size when they could hold it.
+bool FollowsFormula(const TScriptVariable &variable, int formula)
+{
+    return formula >= kWidthFormula ? variable.IsNumber() : variable.IsImage() || variable.IsVolume();
+}
+
+} // namespace
+
+void EvalNumber(const TExpression &expression, TScriptVariable &result)
+{
+    result.type = kNumberType;
+    result.number = expression.number;
+}
+
+void EvalString(const TExpression &expression, TScriptVariable &result)
+{
+    result.type = kStringType;
+    result.object = TCharString(expression.text);
+}
+
+void ReadVariable(TScriptVariable &variable, TScriptVariable &result)
+{
+    result.name = variable.name;
+    result.referent = &variable;
+    switch (variable.type) {
+    case kIntType:
+        result.type = kNumberType;
+        result.number = float(variable.integer);
+        return;
+    case kNumberType:
+    case kComplexType:
+        result.type = variable.type;
+        result.number = variable.number;
+        return;
+    case kComplexImageType:
+    case kComplexVolumeType:
+    case kComplexVectorType:
+    case kComplexMatrixType:
+        result.type = variable.type - 1; // the object knows that it is complex
+        break;
+    default:
+        result.type = variable.type;
+    }
+    result.object = variable.object;
+    result.hold = TScriptVariable::kCopy;
+}
+
+TScriptVariable &NamedVariable(const TExpression &expression)
+{
+    if (expression.evaluate == EvalIndex) {
+        TScriptVariable &variable = NamedVariable(*expression.parts[0]);
+        ScriptArray *const array = variable.Array();
+        if (!array || expression.parts.size() != 2)
+            SyntaxError(kParenthesesExpected);
+        const float index = std::trunc(EvaluateNumber(*expression.parts[1]));
+        CurrentRun.position = expression.end;
+        if (!(index >= 0 && index < float(array->Count())))
+            ScriptError("Outside of Array bounds");
+        return array->items[size_t(index)];
+    }
+    CurrentRun.position = expression.end;
+    TScriptVariable *variable = FindVariable(*expression.name);
+    if (!variable)
+        variable = VariableOfWindow(expression);
+    if (!variable)
+        ScriptError(QString(" '%1' is not defined").arg(expression.text));
+    return *variable;
+}
+
+void EvalName(const TExpression &expression, TScriptVariable &result)
+{
+    TScriptVariable *variable = FindVariable(*expression.name);
+    if (const int formula = expression.symbol; formula && (!variable || FollowsFormula(*variable, formula))) {
+        CurrentRun.position = expression.end;
+        if (!variable)
+            variable = &PushLocal(expression.name);
+        FillByFormula(*variable, formula);
+    }
+    ReadVariable(variable ? *variable : NamedVariable(expression), result);
+}
+
+/// The element of an array, a pixel or voxel, or a part of an image, volume or stack.
+void EvalIndex(const TExpression &expression, TScriptVariable &result)
+{
+    const TScriptVariable &variable = NamedVariable(*expression.parts[0]);
+    if (variable.Array())
+        ReadVariable(NamedVariable(expression), result);
+    else
+        result = ReadElements(variable, ReadIndexes(expression));
+    result.name = nullptr;
+    result.referent = nullptr;
+}
+
+void EvalBuiltin(const TExpression &expression, TScriptVariable &result)
+{
+    const TScriptBuiltin &builtin = *expression.builtin;
+    if (!builtin.handler) {
+        CurrentRun.position = expression.end;
+        ScriptError(QString("The function %1 is not available in this version").arg(builtin.name));
+    }
+    CurrentRun.call = &expression;
+    TScriptArguments arguments;
+    ParseArguments(builtin.most, arguments);
+    CurrentRun.position = expression.end;
+    builtin.handler(arguments);
+    result = std::exchange(ScriptResult, TScriptVariable());
+}
+
+void EvalUserFunction(const TExpression &expression, TScriptVariable &result)
+{
+    CurrentRun.position = expression.end;
+    if (!expression.function)
+        ScriptError(QString(" '%1' is not a defined function").arg(expression.text));
+    CallUserFunction(*expression.function, expression.parts);
+    result = std::exchange(ScriptResult, TScriptVariable());
+}
+
+void EvalMember(const TExpression &expression, TScriptVariable &result)
+{
+    TScriptVariable &object = NamedVariable(*expression.parts[0]);
+    if (!expression.symbol)
+        return; // without parentheses a member does nothing
+    CurrentRun.call = &expression;
+    CurrentRun.position = expression.end;
+    CallMember(object, expression.text, result);
+}

@@ -1,0 +1,264 @@
+#include "script/elements.h"
+
+#include "core/host.h"
+#include "core/numbers.h"
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "script/arguments.h"
+#include "script/evaluator.h"
+#include "script/imagevalues.h"
+
+namespace {
+
+constexpr const char *kOutsideImage = "Outside Image bounds";
+constexpr const char *kOutsideVolume = "Outside Volume bounds";
+
+void Require(bool condition, const char *text)
+{
+    if (!condition)
+        ScriptError(text);
+}
+
+/// The edges as written; an edge that equals its opposite takes one row or column.
+IRect RectOf(const TIndexes &indexes)
+{
+    const auto &at = indexes.at;
+    IRect rect = indexes.ranges ? IRect(at[0], at[2], at[1], at[3]) : IRect(at[1], at[0], at[3], at[2]);
+    if (rect.right == rect.left)
+        ++rect.right;
+    if (rect.bottom == rect.top)
+        ++rect.bottom;
+    return rect;
+}
+
+VoxelBox CornersOf(const TIndexes &indexes)
+{
+    const auto &at = indexes.at;
+    return indexes.ranges ? VoxelBox{at[0], at[2], at[4], at[1], at[3], at[5]}
+                          : VoxelBox{at[1], at[0], at[2], at[4], at[3], at[5]};
+}
+
+VoxelBox BoxOf(const TIndexes &indexes)
+{
+    VoxelBox box = CornersOf(indexes);
+    box.x1 += box.x1 == box.x0;
+    box.y1 += box.y1 == box.y0;
+    box.z1 += box.z1 == box.z0;
+    return box;
+}
+
+bool IsInside(int x, int width)
+{
+    return x >= 0 && x < width;
+}
+
+/// The image of a stack that the third index names.
+TImage &ImageOf(TImageStack &stack, const TIndexes &indexes)
+{
+    Require(IsInside(indexes.at[2], stack.Count()), kOutsideVolume);
+    TImage *const image = stack.GetImage(indexes.at[2]);
+    Require(image, "");
+    return *image;
+}
+
+void CheckPixel(const TImage &image, const TIndexes &indexes)
+{
+    Require(IsInside(indexes.at[0], image.array.width) && IsInside(indexes.at[1], image.array.height),
+            kOutsideImage);
+}
+
+void CheckVoxel(const TImage3D &volume, const TIndexes &indexes)
+{
+    Require(IsInside(indexes.at[0], volume.nx) && IsInside(indexes.at[1], volume.ny)
+                && IsInside(indexes.at[2], volume.nz),
+            kOutsideVolume);
+}
+
+TScriptVariable ValueOf(const float *element, bool isComplex)
+{
+    if (isComplex)
+        return std::complex<float>(element[0], element[1]);
+    return *element;
+}
+
+std::complex<float> NumberOf(const TScriptVariable &value)
+{
+    return value.type == kComplexType ? value.number : VariableToNumber(value);
+}
+
+/// A number as the element of an array; real data take the real part.
+void Put(std::complex<float> number, float *element, bool isComplex)
+{
+    element[0] = number.real();
+    if (isComplex)
+        element[1] = number.imag();
+}
+
+TScriptVariable ReadPart(const TImage &image, const TIndexes &indexes)
+{
+    // The last row and column are meant to belong to the part.
+    TIndexes whole = indexes;
+    int &right = whole.at[indexes.ranges ? 1 : 3], &bottom = whole.at[indexes.ranges ? 3 : 2];
+    right += right == image.width - 1;
+    bottom += bottom == image.height - 1;
+    TRef<TImage> part = TRef<TImage>::Adopt(new TImage(image, RectOf(whole)));
+    Require(part->array.count > 0, kOutsideImage);
+    return part;
+}
+
+/// Copies the rows of a part, or fills them, with floats in pairs for complex data.
+template<typename TRowOf>
+void StoreRows(int rows, qint64 floats, const TScriptVariable &value, const float *source, bool isComplex,
+               TRowOf rowOf)
+{
+    const std::complex<float> number = source ? 0 : NumberOf(value);
+    for (int row = 0; row < rows; ++row) {
+        float *const target = rowOf(row);
+        if (source) {
+            std::copy_n(source + row * floats, floats, target);
+            continue;
+        }
+        for (qint64 i = 0; i < floats; i += isComplex ? 2 : 1)
+            Put(number, target + i, isComplex);
+    }
+}
+
+void StorePart(TImage &image, const IRect &rect, const TScriptVariable &value)
+{
+    const bool isInside = rect.left >= 0 && rect.top >= 0 && rect.right <= image.width
+                          && rect.bottom <= image.height && rect.right > rect.left && rect.bottom > rect.top;
+    Require(isInside, value.type == kComplexType ? "Outside picture bounds" : kOutsideImage);
+    const TImage *const source = value.Image();
+    if (source) {
+        Require(rect.Width() == source->width && rect.Height() == source->height,
+                "Image sub-expressions are of different sizes");
+        Require(image.isComplex == source->isComplex, "Images are of different types");
+    } else if (!value.IsNumber() && value.type != kComplexType) {
+        return;
+    }
+    const TPixelBlock pixels = source ? source->array.data : TPixelBlock(); // may be the image's own
+    image.array.Write();
+    StoreRows(rect.Height(), qint64(rect.Width()) * (image.isComplex ? 2 : 1), value, pixels.Read(),
+              image.isComplex,
+              [&image, &rect](int row) { return image.array.PixelPtr(rect.left, rect.top + row); });
+    image.ValuesChanged();
+    RefreshShown(image);
+}
+
+void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &value)
+{
+    const bool isInside = box.x0 >= 0 && box.y0 >= 0 && box.z0 >= 0 && box.x1 <= volume.nx
+                          && box.y1 <= volume.ny && box.z1 <= volume.nz && box.x1 > box.x0
+                          && box.y1 > box.y0 && box.z1 > box.z0;
+    Require(isInside, kOutsideVolume);
+    const int width = box.x1 - box.x0, height = box.y1 - box.y0, depth = box.z1 - box.z0;
+    const TImage3D *const source = value.Volume();
+    if (source) {
+        Require(width == source->nx && height == source->ny && depth == source->nz,
+                "Image sub-expressions are of different sizes");
+        const auto kind = [](const TImage3D &of) { return of.isComplex ? "Complex" : "Real"; };
+        if (volume.isComplex != source->isComplex)
+            ScriptError(QString("Images are of different types: Left side = %1 ; Right side = %2")
+                            .arg(kind(volume), kind(*source)));
+    } else if (!value.IsNumber() && value.type != kComplexType) {
+        return;
+    }
+    const TPixelBlock voxels = source ? source->voxels.data : TPixelBlock();
+    StoreRows(height * depth, qint64(width) * (volume.isComplex ? 2 : 1), value, voxels.Read(),
+              volume.isComplex, [&volume, &box, height](int row) {
+                  return volume.voxels.GetVoxelPtr(box.x0, box.y0 + row % height, box.z0 + row / height);
+              });
+    volume.UpdateSectionImage();
+    RefreshShown(volume);
+}
+
+} // namespace
+
+TIndexes ReadIndexes(const TExpression &expression)
+{
+    TIndexes indexes;
+    indexes.count = int(expression.parts.size()) - 1;
+    if (indexes.count > int(indexes.at.size()))
+        SyntaxError(kParenthesesExpected);
+    for (int i = 0; i < indexes.count; ++i)
+        indexes.at[i] = RoundToInt(EvaluateNumber(*expression.parts[i + 1]));
+    indexes.ranges = indexes.count > 1 && expression.parts[2]->joiner == ':';
+    CurrentRun.position = expression.end;
+    return indexes;
+}
+
+TScriptVariable ReadElements(const TScriptVariable &variable, const TIndexes &indexes)
+{
+    if (const TImage *const image = variable.Image()) {
+        if (indexes.count == 2) {
+            CheckPixel(*image, indexes);
+            return ValueOf(image->array.PixelPtr(indexes.at[0], indexes.at[1]), image->isComplex);
+        }
+        if (indexes.count != 4)
+            SyntaxError(indexes.count < 2 ? kCommaExpected : kParenthesesExpected);
+        return ReadPart(*image, indexes);
+    }
+    if (const TImage3D *const volume = variable.Volume()) {
+        if (indexes.count == 3) {
+            CheckVoxel(*volume, indexes);
+            return ValueOf(volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]),
+                           volume->isComplex);
+        }
+        if (indexes.count != 6)
+            SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
+        TRef<TImage3D> part = TRef<TImage3D>::Adopt(new TImage3D(*volume, BoxOf(indexes)));
+        Require(part->voxels.count > 0, kOutsideVolume);
+        return part;
+    }
+    if (TImageStack *const stack = variable.Stack()) {
+        if (indexes.count == 3) {
+            const TImage &image = ImageOf(*stack, indexes);
+            CheckPixel(image, indexes);
+            return ValueOf(image.array.PixelPtr(indexes.at[0], indexes.at[1]), image.isComplex);
+        }
+        if (indexes.count != 6)
+            SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
+        const VoxelBox box = CornersOf(indexes); // the ends belong to the part
+        const TStackRange range{box.x0, box.y0, box.z0, box.x1, box.y1, box.z1};
+        TRef<TImageStack> part = TRef<TImageStack>::Adopt(new TImageStack(*stack, range));
+        Require(part->Count() > 0 && part->width > 0 && part->height > 0, kOutsideVolume);
+        return part;
+    }
+    ScriptError(QString("%1 has no elements").arg(variable.Name()));
+}
+
+void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TScriptVariable &value)
+{
+    if (TImage *const image = variable.Image()) {
+        if (indexes.count == 4)
+            return StorePart(*image, RectOf(indexes), value);
+        if (indexes.count != 2)
+            SyntaxError(indexes.count < 2 ? kCommaExpected : kParenthesesExpected);
+        CheckPixel(*image, indexes);
+        Put(NumberOf(value), image->array.PixelPtr(indexes.at[0], indexes.at[1]), image->isComplex);
+        image->ValuesChanged();
+    } else if (TImage3D *const volume = variable.Volume()) {
+        if (indexes.count == 6)
+            return StorePart(*volume, BoxOf(indexes), value);
+        if (indexes.count != 3)
+            SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
+        CheckVoxel(*volume, indexes);
+        Put(NumberOf(value), volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]), volume->isComplex);
+    } else if (TImageStack *const stack = variable.Stack()) {
+        if (indexes.count == 6)
+            ScriptError("Cannot assign a sub-volume of an imagestack");
+        if (indexes.count != 3)
+            SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
+        if (stack->fileBacked)
+            ScriptError("The images of a stack on disk cannot be changed one by one");
+        TImage &image = ImageOf(*stack, indexes);
+        CheckPixel(image, indexes);
+        Put(NumberOf(value), image.array.PixelPtr(indexes.at[0], indexes.at[1]), image.isComplex);
+        image.ValuesChanged();
+    } else if (variable.IsImage() || variable.IsVolume()) {
+        ScriptError(QString("The Image %1 does not exist").arg(variable.Name()));
+    } else {
+        ScriptError(QString("%1 has no elements").arg(variable.Name()));
+    }
+}

@@ -1,0 +1,70 @@
+#include "core/errors.h"
+
+#include "core/host.h"
+#include "script/evaluator.h"
+
+namespace {
+
+const char *const kSyntaxErrors[] = {
+    "syntax error",
+    "unbalanced parentheses",
+    "no expression present",
+    "equals sign expected",
+    "not a variable",
+    "parameter error",
+    "semicolon expected",
+    "unbalanced braces",
+    "function undefined",
+    "type specifier expected",
+    "too many nested function calls",
+    "return without call",
+    "parentheses expected",
+    "comma expected",
+    "while expected",
+    "closing quote expected",
+    "not a string",
+    "too many local variables",
+    "end of file encountered",
+};
+
+/// Shows the text with the number of the line, and the line up to the error.
+void ShowError(const QString &text)
+{
+    constexpr int kLongestMessage = 255;
+    const QString &script = CurrentRun.text;
+    int end = std::min(CurrentRun.position, script.size());
+    while (end > 0 && script[end - 1] == '\n')
+        --end;
+    const int begin = end == 0 ? 0 : script.lastIndexOf('\n', end - 1) + 1;
+    const QString message = QString("%1 in line %2 \n").arg(text).arg(script.leftRef(end).count('\n') + 1);
+    const int room = std::max(0, kLongestMessage - message.size());
+    ShowMessage(message + script.mid(begin, end - begin).right(room));
+}
+
+} // namespace
+
+void SyntaxError(TSyntaxError error)
+{
+    ShowError(kSyntaxErrors[error]);
+    throw TScriptEnd{};
+}
+
+void ScriptError(const QString &text)
+{
+    if (!text.isEmpty())
+        ShowError("Error: " + text);
+    throw TScriptEnd{};
+}
+
+void AbortScript()
+{
+    throw TScriptEnd{false};
+}
+
+void RaiseParseError(const TParseError &error)
+{
+    CurrentRun.position = error.position;
+    if (error.text)
+        ScriptError(error.text);
+    SyntaxError(TSyntaxError(error.error));
+}

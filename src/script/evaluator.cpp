@@ -1,0 +1,211 @@
+#include "script/evaluator.h"
+
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "script/imagevalues.h"
+
+namespace {
+
+/// What was read before an expression that may change variables must be kept.
+void KeepFrom(const TExpression &next, TScriptVariable &value)
+{
+    if (next.changesVariables)
+        value.Own();
+}
+
+/// The result of an operator belongs to no variable.
+void Forget(TScriptVariable &value)
+{
+    value.name = nullptr;
+    value.referent = nullptr;
+}
+
+/// Evaluates the operands from left to right and applies each operator to the result.
+template<typename TOperation>
+void EvalChain(const TExpression &expression, TScriptVariable &result, TOperation apply)
+{
+    Evaluate(*expression.parts[0], result);
+    for (size_t i = 1; i < expression.parts.size(); ++i) {
+        const TExpression &operand = *expression.parts[i];
+        KeepFrom(operand, result);
+        TScriptVariable right;
+        Evaluate(operand, right);
+        CurrentRun.position = operand.end;
+        apply(result, operand.joiner, right);
+        Forget(result);
+    }
+}
+
+void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
+{
+    const QString kind = base.IsNumber() ? "Number" : base.type == kComplexType ? "ComplexNumber" : "Image";
+    if (!base.IsNumber() && base.type != kComplexType && !base.IsImage() && !base.IsVolume())
+        return;
+    if (exponent.type == kComplexType)
+        ScriptError(QString("No match for %1 ** ComplexNumber").arg(kind == "Image" ? "IMAGE" : kind));
+    if (exponent.type == kImageType)
+        ScriptError(QString("No Match for %1 ** Image").arg(kind));
+    if (!exponent.IsNumber())
+        return;
+
+    const float power = VariableToNumber(exponent);
+    if (base.type == kIntType) {
+        base.integer = TruncatedToInt(std::pow(float(base.integer), power));
+    } else if (base.type == kNumberType) {
+        base = std::pow(base.number.real(), power);
+    } else if (base.type == kComplexType) {
+        base = std::polar(std::pow(std::abs(base.number), power), std::arg(base.number) * power);
+    } else if (!base.HasObject()) {
+        ScriptError("Image does not exist in the operation IMAGE ** Number");
+    } else {
+        base.Own();
+        if (TImage *const image = base.Image()) {
+            image->Pow(power);
+        } else {
+            base.Volume()->voxels.Pow(power);
+            base.Volume()->UpdateSectionImage();
+        }
+    }
+}
+
+TScriptVariable Compare(int operation, const TScriptVariable &left, const TScriptVariable &right)
+{
+    switch (operation) {
+    case kLess: return left < right;
+    case kLessOrEqual: return left <= right;
+    case kGreater: return left > right;
+    case kGreaterOrEqual: return left >= right;
+    case kEqual: return left == right;
+    default: return left != right;
+    }
+}
+
+bool HoldsNumber(int operation, float left, float right)
+{
+    switch (operation) {
+    case kLess: return left < right;
+    case kLessOrEqual: return left <= right;
+    case kGreater: return left > right;
+    case kGreaterOrEqual: return left >= right;
+    case kEqual: return left == right;
+    default: return left != right;
+    }
+}
+
+} // namespace
+
+float EvaluateNumber(const TExpression &expression)
+{
+    TScriptVariable value;
+    Evaluate(expression, value);
+    return VariableToNumber(value);
+}
+
+/// A number is true when its whole part is not 0.
+bool IsTrue(const TScriptVariable &value)
+{
+    return !(std::abs(VariableToNumber(value)) < 1);
+}
+
+bool IsTrue(const TExpression &condition)
+{
+    TScriptVariable value;
+    Evaluate(condition, value);
+    return IsTrue(value);
+}
+
+void EvalLogical(const TExpression &expression, TScriptVariable &result)
+{
+    EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
+        left = joiner == kAnd ? left && right : left || right;
+    });
+}
+
+/// Both branches are always evaluated. A condition that is a number chooses one of
+/// them, an image or volume chooses for each element.
+void EvalSelection(const TExpression &expression, TScriptVariable &result)
+{
+    TScriptVariable condition, whenFalse;
+    Evaluate(*expression.parts[0], condition);
+    KeepFrom(*expression.parts[1], condition);
+    KeepFrom(*expression.parts[2], condition);
+    Evaluate(*expression.parts[1], result);
+    KeepFrom(*expression.parts[2], result);
+    Evaluate(*expression.parts[2], whenFalse);
+    CurrentRun.position = expression.end;
+
+    if (condition.IsImage() || condition.IsVolume()) {
+        result = SelectElements(condition, result, whenFalse);
+        Forget(result);
+    } else if (!IsTrue(condition)) {
+        result = std::move(whenFalse);
+        result.name = whenFalse.name;
+        result.referent = whenFalse.referent;
+    }
+}
+
+void EvalRelational(const TExpression &expression, TScriptVariable &result)
+{
+    const TExpression &second = *expression.parts[1];
+    Evaluate(*expression.parts[0], result);
+    KeepFrom(second, result);
+    TScriptVariable right;
+    Evaluate(second, right);
+    if (result.type == kNumberType && right.type == kNumberType) {
+        result.number = HoldsNumber(expression.symbol, result.number.real(), right.number.real());
+    } else {
+        CurrentRun.position = expression.end;
+        result = Compare(expression.symbol, result, right);
+    }
+    Forget(result);
+}
+
+void EvalAdditive(const TExpression &expression, TScriptVariable &result)
+{
+    EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
+        if (left.type == kNumberType && right.type == kNumberType)
+            left.number += joiner == '+' ? right.number : -right.number;
+        else if (joiner == '+')
+            left += right;
+        else
+            left -= right;
+    });
+}
+
+void EvalMultiplicative(const TExpression &expression, TScriptVariable &result)
+{
+    EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
+        if (joiner == '%')
+            ModuloAssign(left, right);
+        else if (left.type == kNumberType && right.type == kNumberType)
+            left.number = joiner == '*' ? left.number.real() * right.number.real()
+                                        : left.number.real() / right.number.real();
+        else if (joiner == '*')
+            left *= right;
+        else
+            left /= right;
+    });
+}
+
+void EvalPower(const TExpression &expression, TScriptVariable &result)
+{
+    const TExpression &second = *expression.parts[1];
+    Evaluate(*expression.parts[0], result);
+    KeepFrom(second, result);
+    TScriptVariable exponent;
+    Evaluate(second, exponent);
+    CurrentRun.position = expression.end;
+    RaiseToPower(result, exponent);
+    Forget(result);
+}
+
+void EvalPrefix(const TExpression &expression, TScriptVariable &result)
+{
+    Evaluate(*expression.parts[0], result);
+    CurrentRun.position = expression.end;
+    if (expression.symbol == '-')
+        NegateVariable(result);
+    else
+        result = 1 - std::trunc(VariableToNumber(result));
+    Forget(result);
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "script/syntaxtree.h"
+
+#include <span>
+
+// What the files of the interpreter call of each other.
+
+struct TScriptRun {
+    std::unique_ptr<TScriptProgram> program;
+    QString text;     ///< as the user wrote it
+    int position = 0; ///< where an error is told
+    int callDepth = 0;
+    const TExpression *call = nullptr; ///< whose arguments ParseArguments reads
+    const char *stackLimit = nullptr;
+};
+extern TScriptRun CurrentRun;
+
+/// Deeply nested scripts end with a message before they overflow the stack.
+inline bool IsStackLow()
+{
+    return static_cast<const char *>(__builtin_frame_address(0)) < CurrentRun.stackLimit;
+}
+inline constexpr const char *kNestedTooDeeply = "The script is nested too deeply";
+
+// --- evaluator.cpp: the levels of an expression
+inline void Evaluate(const TExpression &expression, TScriptVariable &result)
+{
+    if (IsStackLow())
+        ScriptError(kNestedTooDeeply);
+    expression.evaluate(expression, result);
+}
+float EvaluateNumber(const TExpression &expression);
+bool IsTrue(const TExpression &condition); ///< its whole part is not 0
+
+void EvalLogical(const TExpression &expression, TScriptVariable &result);
+void EvalSelection(const TExpression &expression, TScriptVariable &result); ///< "? :" and tert
+void EvalRelational(const TExpression &expression, TScriptVariable &result);
+void EvalAdditive(const TExpression &expression, TScriptVariable &result);
+void EvalMultiplicative(const TExpression &expression, TScriptVariable &result);
+void EvalPower(const TExpression &expression, TScriptVariable &result);
+void EvalPrefix(const TExpression &expression, TScriptVariable &result);
+
+// --- atoms.cpp
+void EvalNumber(const TExpression &expression, TScriptVariable &result);
+void EvalString(const TExpression &expression, TScriptVariable &result);
+void EvalName(const TExpression &expression, TScriptVariable &result);
+void EvalIndex(const TExpression &expression, TScriptVariable &result);
+void EvalBuiltin(const TExpression &expression, TScriptVariable &result);
+void EvalUserFunction(const TExpression &expression, TScriptVariable &result);
+void EvalMember(const TExpression &expression, TScriptVariable &result);
+
+/// The value of a variable, for reading: numbers as such, objects in place of a copy.
+void ReadVariable(TScriptVariable &variable, TScriptVariable &result);
+/// The variable that an expression names: declared, the element of an array, or the
+/// document in a window with that tag, which becomes a local variable. Anything else
+/// ends the run.
+TScriptVariable &NamedVariable(const TExpression &expression);
+
+// --- arguments.cpp
+/// Evaluates from left to right into as many values; none leaves its value empty.
+void EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TScriptVariable> &values);
+
+// --- stores.cpp: assignments within expressions
+void EvalAssignment(const TExpression &expression, TScriptVariable &result);
+void EvalIncrement(const TExpression &expression, TScriptVariable &result);
+void SetExpressionSize(const TScriptVariable &target);
+
+// --- declarations.cpp
+void EvalDeclaration(const TExpression &expression, TScriptVariable &result);
+
+// --- statements.cpp
+TFlow Execute(const TStatement *statement); ///< none does nothing
+TFlow ExecBlock(const TStatement &statement);
+TFlow ExecExpression(const TStatement &statement);
+TFlow ExecIf(const TStatement &statement);
+TFlow ExecFor(const TStatement &statement);
+TFlow ExecDo(const TStatement &statement);
+TFlow ExecWhile(const TStatement &statement);
+TFlow ExecTry(const TStatement &statement);
+TFlow ExecReturn(const TStatement &statement);
+TFlow ExecBreak(const TStatement &statement);
+TFlow ExecContinue(const TStatement &statement);
+TFlow ExecHelp(const TStatement &statement);
+TFlow ExecEnd(const TStatement &statement);
+TFlow ExecError(const TStatement &statement);
+
+// --- scopes.cpp
+TScriptVariable *FindVariable(const TScriptName &name);
+TScriptVariable &PushLocal(TScriptName *name); ///< a new, empty variable of the running function
+TScriptVariable &PushGlobal(TScriptName *name);
+void ClearVariables();
+void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr> &arguments);
+
+// --- errors.cpp
+[[noreturn]] void RaiseParseError(const TParseError &error);

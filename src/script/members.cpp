@@ -1,0 +1,120 @@
+#include "script/members.h"
+
+#include "script/evaluator.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+constexpr int kMostArguments = 10;
+
+/// The variable whose member runs, for TScriptArguments::owner.
+TScriptVariable *CurrentObject = nullptr;
+
+template<typename T>
+const TScriptMember<T> *FindMember(const TScriptMembers<T> &members, const QString &name)
+{
+    for (const TScriptMember<T> &row : members.rows) {
+        if (name.compare(QLatin1String(row.name), Qt::CaseInsensitive) == 0)
+            return &row;
+    }
+    return nullptr;
+}
+
+/// Aliases run the handler of the first row of their code that has one.
+template<typename T>
+auto HandlerOf(const TScriptMembers<T> &members, const TScriptMember<T> &member) -> decltype(member.handler)
+{
+    if (member.handler)
+        return member.handler;
+    for (const TScriptMember<T> &row : members.rows) {
+        if (row.code == member.code && row.handler)
+            return row.handler;
+    }
+    return nullptr;
+}
+
+template<typename T>
+void CollectNames(const TScriptMembers<T> &members, QStringList &names)
+{
+    for (const TScriptMember<T> &row : members.rows)
+        names << QString(row.name).toLower();
+}
+
+/// Runs a member on the object of the variable, which must be there.
+template<typename T>
+void Call(TScriptVariable &variable, const TScriptMembers<T> &members, T *object, const char *missing,
+          const QString &name, TScriptVariable &result)
+{
+    if (!object)
+        ScriptError(QString(missing).arg(variable.Name()));
+    TScriptVariable *const outer = std::exchange(CurrentObject, &variable);
+    const auto restore = qScopeGuard([outer] { CurrentObject = outer; });
+    const TScriptVariable::TObjectOfValue kept = variable.object; // arguments may assign to the variable
+    RunMember(members, *object, name, result);
+}
+
+} // namespace
+
+template<typename T>
+void RunMember(const TScriptMembers<T> &members, T &object, const QString &name, TScriptVariable &result)
+{
+    TScriptArguments arguments;
+    arguments.owner = CurrentObject;
+    ParseArguments(kMostArguments, arguments);
+    ResetVariable(result);
+
+    const TScriptMember<T> *const member = FindMember(members, name);
+    if (!member)
+        ScriptError(QString("%1 is not a member function of class %2").arg(name.toLower(), members.className));
+    const auto handler = HandlerOf(members, *member);
+    if (!handler)
+        ScriptError(QString("The member function %1 is not available in this version").arg(member->name));
+    if (members.before)
+        members.before(object, member->rules);
+    handler(object, arguments);
+    if (members.after)
+        members.after(object, member->rules);
+    result = std::exchange(ScriptResult, TScriptVariable());
+}
+
+template void RunMember(const TScriptMembers<Matrix> &, Matrix &, const QString &, TScriptVariable &);
+template void RunMember(const TScriptMembers<Vector> &, Vector &, const QString &, TScriptVariable &);
+
+void CallMember(TScriptVariable &variable, const QString &member, TScriptVariable &result)
+{
+    switch (variable.type) {
+    case kComplexType:
+        return Call(variable, ComplexMembers(), &variable.number, "", member, result);
+    case kImageType:
+    case kComplexImageType:
+        return Call(variable, ImageMembers(), variable.Image(), "The Image %1 does not exist", member, result);
+    case kMatrixType:
+    case kComplexMatrixType:
+        return Call(variable, MatrixMembers(), variable.GetMatrix(), "The Matrix %1 does not exist", member, result);
+    case kVectorType:
+    case kComplexVectorType:
+        return Call(variable, VectorMembers(), variable.GetVector(), "The Vector %1 does not exist", member, result);
+    case kStackType:
+        return Call(variable, ImageStackMembers(), variable.Stack(), "The imagestack %1 does not exist", member,
+                    result);
+    case kVolumeType:
+    case kComplexVolumeType:
+        return Call(variable, Image3DMembers(), variable.Volume(), "The 3D image %1 does not exist", member,
+                    result);
+    }
+    ScriptError(QString("%1 has no member functions").arg(variable.Name()));
+}
+
+QStringList AllMemberNames()
+{
+    QStringList names;
+    CollectNames(ComplexMembers(), names);
+    CollectNames(ImageMembers(), names);
+    CollectNames(Image3DMembers(), names);
+    CollectNames(ImageStackMembers(), names);
+    CollectNames(MatrixMembers(), names);
+    CollectNames(VectorMembers(), names);
+    names.removeDuplicates();
+    return names;
+}

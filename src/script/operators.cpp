@@ -1,0 +1,386 @@
+#include "core/format.h"
+#include "core/matrix.h"
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "script/evaluator.h"
+#include "script/scriptvariable.h"
+
+// Arithmetic over values of all types. The left operand changes in place and takes
+// another type when need be. Pairs without a meaning leave it as it is.
+
+namespace {
+
+enum class TOperation { kAdd, kSubtract, kMultiply, kDivide };
+using enum TOperation;
+
+using TComplex = std::complex<float>;
+
+template<typename TLeft, typename TRight>
+void Combine(TLeft &left, TOperation operation, TRight &&right)
+{
+    switch (operation) {
+    case kAdd: left += right; break;
+    case kSubtract: left -= right; break;
+    case kMultiply: left *= right; break;
+    case kDivide: left /= right; break;
+    }
+}
+
+bool IsScalar(const TScriptVariable &value)
+{
+    return value.IsNumber() || value.type == kComplexType;
+}
+
+TComplex ComplexOf(const TScriptVariable &value)
+{
+    return value.type == kComplexType ? value.number : VariableToNumber(value);
+}
+
+QString TextOf(const TScriptVariable &value)
+{
+    if (value.type == kStringType)
+        return value.Text();
+    if (value.type == kComplexType)
+        return FormatComplex(value.number.real(), value.number.imag());
+    return FormatNumber(VariableToNumber(value));
+}
+
+// --- numbers
+
+/// Sums take the whole part of the right operand, products and quotients are cut.
+void CombineInt(int &left, TOperation operation, float right)
+{
+    if (operation == kDivide && right == 0)
+        ScriptError("Division of an int by 0");
+    if (operation == kAdd || operation == kSubtract) {
+        const unsigned whole = unsigned(TruncatedToInt(right));
+        left = int(operation == kAdd ? unsigned(left) + whole : unsigned(left) - whole);
+        return;
+    }
+    float result = float(left);
+    Combine(result, operation, right);
+    left = TruncatedToInt(result);
+}
+
+void CombineScalars(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
+{
+    if (left.type == kComplexType && right.IsNumber()) {
+        Combine(left.number, operation, VariableToNumber(right));
+    } else if (left.type == kComplexType || right.type == kComplexType) {
+        TComplex result = ComplexOf(left);
+        Combine(result, operation, right.number);
+        left = result;
+    } else if (left.type == kIntType) {
+        CombineInt(left.integer, operation, VariableToNumber(right));
+    } else {
+        float result = left.number.real();
+        Combine(result, operation, VariableToNumber(right));
+        left.number = result;
+    }
+}
+
+// --- a number in front of an object: the object takes the left operand's place
+
+/// All elements are the number.
+TArray Filled(const TArray &model, TComplex number, bool isComplex)
+{
+    TArray filled(model.width, model.height, isComplex || model.isComplex ? TArray::kComplex : TArray::kReal);
+    filled = number;
+    filled.fourierOrder = model.fourierOrder;
+    return filled;
+}
+
+TArray3D Filled(const TArray3D &model, TComplex number, bool isComplex)
+{
+    const bool complex = isComplex || model.isComplex;
+    TArray3D filled(model.nx, model.ny, model.nz, complex ? TArray::kComplex : TArray::kReal);
+    if (complex)
+        filled.FillComplex(number);
+    else
+        filled.Fill(number.real());
+    filled.fourierOrder = model.fourierOrder;
+    return filled;
+}
+
+Vector Filled(const Vector &model, TComplex number, bool isComplex)
+{
+    Vector filled(model.size, isComplex || model.complex);
+    if (filled.complex)
+        filled += std::complex<double>(number);
+    else
+        filled.Fill(number.real());
+    return filled;
+}
+
+/// Numbers stand for multiples of the identity in front of a matrix.
+Matrix Filled(const Matrix &model, TComplex number, bool isComplex)
+{
+    Matrix filled(model.rows, model.cols, model.order, isComplex || model.complex);
+    for (int i = 0; i < std::min(model.rows, model.cols); ++i) {
+        if (filled.complex)
+            filled.SetElementComplex(i, i, number);
+        else
+            filled.SetElement(i, i, number.real());
+    }
+    return filled;
+}
+
+/// number − values and number / values begin with the number; sums and products don't
+/// care for the order.
+template<typename TValues>
+void CombineInto(TValues &values, TOperation operation, const TScriptVariable &left)
+{
+    const bool isComplex = left.type == kComplexType;
+    if (operation == kSubtract || operation == kDivide) {
+        TValues result = Filled(values, ComplexOf(left), isComplex);
+        if constexpr (std::is_same_v<TValues, Matrix>) {
+            if (operation == kDivide)
+                result.DivideElements(values);
+            else
+                result -= values;
+        } else {
+            Combine(result, operation, values);
+        }
+        values = std::move(result);
+    } else if (isComplex) {
+        if constexpr (std::is_same_v<TValues, Matrix> || std::is_same_v<TValues, Vector>)
+            Combine(values, operation, std::complex<double>(left.number));
+        else
+            Combine(values, operation, left.number);
+    } else {
+        Combine(values, operation, VariableToNumber(left));
+    }
+}
+
+void Changed(TImage &image)
+{
+    image.ArrayReplaced();
+    image.ValuesChanged();
+}
+
+void Changed(TImage3D &volume)
+{
+    volume.UpdateSectionImage();
+}
+
+void NumberBefore(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
+{
+    TScriptVariable result = right; // a copy
+    if (TImage *const image = result.Image()) {
+        CombineInto(image->array, operation, left);
+        Changed(*image);
+    } else if (TImage3D *const volume = result.Volume()) {
+        CombineInto(volume->voxels, operation, left);
+        Changed(*volume);
+    } else if (Vector *const vector = result.GetVector()) {
+        CombineInto(*vector, operation, left);
+    } else if (Matrix *const matrix = result.GetMatrix()) {
+        CombineInto(*matrix, operation, left);
+    } else {
+        return; // there is no object yet
+    }
+    left = std::move(result);
+}
+
+// --- an object in front
+
+/// Complex numbers make the values complex first.
+template<typename TDocument, typename TValues>
+void CombineWithNumber(TDocument &document, TValues &values, TOperation operation, const TScriptVariable &number)
+{
+    if (number.type == kComplexType)
+        Combine(values, operation, number.number);
+    else
+        Combine(values, operation, VariableToNumber(number));
+    Changed(document);
+}
+
+void CombineImages(TImage &left, TOperation operation, const TImage &right)
+{
+    // The operators may move the quadrants of both images.
+    TImage other(right);
+    Combine(left, operation, other);
+}
+
+template<typename TValues>
+void CombineWithDouble(TValues &values, TOperation operation, const TScriptVariable &number)
+{
+    if (number.type == kComplexType)
+        Combine(values, operation, std::complex<double>(number.number));
+    else
+        Combine(values, operation, double(VariableToNumber(number)));
+}
+
+void CombineMatrix(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
+{
+    Matrix &matrix = *left.GetMatrix();
+    if (IsScalar(right)) {
+        CombineWithDouble(matrix, operation, right);
+    } else if (const Matrix *const other = right.GetMatrix()) {
+        switch (operation) {
+        case kAdd: matrix += *other; break;
+        case kSubtract: matrix -= *other; break;
+        case kMultiply: matrix *= *other; break;
+        case kDivide: matrix.DivideElements(*other); break;
+        }
+    } else if (right.GetVector() && operation == kMultiply) {
+        left = matrix.MultiplyVector(*right.GetVector());
+    }
+}
+
+/// Declared, but without a value yet.
+bool IsMissing(const TScriptVariable &value)
+{
+    if (value.IsImage())
+        return !value.Image();
+    if (value.IsVolume())
+        return !value.Volume();
+    if (value.IsVector())
+        return !value.GetVector() || value.GetVector()->size == 0;
+    return value.IsMatrix() && (!value.GetMatrix() || value.GetMatrix()->data.empty());
+}
+
+bool IsSameKind(const TScriptVariable &a, const TScriptVariable &b)
+{
+    return (a.IsImage() && b.IsImage()) || (a.IsVolume() && b.IsVolume()) || (a.IsVector() && b.IsVector())
+           || (a.IsMatrix() && b.IsMatrix());
+}
+
+/// A variable without a value takes that of the right operand, as if it were 0 in sums
+/// and 1 in products.
+void CombineMissing(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
+{
+    if (IsSameKind(left, right) && !IsMissing(right)) {
+        const int type = left.type;
+        left = right;
+        left.type = type;
+        if (type == kComplexImageType && !left.Image()->isComplex)
+            left.Image()->MakeComplex();
+        if (type == kComplexVolumeType && !left.Volume()->isComplex)
+            left.Volume()->MakeComplex();
+        if (operation == kSubtract)
+            left *= -1;
+    } else if (IsScalar(right) && (left.IsImage() || left.IsVolume())) {
+        ScriptError(QString("The Image %1 does not exist").arg(left.Name()));
+    }
+}
+
+void Operate(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
+{
+    const bool isText = left.type == kStringType || right.type == kStringType;
+    if (isText && operation == kAdd) {
+        const bool canJoin = (IsScalar(left) || left.type == kStringType) && (IsScalar(right) || right.type == kStringType);
+        if (canJoin)
+            left = TextOf(left) + TextOf(right);
+        return;
+    }
+    if (isText) {
+        const bool isImage = left.IsImage() || left.IsVolume();
+        if (right.type == kStringType && (operation == kMultiply || (operation == kSubtract && left.IsImage()))
+            && (isImage || IsScalar(left)))
+            ScriptError(QString("A string cannot be assigned to %1")
+                            .arg(isImage ? "an image" : left.IsNumber() ? "a number" : "a complex number"));
+        return;
+    }
+
+    if (IsScalar(left)) {
+        if (IsScalar(right))
+            CombineScalars(left, operation, right);
+        else
+            NumberBefore(left, operation, right);
+        return;
+    }
+    if (IsMissing(left))
+        return CombineMissing(left, operation, right);
+    if (!left.HasObject() || IsMissing(right))
+        return;
+    left.Own();
+    if (TImage *const image = left.Image()) {
+        if (IsScalar(right))
+            CombineWithNumber(*image, image->array, operation, right);
+        else if (right.Image())
+            CombineImages(*image, operation, *right.Image());
+    } else if (TImage3D *const volume = left.Volume()) {
+        if (IsScalar(right))
+            CombineWithNumber(*volume, volume->voxels, operation, right);
+        else if (right.Volume())
+            Combine(*volume, operation, *right.Volume());
+    } else if (Vector *const vector = left.GetVector()) {
+        if (IsScalar(right))
+            CombineWithDouble(*vector, operation, right);
+        else if (right.GetVector())
+            Combine(*vector, operation, *right.GetVector());
+    } else if (left.GetMatrix()) {
+        CombineMatrix(left, operation, right);
+    }
+}
+
+} // namespace
+
+TScriptVariable &TScriptVariable::operator+=(const TScriptVariable &right)
+{
+    Operate(*this, kAdd, right);
+    return *this;
+}
+
+TScriptVariable &TScriptVariable::operator-=(const TScriptVariable &right)
+{
+    Operate(*this, kSubtract, right);
+    return *this;
+}
+
+TScriptVariable &TScriptVariable::operator*=(const TScriptVariable &right)
+{
+    Operate(*this, kMultiply, right);
+    return *this;
+}
+
+TScriptVariable &TScriptVariable::operator/=(const TScriptVariable &right)
+{
+    Operate(*this, kDivide, right);
+    return *this;
+}
+
+/// The remainder of whole numbers.
+TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &value)
+{
+    if (target.IsNumber() && value.IsNumber()) {
+        const int divisor = TruncatedToInt(VariableToNumber(value));
+        if (divisor == 0)
+            ScriptError("Remainder of a division by 0");
+        const int remainder = divisor == -1 ? 0 : TruncatedToInt(VariableToNumber(target)) % divisor;
+        SetNumberKeepingType(target, float(remainder));
+    } else if (target.IsNumber() && value.Image()) {
+        TScriptVariable result = value;
+        TArray &array = result.Image()->array;
+        TArray filled = Filled(array, VariableToNumber(target), false);
+        filled %= array;
+        array = std::move(filled);
+        Changed(*result.Image());
+        target = std::move(result);
+    } else if (target.IsImage()) {
+        if (!target.Image())
+            ScriptError(QString("The Image %1 does not exist").arg(target.Name()));
+        target.Own();
+        if (value.IsNumber())
+            target.Image()->array %= VariableToNumber(value);
+        else if (value.Image())
+            target.Image()->array %= value.Image()->array;
+        Changed(*target.Image());
+    }
+    return target;
+}
+
+void NegateVariable(TScriptVariable &variable)
+{
+    if (variable.type == kIntType) {
+        variable.integer = int(0u - unsigned(variable.integer));
+    } else if (variable.type == kNumberType) {
+        variable.number = -variable.number.real();
+    } else if (variable.type == kComplexType) {
+        variable.number = -variable.number;
+    } else if (!IsMissing(variable) && (variable.IsImage() || variable.IsVolume() || variable.IsVector() || variable.IsMatrix())) {
+        variable.Own();
+        variable *= -1;
+    }
+}

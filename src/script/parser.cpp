@@ -1,0 +1,753 @@
+#include "script/builtins/builtin.h"
+#include "script/evaluator.h"
+#include "script/imagevalues.h"
+
+#include <cstdlib>
+
+namespace {
+
+/// Reads statements and expressions. The current token is the first one that has not
+/// been used; every function leaves the one behind its own.
+class TParser {
+public:
+    TParser(TScriptProgram &program, int position) : mProgram(program), mTokens(program.text, position)
+    {
+        Next();
+    }
+
+    TStatementPtr Script();
+    TStatementPtr Body();
+    void Parameters(TUserFunction &function);
+
+private:
+    using TOperators = std::initializer_list<int>;
+    using TLevel = TExpressionPtr (TParser::*)();
+
+    const TToken &Token() const { return mTokens.Token(); }
+    void Next()
+    {
+        mEnd = Token().end;
+        mTokens.GetToken();
+    }
+    bool Accept(int delimiter);
+    void Expect(int delimiter, TSyntaxError error);
+    void SkipLineEnds();
+    [[noreturn]] void Fail(int error, const char *text = nullptr) const;
+    void CheckNesting() const
+    {
+        if (IsStackLow())
+            Fail(kSyntaxError, kNestedTooDeeply);
+    }
+
+    TExpressionPtr New(TExpression::TEvaluate evaluate) const;
+    TStatementPtr New(TStatement::TExecute execute) const;
+    void Add(TExpression &expression, TExpressionPtr part) const;
+
+    TStatementPtr Block();
+    TStatementPtr Statement();
+    TStatementPtr StatementAt(const TToken &first);
+    TStatementPtr If();
+    TStatementPtr For();
+    TStatementPtr While();
+    TStatementPtr Do();
+    TStatementPtr Try();
+    TStatementPtr Help();
+    TStatementPtr Finished(TStatementPtr statement);
+    void SkipStatement(int start);
+
+    TExpressionPtr Expression();
+    TExpressionPtr Assignment();
+    TExpressionPtr Conditional();
+    TExpressionPtr Relational();
+    TExpressionPtr Additive();
+    TExpressionPtr Multiplicative();
+    TExpressionPtr Power();
+    TExpressionPtr Atom();
+    TExpressionPtr Named();
+    TExpressionPtr Member(TExpressionPtr object);
+    TExpressionPtr Declarators();
+    TExpressionPtr Tert();
+    TExpressionPtr Chain(TLevel operand, TOperators operators, TExpression::TEvaluate evaluate);
+    void Arguments(TExpression &call, int most, int malformed = kSyntaxError);
+    void Indexes(TExpression &index);
+
+    TScriptProgram &mProgram;
+    TTokenizer mTokens;
+    int mEnd = 0;      ///< of the last token used
+    int mForLoops = 0; ///< around the current statement
+};
+
+// --- tokens
+
+bool TParser::Accept(int delimiter)
+{
+    if (!Token().Is(delimiter))
+        return false;
+    Next();
+    return true;
+}
+
+void TParser::Expect(int delimiter, TSyntaxError error)
+{
+    if (!Accept(delimiter))
+        Fail(error);
+}
+
+void TParser::SkipLineEnds()
+{
+    while (Accept(kLineEnd)) {
+    }
+}
+
+void TParser::Fail(int error, const char *text) const
+{
+    const TToken &token = Token();
+    throw TParseError{token.kind == kErrorToken ? token.symbol : error,
+                      token.Is(kLineEnd) ? token.start : token.end, text};
+}
+
+TExpressionPtr TParser::New(TExpression::TEvaluate evaluate) const
+{
+    auto expression = std::make_unique<TExpression>();
+    expression->evaluate = evaluate;
+    expression->end = mEnd;
+    return expression;
+}
+
+TStatementPtr TParser::New(TStatement::TExecute execute) const
+{
+    auto statement = std::make_unique<TStatement>();
+    statement->execute = execute;
+    statement->end = mEnd;
+    return statement;
+}
+
+void TParser::Add(TExpression &expression, TExpressionPtr part) const
+{
+    expression.changesVariables |= part && part->changesVariables;
+    expression.end = mEnd;
+    expression.parts.push_back(std::move(part));
+}
+
+// --- statements
+
+/// The whole text as the body of the main function.
+TStatementPtr TParser::Script()
+{
+    TStatementPtr block = Block();
+    // Superfluous braces at the end do no harm, forgotten statements would.
+    while (Token().IsBrace('}') || Token().Is(kLineEnd) || Token().Is(';'))
+        Next();
+    if (!Token().Is(kTextEnd)) {
+        TStatementPtr error = New(ExecError);
+        error->error = kUnbalancedBraces;
+        block->statements.push_back(std::move(error));
+    }
+    return block;
+}
+
+TStatementPtr TParser::Block()
+{
+    TStatementPtr block = New(ExecBlock);
+    while (!Token().Is(kTextEnd) && !Token().IsBrace('}')) {
+        if (TStatementPtr statement = Statement())
+            block->statements.push_back(std::move(statement));
+    }
+    return block;
+}
+
+/// The next statement or block; none for an empty one.
+TStatementPtr TParser::Body()
+{
+    SkipLineEnds();
+    return Statement();
+}
+
+/// What can't be read becomes a statement that tells so when it is executed.
+TStatementPtr TParser::Statement()
+{
+    const TToken first = Token();
+    const int forLoops = mForLoops;
+    try {
+        CheckNesting();
+        return StatementAt(first);
+    } catch (const TParseError &problem) {
+        mForLoops = forLoops;
+        SkipStatement(first.start);
+        TStatementPtr error = New(ExecError);
+        error->error = problem.error;
+        error->end = problem.position;
+        error->text = problem.text;
+        return error;
+    }
+}
+
+TStatementPtr TParser::StatementAt(const TToken &first)
+{
+    if (first.kind == kErrorToken)
+        Fail(first.symbol);
+    if (first.IsBrace('}'))
+        return nullptr;
+    if (first.kind == kIdentifierToken || first.IsTypeWord() || first.IsKeyword(kTertWord)
+        || first.Is(kIncrement) || first.Is(kDecrement)) {
+        TExpressionPtr expression = Expression();
+        TStatementPtr statement = New(ExecExpression);
+        statement->expressions.push_back(std::move(expression));
+        return Finished(std::move(statement));
+    }
+
+    Next();
+    if (first.IsBrace('{')) {
+        TStatementPtr block = Block();
+        if (Token().IsBrace('}'))
+            Next();
+        return block;
+    }
+    if (first.kind != kKeywordToken)
+        return nullptr; // line ends, semicolons and other tokens do nothing
+    switch (first.symbol) {
+    case kIfWord: return If();
+    case kForWord: return For();
+    case kWhileWord: return While();
+    case kDoWord: return Do();
+    case kTryWord: return Try();
+    case kHelpWord: return Help();
+    case kBreakWord: return New(ExecBreak);
+    case kContinueWord: return New(ExecContinue);
+    case kEndWord: return New(ExecEnd);
+    case kElseWord: // behind something else than the body of an if
+        Body();
+        return nullptr;
+    case kCatchWord: Fail(kSyntaxError);
+    case kReturnWord: {
+        TStatementPtr statement = New(ExecReturn);
+        if (!Token().EndsStatement())
+            statement->expressions.push_back(Expression());
+        return statement;
+    }
+    }
+    return nullptr;
+}
+
+TStatementPtr TParser::Finished(TStatementPtr statement)
+{
+    if (!Token().EndsStatement())
+        Fail(kSemicolonExpected);
+    if (!Accept(';'))
+        Accept(kLineEnd);
+    return statement;
+}
+
+/// Goes on behind a statement that could not be read, with the whole block that
+/// belongs to it.
+void TParser::SkipStatement(int start)
+{
+    mTokens.position = start;
+    Next();
+    const bool hasBody = Token().kind == kKeywordToken && !Token().IsTypeWord();
+    int braces = 0, parentheses = 0;
+    while (!Token().Is(kTextEnd)) {
+        const TToken token = Token();
+        if (token.IsBrace('}') && braces == 0)
+            return;
+        Next();
+        parentheses += token.Is('(') - token.Is(')');
+        if (token.IsBrace('{')) {
+            ++braces;
+        } else if (token.IsBrace('}')) {
+            if (--braces == 0)
+                return;
+        } else if (braces == 0 && (token.Is(kLineEnd) || (token.Is(';') && parentheses <= 0))) {
+            if (hasBody)
+                SkipLineEnds();
+            if (!hasBody || !Token().IsBrace('{'))
+                return;
+        }
+    }
+}
+
+TStatementPtr TParser::If()
+{
+    TStatementPtr statement = New(ExecIf);
+    statement->expressions.push_back(Expression());
+    statement->statements.push_back(Body());
+    SkipLineEnds();
+    if (Token().IsKeyword(kElseWord)) {
+        Next();
+        statement->statements.push_back(Body());
+    }
+    return statement;
+}
+
+TStatementPtr TParser::For()
+{
+    TStatementPtr statement = New(ExecFor);
+    Expect('(', kParenthesesExpected);
+    for (const int terminator : {int(';'), int(';'), int(')')}) {
+        statement->expressions.push_back(Token().Is(terminator) ? nullptr : Expression());
+        Expect(terminator, terminator == ';' ? kSemicolonExpected : kParenthesesExpected);
+    }
+    ++mForLoops;
+    statement->statements.push_back(Body());
+    --mForLoops;
+    return statement;
+}
+
+TStatementPtr TParser::While()
+{
+    TStatementPtr statement = New(ExecWhile);
+    statement->insideFor = mForLoops > 0;
+    statement->expressions.push_back(Expression());
+    statement->statements.push_back(Body());
+    return statement;
+}
+
+TStatementPtr TParser::Do()
+{
+    TStatementPtr statement = New(ExecDo);
+    statement->insideFor = mForLoops > 0;
+    statement->statements.push_back(Body());
+    SkipLineEnds();
+    if (!Token().IsKeyword(kWhileWord))
+        Fail(kWhileExpected);
+    Next();
+    statement->expressions.push_back(Expression());
+    return statement;
+}
+
+TStatementPtr TParser::Try()
+{
+    TStatementPtr statement = New(ExecTry);
+    statement->statements.push_back(Body());
+    SkipLineEnds();
+    if (!Token().IsKeyword(kCatchWord))
+        Fail(kSyntaxError);
+    Next();
+    if (Accept('(')) { // a name for the error, which scripts can't read
+        while (!Token().Is(')') && !Token().EndsStatement())
+            Next();
+        Expect(')', kParenthesesExpected);
+    }
+    statement->statements.push_back(Body());
+    return statement;
+}
+
+TStatementPtr TParser::Help()
+{
+    TStatementPtr statement = New(ExecHelp);
+    if (Token().kind == kIdentifierToken || Token().kind == kKeywordToken) {
+        statement->text = Token().text;
+        Next();
+    }
+    if (Accept('*'))
+        statement->text += '*';
+    return statement;
+}
+
+// --- functions
+
+void TParser::Parameters(TUserFunction &function)
+{
+    function.parameters.clear();
+    if (Accept(')'))
+        return;
+    do {
+        if (!Token().IsTypeWord())
+            Fail(kTypeExpected);
+        Next();
+        const bool byReference = Accept('&');
+        if (Token().kind != kIdentifierToken)
+            Fail(kNotAVariable);
+        function.parameters.push_back({ScriptName(Token().text), byReference});
+        Next();
+    } while (Accept(','));
+    Expect(')', kParenthesesExpected);
+}
+
+// --- expressions, from the loosest binding to the tightest
+
+TExpressionPtr TParser::Expression()
+{
+    return Assignment();
+}
+
+bool IsAssignment(const TToken &token)
+{
+    return token.Is('=') || token.Is(kMoveTo) || token.Is(kAddTo) || token.Is(kSubtractFrom)
+           || token.Is(kMultiplyBy) || token.Is(kDivideBy);
+}
+
+TExpressionPtr TParser::Assignment()
+{
+    CheckNesting();
+    TExpressionPtr target = Conditional();
+    if (!IsAssignment(Token()) || (target->evaluate != EvalName && target->evaluate != EvalIndex))
+        return target;
+    TExpressionPtr assignment = New(EvalAssignment);
+    assignment->symbol = Token().symbol;
+    Add(*assignment, std::move(target));
+    Next();
+    Add(*assignment, Assignment());
+    assignment->changesVariables = true;
+    return assignment;
+}
+
+TExpressionPtr TParser::Chain(TLevel operand, TOperators operators, TExpression::TEvaluate evaluate)
+{
+    TExpressionPtr first = (this->*operand)();
+    TExpressionPtr chain;
+    for (;;) {
+        const TToken &token = Token();
+        const bool goesOn = token.kind == kDelimiterToken
+                            && std::find(operators.begin(), operators.end(), token.symbol) != operators.end();
+        if (!goesOn)
+            return chain ? std::move(chain) : std::move(first);
+        if (!chain) {
+            chain = New(evaluate);
+            Add(*chain, std::move(first));
+        }
+        const int joiner = token.symbol;
+        Next();
+        Add(*chain, (this->*operand)());
+        chain->parts.back()->joiner = joiner;
+    }
+}
+
+TExpressionPtr TParser::Conditional()
+{
+    TExpressionPtr condition = Chain(&TParser::Relational, {kAnd, kOr}, EvalLogical);
+    if (!Token().Is('?'))
+        return condition;
+    TExpressionPtr selection = New(EvalSelection);
+    Add(*selection, std::move(condition));
+    Next();
+    Add(*selection, Assignment());
+    if (!Token().Is(':'))
+        Fail(kSyntaxError, ": Expected");
+    Next();
+    Add(*selection, Assignment());
+    return selection;
+}
+
+TExpressionPtr TParser::Relational()
+{
+    TExpressionPtr left = Additive();
+    const TToken &token = Token();
+    if (token.kind != kDelimiterToken || token.symbol < kLess || token.symbol > kNotEqual)
+        return left;
+    TExpressionPtr comparison = New(EvalRelational);
+    comparison->symbol = token.symbol;
+    Add(*comparison, std::move(left));
+    Next();
+    Add(*comparison, Additive());
+    return comparison;
+}
+
+TExpressionPtr TParser::Additive()
+{
+    return Chain(&TParser::Multiplicative, {'+', '-'}, EvalAdditive);
+}
+
+TExpressionPtr TParser::Multiplicative()
+{
+    return Chain(&TParser::Power, {'*', '/', '%'}, EvalMultiplicative);
+}
+
+/// A sign belongs to the whole power: -2**2 is -4.
+TExpressionPtr TParser::Power()
+{
+    CheckNesting();
+    if (Token().kind == kStringToken)
+        return Atom();
+
+    int prefix = 0;
+    if (Token().Is('!') || Token().Is('-') || Token().Is('+')) {
+        prefix = Token().symbol;
+        Next();
+    }
+    TExpressionPtr operand;
+    if (Accept('(')) {
+        operand = Assignment();
+        Expect(')', kParenthesesExpected);
+    } else {
+        operand = Atom();
+    }
+    if (Accept(kPower)) {
+        TExpressionPtr power = New(EvalPower);
+        Add(*power, std::move(operand));
+        Add(*power, Power());
+        operand = std::move(power);
+    }
+    if (prefix != '-' && prefix != '!')
+        return operand;
+    TExpressionPtr result = New(EvalPrefix);
+    result->symbol = prefix;
+    Add(*result, std::move(operand));
+    return result;
+}
+
+TExpressionPtr TParser::Atom()
+{
+    const TToken token = Token();
+    switch (token.kind) {
+    case kNumberToken: {
+        Next();
+        TExpressionPtr number = New(EvalNumber);
+        number->number = float(std::strtod(token.text.toLatin1(), nullptr));
+        return number;
+    }
+    case kStringToken: {
+        Next();
+        TExpressionPtr string = New(EvalString);
+        string->text = TCharString(token.text).text;
+        return string;
+    }
+    case kIdentifierToken:
+        return Named();
+    case kKeywordToken:
+        if (token.IsTypeWord())
+            return Declarators();
+        if (token.symbol == kTertWord)
+            return Tert();
+        Fail(kSyntaxError);
+    case kDelimiterToken:
+        if (token.symbol == kIncrement || token.symbol == kDecrement) {
+            Next();
+            if (Token().kind != kIdentifierToken)
+                Fail(kNotAVariable);
+            TExpressionPtr change = New(EvalIncrement);
+            change->symbol = token.symbol;
+            change->number = 1; // gives the new value
+            Add(*change, Named());
+            change->changesVariables = true;
+            return change;
+        }
+        Fail(kNoExpression);
+    default:
+        Fail(kSyntaxError);
+    }
+}
+
+/// A variable with its indexes, a call, or a member call.
+TExpressionPtr TParser::Named()
+{
+    const QString word = Token().text;
+    Next();
+    if (Token().Is('(')) {
+        TExpressionPtr call = New(EvalUserFunction);
+        call->text = word;
+        call->builtin = LookupBuiltin(word);
+        if (call->builtin) {
+            call->evaluate = EvalBuiltin;
+            Arguments(*call, std::abs(call->builtin->most));
+        } else {
+            call->function = mProgram.FindUserFunction(word);
+            call->changesVariables = true;
+            Arguments(*call, kAnyArguments, kParenthesesExpected);
+        }
+        return call;
+    }
+
+    TExpressionPtr variable = New(EvalName);
+    variable->name = ScriptName(word);
+    variable->text = word;
+    variable->symbol = FormulaOf(word);
+    while (Token().Is('[')) {
+        TExpressionPtr index = New(EvalIndex);
+        Add(*index, std::move(variable));
+        Indexes(*index);
+        variable = std::move(index);
+    }
+    if (Token().Is('.') || Token().Is(kArrow))
+        return Member(std::move(variable));
+    if (Token().Is(kIncrement) || Token().Is(kDecrement)) {
+        TExpressionPtr change = New(EvalIncrement);
+        change->symbol = Token().symbol;
+        Next();
+        Add(*change, std::move(variable));
+        change->changesVariables = true;
+        return change;
+    }
+    return variable;
+}
+
+TExpressionPtr TParser::Member(TExpressionPtr object)
+{
+    Next();
+    if (Token().kind != kIdentifierToken && Token().kind != kKeywordToken)
+        Fail(kSyntaxError);
+    const QString word = Token().text;
+    Next();
+    TExpressionPtr member = New(EvalMember);
+    member->text = word;
+    member->symbol = Token().Is('('); // without a list there is no call
+    Add(*member, std::move(object));
+    if (member->symbol)
+        Arguments(*member, kAnyArguments);
+    return member;
+}
+
+void TParser::Arguments(TExpression &call, int most, int malformed)
+{
+    Next();
+    for (int count = 0; !Token().Is(')');) {
+        if (count++ == most)
+            Fail(kParenthesesExpected);
+        Add(call, Token().Is(',') ? nullptr : Assignment());
+        if (!Token().Is(')') && !Accept(','))
+            Fail(count < most ? malformed : int(kParenthesesExpected));
+    }
+    Next();
+    call.end = mEnd;
+}
+
+void TParser::Indexes(TExpression &index)
+{
+    int separator = '[';
+    do {
+        Next();
+        Add(index, Assignment());
+        index.parts.back()->joiner = separator;
+        separator = Token().symbol;
+    } while (Token().Is(',') || Token().Is(':'));
+    Expect(']', index.parts.size() == 2 ? kCommaExpected : kParenthesesExpected);
+    index.end = mEnd;
+}
+
+TExpressionPtr TParser::Tert()
+{
+    Next();
+    TExpressionPtr selection = New(EvalSelection);
+    Expect('(', kParenthesesExpected);
+    Add(*selection, Assignment());
+    Expect(',', kCommaExpected);
+    Add(*selection, Assignment());
+    Expect(',', kCommaExpected);
+    Add(*selection, Assignment());
+    Expect(')', kParenthesesExpected);
+    return selection;
+}
+
+/// A type word and what it declares: each part has a name, its form as joiner ('[',
+/// '(', '=', kMoveTo or 0) and the values that belong to it.
+TExpressionPtr TParser::Declarators()
+{
+    TExpressionPtr declaration = New(EvalDeclaration);
+    declaration->symbol = Token().symbol;
+    declaration->changesVariables = true;
+    do {
+        Next();
+        if (Token().kind != kIdentifierToken)
+            Fail(Token().Is(kTextEnd) ? kNoExpression : kSemicolonExpected);
+        const QString word = Token().text;
+        Next();
+        auto variable = std::make_unique<TExpression>();
+        variable->name = ScriptName(word);
+        variable->text = word;
+        const TToken form = Token();
+        if (form.Is('[')) {
+            Next();
+            Add(*variable, Assignment());
+            Expect(']', kParenthesesExpected);
+        } else if (form.Is('(')) {
+            const int type = declaration->symbol;
+            if (type == kStringType || type >= kStackType)
+                Fail(kSemicolonExpected);
+            Arguments(*variable, kAnyArguments);
+        } else if (form.Is('=') || form.Is(kMoveTo)) {
+            Next();
+            Add(*variable, Assignment());
+        }
+        if (!variable->parts.empty() || form.Is('('))
+            variable->joiner = form.symbol;
+        variable->end = mEnd;
+        Add(*declaration, std::move(variable));
+    } while (Token().Is(','));
+    return declaration;
+}
+
+} // namespace
+
+// --- the program
+
+TScriptProgram::TScriptProgram(const QString &source) : text(WithoutComments(source))
+{
+    const std::vector<int> declarations = Prescan();
+    if (FindUserFunction("main")) {
+        for (const int start : declarations)
+            globals.push_back(TParser(*this, start).Body());
+        return;
+    }
+    if (!mFunctions.empty())
+        throw TParseError{kFunctionUndefined, mFunctions.front().start, "The function main is missing"};
+    TUserFunction &main = mFunctions.emplace_back();
+    main.name = "main";
+    main.body = TParser(*this, 0).Script();
+    main.isParsed = true;
+}
+
+/// Collects the functions and gives the positions of the global declarations, which
+/// can then call them all.
+std::vector<int> TScriptProgram::Prescan()
+{
+    constexpr int kMostFunctions = 1000;
+    std::vector<int> declarations;
+    TTokenizer tokens(text);
+    int depth = 0;
+    TToken before;
+    for (TToken token = tokens.GetToken(); !token.Is(kTextEnd); token = tokens.GetToken()) {
+        if (token.kind == kBraceToken) {
+            depth = std::max(0, depth + (token.symbol == '{' ? 1 : -1));
+        } else if (depth == 0 && token.kind == kIdentifierToken) {
+            const int start = FunctionStart(tokens);
+            if (start > 0) {
+                if (int(mFunctions.size()) == kMostFunctions)
+                    throw TParseError{kSyntaxError, start, "A script can have 1000 functions"};
+                TUserFunction &function = mFunctions.emplace_back();
+                function.name = token.text;
+                function.start = start;
+                while (!tokens.GetToken().IsBrace('{')) {
+                }
+                tokens.PutBack();
+            } else if (before.IsTypeWord()) {
+                declarations.push_back(before.start);
+            }
+        }
+        before = token;
+    }
+    return declarations;
+}
+
+/// Where the parameters begin when "(…)" and a block follow, else 0.
+int TScriptProgram::FunctionStart(TTokenizer tokens) const
+{
+    if (!tokens.GetToken().Is('('))
+        return 0;
+    const int start = tokens.position;
+    for (int depth = 1; depth > 0;) {
+        const TToken &token = tokens.GetToken();
+        if (token.Is(kTextEnd) || token.kind == kBraceToken)
+            return 0;
+        depth += token.Is('(') - token.Is(')');
+    }
+    while (tokens.GetToken().Is(kLineEnd)) {
+    }
+    return tokens.Token().IsBrace('{') ? start : 0;
+}
+
+TUserFunction *TScriptProgram::FindUserFunction(const QString &name)
+{
+    const auto found = std::find_if(mFunctions.begin(), mFunctions.end(),
+                                    [&name](const TUserFunction &function) { return function.name == name; });
+    return found == mFunctions.end() ? nullptr : &*found;
+}
+
+void TScriptProgram::Parse(TUserFunction &function)
+{
+    if (function.isParsed)
+        return;
+    TParser parser(*this, function.start);
+    parser.Parameters(function);
+    function.body = parser.Body();
+    function.isParsed = true;
+}

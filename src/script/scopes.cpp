@@ -1,0 +1,175 @@
+#include "core/errors.h"
+#include "core/host.h"
+#include "script/evaluator.h"
+
+#include <unordered_map>
+
+namespace {
+
+constexpr int kMostCalls = 1000;
+constexpr int kMostLocals = 2000; ///< of one function
+constexpr int kMostGlobals = 1000;
+constexpr int kMostArguments = 31;
+constexpr int kLongestName = 31;
+
+struct TLocal {
+    TScriptVariable variable;
+    TScriptVariable *hidden; ///< what the name meant before
+};
+
+std::unordered_map<QString, TScriptName> Names;
+std::deque<TLocal> Locals; ///< of all running functions, the newest last
+size_t FrameStart = 0;     ///< first local variable of the running function
+std::deque<TScriptVariable> Globals;
+
+void PopLocals(size_t count)
+{
+    while (Locals.size() > count) {
+        TLocal &local = Locals.back();
+        local.variable.name->variable = local.hidden;
+        Locals.pop_back();
+    }
+}
+
+/// The local variables of one call.
+class TFunctionFrame {
+public:
+    TFunctionFrame() : mCallerStart(std::exchange(FrameStart, Locals.size())) { ++CurrentRun.callDepth; }
+    ~TFunctionFrame()
+    {
+        PopLocals(FrameStart);
+        FrameStart = mCallerStart;
+        --CurrentRun.callDepth;
+    }
+    TFunctionFrame(const TFunctionFrame &) = delete;
+
+private:
+    size_t mCallerStart;
+};
+
+void CheckName(const TScriptName &name)
+{
+    if (name.text.size() > kLongestName)
+        ScriptError(QString("The name %1 has more than %2 characters").arg(name.text).arg(kLongestName));
+}
+
+/// A variable of that name that the running function has declared before.
+TScriptVariable *FindInFrame(const TScriptName *name)
+{
+    if (!name->variable)
+        return nullptr;
+    for (size_t i = Locals.size(); i-- > FrameStart;) {
+        if (Locals[i].variable.name == name)
+            return &Locals[i].variable;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+TScriptName *ScriptName(const QString &text)
+{
+    const QString lower = text.toLower();
+    TScriptName &name = Names[lower];
+    name.text = lower;
+    return &name;
+}
+
+TScriptVariable *FindVariable(const TScriptName &name)
+{
+    TScriptVariable *variable = name.variable;
+    while (variable && variable->referent)
+        variable = variable->referent;
+    return variable;
+}
+
+TScriptVariable *FindVariable(const QString &name)
+{
+    const auto found = Names.find(name.toLower());
+    return found == Names.end() ? nullptr : FindVariable(found->second);
+}
+
+bool VariableExists(const QString &name)
+{
+    return FindVariable(name);
+}
+
+/// A second declaration in the same function, as in a loop, replaces the first one.
+TScriptVariable &PushLocal(TScriptName *name)
+{
+    CheckName(*name);
+    if (TScriptVariable *const before = FindInFrame(name)) {
+        before->referent = nullptr;
+        ResetVariable(*before);
+        return *before;
+    }
+    if (Locals.size() - FrameStart >= kMostLocals)
+        SyntaxError(kTooManyLocals);
+    TLocal &local = Locals.emplace_back();
+    local.variable.name = name;
+    local.hidden = std::exchange(name->variable, &local.variable);
+    return local.variable;
+}
+
+/// Of two global variables with one name, the first one counts.
+TScriptVariable &PushGlobal(TScriptName *name)
+{
+    CheckName(*name);
+    if (Globals.size() >= kMostGlobals)
+        ScriptError(QString("A script can have %1 global variables").arg(kMostGlobals));
+    TScriptVariable &variable = Globals.emplace_back();
+    variable.name = name;
+    if (!name->variable)
+        name->variable = &variable;
+    return variable;
+}
+
+void ClearVariables()
+{
+    PopLocals(0);
+    Globals.clear();
+    Names.clear();
+}
+
+void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr> &arguments)
+{
+    const int position = CurrentRun.position;
+    if (CurrentRun.callDepth >= kMostCalls)
+        SyntaxError(kTooManyCalls);
+    try {
+        CurrentRun.program->Parse(function);
+    } catch (const TParseError &error) {
+        RaiseParseError(error);
+    }
+    if (arguments.size() > kMostArguments)
+        ScriptError(QString("A function takes at most %1 arguments").arg(kMostArguments));
+    if (arguments.size() < function.parameters.size())
+        SyntaxError(kParameterError);
+
+    std::vector<TScriptVariable> values(arguments.size());
+    EvaluateArguments(arguments, values);
+
+    TFunctionFrame frame;
+    for (size_t i = 0; i < function.parameters.size(); ++i) {
+        const TUserFunction::TParameter &parameter = function.parameters[i];
+        TScriptVariable &local = PushLocal(parameter.name);
+        if (parameter.byReference && values[i].referent) {
+            local.referent = values[i].referent;
+        } else {
+            values[i].Own();
+            local = std::move(values[i]);
+        }
+    }
+    values.clear();
+
+    // "return" ends the function with its value: this is the only place that decides so.
+    ResetVariable(ScriptResult);
+    const TFlow flow = Execute(function.body.get());
+    if (flow == TFlow::kBreak || flow == TFlow::kContinue) {
+        ShowMessage(flow == TFlow::kBreak ? "break" : "continue");
+        throw TScriptEnd{};
+    }
+    if (flow != TFlow::kReturn)
+        ResetVariable(ScriptResult);
+    CurrentRun.position = position;
+}

@@ -1,0 +1,228 @@
+#include "script/scriptvariable.h"
+
+#include "core/errors.h"
+#include "core/fileref.h"
+#include "core/matrix.h"
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "script/interpreter.h"
+#include "script/scriptarray.h"
+#include "script/syntaxtree.h"
+
+#include <climits>
+
+namespace {
+
+template<typename T>
+TScriptVariable::TObjectOfValue Hold(TRef<T> document)
+{
+    if (!document)
+        return {};
+    return TRef<TDocument>::Adopt(document.Take());
+}
+
+/// The object as a document of the kind that belongs to the type.
+template<typename T>
+T *Document(const TScriptVariable &value)
+{
+    const auto *const document = std::get_if<TRef<TDocument>>(&value.object);
+    return document ? static_cast<T *>(document->Get()) : nullptr;
+}
+
+template<typename T>
+T *Shared(const TScriptVariable &value)
+{
+    const auto *const object = std::get_if<std::shared_ptr<T>>(&value.object);
+    return object ? object->get() : nullptr;
+}
+
+/// A copy that belongs to the value alone.
+TScriptVariable::TObjectOfValue CopyOfObject(const TScriptVariable &value)
+{
+    if (const TImage *const image = value.Image())
+        return Hold(TRef<TImage>::Adopt(new TImage(*image)));
+    if (const TImage3D *const volume = value.Volume())
+        return Hold(TRef<TImage3D>::Adopt(new TImage3D(*volume)));
+    if (TImageStack *const stack = value.Stack())
+        return Hold(TRef<TImageStack>::Adopt(new TImageStack(*stack)));
+    if (const Vector *const vector = value.GetVector())
+        return std::make_shared<Vector>(*vector);
+    if (const Matrix *const matrix = value.GetMatrix())
+        return std::make_shared<Matrix>(*matrix);
+    if (const ScriptArray *const array = value.Array())
+        return std::make_shared<ScriptArray>(*array);
+    return value.object; // texts are copies, files are shared
+}
+
+} // namespace
+
+bool IsValueType(int type)
+{
+    return (type >= kIntType && type <= kArrayType) || (type >= kStackType && type <= kMicroscopeType);
+}
+
+TScriptVariable::TScriptVariable(const QString &text) : type(kStringType), object(TCharString(text)) {}
+TScriptVariable::TScriptVariable(const char *text) : type(kStringType), object(TCharString(text)) {}
+TScriptVariable::TScriptVariable(TRef<TImage> image) : type(kImageType), object(Hold(std::move(image))) {}
+TScriptVariable::TScriptVariable(TRef<TImage3D> volume) : type(kVolumeType), object(Hold(std::move(volume))) {}
+TScriptVariable::TScriptVariable(TRef<TImageStack> stack) : type(kStackType), object(Hold(std::move(stack))) {}
+
+TScriptVariable::TScriptVariable(Vector vector)
+    : type(kVectorType), object(std::make_shared<Vector>(std::move(vector)))
+{
+}
+
+TScriptVariable::TScriptVariable(Matrix matrix)
+    : type(kMatrixType), object(std::make_shared<Matrix>(std::move(matrix)))
+{
+}
+
+TScriptVariable::TScriptVariable(const TScriptVariable &other)
+    : type(other.type), integer(other.integer), number(other.number)
+{
+    if (other.HasObject())
+        object = CopyOfObject(other);
+}
+
+TScriptVariable &TScriptVariable::operator=(const TScriptVariable &other)
+{
+    return *this = TScriptVariable(other);
+}
+
+TScriptVariable &TScriptVariable::operator=(TScriptVariable &&other) noexcept
+{
+    type = other.type;
+    integer = other.integer;
+    number = other.number;
+    object = std::move(other.object);
+    hold = other.hold;
+    return *this;
+}
+
+TImage *TScriptVariable::Image() const
+{
+    return IsImage() ? Document<TImage>(*this) : nullptr;
+}
+
+TImage3D *TScriptVariable::Volume() const
+{
+    return IsVolume() ? Document<TImage3D>(*this) : nullptr;
+}
+
+TImageStack *TScriptVariable::Stack() const
+{
+    return type == kStackType ? Document<TImageStack>(*this) : nullptr;
+}
+
+Vector *TScriptVariable::GetVector() const
+{
+    return Shared<Vector>(*this);
+}
+
+Matrix *TScriptVariable::GetMatrix() const
+{
+    return Shared<Matrix>(*this);
+}
+
+ScriptArray *TScriptVariable::Array() const
+{
+    return Shared<ScriptArray>(*this);
+}
+
+TFileRef *TScriptVariable::File() const
+{
+    return Shared<TFileRef>(*this);
+}
+
+const QString &TScriptVariable::Text() const
+{
+    static const QString nothing;
+    const TCharString *const string = std::get_if<TCharString>(&object);
+    return string ? string->text : nothing;
+}
+
+void TScriptVariable::Own()
+{
+    if (hold == kOwn)
+        return;
+    object = CopyOfObject(*this);
+    hold = kOwn;
+}
+
+QString TScriptVariable::Name() const
+{
+    return name ? name->text : QStringLiteral("arg");
+}
+
+void InitVariable(TScriptVariable &variable, int type)
+{
+    ResetVariable(variable);
+    variable.type = type;
+    switch (type) {
+    case kStringType:
+        variable.object = TCharString();
+        break;
+    case kFileType:
+        variable.object = std::make_shared<TFileRef>();
+        break;
+    case kVectorType:
+    case kComplexVectorType:
+        variable.object = std::make_shared<Vector>(0, type == kComplexVectorType);
+        break;
+    case kMatrixType:
+    case kComplexMatrixType:
+        variable.object = std::make_shared<Matrix>();
+        break;
+    case kStackType:
+        variable.object = Hold(TRef<TImageStack>::Adopt(new TImageStack));
+        break;
+    }
+}
+
+void ResetVariable(TScriptVariable &variable)
+{
+    variable = TScriptVariable();
+}
+
+void SetVariableInt(TScriptVariable &variable, int value)
+{
+    ResetVariable(variable);
+    variable.type = kIntType;
+    variable.integer = value;
+}
+
+void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRect *rect)
+{
+    variable = TRef<TImage>::Adopt(rect ? new TImage(source, *rect) : new TImage(source));
+}
+
+void SetNumberKeepingType(TScriptVariable &variable, float value)
+{
+    if (variable.type == kIntType)
+        variable.integer = TruncatedToInt(value);
+    else
+        variable = value;
+}
+
+float VariableToNumber(const TScriptVariable &variable)
+{
+    if (variable.type == kNumberType)
+        return variable.number.real();
+    if (variable.type == kIntType)
+        return float(variable.integer);
+    throw TScriptException{"Variable is not a number"};
+}
+
+int TruncatedToInt(float value)
+{
+    if (std::isnan(value))
+        return INT_MIN;
+    return int(std::clamp(double(value), double(INT_MIN), double(INT_MAX)));
+}
+
+ScriptArray::ScriptArray(int count, int type) : items(size_t(count)), elementType(type)
+{
+    for (TScriptVariable &item : items)
+        InitVariable(item, elementType);
+}

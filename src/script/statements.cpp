@@ -1,0 +1,161 @@
+#include "core/errors.h"
+#include "core/host.h"
+#include "core/job.h"
+#include "script/evaluator.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+/// "break" and "continue" belong to the nearest for loop of the function. Loops of the
+/// other kinds take them only when no for loop surrounds them.
+bool LeavesLoop(TFlow flow, const TStatement &loop)
+{
+    return flow == TFlow::kReturn || flow == TFlow::kBreak || (flow == TFlow::kContinue && loop.insideFor);
+}
+
+TFlow BehindLoop(TFlow flow, const TStatement &loop)
+{
+    return flow == TFlow::kBreak && !loop.insideFor ? TFlow::kNext : flow;
+}
+
+void EvaluateAndForget(const TExpressionPtr &expression)
+{
+    TScriptVariable result;
+    if (expression)
+        Evaluate(*expression, result);
+}
+
+const TStatement *Alternative(const TStatement &statement, size_t index)
+{
+    return index < statement.statements.size() ? statement.statements[index].get() : nullptr;
+}
+
+} // namespace
+
+TFlow Execute(const TStatement *statement)
+{
+    if (IsStackLow())
+        ScriptError(kNestedTooDeeply);
+    ProcessEventsIfDue();
+    if (StopFlag) {
+        StopFlag = false;
+        throw TScriptEnd{};
+    }
+    if (!statement)
+        return TFlow::kNext;
+    CurrentRun.position = statement->end;
+    return statement->execute(*statement);
+}
+
+TFlow ExecBlock(const TStatement &block)
+{
+    for (const TStatementPtr &statement : block.statements) {
+        const TFlow flow = Execute(statement.get());
+        if (flow != TFlow::kNext)
+            return flow;
+    }
+    return TFlow::kNext;
+}
+
+TFlow ExecExpression(const TStatement &statement)
+{
+    EvaluateAndForget(statement.expressions.front());
+    return TFlow::kNext;
+}
+
+TFlow ExecIf(const TStatement &statement)
+{
+    return Execute(Alternative(statement, IsTrue(*statement.expressions.front()) ? 0 : 1));
+}
+
+TFlow ExecFor(const TStatement &statement)
+{
+    const TExpressionPtr &initial = statement.expressions[0], &condition = statement.expressions[1],
+                         &step = statement.expressions[2];
+    for (EvaluateAndForget(initial); !condition || IsTrue(*condition); EvaluateAndForget(step)) {
+        const TFlow flow = Execute(Alternative(statement, 0));
+        if (flow == TFlow::kReturn)
+            return flow;
+        if (flow == TFlow::kBreak)
+            break;
+    }
+    return TFlow::kNext;
+}
+
+TFlow ExecWhile(const TStatement &statement)
+{
+    while (IsTrue(*statement.expressions.front())) {
+        const TFlow flow = Execute(Alternative(statement, 0));
+        if (LeavesLoop(flow, statement))
+            return BehindLoop(flow, statement);
+    }
+    return TFlow::kNext;
+}
+
+TFlow ExecDo(const TStatement &statement)
+{
+    do {
+        const TFlow flow = Execute(Alternative(statement, 0));
+        if (LeavesLoop(flow, statement))
+            return BehindLoop(flow, statement);
+    } while (IsTrue(*statement.expressions.front()));
+    return TFlow::kNext;
+}
+
+/// Errors that end the run pass through.
+TFlow ExecTry(const TStatement &statement)
+{
+    const int callDepth = CurrentRun.callDepth;
+    try {
+        return Execute(Alternative(statement, 0));
+    } catch (const TScriptException &) {
+    } catch (const std::exception &) { // no memory left
+    }
+    Q_ASSERT(callDepth == CurrentRun.callDepth);
+    return Execute(Alternative(statement, 1));
+}
+
+TFlow ExecReturn(const TStatement &statement)
+{
+    TScriptVariable value = 0;
+    if (!statement.expressions.empty()) {
+        value = {};
+        Evaluate(*statement.expressions.front(), value);
+    }
+    value.Own();
+    ScriptResult = std::move(value);
+    return TFlow::kReturn;
+}
+
+TFlow ExecBreak(const TStatement &)
+{
+    return TFlow::kBreak;
+}
+
+TFlow ExecContinue(const TStatement &)
+{
+    return TFlow::kContinue;
+}
+
+TFlow ExecHelp(const TStatement &statement)
+{
+    ScriptHelp(statement.text);
+    return TFlow::kNext;
+}
+
+/// Ends the run, and then the program as its menu does, with the question about unsaved
+/// documents.
+TFlow ExecEnd(const TStatement &)
+{
+    QCoreApplication *const application = QCoreApplication::instance();
+    if (application && application->metaObject()->indexOfSlot("quitApplication()") >= 0)
+        TJobGuard::WhenIdle(application, [application] { QMetaObject::invokeMethod(application, "quitApplication"); });
+    AbortScript();
+}
+
+TFlow ExecError(const TStatement &statement)
+{
+    const QByteArray text = statement.text.toUtf8();
+    RaiseParseError({statement.error, statement.end, statement.text.isEmpty() ? nullptr : text.constData()});
+}

@@ -1,0 +1,187 @@
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/windowlist.h"
+#include "script/elements.h"
+#include "script/evaluator.h"
+#include "script/imagevalues.h"
+#include "script/scriptarray.h"
+
+namespace {
+
+bool IsPicture(const TScriptVariable &value)
+{
+    return value.IsImage() || value.IsVolume() || value.type == kStackType;
+}
+
+/// "A7 = image" shows the image in a window with the tag A7 when there is none.
+bool NamesNewWindow(const QString &name)
+{
+    return name.startsWith('a') && std::all_of(name.begin() + 1, name.end(), [](QChar c) { return c.isDigit(); });
+}
+
+void ShowInNewWindow(const TScriptVariable &variable)
+{
+    const int tag = variable.name->text.midRef(1).toInt();
+    if (TImage3D *const volume = variable.Volume()) {
+        volume->windowTag = tag;
+        volume->SetTitle("untitled");
+        volume->Show();
+    } else if (TImageStack *const stack = variable.Stack()) {
+        if (stack->currentImage)
+            stack->currentImage->windowTag = tag;
+        stack->SetName("untitled");
+        stack->Show();
+    } else if (TImage *const image = variable.Image()) {
+        image->windowTag = tag;
+        image->SetName("untitled");
+        image->Show();
+    }
+}
+
+void Apply(int operation, TScriptVariable &target, const TScriptVariable &value)
+{
+    switch (operation) {
+    case kAddTo: target += value; break;
+    case kSubtractFrom: target -= value; break;
+    case kMultiplyBy: target *= value; break;
+    case kDivideBy: target /= value; break;
+    }
+}
+
+/// ":=": the target takes the object over, a function's image itself.
+void MoveInto(TScriptVariable &target, TScriptVariable &value)
+{
+    if (!IsPicture(target))
+        ScriptError(QString("%1 is not an image variable").arg(target.Name()));
+    if (!IsPicture(value))
+        ScriptError("The function return value is not an image");
+    if (value.hold == TScriptVariable::kCopy)
+        value.Own();
+    value.hold = TScriptVariable::kOwn;
+    target = std::move(value);
+}
+
+void Assign(const TExpression &expression, TScriptVariable &target, TScriptVariable &result)
+{
+    const TExpression &source = *expression.parts[1];
+    SetExpressionSize(target);
+    TScriptVariable value;
+    Evaluate(source, value);
+    CurrentRun.position = expression.end;
+    switch (expression.symbol) {
+    case '=':
+        if (target.type == kNumberType && value.type == kNumberType)
+            target.number = value.number;
+        else
+            AssignVariable(target, value);
+        break;
+    case kMoveTo:
+        MoveInto(target, value);
+        break;
+    default:
+        Apply(expression.symbol, target, value);
+        RefreshObject(target);
+    }
+    ReadVariable(target, result);
+}
+
+void AssignElements(const TExpression &expression, TScriptVariable &variable, TScriptVariable &result)
+{
+    const TIndexes indexes = ReadIndexes(*expression.parts[0]);
+    SetExpressionSize(variable);
+    if (expression.symbol == '=') {
+        Evaluate(*expression.parts[1], result);
+    } else {
+        TScriptVariable value;
+        Evaluate(*expression.parts[1], value);
+        result = ReadElements(variable, indexes);
+        Apply(expression.symbol, result, value);
+    }
+    CurrentRun.position = expression.end;
+    StoreElements(variable, indexes, result);
+}
+
+} // namespace
+
+/// What formulas and functions without a size take theirs from.
+void SetExpressionSize(const TScriptVariable &target)
+{
+    AssignmentTarget = target.type;
+    ImageExpressionSize = QSize(0, 0);
+    ExpressionDepth = 0;
+    ExpressionIsComplex = target.type == kComplexType || target.type == kComplexImageType
+                          || target.type == kComplexVolumeType;
+    if (target.IsNumber() || target.type == kComplexType) {
+        ImageExpressionSize = QSize(1, 0);
+    } else if (const TImage *const image = target.Image()) {
+        ImageExpressionSize = QSize(image->width, image->height);
+    } else if (const TImage3D *const volume = target.Volume()) {
+        ImageExpressionSize = QSize(volume->nx, volume->ny);
+        ExpressionDepth = volume->nz;
+    } else if (const TImageStack *const stack = target.Stack()) {
+        ExpressionDepth = 1;
+        ImageExpressionSize = QSize(1, 1);
+        if (const TImage *const current = stack->currentImage) {
+            ImageExpressionSize = QSize(current->width, current->height);
+            ExpressionIsComplex = current->isComplex;
+        }
+    }
+}
+
+void EvalAssignment(const TExpression &expression, TScriptVariable &result)
+{
+    const TExpression &target = *expression.parts[0];
+    if (target.evaluate == EvalIndex) {
+        TScriptVariable &variable = NamedVariable(*target.parts[0]);
+        if (variable.Array())
+            Assign(expression, NamedVariable(target), result);
+        else
+            AssignElements(expression, variable, result);
+        return;
+    }
+
+    TScriptVariable *const variable = FindVariable(*target.name);
+    const bool showsWindow = !variable && expression.symbol == '=' && NamesNewWindow(target.name->text)
+                             && !FindImageByTag(target.text);
+    if (!showsWindow)
+        return Assign(expression, variable ? *variable : NamedVariable(target), result);
+    TScriptVariable &image = PushLocal(target.name);
+    InitVariable(image, kImageType);
+    Assign(expression, image, result);
+    ShowInNewWindow(image);
+}
+
+/// Numbers give their value before the change, or after it when the operator stands in
+/// front.
+void EvalIncrement(const TExpression &expression, TScriptVariable &result)
+{
+    const TExpression &target = *expression.parts[0];
+    const float step = expression.symbol == kIncrement ? 1 : -1;
+    const bool givesNewValue = expression.number;
+
+    if (target.evaluate == EvalIndex) {
+        TScriptVariable &variable = NamedVariable(*target.parts[0]);
+        if (!variable.Array()) {
+            const TIndexes indexes = ReadIndexes(target);
+            TScriptVariable changed = result = ReadElements(variable, indexes);
+            changed += step;
+            StoreElements(variable, indexes, changed);
+            if (givesNewValue)
+                result = std::move(changed);
+            return;
+        }
+    }
+    TScriptVariable &variable = NamedVariable(target);
+    if (variable.IsNumber() && !givesNewValue)
+        ReadVariable(variable, result);
+    if (variable.type == kIntType)
+        variable.integer = int(unsigned(variable.integer) + unsigned(int(step)));
+    else if (variable.type == kNumberType)
+        variable.number += step;
+    else
+        variable += step;
+    if (givesNewValue || !variable.IsNumber())
+        ReadVariable(variable, result);
+    RefreshObject(variable);
+}
