@@ -282,14 +282,6 @@ void MakeReal(TArray &array, TValue value)
     });
 }
 
-float PhaseOf(float re, float im)
-{
-    // Zero has the phase 0, whatever the signs of its parts.
-    if (re == 0)
-        return im == 0 ? 0 : std::copysign(float(HalfPi), im);
-    return std::atan2(im, re);
-}
-
 } // namespace
 
 void TArray::ToRealPart()

@@ -174,7 +174,8 @@ public:
     double Norm() const; ///< root of the sum of squares
     void SortValues();
 
-    // --- sampling between pixels; 0 outside
+    // --- sampling between pixels; 0 outside. Modulus and phase of an array in
+    // transform order are read with its origin at the centre, all else as stored.
     float InterpolateReal(float x, float y) const;
     float InterpolateImaginary(float x, float y) const;
     float ModulusAt(float x, float y) const;

@@ -47,7 +47,8 @@ struct TSelection {
 private:
     static int Position(int size, double fraction)
     {
-        const double position = size * fraction;
+        // Fractions made of whole positions must give these back.
+        const double position = size * fraction + 1e-6;
         return position > 0 ? int(std::min<double>(position, size)) : 0;
     }
 };

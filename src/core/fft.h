@@ -6,9 +6,9 @@
 
 /// Interleaved complex data, in place.
 void FFTForwardRaw(float *data, int width, int height);
-void FFTInverseRaw(float *data, int width, int height);
+void FFTInverseRaw(float *data, int width, int height, float scale = 1);
 void FFTForward3D(float *data, int nx, int ny, int nz);
-void FFTInverse3D(float *data, int nx, int ny, int nz);
+void FFTInverse3D(float *data, int nx, int ny, int nz, float scale = 1);
 
 /// The full spectrum of real data; source and spectrum are different blocks.
 void FFTRealToSpectrum(const float *source, float *spectrum, int width, int height);

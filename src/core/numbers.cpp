@@ -68,6 +68,11 @@ double ReduceAngle360(double degrees)
     return std::fabs(turns) > 1 ? degrees - std::trunc(turns) * 360 : degrees;
 }
 
+float PhaseOf(float re, float im)
+{
+    return re == 0 && im == 0 ? 0 : std::atan2(im, re);
+}
+
 bool IsPowerOfTwo(int n)
 {
     if (n < 1)

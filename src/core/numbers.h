@@ -21,6 +21,9 @@ void RadToDeg(float &angle);
 void RadToDeg(double &angle);
 double ReduceAngle360(double degrees); ///< keeps the sign
 
+/// −π to π; 0 for zero, whatever the signs of its parts.
+float PhaseOf(float re, float im);
+
 bool IsPowerOfTwo(int n);
 int NearestPowerOfTwo(int n); ///< nearest in the logarithm
 

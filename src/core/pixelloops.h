@@ -64,3 +64,19 @@ bool RewriteFloats(TPixelBlock &block, qint64 floats, TBody body)
     block = std::move(fresh);
     return true;
 }
+
+/// The same for operations that move values about: the target is always new
+/// memory. A view keeps looking where it did.
+template<typename TBody>
+bool RearrangeFloats(TPixelBlock &block, const TBody &body)
+{
+    TPixelBlock fresh;
+    if (!AllocateFloats(fresh, block.Size()))
+        return false;
+    body(block.Read(), fresh.Write());
+    if (block.IsView())
+        std::copy_n(fresh.Read(), fresh.Size(), block.Write());
+    else
+        block = std::move(fresh);
+    return true;
+}

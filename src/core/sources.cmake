@@ -1,9 +1,13 @@
 set(sources
   array.cpp
+  arrayfft.cpp
+  arraymath.cpp
+  arraysampling.cpp
   arraystatistics.cpp
   byteorder.cpp
   clipboard.cpp
   document.cpp
+  fft.cpp
   filereader.cpp
   fileref.cpp
   format.cpp
@@ -17,12 +21,13 @@ set(sources
   openers.cpp
   paint.cpp
   parallel.cpp
-  pixelreader.cpp
   pixelblock.cpp
+  pixelreader.cpp
   pixeltypes.cpp
   programstate.cpp
   random.cpp
   safewriter.cpp
   sorting.cpp
+  vectorkernels.cpp
   view.cpp
 )

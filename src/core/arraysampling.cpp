@@ -1,0 +1,276 @@
+#include "core/array.h"
+
+#include "core/pixelloops.h"
+
+#include <cmath>
+#include <cstring>
+#include <limits>
+#include <vector>
+
+namespace {
+
+/// Element (x, y) as stored, or counted from the centre.
+std::complex<float> ElementAt(const TArray &array, int x, int y, bool centred)
+{
+    const float *const element = centred ? array.ElementPtrWrapped(x - array.width / 2, y - array.height / 2)
+                                         : array.PixelPtr(x, y);
+    return {element[0], array.isComplex ? element[1] : 0};
+}
+
+std::complex<float> Interpolated(const TArray &array, float x, float y, bool centred)
+{
+    if (!(x >= 0 && y >= 0 && x <= array.width - 1 && y <= array.height - 1))
+        return 0;
+    float wholeY = y;
+    if (SnapToInteger(x) && SnapToInteger(wholeY))
+        return ElementAt(array, int(x), int(wholeY), centred);
+
+    const int left = int(x), top = int(y);
+    const double dx = x - left, dy = y - top;
+    // Neighbours without weight may lie outside.
+    const auto rowAt = [&](int row) -> std::complex<double> {
+        const std::complex<double> first = ElementAt(array, left, row, centred);
+        return dx == 0 ? first : (1 - dx) * first + dx * std::complex<double>(ElementAt(array, left + 1, row, centred));
+    };
+    return std::complex<float>(dy == 0 ? rowAt(top) : (1 - dy) * rowAt(top) + dy * rowAt(top + 1));
+}
+
+} // namespace
+
+float TArray::InterpolateReal(float x, float y) const
+{
+    return Interpolated(*this, x, y, false).real();
+}
+
+float TArray::InterpolateImaginary(float x, float y) const
+{
+    return isComplex ? Interpolated(*this, x, y, false).imag() : 0;
+}
+
+float TArray::ModulusAt(float x, float y) const
+{
+    const std::complex<float> value = Interpolated(*this, x, y, fourierOrder == 1);
+    return isComplex ? std::abs(value) : value.real();
+}
+
+float TArray::PhaseAt(float x, float y) const
+{
+    return isComplex ? std::arg(Interpolated(*this, x, y, fourierOrder == 1)) : 0;
+}
+
+float TArray::ModulusAtCentred(int x, int y) const
+{
+    const std::complex<float> value = ElementAt(*this, x, y, isComplex || fourierOrder == 1);
+    return isComplex ? std::abs(value) : value.real();
+}
+
+float TArray::PhaseAtCentred(int x, int y) const
+{
+    return isComplex ? std::arg(ElementAt(*this, x, y, true)) : 0;
+}
+
+// --- other sizes
+
+bool TArray::Resize(int newWidth, int newHeight)
+{
+    if (newWidth == width && newHeight == height)
+        return true;
+    TArray resized;
+    try {
+        resized = Uninitialised(newWidth, newHeight, isComplex ? kComplex : kReal);
+    } catch (const std::bad_alloc &) {
+        return false;
+    }
+    if (count == 0)
+        resized.data.Clear();
+    const int parts = isComplex ? 2 : 1, oldWidth = width, oldHeight = height;
+    const double stepX = double(width) / newWidth, stepY = double(height) / newHeight;
+    const float *const source = Read();
+    float *const target = resized.Write();
+    ParallelRanges(count == 0 ? 0 : newHeight, kElementsPerPiece / std::max(newWidth, 1) + 1,
+                   [=](qint64 begin, qint64 end) {
+        for (qint64 i = begin; i < end; ++i) {
+            // The array goes on at its start beyond the last row and column.
+            const int top = std::min(int(stepY * i), oldHeight - 1);
+            const float dy = float(stepY * i - top);
+            const float *const upper = source + qint64(top) * oldWidth * parts;
+            const float *const lower = source + qint64((top + 1) % oldHeight) * oldWidth * parts;
+            float *out = target + i * newWidth * parts;
+            for (int j = 0; j < newWidth; ++j) {
+                const int left = std::min(int(stepX * j), oldWidth - 1);
+                const float dx = float(stepX * j - left);
+                const qint64 here = qint64(left) * parts, next = left + 1 == oldWidth ? 0 : here + parts;
+                for (int part = 0; part < parts; ++part) {
+                    const float above = dx * upper[next + part] + (1 - dx) * upper[here + part];
+                    const float below = dx * lower[next + part] + (1 - dx) * lower[here + part];
+                    *out++ = below * dy + above * (1 - dy);
+                }
+            }
+        }
+    });
+    data = std::move(resized.data);
+    width = newWidth;
+    height = newHeight;
+    count = resized.count;
+    return true;
+}
+
+void TArray::Tile(int nx, int ny)
+{
+    if (nx < 1 || ny < 1 || (nx == 1 && ny == 1))
+        return;
+    const qint64 newWidth = qint64(width) * nx, newHeight = qint64(height) * ny;
+    const qint64 rowFloats = FloatIndex(width, 0), newFloats = FloatCount() * nx * ny;
+    TPixelBlock tiles;
+    if (newWidth > std::numeric_limits<int>::max() || newHeight > std::numeric_limits<int>::max()
+        || newWidth * newHeight > std::numeric_limits<int>::max()) {
+        ReportAllocFailure(false, newFloats);
+        return;
+    }
+    if (!AllocateFloats(tiles, newFloats))
+        return;
+    const float *const source = Read();
+    float *const target = tiles.Write();
+    ParallelRanges(newHeight, kElementsPerPiece / std::max<qint64>(newWidth, 1) + 1, [=, this](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y) {
+            for (int tile = 0; tile < nx; ++tile)
+                std::memcpy(target + (y * nx + tile) * rowFloats, source + y % height * rowFloats,
+                            std::size_t(rowFloats) * sizeof(float));
+        }
+    });
+    data = std::move(tiles);
+    width = int(newWidth);
+    height = int(newHeight);
+    count = int(newWidth * newHeight);
+}
+
+// --- coordinate maps
+//
+// Every pixel of a real array moves to another place, in row order: where two meet,
+// the later one stays, or both are added. What lands outside is dropped.
+
+namespace {
+
+struct TPlace {
+    double x, y;
+};
+
+enum TMeeting { kLaterStays, kAdded };
+
+template<typename TMap>
+void MovePixels(TArray &array, TMeeting meeting, TMap map)
+{
+    const int width = array.width, height = array.height;
+    RearrangeFloats(array.data, [&](const float *source, float *target) {
+        std::fill_n(target, array.count, 0.0f);
+        // The places of a band of rows are worked out on all cores, then it moves in order.
+        const int band = int(16 * kElementsPerPiece / std::max(width, 1)) + 1;
+        std::vector<qint64> places(std::size_t(std::min(band, height)) * width);
+        for (int top = 0; top < height; top += band) {
+            const int rows = std::min(band, height - top);
+            ForEachElement(qint64(rows) * width, [&, top](qint64 i) {
+                const TPlace place = map(int(i % width), top + int(i / width));
+                const int x = RoundToInt(place.x), y = RoundToInt(place.y);
+                const bool inside = x >= 0 && x < width && y >= 0 && y < height;
+                places[i] = inside ? qint64(y) * width + x : -1;
+            });
+            for (qint64 i = 0; i < qint64(rows) * width; ++i) {
+                const float value = source[qint64(top) * width + i];
+                if (places[i] >= 0)
+                    target[places[i]] = meeting == kAdded ? target[places[i]] + value : value;
+            }
+        }
+    });
+}
+
+/// The place of a radius and an angle on axes of so many steps.
+TPlace OnPolarAxes(double column, double x, double y, int width, int height)
+{
+    double angle = std::atan2(y, x);
+    if (angle < 0)
+        angle += TwoPi;
+    const double row = angle / (TwoPi / height);
+    // Just the first step beyond the end counts as the last one.
+    return {RoundToInt(column) == width ? width - 1 : column, RoundToInt(row) == height ? height - 1 : row};
+}
+
+TPlace OnRectangularAxes(double radius, int row, int width, int height)
+{
+    const double angle = TwoPi / height * row;
+    return {std::cos(angle) * radius + width / 2, std::sin(angle) * radius + height / 2};
+}
+
+/// Width of one column of a log-polar map, in the logarithm of the radius.
+double LogStep(int width, int height)
+{
+    return std::log(double(height > 0.5 * width ? width : height)) / width;
+}
+
+/// Width of one column of a polar map, in pixels.
+double RadiusStep(int width, int height)
+{
+    return double(std::min(width / 2, height / 2)) / width;
+}
+
+template<typename TChange>
+void ChangePairs(TArray &array, TChange change)
+{
+    RewriteFloats(array.data, array.FloatCount(), [&](const float *source, float *target) {
+        ForEachElement(array.count, [from = reinterpret_cast<const std::complex<float> *>(source),
+                                     to = reinterpret_cast<std::complex<float> *>(target), change](qint64 i) {
+            to[i] = change(from[i]);
+        });
+    });
+}
+
+} // namespace
+
+void TArray::LogPolar()
+{
+    if (isComplex) {
+        ChangePairs(*this, [](auto z) { return std::complex<float>(std::log(std::abs(z)), PhaseOf(z.real(), z.imag())); });
+        return;
+    }
+    const int w = width, h = height;
+    MovePixels(*this, kLaterStays, [w, h, step = LogStep(w, h)](int column, int row) {
+        const double x = column - w / 2, y = row - h / 2, radius = std::hypot(x, y);
+        return OnPolarAxes(radius == 0 ? 0 : std::log(radius) / step, x, y, w, h);
+    });
+}
+
+void TArray::LogRect()
+{
+    if (isComplex) {
+        ChangePairs(*this, [](auto z) { return std::polar(std::exp(z.real()), z.imag()); });
+        return;
+    }
+    const int w = width, h = height;
+    MovePixels(*this, kLaterStays, [w, h, step = LogStep(w, h)](int column, int row) {
+        return OnRectangularAxes(std::exp(step * column), row, w, h);
+    });
+}
+
+void TArray::Polar()
+{
+    if (isComplex) {
+        ChangePairs(*this, [](auto z) { return std::complex<float>(std::abs(z), PhaseOf(z.real(), z.imag())); });
+        return;
+    }
+    const int w = width, h = height;
+    MovePixels(*this, kAdded, [w, h, step = RadiusStep(w, h)](int column, int row) {
+        const double x = column - w / 2, y = row - h / 2;
+        return OnPolarAxes(std::hypot(x, y) / step, x, y, w, h);
+    });
+}
+
+void TArray::Rect()
+{
+    if (isComplex) {
+        ChangePairs(*this, [](auto z) { return z.real() * std::complex<float>(std::cos(z.imag()), std::sin(z.imag())); });
+        return;
+    }
+    const int w = width, h = height;
+    MovePixels(*this, kLaterStays, [w, h, step = RadiusStep(w, h)](int column, int row) {
+        return OnRectangularAxes(step * column, row, w, h);
+    });
+}
