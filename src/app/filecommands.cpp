@@ -13,12 +13,6 @@
 
 namespace {
 
-/// Readers of these show what they found, or what went wrong, themselves.
-bool ReportsItself(const QString &suffix)
-{
-    return suffix.contains("emd") || suffix == "hdf" || suffix == "h5";
-}
-
 bool CanBeRead(const QString &path)
 {
     QFile file(path);
@@ -28,25 +22,28 @@ bool CanBeRead(const QString &path)
     return false;
 }
 
-void RememberFolder(const QString &path)
+/// What the reader has to say about a failure comes in one message with the name of
+/// the file. It says nothing when the user has cancelled.
+TRef<TImage> ReadImage(const QString &path)
 {
-    QSettings().setValue("images/opendirectory", QFileInfo(path).absolutePath());
-    LoadOpenDirectory();
+    TMessageCollector messages;
+    auto image = TRef<TImage>::Adopt(OpenImageFile(path));
+    const QStringList reasons = image ? QStringList() : messages.Take();
+    if (!reasons.isEmpty())
+        ShowMessage("Encountered an error reading the file " + QFileInfo(path).fileName() + '\n'
+                    + reasons.join('\n'));
+    return image;
 }
 
 void OpenImage(const QString &path)
 {
     if (!CanBeRead(path))
         return;
-    RememberFolder(path);
-    const QFileInfo info(path);
-    const auto image = TRef<TImage>::Adopt(OpenImageFile(path));
-    if (!image) {
-        if (!ReportsItself(info.suffix().toLower()))
-            ShowMessage("Encountered an error reading the file " + info.fileName());
+    RememberOpenDirectory(path);
+    const TRef<TImage> image = ReadImage(path);
+    if (!image)
         return;
-    }
-    image->SetFileInfo(info);
+    image->SetFileInfo(QFileInfo(path));
     image->Show();
     NotifyImageChanged(image.Get(), true);
     image->modified = false;

@@ -21,6 +21,7 @@ Host ConsoleHost;
 Host *InstalledHost = &ConsoleHost;
 
 int Events = 0;
+TMessageCollector *Collector = nullptr;
 
 /// What worker threads want to say.
 struct TPending {
@@ -118,10 +119,29 @@ std::unique_ptr<TProgressReporter> Host::NewProgress(const QString &)
     return std::make_unique<TSilentProgress>();
 }
 
+TMessageCollector::TMessageCollector() : mOuter(std::exchange(Collector, this)) {}
+
+TMessageCollector::~TMessageCollector()
+{
+    Collector = mOuter;
+    for (const QString &text : Take())
+        ShowMessage(text);
+}
+
+QStringList TMessageCollector::Take()
+{
+    return std::exchange(mTexts, {});
+}
+
 void ShowMessage(const QString &text)
 {
-    if (OnInterfaceThread())
-        return InstalledHost->Message(text);
+    if (OnInterfaceThread()) {
+        if (Collector)
+            Collector->mTexts.append(text);
+        else
+            InstalledHost->Message(text);
+        return;
+    }
     QMutexLocker lock(&Pending.mutex);
     if (!Pending.messages.contains(text))
         Pending.messages.append(text);

@@ -2,7 +2,7 @@
 
 #include "core/codes.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <atomic>
 #include <complex>
@@ -22,6 +22,21 @@ class TObject;
 // joined its workers; equal messages are shown once.
 
 void ShowMessage(const QString &text);    ///< box with an OK button
+/// Keeps the messages of the code that it stands beside for a caller who has more
+/// to say. What nobody takes is shown at the end.
+class TMessageCollector {
+public:
+    TMessageCollector();
+    ~TMessageCollector();
+    TMessageCollector(const TMessageCollector &) = delete;
+    TMessageCollector &operator=(const TMessageCollector &) = delete;
+    QStringList Take();
+
+private:
+    friend void ShowMessage(const QString &text);
+    QStringList mTexts;
+    TMessageCollector *mOuter;
+};
 void WriteToLog(const QString &text);     ///< unchanged; nothing without a log window
 void PrintToLog(const QString &text);     ///< opens the log, adds a line end
 void OpenLogWindow();

@@ -5,6 +5,7 @@
 class TImage;
 
 /// Opens an image file with the reader that its suffix names. The caller has the
-/// reference and shows the image, which may belong to a stack or a volume. None
-/// when nothing could be read.
+/// reference and shows the image, which may belong to a stack or a volume. None after
+/// a message, when the user has cancelled, and for files that open in a window of
+/// their own.
 TImage *OpenImageFile(const QString &path);

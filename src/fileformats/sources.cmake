@@ -1,4 +1,5 @@
 set(sources
+  imagefiles.cpp
   mrc.cpp
   mrcdialog.cpp
   mrcreader.cpp

@@ -46,6 +46,12 @@ void AddRecentFile(const QString &path)
         UpdateRecentFileActions(static_cast<TWindow *>(WindowList.ItemAt(i)));
 }
 
+void RememberOpenDirectory(const QString &path)
+{
+    QSettings().setValue("images/opendirectory", QFileInfo(path).absolutePath());
+    LoadOpenDirectory();
+}
+
 void LoadOpenDirectory()
 {
     DefaultOpenDirectory = QSettings().value("images/opendirectory", QDir::homePath()).toString();

@@ -32,7 +32,8 @@ int WindowObjectCount(const TWindow *window);
 
 void UpdateRecentFileActions(TWindow *window);
 void AddRecentFile(const QString &path); ///< newest first, at most 8; in all menus
-void LoadOpenDirectory();                ///< default folder from the settings, else home
+void LoadOpenDirectory(); ///< folder of file dialogs from the settings, else home
+void RememberOpenDirectory(const QString &path); ///< of a file that was chosen
 
 QRect AvailableScreenGeometry();
 QSize AvailableScreenSize();

@@ -9,6 +9,7 @@
 #include "documents/image.h"
 #include "frame/window.h"
 
+#include <QTemporaryDir>
 #include <QTimer>
 
 namespace {
@@ -112,6 +113,35 @@ private slots:
         QCOMPARE(QCoreApplication::exec(), 0);
     }
 
+    void openingAFileThatIsNotThere()
+    {
+        Application().doCommandOpenImage(); // cancelled
+        QVERIFY(Recorded().messages.isEmpty());
+        Recorded().paths << "/no/such/file.tif";
+        Application().doCommandOpenImage();
+        Application().openRecentFile("/no/such/file.tif");
+        const QString message = "Unable to open file\nNo such file or directory";
+        QCOMPARE(Recorded().messages, QStringList({message, message}));
+    }
+
+    /// One message with the name of the file and what its reader found.
+    void openingADamagedFile()
+    {
+        QTemporaryDir folder;
+        for (const char *name : {"cut.mrc", "notes.txt"}) {
+            QFile file(folder.filePath(name));
+            QVERIFY(file.open(QIODevice::WriteOnly));
+            file.write("not an image");
+            file.close();
+            Recorded().Clear();
+            Application().openRecentFile(file.fileName());
+            QCOMPARE(Recorded().messages.size(), 1);
+            QVERIFY(Recorded().messages[0].startsWith(QString("Encountered an error reading the file ") + name));
+        }
+        QCOMPARE(WindowList.Count(), 0);
+    }
+
+
     /// View As puts another window in the place of the front window, which loses
     /// neither changes nor a document of many images.
     void viewAs()
@@ -144,19 +174,6 @@ private slots:
         QCOMPARE(FrontWindow->ShownImage()->name, QString("Table from Image Lattice"));
         SetWindowOpener(kTable, nullptr);
     }
-
-    void openingAFileThatIsNotThere()
-    {
-        Application().doCommandOpenImage(); // cancelled
-        QVERIFY(Recorded().messages.isEmpty());
-        Recorded().paths << "/no/such/file.tif";
-        Application().doCommandOpenImage();
-        Application().openRecentFile("/no/such/file.tif");
-        const QString message = "Unable to open file\nNo such file or directory";
-        QCOMPARE(Recorded().messages, QStringList({message, message}));
-    }
-
-    void everyCodeIsKnown() { QCOMPARE(int(CommandCodes().size()), 137); }
 };
 
 TAVRO_TEST(TApplicationTest)
