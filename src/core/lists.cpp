@@ -61,6 +61,8 @@ void TOwnerList::Forget(TObject *object)
     if (found != mItems.rend())
         mItems.erase(std::next(found).base());
     object->ownerList = nullptr;
+    if (itemLeft)
+        itemLeft(object);
 }
 
 void TOwnerList::DeleteAll()
@@ -72,6 +74,26 @@ void TOwnerList::DeleteAll()
         if (object->IsOwned())
             object->LetGo();
     }
+}
+
+static void ForgetView(TObject *object)
+{
+    object->widget = nullptr;
+    object->displayArea = nullptr;
+}
+
+TDisplayObjectList::~TDisplayObjectList()
+{
+    for (TObject *object : *this)
+        if (!object->IsOwned())
+            ForgetView(object);
+}
+
+void TDisplayObjectList::Remove(TObject *object)
+{
+    if (IndexOf(object) >= 0 && !object->IsOwned())
+        ForgetView(object);
+    TOwnerList::Remove(object);
 }
 
 TObject *TDisplayObjectList::FindAt(const QPoint &point) const

@@ -4,6 +4,7 @@
 
 #include <QPoint>
 
+#include <functional>
 #include <vector>
 
 class TObject;
@@ -32,6 +33,10 @@ public:
     /// Lets go of every owned item.
     void DeleteAll();
 
+    /// Told of each item that leaves a living list, also because it dies, so that
+    /// a view clears its pointers to it.
+    std::function<void(TObject *)> itemLeft;
+
     /// From the oldest item to the newest. Nothing may join or leave the list
     /// meanwhile; where it may, walk a copy.
     std::vector<TObject *>::const_iterator begin() const { return mItems.begin(); }
@@ -46,9 +51,12 @@ private:
 /// Images of a stack, lines of a line array, the clipboard.
 class TObjectList : public TOwnerList {};
 
-/// What is drawn over a view, which owns the list.
+/// What is drawn over a view, which owns the list. Objects that somebody else
+/// owns live on without a view when they leave it.
 class TDisplayObjectList : public TOwnerList {
 public:
+    ~TDisplayObjectList() override;
+    void Remove(TObject *object) override;
     TObject *FindAt(const QPoint &point) const; ///< the topmost that is hit
     TObject *FindOfType(TCode type, int n) const; ///< the n-th of a kind, newest first
     bool ContainsType(TCode type) const;

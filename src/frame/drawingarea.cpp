@@ -18,12 +18,7 @@ TDrawingArea::TDrawingArea(QWidget *parent) : QWidget(parent)
 
 TDrawingArea::~TDrawingArea()
 {
-    // Objects that somebody else owns live on, without a view; the others may ask
-    // theirs while they go.
-    if (displayObjects)
-        for (TObject *object : *displayObjects)
-            if (!object->IsOwned())
-                object->SetDisplayArea(nullptr);
+    // Here, since the objects may ask their view while they go.
     displayObjects.reset();
     selection.reset();
 }
@@ -32,8 +27,10 @@ TDrawingArea::~TDrawingArea()
 
 void TDrawingArea::AddDisplayObject(TObject *object)
 {
-    if (!displayObjects)
+    if (!displayObjects) {
         displayObjects = std::make_unique<TDisplayObjectList>();
+        displayObjects->itemLeft = [this](TObject *left) { ForgetObject(left); };
+    }
     displayObjects->Append(object);
     object->SetDisplayArea(this);
     update();
@@ -43,9 +40,6 @@ void TDrawingArea::RemoveDisplayObject(TObject *object)
 {
     if (!displayObjects || displayObjects->IndexOf(object) < 0)
         return;
-    ForgetObject(object);
-    if (!object->IsOwned())
-        object->SetDisplayArea(nullptr);
     displayObjects->Remove(object);
     update();
 }

@@ -201,8 +201,10 @@ void TWindow::ResetZoom()
 
 void TWindow::AddDisplayObject(TObject *object)
 {
-    if (!displayObjects)
+    if (!displayObjects) {
         displayObjects = std::make_unique<TDisplayObjectList>();
+        displayObjects->itemLeft = [this](TObject *left) { ForgetObject(left); };
+    }
     displayObjects->Append(object);
     object->SetWidget(this);
     currentObject = object;
@@ -212,7 +214,6 @@ void TWindow::RemoveDisplayObject(TObject *object)
 {
     if (!displayObjects || displayObjects->IndexOf(object) < 0)
         return;
-    ForgetObject(object);
     displayObjects->Remove(object);
     Widget()->update();
 }

@@ -48,9 +48,15 @@ private slots:
             QCOMPARE(area.displayObjects->Count(), 1);
             QCOMPARE(TBox::dead, 1);
             QVERIFY(!area.hitObject && !trace.displayArea);
+            {
+                TBox gone(false);
+                area.AddDisplayObject(&gone);
+                area.currentObject = &gone;
+            }
+            QVERIFY(!area.currentObject);
             area.AddDisplayObject(&trace);
         }
-        QCOMPARE(TBox::dead, 2);
+        QCOMPARE(TBox::dead, 3);
         QVERIFY(!trace.displayArea);
     }
 
