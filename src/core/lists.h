@@ -58,7 +58,7 @@ public:
     ~TDisplayObjectList() override;
     void Remove(TObject *object) override;
     TObject *FindAt(const QPoint &point) const; ///< the topmost that is hit
-    TObject *FindOfType(TCode type, int n) const; ///< the n-th of a kind, newest first
+    TObject *FindOfType(TCode type, int n) const; ///< 0 is the newest of the kind
     bool ContainsType(TCode type) const;
     TObject *FindSelected() const;
     int CountSelected() const;

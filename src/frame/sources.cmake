@@ -7,6 +7,7 @@ set(sources
   filedialogs.cpp
   floatingwindow.cpp
   imagecontrolwindow.cpp
+  imagetools.cpp
   infowindow.cpp
   logwindow.cpp
   look.cpp

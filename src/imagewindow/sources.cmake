@@ -1,2 +1,13 @@
 set(sources
+  displaycommands.cpp
+  imageinput.cpp
+  imagemenu.cpp
+  imagewindow.cpp
+  imagewindowinput.cpp
+  imagewindowmenus.cpp
+  imagewindowmessages.cpp
+  imagewindowsize.cpp
+  latercommands.cpp
+  memberinput.cpp
+  show.cpp
 )

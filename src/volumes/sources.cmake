@@ -1,4 +1,5 @@
 set(sources
+  depthaverage.cpp
   peakoverlay.cpp
   volumepeaks.cpp
 )

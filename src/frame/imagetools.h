@@ -1,0 +1,88 @@
+#pragma once
+
+#include "core/codes.h"
+
+#include <QPoint>
+#include <Qt>
+
+#include <memory>
+
+class QMouseEvent;
+class QRectF;
+class TCommander;
+class TImage;
+class TListener;
+class TObject;
+class TSelection;
+class TView;
+
+/// What a tool or a key has changed in the view.
+enum class TToolChange {
+    kNothing,
+    kObjects,       ///< display objects
+    kSelection,     ///< the selection was made, moved or sized
+    kSelectionGone, ///< the selection was deleted
+};
+
+/// The tools of the palette over the picture of an image, for the two views that
+/// show one: the image window and the embeddable view. Each holds its tools,
+/// which work on the state of their view, and calls them from its event
+/// handlers; repainting and telling others are left to the view.
+class TImageTools {
+public:
+    /// The view, and the state of it that the tools change.
+    struct TTarget {
+        TView &view;
+        TCommander &commander; ///< line traces listen to it
+        TListener &listener;   ///< listens to masks and line traces
+        std::unique_ptr<TSelection> &selection;
+        TObject *&currentObject, *&hitObject;
+        double &zoom, &offsetX, &offsetY;
+    };
+    explicit TImageTools(const TTarget &target) : m(target) {}
+
+    // --- pointer tool
+    /// Selects what lies under the pointer and hands it the press: a display
+    /// object, which becomes the hit object, or the selection.
+    void PointerPress(QMouseEvent *event);
+    /// Moves what the press has found; with Alt, a copy of the object. Nothing
+    /// when the press has found nothing: then the view may pan.
+    TToolChange PointerDrag(QMouseEvent *event, const QPoint &delta);
+    TToolChange PointerRelease(QMouseEvent *event);
+
+    // --- tools that make an object, which is the hit object until the release
+    void Press(QMouseEvent *event, int tool);
+    bool Drag(QMouseEvent *event, int tool); ///< true when something follows the mouse
+    TToolChange Release(QMouseEvent *event, int tool);
+    bool ClosePolygon(); ///< an open one; back to the pointer
+
+    // --- keys: deleting, and arrows that move what is selected
+    TToolChange KeyPress(int key);
+
+    // --- the place of the picture
+    /// Enlarges the picture; the pixel under the point stays there. The zoom
+    /// keeps within limits that leave something to see.
+    void ZoomAt(const QPoint &point, double factor);
+    /// The zoom tool: to the rectangle that was drawn, else a step.
+    void ZoomRelease(QMouseEvent *event);
+
+    /// Tells the Info window the value under the mouse. Complex values of real
+    /// space are told by the part that is shown, or as modulus and phase.
+    void ShowReadOut(const QPoint &point, bool shownPart) const;
+
+private:
+    void DeselectAll();
+    void AddCurrent(TObject *object); ///< selected, and the one that a drag goes to
+    void BeginSelection(const QPoint &point, int tool);
+    void PressPolygon(QMouseEvent *event);
+    void BeginLattice(const QPoint &point);
+    void BeginMask(int tool);
+    void DragCopy(QMouseEvent *event, const QPoint &start);
+    void ZoomToRect(const QRectF &rect);
+    bool PixelUnder(const QPoint &point, QPoint &pixel) const;
+    TToolChange ReleaseLine();
+    TToolChange ReleaseTrace();
+    TToolChange ReleaseSelection(QMouseEvent *event, int tool);
+
+    const TTarget m;
+};

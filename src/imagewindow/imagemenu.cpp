@@ -1,0 +1,105 @@
+#include "imagewindow/imagemenu.h"
+
+#include "core/clipboard.h"
+#include "core/host.h"
+#include "documents/image.h"
+#include "frame/window.h"
+
+#include <QContextMenuEvent>
+#include <QMenu>
+
+namespace {
+
+const char *const kParts[] = {"Display Modulus", "Display Phase", "Display Modulus Square", "Display Real Part",
+                              "Display Imaginary Part"};
+
+struct TRow {
+    const char *text, *command; ///< a command of the window
+};
+
+const TRow kExtractRows[] = {
+    {"Extract Real Part", "extractImageRealPart"},
+    {"Extract Imaginary Part", "extractImageImaginaryPart"},
+    {"Extract Modulus", "extractImageModulus"},
+    {"Extract Modulus Square", "extractImageModulusSquare"},
+    {"Extract Phase", "extractImagePhase"},
+};
+
+QAction *AddCommand(QMenu *menu, TWindow *window, const TRow &row, bool enable = true)
+{
+    QAction *const action = menu->addAction(row.text);
+    action->setEnabled(enable && window->HasCommand(row.command));
+    QObject::connect(action, &QAction::triggered, window, [window, &row] { window->RunCommand(row.command); });
+    return action;
+}
+
+void AddEditRows(QMenu *menu, TWindow *window, const TImage &image)
+{
+    static const TRow kCopy{"Copy", "doCommandCopy"}, kPaste{"Paste", "doCommandPaste"},
+        kPasteInto{"Paste Into", "doCommandPasteInto"}, kPasteIntoImage{"Paste Into Image", "doCommandPasteInto"};
+    AddCommand(menu, window, kCopy);
+    AddCommand(menu, window, kPaste, InternalClipboard.Count() > 0);
+    const bool pastable = IsPastableInto(image);
+    AddCommand(menu, window, pastable ? kPasteIntoImage : kPasteInto, pastable);
+    menu->addSeparator();
+}
+
+} // namespace
+
+bool RunImageMenu(TImage *image, QContextMenuEvent *event, bool flat)
+{
+    auto *const window = dynamic_cast<TWindow *>(image->widget);
+    if (!window)
+        return false;
+    static const TRow kInfo{"Get Info", "doShowImageInfo"};
+    const bool ofImage = window->Kind() == Code("iwnd");
+
+    QMenu menu;
+    if (image->isComplex) {
+        AddPartsMenu(ofImage && !flat ? menu.addMenu("Complex Display Mode") : &menu, image);
+        menu.addSeparator();
+        if (ofImage) {
+            for (const TRow &row : kExtractRows)
+                AddCommand(&menu, window, row);
+            menu.addSeparator();
+        }
+    }
+    if (ofImage)
+        AddEditRows(&menu, window, *image);
+    AddCommand(&menu, window, kInfo);
+
+    // A command may close the window that held the image.
+    const TRef<TImage> keep(image);
+    menu.exec(event->globalPos());
+    event->accept();
+    return true;
+}
+
+void AddPartsMenu(QMenu *menu, TImage *image)
+{
+    for (int part = kShowModulus; part <= kShowImaginary; ++part) {
+        QAction *const action = menu->addAction(kParts[part - 1]);
+        action->setCheckable(true);
+        action->setChecked(image->complexDisplayMode == part);
+        QObject::connect(action, &QAction::triggered, menu, [image, part] { ShowComplexPart(image, part); });
+    }
+}
+
+void ShowComplexPart(TImage *image, int part)
+{
+    image->complexDisplayMode = part;
+    image->UpdateDisplay(true);
+    NotifyImageChanged(image, true);
+    TMessage changed{nullptr, Code("chIM"), image};
+    image->Broadcast(&changed);
+    // Line traces over an image window listen to the window.
+    if (auto *const window = dynamic_cast<TCommander *>(image->widget))
+        window->Broadcast(&changed);
+    image->UpdateWidget();
+}
+
+bool IsPastableInto(const TImage &image)
+{
+    const auto *const copied = dynamic_cast<const TImage *>(InternalClipboard.OldestItem());
+    return copied && copied->displayType == kPicture && copied->width < image.width && copied->height < image.height;
+}

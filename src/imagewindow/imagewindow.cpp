@@ -1,0 +1,344 @@
+#include "imagewindow/imagewindow.h"
+
+#include "core/host.h"
+#include "core/lists.h"
+#include "core/programstate.h"
+#include "displayobjects/annotations.h"
+#include "displayobjects/lattice.h"
+#include "displayobjects/linetrace.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/windowlist.h"
+
+#include <QCloseEvent>
+#include <QPainter>
+#include <QTimer>
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+/// The holder of a member image remembers the window too.
+void SetWindowOf(TImage &image, TView *window)
+{
+    image.SetWidget(window);
+    if (auto *section = dynamic_cast<TSectionImage *>(&image); section && section->volume)
+        section->volume->SetWidget(window);
+    if (auto *member = dynamic_cast<TStackImage *>(&image); member && member->stack)
+        member->stack->window = window;
+}
+
+} // namespace
+
+TView *OpenImageWindow(TImage *image)
+{
+    return new TImageWindow(image);
+}
+
+TImageWindow::TImageWindow(TImage *newImage)
+    : image(newImage),
+      mTools({*this, *this, *this, selection, currentObject, hitObject, zoom, xOffset, yOffset})
+{
+    kind = Code("iwnd");
+    SetWindowOf(*image, this);
+    SetupMenuCallBacks();
+    OpenAt(FirstSize());
+
+    AssignWindowTag(image->windowTag);
+    ImageRenamed();
+    TakeUntitledNumber();
+    modified = image->modified;
+
+    show();
+    bringToFront();
+    Activate();
+}
+
+TImageWindow::~TImageWindow()
+{
+    LetGoOfImage();
+}
+
+/// Ends every tie to the image and to other windows. A closed window is deleted
+/// later, perhaps only when a running script has ended; its image must be free by
+/// then, and may already have another window.
+void TImageWindow::LetGoOfImage()
+{
+    if (std::exchange(mLetGo, true))
+        return;
+    TMessage closing{nullptr, Code("clos"), this};
+    Broadcast(&closing);
+    UnregisterAll();
+    if (TListener *linked = FindListenerFor(Code("Lfft")))
+        linked->StopListeningTo(Code("Lfft"));
+
+    if (untitledNumber >= 0)
+        ImageUntitledNumbers.reset(untitledNumber);
+    untitledNumber = -1;
+    if (FrontImageWindow == this)
+        FrontImageWindow = nullptr;
+
+    // What is drawn over the image refers to it.
+    currentObject = hitObject = nullptr;
+    displayObjects.reset();
+    selection.reset();
+    ForgetImageControlImage(image.Get());
+    if (image->widget == this)
+        SetWindowOf(*image, nullptr);
+    image = TRef<TImage>::Adopt(new TImage);
+}
+
+void TImageWindow::closeEvent(QCloseEvent *event)
+{
+    TWindow::closeEvent(event);
+    if (event->isAccepted())
+        LetGoOfImage();
+}
+
+void TImageWindow::SetShownImage(TImage *newImage)
+{
+    if (!newImage)
+        return;
+    const QSizeF oldSize = PictureSize();
+    if (newImage != image.Get()) {
+        const TRef<TImage> oldImage = std::exchange(image, TRef<TImage>(newImage));
+        if (oldImage->widget == this)
+            SetWindowOf(*oldImage, nullptr);
+        if (displayObjects) {
+            for (TObject *object : *displayObjects) {
+                if (object->GetType() == Code("trac"))
+                    object->ownerObject = static_cast<TLineTrace *>(object)->image = newImage;
+                else if (object->GetType() == Code("latt"))
+                    static_cast<TLattice *>(object)->image = newImage;
+            }
+        }
+    }
+    SetWindowOf(*newImage, this);
+    if (PictureSize() != oldSize)
+        FitWindowToImage();
+    else
+        PlacePicture();
+}
+
+void TImageWindow::ImageChanged(bool refresh)
+{
+    image->UpdateDisplay(refresh);
+    SetModified(true);
+    NotifyImageChanged(image.Get(), true);
+}
+
+void TImageWindow::Redraw()
+{
+    image->UpdateDisplay(true);
+    if (image->frameChanged)
+        FitWindowToImage();
+    modified = image->modified;
+
+    if (displayObjects) {
+        for (TObject *object : *displayObjects)
+            if (object->GetType() == Code("trac"))
+                static_cast<TLineTrace *>(object)->ComputeProfile();
+    }
+    if (FrontImageWindow == this)
+        NotifyImageChanged(image.Get(), true);
+    Widget()->update();
+}
+
+bool TImageWindow::IsModified()
+{
+    return modified = image->modified;
+}
+
+void TImageWindow::SetModified(bool isModified)
+{
+    modified = image->modified = isModified;
+}
+
+bool TImageWindow::MaybeSave()
+{
+    if (mClosesUnasked)
+        return true;
+    if (!IsClosedBySystem() && (altDown || IsAltKeyDown()))
+        return FrontWindow == this;
+    // A transform can be made again.
+    if (!IsModified() || !image->realSpace)
+        return true;
+
+    switch (AskToSave("The Image '" + image->name + "'\nhas been modified.\nDo you want to save your changes?",
+                      this)) {
+    case TSaveAnswer::kSave:
+        doCommandSave();
+        return !IsModified(); // not when saving failed or was cancelled
+    case TSaveAnswer::kDiscard:
+        SetModified(false);
+        return true;
+    case TSaveAnswer::kCancel:
+        break;
+    }
+    return false;
+}
+
+void TImageWindow::Dismiss()
+{
+    mClosesUnasked = true;
+    close();
+}
+
+void TImageWindow::Activate()
+{
+    setFocus();
+    FrontWindow = this;
+    FrontImageWindow = this;
+    CheckWindowInMenus(this);
+    NotifyImageChanged(image.Get(), false);
+    currentObject = displayObjects ? displayObjects->FindSelected() : nullptr;
+    ShowInfoOfSelected();
+}
+
+/// The current object, else the selection while it is selected, else the image.
+void TImageWindow::ShowInfoOfSelected()
+{
+    if (currentObject)
+        ShowInfoOfObject(currentObject);
+    else if (selection && selection->IsSelected())
+        ShowInfoOfObject(selection.get());
+    else
+        ShowInfoOfObject(image.Get());
+}
+
+void TImageWindow::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+        FrontImageWindow = this;
+        NotifyImageChanged(image.Get(), false);
+    }
+    const bool filledScreen = maximized || fullScreen;
+    TWindow::changeEvent(event);
+    // The new size may have come before this news.
+    if (filledScreen != (maximized || fullScreen))
+        FitPicture(CanvasSize());
+}
+
+// --- tag and title
+
+QString TImageWindow::DocumentName() const
+{
+    return image->name.isEmpty() ? "untitled" : image->name;
+}
+
+void TImageWindow::ImageRenamed()
+{
+    SetTitle(tagText + " : " + DocumentName());
+}
+
+void TImageWindow::AssignWindowTag(int n)
+{
+    TWindow::AssignWindowTag(n);
+    image->windowTag = WindowTag();
+}
+
+/// Tells untitled windows apart. The first one has the number 0, which isn't shown.
+void TImageWindow::TakeUntitledNumber()
+{
+    if (!windowTitle().contains("untitled", Qt::CaseInsensitive))
+        return;
+    for (int number = 0; number < int(ImageUntitledNumbers.size()); ++number) {
+        if (ImageUntitledNumbers[number])
+            continue;
+        ImageUntitledNumbers.set(number);
+        untitledNumber = number;
+        if (number > 0)
+            SetTitle(windowTitle() + ' ' + QString::number(number));
+        return;
+    }
+}
+
+// --- drawing
+
+void TImageWindow::CanvasPaint(QPaintEvent *)
+{
+    QPainter painter(Widget());
+    DrawContent(&painter);
+    // The image has changed its size without telling the window.
+    if (image->frameChanged)
+        QTimer::singleShot(0, this, &TImageWindow::FitWindowToImage);
+}
+
+void TImageWindow::DrawContent(QPainter *painter)
+{
+    image->DrawImage(painter, image->GetDisplayFrame(), imageRect, false);
+    image->SetBounds(imageRect);
+    if (displayObjects)
+        for (TObject *object : *displayObjects)
+            object->limits = DRect(imageRect);
+    DrawDisplayObjects(painter);
+    if (selection) {
+        selection->limits = DRect(imageRect);
+        selection->Draw(painter);
+    }
+}
+
+void TImageWindow::RenderToImage(QImage &picture)
+{
+    const QSize size = CanvasSize();
+    picture = QImage(size.width() & ~1, size.height() & ~1, QImage::Format_RGB32);
+    picture.fill(palette().color(QPalette::Window));
+    QPainter painter(&picture);
+    DrawContent(&painter);
+}
+
+QPixmap *TImageWindow::RenderToPixmap()
+{
+    QImage picture;
+    RenderToImage(picture);
+    return new QPixmap(QPixmap::fromImage(picture));
+}
+
+// --- display objects
+
+void TImageWindow::AddDisplayObject(TObject *object)
+{
+    TObject *const current = currentObject;
+    TWindow::AddDisplayObject(object);
+    currentObject = current;
+}
+
+void TImageWindow::ForgetObject(TObject *object)
+{
+    TWindow::ForgetObject(object);
+    if (hitObject == object)
+        hitObject = nullptr;
+}
+
+void TImageWindow::SetSelectionRect(IRect rect)
+{
+    rect = {std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image->width),
+            std::min(rect.bottom, image->height)};
+    if (selection) {
+        selection->imageRect = DRect(rect);
+        selection->SyncScreenRect();
+    } else {
+        selection = std::make_unique<TSelection>(rect, this);
+    }
+    Widget()->update();
+}
+
+const DRect *TImageWindow::GetSelectionRect() const
+{
+    return selection ? &selection->imageRect : nullptr;
+}
+
+TAnnotation *TImageWindow::GetAnnotation(int n) const
+{
+    return displayObjects ? static_cast<TAnnotation *>(displayObjects->FindOfType(Code("anot"), n - 1)) : nullptr;
+}
+
+int TImageWindow::CountAnnotations() const
+{
+    if (!displayObjects)
+        return 0;
+    return int(std::count_if(displayObjects->begin(), displayObjects->end(),
+                             [](TObject *object) { return object->GetType() == Code("anot"); }));
+}

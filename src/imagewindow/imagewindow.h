@@ -1,0 +1,146 @@
+#pragma once
+
+#include "core/document.h"
+#include "core/messages.h"
+#include "documents/image.h"
+#include "frame/imagetools.h"
+#include "frame/window.h"
+
+/// The document window of one image: a plain image, the section image of a volume
+/// or an image of a stack. It holds a reference to what it shows, which for the
+/// latter two keeps volume or stack alive; closing the window ends that reference
+/// and nothing else.
+///
+/// Zoom, offsets and imageRect say the same: where the picture lies on the
+/// canvas. Whoever changes zoom or offsets calls PlacePicture.
+///
+/// Two windows can be linked by 'Lfft': the window of a transform listens to its
+/// source, which sends the transform of its selected region; or the source
+/// listens to the transform, which sends back what its masks let through.
+///
+/// The commands of its menus are slots without arguments (see TWindow).
+class TImageWindow : public TWindow, public TCommander {
+    Q_OBJECT
+
+public:
+    /// Takes a reference of its own, sizes itself to the image and shows itself.
+    explicit TImageWindow(TImage *image);
+    ~TImageWindow() override;
+
+    // --- the image (imagewindow/imagewindow.cpp)
+    TImage *ShownImage() const override { return image.Get(); }
+    /// Shows another image; display objects and selection stay.
+    void SetShownImage(TImage *newImage) override;
+    void ImageRenamed() override;
+    /// After a command has changed the image in place.
+    void ImageChanged(bool refresh);
+    void Redraw() override; ///< rebuilds the picture and repaints
+    bool IsModified() override;
+    void SetModified(bool isModified) override;
+    bool MaybeSave() override;
+    void Dismiss(); ///< closes without a question; who else holds the image keeps it
+    void Activate() override;
+
+    // --- place and size (imagewindow/imagewindowsize.cpp)
+    void FitWindowToImage(); ///< within the screen
+    void SetWindowRect(const IRect &rect);
+    void ResetZoom() override; ///< one screen pixel for one image pixel
+    void PlacePicture();       ///< imageRect follows zoom and offsets
+    QRect GetViewRect() const override { return imageRect; }
+
+    // --- pictures of the canvas as it is, cut to even width and height
+    void RenderToImage(QImage &picture);
+    QPixmap *RenderToPixmap() override;
+
+    // --- tag, selection and annotations (imagewindow/imagewindow.cpp)
+    void AssignWindowTag(int n) override; ///< the image remembers it
+    void AddDisplayObject(TObject *object) override; ///< the current object stays current
+    void SetSelectionRect(IRect rect); ///< image pixels; clamped
+    const DRect *GetSelectionRect() const; ///< none without a selection
+    TAnnotation *GetAnnotation(int n) const; ///< 1 is the newest
+    int CountAnnotations() const;
+
+    // --- messages (imagewindow/imagewindowmessages.cpp)
+    bool RespondToMessage(TMessage *message) override;
+    bool IsLinked() const; ///< with a transform or with its source
+    void TellSelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
+    void TellSelectionGone();   ///< also ends the link
+
+    TRef<TImage> image; ///< never none; SetShownImage replaces it
+    QRect imageRect;    ///< of the whole picture, on the canvas
+    TObject *hitObject = nullptr; ///< found by the last press, until its release
+
+    bool HasCommand(const QByteArray &name) const override;
+
+public slots:
+    // --- how the image is shown (imagewindow/displaycommands.cpp)
+    void displayImageModulus();
+    void displayImagePhase();
+    void displayImageModulusSquare();
+    void displayImageRealPart();
+    void displayImageImaginaryPart();
+    void doSetGrayScalePalette();
+    void doSetBlackBodyPalette();
+    void doSetRainbowPalette();
+
+    // --- menus about to show (imagewindow/imagewindowmenus.cpp)
+    void on_actionFileMenuAboutToShow() override;
+    void on_actionEditMenuAboutToShow() override;
+    void on_actionViewMenuAboutToShow() override;
+    void on_actionImageMenuAboutToShow() override;
+    void on_actionReconstructionMenuAboutToShow() override;
+    void on_actionDisplayTypeMenuAboutToShow() override;
+    void on_actionColorModeMenuAboutToShow() override;
+    void on_actionImageStackMenuAboutToShow() override;
+
+protected:
+    void CanvasPaint(QPaintEvent *event) override;
+    void CanvasResize(QResizeEvent *event) override;
+    void changeEvent(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+
+    // Input (imagewindow/imagewindowinput.cpp)
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
+    void PinchTriggered(QPinchGesture *gesture) override;
+
+    DPoint MappingZoom() const override;
+    bool CutsPoints() const override { return true; }
+    char TagLetter() const override { return 'A'; }
+    QString DocumentName() const override;
+    void ForgetObject(TObject *object) override;
+
+private:
+    QSizeF PictureSize() const; ///< at zoom 1, in its physical proportions
+    QSize FirstSize();          ///< of the canvas; sets the zoom
+    void OpenAt(const QSize &canvas);
+    void SizeCanvas(const QSize &size);
+    void FitPicture(const QSize &canvas);
+    void TakeUntitledNumber();
+    void LetGoOfImage();
+    void DrawContent(QPainter *painter);
+
+    void PickPeak3D(const QPoint &point);
+    void ShowInfoOfSelected();
+    void Pan(const QPoint &delta);
+    void ZoomCentre(double factor);
+    void MergeFloatingImage(QContextMenuEvent *event);
+
+    void SendTransform();
+    void SendMaskedInverse();
+    void TakeTransform(TImage *transform);
+
+    TImageTools mTools;
+    QSize mLastSize; ///< of the canvas, for which the picture is in its place
+    bool mClosesUnasked = false;
+    bool mLetGo = false; ///< of the image, as a closed window has
+};
+
+/// Opens the window of an image, for core/openers.h.
+TView *OpenImageWindow(TImage *image);

@@ -1,0 +1,318 @@
+#include "imagewindow/imagewindow.h"
+
+#include "core/host.h"
+#include "core/lists.h"
+#include "core/numbers.h"
+#include "core/programstate.h"
+#include "displayobjects/peak.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+#include "frame/resources.h"
+#include "frame/toolwindow.h"
+#include "imagewindow/imagemenu.h"
+
+#include <QContextMenuEvent>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPinchGesture>
+#include <QWheelEvent>
+
+#include <cmath>
+#include <utility>
+
+namespace {
+
+constexpr int kPeakReach = 6; ///< screen pixels to each side
+/// A linked transform of up to this many pixels follows a drag; larger ones wait
+/// for its end.
+constexpr double kLiveTransformPixels = 512 * 512;
+
+} // namespace
+
+// --- mouse
+
+void TImageWindow::mousePressEvent(QMouseEvent *event)
+{
+    doubleClicked = false;
+    // The press that activates the window does nothing else.
+    const QPoint position = event->pos();
+    if (!isActiveWindow() || !Widget()->rect().adjusted(0, 0, 1, 1).contains(position))
+        return;
+    FrontWindow = this;
+    FrontImageWindow = this;
+    pressPoint = lastPoint = currentPoint = position;
+    NotifyImageChanged(image.Get(), false);
+    if (event->button() == Qt::RightButton)
+        secondMouseFlag = true;
+    if (event->button() != Qt::LeftButton)
+        return;
+
+    ReadModifiers(event->modifiers());
+    mouseDown = true;
+    const int tool = CurrentTool();
+    if (tool != kPointerTool) {
+        mTools.Press(event, tool);
+    } else {
+        mTools.PointerPress(event);
+        if (!hitObject && !(selection && selection->IsSelected()))
+            PickPeak3D(position);
+    }
+    Widget()->update();
+    ShowInfoOfSelected();
+}
+
+void TImageWindow::mouseMoveEvent(QMouseEvent *event)
+{
+    if (!(mouseDown || secondMouseFlag) || event->buttons() == Qt::NoButton) {
+        if (!currentObject && !(selection && selection->IsSelected()))
+            ShowInfoOfObject(image.Get());
+        mTools.ShowReadOut(event->pos(), true);
+        return;
+    }
+    ReadModifiers(event->modifiers());
+    currentPoint = event->pos();
+    if (currentPoint == lastPoint)
+        return;
+    const QPoint delta = currentPoint - lastPoint;
+    const int tool = CurrentTool();
+
+    if (tool == kHandTool || (tool == kPointerTool && !mouseDown)) {
+        Pan(delta);
+    } else if (tool == kPointerTool) {
+        switch (mTools.PointerDrag(event, delta)) {
+        case TToolChange::kNothing:
+            Pan(delta);
+            break;
+        case TToolChange::kSelection:
+            TellSelectionChange(selection->imageRect.Width() * selection->imageRect.Height() <= kLiveTransformPixels);
+            break;
+        default:
+            break;
+        }
+    } else if (mouseDown) {
+        mTools.Drag(event, tool);
+    }
+    lastPoint = currentPoint;
+    Widget()->update();
+    if (hitObject)
+        ShowInfoOfObject(hitObject);
+    else if (selection && selection->IsSelected())
+        ShowInfoOfObject(selection.get());
+}
+
+void TImageWindow::mouseReleaseEvent(QMouseEvent *event)
+{
+    const bool pressed = std::exchange(mouseDown, false);
+    secondMouseFlag = false;
+    if (std::exchange(doubleClicked, false) || !pressed)
+        return;
+    ReadModifiers(event->modifiers());
+
+    const int tool = CurrentTool();
+    TToolChange change = TToolChange::kNothing;
+    if (tool == kZoomTool) {
+        mTools.ZoomRelease(event);
+        PlacePicture();
+    } else {
+        change = tool == kPointerTool ? mTools.PointerRelease(event) : mTools.Release(event, tool);
+    }
+    currentObject = std::exchange(hitObject, nullptr);
+    if (change == TToolChange::kSelection)
+        TellSelectionChange();
+    ShowInfoOfSelected();
+    // A selection or another object decides which commands there are.
+    on_actionEditMenuAboutToShow();
+    on_actionImageMenuAboutToShow();
+    Widget()->update();
+}
+
+void TImageWindow::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    doubleClicked = true;
+    switch (CurrentTool()) {
+    case kPointerTool:
+        if (currentObject)
+            currentObject->MouseDoubleClick(event, kPointerTool);
+        break;
+    case kZoomTool:
+        ResetZoom();
+        break;
+    case kPolygonSelectionTool:
+        if (mTools.ClosePolygon())
+            TellSelectionChange();
+        break;
+    }
+    Widget()->update();
+}
+
+/// Finds the highest 3-D peak under the mouse: a click selects it, or deselects it
+/// when it is selected, and with Alt deletes it.
+void TImageWindow::PickPeak3D(const QPoint &point)
+{
+    const auto *const section = dynamic_cast<TSectionImage *>(image.Get());
+    if (!section || !section->volume->peakList)
+        return;
+    const TImage3D &volume = *section->volume;
+    TListArray<TPeak3D> &peaks = *volume.peakList;
+    int highest = -1;
+    for (int i = 0; i < peaks.Count(); ++i) {
+        const TPeak3D &peak = *peaks.ItemAt(i);
+        if (volume.peaksAtCurrentDepth && RoundToInt(peak.z) != volume.currentSection)
+            continue;
+        DPoint place(peak.x, peak.y);
+        ImageToScreen(place);
+        if (std::abs(RoundToInt(place.x) - point.x()) <= kPeakReach
+            && std::abs(RoundToInt(place.y) - point.y()) <= kPeakReach
+            && (highest < 0 || peak.value1 > peaks.ItemAt(highest)->value1))
+            highest = i;
+    }
+    if (highest >= 0 && altDown) {
+        peaks.RemoveAt(highest);
+        return;
+    }
+
+    const bool selects = highest >= 0 && !peaks.ItemAt(highest)->selected;
+    for (const auto &peak : peaks.Items())
+        peak->selected = false;
+    peaks.selectedIndex = selects ? highest : -1;
+    if (!selects)
+        return;
+    TPeak3D &peak = *peaks.ItemAt(highest);
+    peak.selected = true;
+    const int x = RoundToInt(peak.x), y = RoundToInt(peak.y), z = RoundToInt(peak.z);
+    QString text = QString::asprintf("Peak at [ %d, %d, %d] : %.4f", x, y, z, peak.value1);
+    if (volume.isComplex && x >= 0 && x < volume.nx && y >= 0 && y < volume.ny && z >= 0 && z < volume.nz) {
+        const float *const voxel = volume.voxels.GetVoxelPtr(x, y, z);
+        text += QString::asprintf("  Complex Value (%.4f, %.4f)", voxel[0], voxel[1]);
+    }
+    WriteToLog(text + '\n');
+}
+
+// --- zoom and pan
+
+void TImageWindow::Pan(const QPoint &delta)
+{
+    xOffset += delta.x();
+    yOffset += delta.y();
+    PlacePicture();
+}
+
+void TImageWindow::ZoomCentre(double factor)
+{
+    const QSize size = CanvasSize();
+    mTools.ZoomAt({size.width() / 2, size.height() / 2}, factor);
+    PlacePicture();
+}
+
+void TImageWindow::wheelEvent(QWheelEvent *event)
+{
+    const int delta = event->angleDelta().y();
+    const double factor = std::pow(1.2, delta / 240.0);
+    if (FrontImageWindow != this || std::abs(delta) < 6 || std::abs(1 - factor) < 0.01)
+        return;
+    ZoomCentre(factor);
+    event->accept();
+}
+
+void TImageWindow::PinchTriggered(QPinchGesture *gesture)
+{
+    if (gesture->changeFlags() & QPinchGesture::ScaleFactorChanged && gesture->scaleFactor() != 1)
+        ZoomCentre(gesture->scaleFactor());
+}
+
+// --- keys
+
+void TImageWindow::keyPressEvent(QKeyEvent *event)
+{
+    ReadModifiers(event->modifiers());
+    switch (event->key()) {
+    case Qt::Key_Shift: shiftDown = true; break;
+    case Qt::Key_Control: controlDown = true; break;
+    case Qt::Key_Alt: altDown = true; break;
+    }
+    if (altDown && CurrentTool() == kZoomTool)
+        setCursor(ZoomOutCursor());
+
+    // A key may put another image of the stack into the window.
+    const TRef<TImage> pressed = image;
+    if (pressed->KeyPress(event)) {
+        if (pressed->GetType() == Code("stkI"))
+            SendTransform();
+        return;
+    }
+    switch (mTools.KeyPress(event->key())) {
+    case TToolChange::kNothing:
+        QMainWindow::keyPressEvent(event);
+        return;
+    case TToolChange::kSelection:
+        TellSelectionChange();
+        break;
+    case TToolChange::kSelectionGone:
+        TellSelectionGone();
+        break;
+    case TToolChange::kObjects:
+        break;
+    }
+    ShowInfoOfSelected();
+    on_actionEditMenuAboutToShow();
+    on_actionImageMenuAboutToShow();
+    Widget()->update();
+}
+
+void TImageWindow::keyReleaseEvent(QKeyEvent *event)
+{
+    const bool altWasDown = altDown;
+    TWindow::keyReleaseEvent(event);
+    if (altWasDown && !altDown && CurrentTool() == kZoomTool)
+        setCursor(ZoomInCursor());
+}
+
+// --- context menu
+
+void TImageWindow::contextMenuEvent(QContextMenuEvent *event)
+{
+    if (!currentObject && displayObjects) {
+        hitObject = currentObject = displayObjects->FindAt(event->pos());
+        if (currentObject)
+            currentObject->SetSelected(true);
+    }
+    // No release follows the press that opened the menu.
+    hitObject = nullptr;
+    secondMouseFlag = false;
+    Widget()->update();
+
+    const QPointer<TImageWindow> window = this;
+    if (currentObject && currentObject->GetType() == Code("imag")) {
+        MergeFloatingImage(event);
+        return;
+    }
+    if (currentObject && currentObject->ContextMenu(event)) {
+        if (window) {
+            currentObject = nullptr;
+            Widget()->update();
+        }
+        return;
+    }
+    if (!window)
+        return;
+    if (event->modifiers() & Qt::AltModifier)
+        RunImageMenu(image.Get(), event, false);
+    else
+        image->ContextMenu(event);
+}
+
+/// A pasted image floats over the window's own until it is merged with it.
+void TImageWindow::MergeFloatingImage(QContextMenuEvent *event)
+{
+    QMenu menu;
+    const QAction *const merge = menu.addAction("Merge");
+    if (menu.exec(event->globalPos()) != merge || !currentObject)
+        return;
+    auto *const floating = static_cast<TImage *>(currentObject);
+    QRect place = *floating->GetBounds();
+    ScreenToImage(place);
+    image->Paste(*floating, place.left(), place.top());
+    RemoveDisplayObject(floating);
+    SetModified(true);
+    Redraw();
+}

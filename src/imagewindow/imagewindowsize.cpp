@@ -1,0 +1,151 @@
+#include "imagewindow/imagewindow.h"
+
+#include "core/numbers.h"
+#include "core/programstate.h"
+#include "frame/windowlist.h"
+
+#include <QResizeEvent>
+
+#include <algorithm>
+#include <cmath>
+
+// Where the window stands, how large it is, and where the picture lies in it.
+
+namespace {
+
+const QSize kRoomAtOpening(120, 120); ///< left free on the screen
+const QSize kRoomAfterwards(100, 100);
+const QSize kFrame(8, 36);        ///< around the window; not known before it is shown
+constexpr int kSmallestSide = 16; ///< of the canvas
+const QPoint kPlaceWhenMaximized(160, 42); ///< beside the tool windows
+
+/// How large a pixel is drawn along each axis at zoom 1: the longer one has length 1.
+DPoint PixelShape(const TImage &image)
+{
+    const double longer = std::max(image.samplingX, image.samplingY);
+    if (!image.adjustSize || image.samplingX == image.samplingY || !(image.samplingX > 0 && image.samplingY > 0))
+        return {1, 1};
+    return {image.samplingX / longer, image.samplingY / longer};
+}
+
+double ZoomToFit(const QSizeF &picture, const QSize &room)
+{
+    return std::min(room.width() / picture.width(), room.height() / picture.height());
+}
+
+} // namespace
+
+QSizeF TImageWindow::PictureSize() const
+{
+    const QRect frame = image->GetDisplayFrame();
+    const DPoint pixel = PixelShape(*image);
+    return {std::max(frame.width() * pixel.x, 1.0), std::max(frame.height() * pixel.y, 1.0)};
+}
+
+DPoint TImageWindow::MappingZoom() const
+{
+    const DPoint pixel = PixelShape(*image);
+    return {zoom * pixel.x, zoom * pixel.y};
+}
+
+void TImageWindow::PlacePicture()
+{
+    const QSizeF picture = PictureSize();
+    imageRect = {RoundToInt(xOffset), RoundToInt(yOffset), RoundToInt(picture.width() * zoom),
+                 RoundToInt(picture.height() * zoom)};
+    image->SetBounds(imageRect);
+    Widget()->update();
+}
+
+QSize TImageWindow::FirstSize()
+{
+    const QSizeF picture = PictureSize();
+    zoom = image->nextZoom > 0 ? image->nextZoom : 1;
+
+    // Small pictures are enlarged by a whole factor.
+    const bool placed = image->windowPosition.x() != -1;
+    const int shorter = std::max(RoundToInt(std::min(picture.width(), picture.height()) * zoom), 1);
+    if (shorter < (placed ? 64 : 128) && std::max(picture.width(), picture.height()) * zoom < (placed ? 256 : 1024))
+        zoom *= (placed ? 64 : 128) / shorter;
+
+    zoom = std::min(zoom, ZoomToFit(picture, AvailableScreenSize() - kRoomAtOpening));
+    if (std::abs(zoom - 1) < 0.001)
+        zoom = 1;
+    xOffset = yOffset = 0;
+    PlacePicture();
+    return imageRect.size();
+}
+
+/// At the place that the image remembers, else at the next one of the cascade, where
+/// the picture may need it moved up or to the left.
+void TImageWindow::OpenAt(const QSize &canvas)
+{
+    SizeCanvas(canvas);
+    if (image->windowPosition.x() != -1) {
+        move(image->windowPosition);
+        return;
+    }
+    const QRect screen = AvailableScreenGeometry();
+    const QPoint last = screen.bottomRight() - QPoint(width() + kFrame.width(), height() + kFrame.height());
+    move(std::max(std::min(CascadePosition.x(), last.x()), screen.left()),
+         std::max(std::min(CascadePosition.y(), last.y()), screen.top()));
+}
+
+/// Resizes the canvas for a picture that is in its place already.
+void TImageWindow::SizeCanvas(const QSize &size)
+{
+    mLastSize = size.expandedTo({kSmallestSide, kSmallestSide});
+    ResizeCanvas(mLastSize.width(), mLastSize.height());
+}
+
+void TImageWindow::CanvasResize(QResizeEvent *event)
+{
+    if (event->size() != mLastSize)
+        FitPicture(event->size());
+}
+
+/// Shows the whole picture as large as the canvas allows.
+void TImageWindow::FitPicture(const QSize &canvas)
+{
+    mLastSize = canvas;
+    const QRect screen = AvailableScreenGeometry();
+    if (maximized && canvas.width() >= screen.width()) {
+        setGeometry(QRect(kPlaceWhenMaximized, screen.bottomRight()));
+        return;
+    }
+    const QSizeF picture = PictureSize();
+    zoom = ZoomToFit(picture, canvas);
+    const bool centred = maximized || fullScreen;
+    xOffset = centred ? (canvas.width() - int(picture.width() * zoom)) / 2 : 0;
+    yOffset = centred ? (canvas.height() - int(picture.height() * zoom)) / 2 : 0;
+    PlacePicture();
+}
+
+void TImageWindow::FitWindowToImage()
+{
+    image->frameChanged = false;
+    if (maximized || fullScreen)
+        return FitPicture(CanvasSize());
+    const QSizeF picture = PictureSize();
+    zoom = std::max(zoom, kSmallestSide / std::min(picture.width(), picture.height()));
+    zoom = std::min(zoom, ZoomToFit(picture, AvailableScreenSize() - kRoomAfterwards));
+    if (std::abs(zoom - 1) < 0.001)
+        zoom = 1;
+    xOffset = yOffset = 0;
+    PlacePicture();
+    SizeCanvas(imageRect.size());
+}
+
+void TImageWindow::ResetZoom()
+{
+    zoom = 1;
+    xOffset = yOffset = 0;
+    PlacePicture();
+    // A picture that is larger than the screen keeps its size and is cut off.
+    SizeCanvas(imageRect.size().boundedTo(AvailableScreenSize() - kRoomAfterwards));
+}
+
+void TImageWindow::SetWindowRect(const IRect &rect)
+{
+    setGeometry(rect.ToRect());
+}

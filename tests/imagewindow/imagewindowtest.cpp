@@ -1,0 +1,379 @@
+#include "imagewindow/imagewindow.h"
+
+#include "core/lists.h"
+#include "core/openers.h"
+#include "core/programstate.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/windowlist.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QMenu>
+#include <QPointer>
+
+#include <cmath>
+
+namespace {
+
+/// Every value tells its place.
+TRef<TImage> Ramp(int width, int height, const QString &name = "Ramp", int first = 0)
+{
+    auto ramp = TRef<TImage>::Adopt(new TImage(width, height));
+    float *value = ramp->array.Write();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            *value++ = float(first + x + 1000 * y);
+    ramp->name = name;
+    ramp->modified = false;
+    return ramp;
+}
+
+TImageWindow *WindowOf(const TImage &image)
+{
+    return dynamic_cast<TImageWindow *>(image.widget);
+}
+
+/// Shows the image as the program does, and waits until its window takes input.
+TImageWindow *Open(const TRef<TImage> &image)
+{
+    image->Show();
+    TImageWindow *const window = WindowOf(*image);
+    return window && QTest::qWaitForWindowActive(window) ? window : nullptr;
+}
+
+void CloseAll()
+{
+    while (WindowList.Count() > 0)
+        static_cast<TWindow *>(WindowList.ItemAt(0))->close();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+void Turn(TImageWindow *window, int delta)
+{
+    const QPoint place(10, 10);
+    QWheelEvent event(place, window->Widget()->mapToGlobal(place), {}, {0, delta}, Qt::NoButton, Qt::NoModifier,
+                      Qt::NoScrollPhase, false);
+    QApplication::sendEvent(window->Widget(), &event);
+}
+
+void Drag(TImageWindow *window, const QPoint &from, const QPoint &to, Qt::KeyboardModifiers modifiers = {})
+{
+    QWidget *const canvas = window->Widget();
+    QTest::mousePress(canvas, Qt::LeftButton, modifiers, from);
+    for (const QPoint &point : {(from + to) / 2, to}) {
+        QMouseEvent move(QEvent::MouseMove, point, canvas->mapToGlobal(point), Qt::NoButton, Qt::LeftButton, modifiers);
+        QApplication::sendEvent(canvas, &move);
+    }
+    QTest::mouseRelease(canvas, Qt::LeftButton, modifiers, to);
+}
+
+void Hover(TImageWindow *window, const QPoint &point)
+{
+    QMouseEvent move(QEvent::MouseMove, point, Qt::NoButton, Qt::NoButton, {});
+    QApplication::sendEvent(window->Widget(), &move);
+}
+
+} // namespace
+
+class TImageWindowTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
+    void init()
+    {
+        Recorded().Clear();
+        SetCurrentTool(kPointerTool);
+        mImages = TImage::imageCount;
+    }
+    void cleanup()
+    {
+        CloseAll();
+        QCOMPARE(int(TImage::imageCount), mImages); // no window keeps an image
+    }
+
+    // --- display
+
+    void showsEveryRowBelowTheMenuBar()
+    {
+        const auto ramp = Ramp(256, 200);
+        TImageWindow *const window = Open(ramp);
+        QCOMPARE(window->CanvasSize(), QSize(256, 200));
+        QCOMPARE(window->imageRect, QRect(0, 0, 256, 200));
+        const QImage picture = window->Widget()->grab().toImage();
+        QCOMPARE(picture.size(), QSize(256, 200));
+        for (const int row : {0, 60, 100, 199})
+            QCOMPARE(qGray(picture.pixel(128, row)), qGray(ramp->displayImage.pixel(128, row)));
+        QVERIFY(qGray(picture.pixel(128, 199)) > qGray(picture.pixel(128, 0)) + 200);
+
+        Hover(window, {7, 0});
+        QCOMPARE(Recorded().readOut, QString("x = 7, y = 0\nval = 7"));
+        Hover(window, {255, 199});
+        QCOMPARE(Recorded().readOut, QString("x = 255, y = 199\nval = 199255"));
+    }
+
+    void firstSize_data()
+    {
+        QTest::addColumn<QSize>("image");
+        QTest::addColumn<bool>("placed");
+        QTest::addColumn<QSize>("canvas");
+        QTest::newRow("as it is") << QSize(150, 200) << false << QSize(150, 200);
+        QTest::newRow("small") << QSize(80, 60) << false << QSize(160, 120);
+        QTest::newRow("small at a place") << QSize(60, 40) << true << QSize(60, 40);
+        QTest::newRow("tiny at a place") << QSize(90, 30) << true << QSize(180, 60);
+        QTest::newRow("larger than the screen") << QSize(4000, 2000) << false << QSize();
+    }
+    void firstSize()
+    {
+        QFETCH(QSize, image);
+        QFETCH(bool, placed);
+        QFETCH(QSize, canvas);
+        const auto ramp = Ramp(image.width(), image.height());
+        if (placed)
+            ramp->windowPosition = {30, 40};
+        if (canvas.isEmpty()) {
+            const int width = AvailableScreenSize().width() - 120;
+            canvas = {width, width / 2};
+        }
+        TImageWindow *const window = Open(ramp);
+        QCOMPARE(window->CanvasSize(), canvas);
+        QVERIFY(std::abs(window->zoom * image.width() - canvas.width()) < 1);
+        QVERIFY(AvailableScreenGeometry().contains(window->geometry()));
+    }
+
+    /// Whatever moves the picture, the read-out and the painted picture agree.
+    void zoomAndPanStayInStep()
+    {
+        const auto ramp = Ramp(300, 250);
+        TImageWindow *const window = Open(ramp);
+        const auto check = [&](const char *step) {
+            const QPoint origin(int(std::lround(window->xOffset)), int(std::lround(window->yOffset)));
+            const QSize size(int(std::lround(300 * window->zoom)), int(std::lround(250 * window->zoom)));
+            QVERIFY2(window->imageRect == QRect(origin, size), step);
+            const QPoint middle(window->CanvasSize().width() / 2, window->CanvasSize().height() / 2);
+            Recorded().readOut.clear();
+            Hover(window, middle);
+            const int x = int(std::lround((middle.x() - window->xOffset) / window->zoom));
+            const int y = int(std::lround((middle.y() - window->yOffset) / window->zoom));
+            QVERIFY2(Recorded().readOut == QString("x = %1, y = %2\nval = %3").arg(x).arg(y).arg(x + 1000 * y), step);
+        };
+        check("open");
+        for (int i = 0; i < 30; ++i)
+            Turn(window, 120);
+        QVERIFY(window->zoom > 14 && window->zoom < 17);
+        check("wheel");
+        Drag(window, {100, 100}, {131, 87});
+        check("pointer on nothing");
+        SetCurrentTool(kHandTool);
+        Drag(window, {50, 60}, {20, 75});
+        check("hand");
+        window->ResizeCanvas(420, 300);
+        QTRY_COMPARE(window->CanvasSize(), QSize(420, 300));
+        QCOMPARE(window->imageRect, QRect(0, 0, 360, 300));
+        check("resize");
+        for (int i = 0; i < 300; ++i)
+            Turn(window, 120);
+        QVERIFY(window->zoom <= 256);
+        for (int i = 0; i < 300; ++i)
+            Turn(window, -120);
+        QVERIFY(window->imageRect.width() >= 15);
+        window->ResetZoom();
+        QCOMPARE(window->CanvasSize(), QSize(300, 250));
+        check("reset");
+    }
+
+    void zoomTool_data()
+    {
+        QTest::addColumn<int>("modifiers");
+        QTest::addColumn<double>("zoom");
+        QTest::newRow("click") << int(Qt::NoModifier) << 1.1;
+        QTest::newRow("Shift") << int(Qt::ShiftModifier) << 2.0;
+        QTest::newRow("Alt") << int(Qt::AltModifier) << 1 / 1.1;
+        QTest::newRow("Alt and Shift") << int(Qt::AltModifier | Qt::ShiftModifier) << 0.5;
+    }
+    void zoomTool()
+    {
+        QFETCH(int, modifiers);
+        QFETCH(double, zoom);
+        TImageWindow *const window = Open(Ramp(300, 300));
+        SetCurrentTool(kZoomTool);
+        QTest::mouseClick(window->Widget(), Qt::LeftButton, Qt::KeyboardModifiers(modifiers), {60, 90});
+        QVERIFY(std::abs(window->zoom - zoom) < 1e-6);
+        DPoint pixel(QPoint(60, 90));
+        window->ScreenToImage(pixel);
+        QVERIFY(std::abs(pixel.x - 60) < 1e-9 && std::abs(pixel.y - 90) < 1e-9);
+        QCOMPARE(CurrentTool(), int(kZoomTool));
+    }
+
+    void zoomsToARectangle()
+    {
+        TImageWindow *const window = Open(Ramp(300, 300));
+        SetCurrentTool(kZoomTool);
+        Drag(window, {200, 30}, {210, 60}); // too narrow: a click
+        QVERIFY(std::abs(window->zoom - 1.1) < 1e-6);
+        window->ResetZoom();
+        Drag(window, {200, 30}, {230, 60});
+        QCOMPARE(CurrentTool(), int(kPointerTool));
+        QVERIFY(std::abs(window->zoom - 10) < 1e-6);
+        DRect seen(0, 0, 300, 300);
+        window->ScreenToImage(seen);
+        QVERIFY(std::abs(seen.left - 200) < 0.01 && std::abs(seen.top - 30) < 0.01);
+        QCOMPARE(window->displayObjects->Count(), 0);
+    }
+
+    void pixelsThatAreNotSquare()
+    {
+        const auto ramp = Ramp(200, 200);
+        ramp->SetCalibration(1, 2, kAngstrom);
+        TImageWindow *const window = Open(ramp);
+        QCOMPARE(window->imageRect.size().height(), 2 * window->imageRect.width());
+        Hover(window, {50, 100});
+        QCOMPARE(Recorded().readOut, QString("x = 100, y = 100\nval = 100100"));
+    }
+
+    void rendersWhatTheWindowShows()
+    {
+        TImageWindow *const window = Open(Ramp(201, 151));
+        Turn(window, 480);
+        const QRect place = window->imageRect;
+        QImage picture;
+        window->RenderToImage(picture);
+        QCOMPARE(picture.size(), QSize(200, 150));
+        QCOMPARE(window->imageRect, place);
+        const QImage canvas = window->Widget()->grab().toImage();
+        QCOMPARE(picture.pixel(33, 44), canvas.pixel(33, 44));
+    }
+
+    // --- who holds what
+
+    void aClosedWindowKeepsNothing()
+    {
+        const int before = TImage::imageCount;
+        const auto ramp = Ramp(100, 100);
+        QPointer<TImageWindow> window = Open(ramp);
+        QCOMPARE(ramp->ReferenceCount(), 2);
+        ramp->Show(); // the same window again
+        QCOMPARE(WindowList.Count(), 1);
+        window->close();
+        QCOMPARE(ramp->ReferenceCount(), 1);
+        QVERIFY(!ramp->widget);
+
+        // Though the closed window still waits for its end, the image gets another one.
+        QPointer<TImageWindow> second = Open(ramp);
+        QVERIFY(second && second != window);
+        ramp->InvalidateDisplay();
+        QVERIFY(!ramp->widget);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!window && !second);
+        QCOMPARE(int(TImage::imageCount), before + 1);
+    }
+
+    void aStackLivesInItsWindow()
+    {
+        auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 0; i < 3; ++i)
+            stack->AddImage(new TStackImage(*Ramp(150, 150, "Ramp", i), stack.Get()));
+        stack->SetName("Series");
+        stack->Show();
+        auto *const window = dynamic_cast<TImageWindow *>(stack->window);
+        QVERIFY(window && QTest::qWaitForWindowActive(window));
+        stack = {};
+
+        // Only the window holds the stack now; the arrows go round.
+        TImageStack &held = *static_cast<TStackImage *>(window->image.Get())->stack;
+        for (const auto &[key, index] : {std::pair(Qt::Key_Right, 1), {Qt::Key_Up, 2}, {Qt::Key_Right, 0}, {Qt::Key_Left, 2}}) {
+            QTest::keyClick(window->Widget(), key);
+            QCOMPARE(held.currentIndex, index);
+            QCOMPARE(window->image.Get(), static_cast<TImage *>(held.currentImage));
+            Hover(window, {5, 0});
+            QCOMPARE(Recorded().readOut, QString("x = 5, y = 0\nval = %1").arg(5 + index));
+        }
+        QVERIFY(window->windowTitle().endsWith(" : Series"));
+        QCOMPARE(WindowList.Count(), 1);
+    }
+
+    void aVolumeLivesInItsWindow()
+    {
+        auto volume = TRef<TImage3D>::Adopt(new TImage3D(150, 150, 4, TArray::kReal));
+        volume->SetVoxel(5, 0, 3, 42);
+        volume->Show();
+        auto *const window = dynamic_cast<TImageWindow *>(volume->widget);
+        QVERIFY(window && QTest::qWaitForWindowActive(window));
+        volume = {};
+        QTest::keyClick(window->Widget(), Qt::Key_Left);
+        Hover(window, {5, 0});
+        QCOMPARE(Recorded().readOut, QString("x = 5, y = 0\nval = 42"));
+    }
+
+    void asksBeforeChangesAreLost()
+    {
+        const auto ramp = Ramp(100, 100);
+        TImageWindow *window = Open(ramp);
+        window->SetModified(true);
+        Recorded().saveAnswers = {TSaveAnswer::kCancel};
+        QVERIFY(!window->close());
+        QCOMPARE(Recorded().questions,
+                 QStringList("The Image 'Ramp'\nhas been modified.\nDo you want to save your changes?"));
+        ramp->realSpace = false; // a transform can be made again
+        QVERIFY(window->close());
+        QCOMPARE(Recorded().questions.size(), 1);
+    }
+
+    void untitledWindowsAreNumbered()
+    {
+        const auto first = Ramp(100, 100, ""), second = Ramp(100, 100, ""), third = Ramp(100, 100, "");
+        Open(first);
+        Open(second);
+        QCOMPARE(WindowOf(*first)->windowTitle(), QString("A0 : untitled"));
+        QCOMPARE(WindowOf(*second)->windowTitle(), QString("A1 : untitled 1"));
+        WindowOf(*first)->close();
+        Open(third);
+        QCOMPARE(WindowOf(*third)->windowTitle(), QString("A0 : untitled"));
+    }
+
+    // --- selections and objects
+
+    void selects()
+    {
+        TImageWindow *const window = Open(Ramp(300, 300));
+        SetCurrentTool(kRectangleSelectionTool);
+        Drag(window, {50, 60}, {114, 100});
+        QCOMPARE(CurrentTool(), int(kPointerTool));
+        QCOMPARE(window->GetSelectionRect()->ToIRect(), IRect(50, 60, 114, 100));
+        QVERIFY(!window->MenuAction("actionFFT")->isEnabled());
+
+        Drag(window, {80, 80}, {90, 75});
+        QCOMPARE(window->GetSelectionRect()->ToIRect(), IRect(60, 55, 124, 95));
+        QTest::keyClick(window->Widget(), Qt::Key_Right);
+        QCOMPARE(window->GetSelectionRect()->ToIRect(), IRect(61, 55, 125, 95));
+        QTest::keyClick(window->Widget(), Qt::Key_Delete);
+        QVERIFY(!window->selection);
+
+        SetCurrentTool(kRectangleSelectionTool);
+        QTest::mouseClick(window->Widget(), Qt::LeftButton, {}, {50, 50});
+        QVERIFY(!window->selection);
+        window->SetSelectionRect({-5, -5, 10000, 10000});
+        QCOMPARE(window->GetSelectionRect()->ToIRect(), IRect(0, 0, 300, 300));
+    }
+
+    /// A press in a window behind only brings it forward.
+    void activatingPressDoesNothing()
+    {
+        const auto below = Ramp(200, 200), above = Ramp(200, 200);
+        TImageWindow *const window = Open(below);
+        Open(above);
+        SetCurrentTool(kZoomTool);
+        QTest::mouseClick(window->Widget(), Qt::LeftButton, {}, {60, 90});
+        QCOMPARE(window->zoom, 1.0);
+        Turn(window, 120);
+        QCOMPARE(window->zoom, 1.0);
+    }
+
+private:
+    int mImages = 0;
+};
+
+TAVRO_TEST(TImageWindowTest)
+#include "imagewindowtest.moc"
