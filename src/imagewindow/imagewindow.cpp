@@ -4,7 +4,6 @@
 #include "core/lists.h"
 #include "core/programstate.h"
 #include "displayobjects/annotations.h"
-#include "displayobjects/lattice.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
@@ -107,12 +106,9 @@ void TImageWindow::SetShownImage(TImage *newImage)
         if (oldImage->widget == this)
             SetWindowOf(*oldImage, nullptr);
         if (displayObjects) {
-            for (TObject *object : *displayObjects) {
+            for (TObject *object : *displayObjects)
                 if (object->GetType() == Code("trac"))
                     object->ownerObject = static_cast<TLineTrace *>(object)->image = newImage;
-                else if (object->GetType() == Code("latt"))
-                    static_cast<TLattice *>(object)->image = newImage;
-            }
         }
     }
     SetWindowOf(*newImage, this);
