@@ -59,7 +59,7 @@ bool AskForStructurePath(QString &path)
     return AskForPath("Save File As", folder + "/untitled.at", kStructureFile, path);
 }
 
-float InAngstrom(float sampling, int unitCode)
+double InAngstrom(double sampling, int unitCode)
 {
     return unitCode == kNanometre ? 10 * sampling : sampling;
 }
@@ -77,7 +77,7 @@ QByteArray StructureFile(const char *heading, const QString &cell, int count, co
 /// The part of the image that a file describes, and its sampling in Angstrom.
 struct TRegion {
     IRect rect{0, 0, 512, 512};
-    float sampling = 1;
+    double sampling = 1;
 
     explicit TRegion(const TView *view)
     {

@@ -3,4 +3,5 @@ set(sources
   objectmenu.cpp
   peakfiles.cpp
   peaklistmenus.cpp
+  peaks3d.cpp
 )

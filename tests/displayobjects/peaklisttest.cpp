@@ -4,6 +4,7 @@
 #include "displayobjects/peakarray.h"
 #include "displayobjects/selection.h"
 #include "documents/image.h"
+#include "documents/image3d.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 #include "support/testview.h"
@@ -73,6 +74,7 @@ private slots:
     void drawing();
     void thousandsDrawAtOnce();
     void volumePeaks();
+    void motifOfVolumePeaks();
 };
 
 void TPeakListTest::order()
@@ -378,6 +380,31 @@ void TPeakListTest::volumePeaks()
     KeepInSelection(peaks, TSelection(IRect(20, 20, 40, 40), &view));
     QCOMPARE(peaks.Count(), 2);
     QCOMPARE(peaks.selectedIndex, -1);
+}
+
+void TPeakListTest::motifOfVolumePeaks()
+{
+    // A cross of fives in two sections; beside the volume and between them nothing.
+    TImage3D volume(20, 20, 4, TArray::kReal);
+    auto *peaks = new TListArray<TPeak3D>;
+    for (const FPoint3D &at : {FPoint3D{6, 6, 1}, {12, 9, 3}, {12, 9, 2}, {1, 1, 1}, {9, 9, 40}, {-900, 9, 1}})
+        peaks->Append(new TPeak3D(float(at.x), float(at.y), float(at.z)));
+    volume.SetPeakList(peaks);
+    for (const FPoint3D &at : {FPoint3D{6, 6, 1}, {12, 9, 3}})
+        for (const QPoint &step : {QPoint(0, 0), {1, 0}, {-1, 0}, {0, 1}, {0, -1}})
+            volume.SetVoxel(int(at.x) + step.x(), int(at.y) + step.y(), int(at.z), 5);
+
+    const auto motif = TRef<TImage>::Adopt(volume.GetPeakMotif(5));
+    QCOMPARE(motif->width, 5);
+    QCOMPARE(motif->PixelValue(2, 1), 10 / 3.0f); // of three peaks
+    QCOMPARE(motif->PixelValue(1, 1), 0.0f);
+    QCOMPARE(TRef<TImage>::Adopt(volume.GetPeakMotif(0))->width, 1);
+    QVERIFY(TRef<TImage>::Adopt(volume.GetPeakMotif(1e9f))->width <= 20);
+
+    ThresholdPeaksWithMotif(volume, *motif, 0.7f);
+    QCOMPARE(volume.peakList->Count(), 2);
+    ThresholdPeaksWithMotif(volume, *motif, 1.1f);
+    QCOMPARE(volume.peakList->Count(), 0);
 }
 
 TAVRO_TEST(TPeakListTest)

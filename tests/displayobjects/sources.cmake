@@ -1,5 +1,6 @@
 set(sources
   latticetest.cpp
   peaklisttest.cpp
+  peakmenutest.cpp
   selectiontest.cpp
 )
