@@ -1,3 +1,5 @@
 set(sources
   imagetest.cpp
+  stacktest.cpp
+  volumetest.cpp
 )
