@@ -34,11 +34,8 @@ void ColoursToGrey(const char *bytes, qint64 count, float *target)
     }
 }
 
-} // namespace
-
-void PixelsToFloats(const void *buffer, qint64 count, int typeCode, float *target)
+void ConvertRange(const char *bytes, qint64 count, int typeCode, float *target)
 {
-    const char *const bytes = static_cast<const char *>(buffer);
     switch (typeCode) {
     case kInt8: Convert<std::int8_t>(bytes, count, target); break;
     case kUInt8: Convert<std::uint8_t>(bytes, count, target); break;
@@ -53,6 +50,17 @@ void PixelsToFloats(const void *buffer, qint64 count, int typeCode, float *targe
     case kRGBA32: ColoursToGrey(bytes, count, target); break;
     case kComplexInt16: Convert<std::int16_t>(bytes, 2 * count, target); break;
     }
+}
+
+} // namespace
+
+void PixelsToFloats(const void *buffer, qint64 count, int typeCode, float *target)
+{
+    const char *const bytes = static_cast<const char *>(buffer);
+    const int size = BytesPerPixel(typeCode), floats = IsComplexType(typeCode) ? 2 : 1;
+    ParallelRanges(count, kLeastPixels, [=](qint64 begin, qint64 end) {
+        ConvertRange(bytes + begin * size, end - begin, typeCode, target + begin * floats);
+    });
 }
 
 qint64 TolerableGap(int width, int height)
@@ -87,7 +95,7 @@ bool ReadPixels(TFileReader &file, qint64 offset, qint64 count, int typeCode, bo
             char *const bytes = chunk.data() + begin * size;
             if (swap)
                 SwapBufferBytes(bytes, end - begin, typeCode);
-            PixelsToFloats(bytes, end - begin, typeCode, target + (first + begin) * floats);
+            ConvertRange(bytes, end - begin, typeCode, target + (first + begin) * floats);
         });
     }
     return true;

@@ -1,6 +1,7 @@
 #include "documents/image3d.h"
 
 #include "core/host.h"
+#include "core/parallel.h"
 #include "core/pixelreader.h"
 #include "documents/imagestack.h"
 
@@ -8,6 +9,26 @@
 
 #include <algorithm>
 #include <vector>
+
+namespace {
+
+/// Sections that were stored column after column.
+void ColumnsToRows(TArray3D &array)
+{
+    const int nx = array.nx, ny = array.ny, floats = array.isComplex ? 2 : 1;
+    const qint64 perSection = qint64(nx) * ny * floats;
+    float *const sections = array.Write();
+    ParallelItems(array.nz, [=](int z) {
+        float *target = sections + z * perSection;
+        const std::vector<float> columns(target, target + perSection);
+        for (int y = 0; y < ny; ++y) {
+            for (int x = 0; x < nx; ++x, target += floats)
+                std::copy_n(&columns[size_t((qint64(x) * ny + y) * floats)], floats, target);
+        }
+    });
+}
+
+} // namespace
 
 TImage3D::TImage3D()
 {
@@ -21,24 +42,15 @@ TImage3D::TImage3D(int nx, int ny, int nz, const void *buffer, int typeCode, flo
 {
     this->axisAngle = axisAngle;
     title.clear();
-    const bool complex = IsComplexType(typeCode);
-    TArray3D array(nx, ny, nz, complex ? TArray::kComplex : TArray::kReal);
-    if (buffer && !columnOrder) {
-        PixelsToFloats(buffer, array.count, typeCode, array.Write());
-    } else if (buffer) {
-        const qint64 perSection = qint64(nx) * ny;
-        const qint64 sectionBytes = perSection * BytesPerPixel(typeCode);
-        const int floats = complex ? 2 : 1;
-        std::vector<float> columns(size_t(perSection * floats));
-        float *target = array.Write();
-        for (int z = 0; z < nz; ++z) {
-            PixelsToFloats(static_cast<const char *>(buffer) + z * sectionBytes, perSection, typeCode,
-                           columns.data());
-            for (int y = 0; y < ny; ++y)
-                for (int x = 0; x < nx; ++x, target += floats)
-                    std::copy_n(&columns[size_t((qint64(x) * ny + y) * floats)], floats, target);
-        }
+    const int kind = IsComplexType(typeCode) ? TArray::kComplex : TArray::kReal;
+    if (!buffer || BytesPerPixel(typeCode) == 0) {
+        TakeVoxels(TArray3D(nx, ny, nz, kind));
+        return;
     }
+    TArray3D array = TArray3D::Unfilled(nx, ny, nz, kind);
+    PixelsToFloats(buffer, array.count, typeCode, array.Write());
+    if (columnOrder)
+        ColumnsToRows(array);
     TakeVoxels(std::move(array));
 }
 
@@ -308,12 +320,23 @@ TArray TImage3D::SectionView()
     return section;
 }
 
+/// An operation on the section image may have given it another array, whose values
+/// belong into the voxels.
+void TImage3D::KeepSectionValues()
+{
+    if (!mSectionImage || mSectionImage->array.data.SharesWith(voxels.data) || voxels.Read() != mSeenVoxels)
+        return;
+    if (mSectionImage->array.fourierOrder == int(!realSpace))
+        SetSectionData(*mSectionImage, currentSection);
+}
+
 /// Lets the section image look at the current section, which alone is no change to
 /// be saved.
 void TImage3D::AttachSection()
 {
     const bool modified = mSectionImage->modified;
     mSectionImage->array = SectionView();
+    mSeenVoxels = voxels.Read();
     mSectionImage->ArrayReplaced();
     mSectionImage->ValuesChanged();
     mSectionImage->modified = modified;
@@ -337,6 +360,7 @@ void TImage3D::CalibrateSection()
 
 void TImage3D::UpdateSectionImage()
 {
+    KeepSectionValues();
     nx = voxels.nx;
     ny = voxels.ny;
     nz = voxels.nz;
@@ -355,6 +379,7 @@ void TImage3D::SetSection(int z)
 {
     if (z < 0 || z >= nz)
         return;
+    KeepSectionValues();
     currentSection = z;
     if (!mSectionImage)
         return;

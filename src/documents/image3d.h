@@ -137,10 +137,12 @@ private:
     void TakeCalibration(const TImage3D &source);
     void Combine(const TImage3D &other, TArray3D &(TArray3D::*operation)(const TArray3D &));
     TArray SectionView();
+    void KeepSectionValues();
     void AttachSection();
     void CalibrateSection();
 
     TSectionImage *mSectionImage = nullptr;
+    const float *mSeenVoxels = nullptr; ///< that the section image was made to look at
 };
 
 /// Keeps the peaks that look like the motif.

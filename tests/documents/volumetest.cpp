@@ -153,9 +153,14 @@ void TImage3DTest::sectionImageIsAView()
     section->array += 1.0f;
     QCOMPARE(volume->VoxelValue(3, 2, 3), 48.0f);
     QCOMPARE(volume->VoxelValue(0, 0, 4), 48.0f);
+    // An operation may have replaced the array of the image.
+    section->array = TArray(4, 3, TArray::kReal);
+    volume->SetSection(4);
+    QCOMPARE(volume->VoxelValue(3, 2, 3), 0.0f);
+    QCOMPARE(section->PixelValue(0, 0), 48.0f);
     volume->SetSection(99);
-    QCOMPARE(volume->currentSection, 3);
-    volume->StepSection(2);
+    QCOMPARE(volume->currentSection, 4);
+    volume->StepSection(1);
     QCOMPARE(volume->currentSection, 0);
     QCOMPARE(Recorded().changedImage, section);
     QVERIFY(Recorded().description.startsWith("Image3D Section 1\n"));
