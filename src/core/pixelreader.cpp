@@ -3,12 +3,12 @@
 #include "core/byteorder.h"
 #include "core/filereader.h"
 #include "core/parallel.h"
+#include "core/pixelblock.h"
 #include "core/pixeltypes.h"
 
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
-#include <vector>
 
 namespace {
 
@@ -85,14 +85,15 @@ bool ReadPixels(TFileReader &file, qint64 offset, qint64 count, int typeCode, bo
     if (asStored && !swap)
         return file.ReadAt(offset, target, count * size);
 
-    std::vector<char> chunk(size_t(std::min(count * size, kChunkBytes)));
-    const qint64 pixels = qint64(chunk.size()) / size;
+    const qint64 pixels = std::min(count, kChunkBytes / size);
+    TPixelBlock memory(pixels * size / qint64(sizeof(float)) + 1);
+    char *const chunk = reinterpret_cast<char *>(memory.Write());
     for (qint64 first = 0; first < count; first += pixels) {
         const qint64 part = std::min(pixels, count - first);
-        if (!file.ReadAt(offset + first * size, chunk.data(), part * size))
+        if (!file.ReadAt(offset + first * size, chunk, part * size))
             return false;
         ParallelRanges(part, kLeastPixels, [&](qint64 begin, qint64 end) {
-            char *const bytes = chunk.data() + begin * size;
+            char *const bytes = chunk + begin * size;
             if (swap)
                 SwapBufferBytes(bytes, end - begin, typeCode);
             ConvertRange(bytes, end - begin, typeCode, target + (first + begin) * floats);
