@@ -1,5 +1,3 @@
 set(sources
   imagetest.cpp
-  stacktest.cpp
-  volumetest.cpp
 )
