@@ -31,6 +31,7 @@ public slots:
     // --- files (app/filecommands.cpp)
     void doCommandOpenImage();
     void openRecentFile(const QString &path);
+    void doCommandNewImage();
     void doCommandOpenLogWindow();
     void doCommandViewLogWindow() { doCommandOpenLogWindow(); }
     void doCommandPaste(); ///< while no document window is open

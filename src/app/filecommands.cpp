@@ -7,6 +7,8 @@
 #include "fileformats/imagefiles.h"
 #include "frame/logwindow.h"
 #include "frame/windowlist.h"
+#include "imagewindow/createnewimagedialog.h"
+#include "imagewindow/newimage.h"
 
 #include <QFileInfo>
 #include <QSettings>
@@ -66,6 +68,17 @@ void TTavroApplication::openRecentFile(const QString &path)
 {
     if (!path.isEmpty())
         OpenImage(path);
+}
+
+void TTavroApplication::doCommandNewImage()
+{
+    static TNewImageSettings settings; // what was chosen last
+    TCreateNewImageDialog dialog(&settings);
+    TEventScope events;
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    if (const auto image = TRef<TImage>::Adopt(MakeNewImage(settings)))
+        image->Show();
 }
 
 void TTavroApplication::doCommandOpenLogWindow()

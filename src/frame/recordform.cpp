@@ -1,12 +1,15 @@
 #include "frame/recordform.h"
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRadioButton>
 
 #include <cmath>
 
@@ -32,6 +35,8 @@ QLineEdit *TRecordForm::NumberRow(const char *name, const QString &label, T &fie
     edit->setObjectName(name);
     Row(label, edit);
     mStores->push_back([=, &field](bool write) {
+        if (!edit->isEnabled())
+            return true;
         bool good = false;
         const double value = edit->text().trimmed().toDouble(&good);
         good = good && value >= least && value <= most
@@ -70,7 +75,7 @@ QLineEdit *TRecordForm::Text(const char *name, const QString &label, QString &fi
     edit->setObjectName(name);
     Row(label, edit);
     mStores->push_back([=, &field](bool write) {
-        if (write)
+        if (write && edit->isEnabled())
             field = edit->text();
         return true;
     });
@@ -84,7 +89,7 @@ QCheckBox *TRecordForm::Check(const char *name, const QString &label, bool &fiel
     box->setChecked(field);
     Row(box);
     mStores->push_back([=, &field](bool write) {
-        if (write)
+        if (write && box->isEnabled())
             field = box->isChecked();
         return true;
     });
@@ -109,11 +114,34 @@ QComboBox *TRecordForm::Choice(const char *name, const QString &label, const QSt
     box->setCurrentIndex(std::max(box->findData(field), 0));
     Row(label, box);
     mStores->push_back([=, &field](bool write) {
-        if (write)
+        if (write && box->isEnabled())
             field = box->currentData().toInt();
         return true;
     });
     return box;
+}
+
+QButtonGroup *TRecordForm::Options(const QString &label, const std::vector<TOption> &options, int &field)
+{
+    auto *row = new QWidget;
+    auto *layout = new QHBoxLayout(row);
+    layout->setContentsMargins(0, 0, 0, 0);
+    auto *group = new QButtonGroup(row);
+    for (const TOption &option : options) {
+        auto *button = new QRadioButton(option.text);
+        button->setObjectName(option.name);
+        button->setChecked(option.code == field);
+        layout->addWidget(button);
+        group->addButton(button, option.code);
+    }
+    layout->addStretch();
+    Row(label, row);
+    mStores->push_back([=, &field](bool write) {
+        if (write && row->isEnabled())
+            field = group->checkedId();
+        return true;
+    });
+    return group;
 }
 
 QDialogButtonBox *TRecordForm::Buttons(const QString &accept)

@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+class QButtonGroup;
 class QCheckBox;
 class QComboBox;
 class QDialog;
@@ -25,7 +26,7 @@ class QWidget;
 ///
 /// The fields must outlive the dialog. They change when the dialog is accepted:
 /// not before, and not at all when a number does not lie in its range, which then
-/// is marked and keeps the dialog open.
+/// is marked and keeps the dialog open. The field of a disabled control stays as it is.
 class TRecordForm {
 public:
     explicit TRecordForm(QDialog *dialog);
@@ -43,6 +44,13 @@ public:
     /// The field holds the code beside the chosen text.
     QComboBox *Choice(const char *name, const QString &label, const QStringList &texts,
                       const std::vector<int> &codes, int &field);
+    /// Buttons side by side, of which one is pressed; the field holds its code.
+    struct TOption {
+        const char *name;
+        QString text;
+        int code;
+    };
+    QButtonGroup *Options(const QString &label, const std::vector<TOption> &options, int &field);
     void Row(const QString &label, QWidget *widget); ///< anything else
     void Row(QWidget *widget);                       ///< over the whole width
 

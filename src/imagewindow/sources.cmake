@@ -10,4 +10,6 @@ set(sources
   latercommands.cpp
   memberinput.cpp
   show.cpp
+  createnewimagedialog.cpp
+  newimage.cpp
 )

@@ -1,3 +1,4 @@
 set(sources
   imagewindowtest.cpp
+  newimagetest.cpp
 )

@@ -1,0 +1,19 @@
+#pragma once
+
+class TImage;
+
+enum TFillKind { kConstantFill = 1, kGaussianFill = 2, kGridFill = 3, kRandomFill = 4 };
+
+/// What the New Image command makes.
+struct TNewImageSettings {
+    int width = 512, height = 512;
+    int fillKind = kConstantFill;
+    int isComplex = 0; ///< 1 for complex values
+    float realValue = 1, imaginaryValue = 0;
+    float gaussianHeight = 1, gaussianSigma = 5;   ///< falls to 1/e at sigma pixels
+    int gridSpacingX = 10, gridSpacingY = 10;      ///< pixels
+};
+
+/// A new image, with the caller's reference. None, after a message, when the
+/// settings describe no image or there is no memory for it.
+TImage *MakeNewImage(const TNewImageSettings &settings);
