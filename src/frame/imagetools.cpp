@@ -11,6 +11,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 
 #include <algorithm>
@@ -45,6 +46,7 @@ TMask *AsMask(TObject *object)
 void TImageTools::PointerPress(QMouseEvent *event)
 {
     TDisplayObjectList *const objects = m.view.DisplayObjects();
+    mPressPoint = event->pos();
     m.hitObject = objects ? objects->FindAt(event->pos()) : nullptr;
     if (!m.hitObject) {
         DeselectAll();
@@ -72,12 +74,22 @@ TToolChange TImageTools::PointerDrag(QMouseEvent *event, const QPoint &delta)
 {
     if (m.hitObject) {
         // The original is current only until its copy has taken over.
-        if (event->modifiers() & Qt::AltModifier && m.hitObject == m.currentObject)
-            DragCopy(event, event->pos() - delta);
+        if (event->modifiers() & Qt::AltModifier && m.hitObject == m.currentObject) {
+            // A click with Alt edits peaks and steps orders, even when the hand shakes.
+            const QPoint moved = event->pos() - mPressPoint;
+            if (m.hitObject->GetType() == Code("pkLs") || moved.manhattanLength() < QApplication::startDragDistance())
+                return TToolChange::kObjects;
+            DragCopy(event, mPressPoint);
+        }
         m.hitObject->MouseMove(event, kPointerTool);
-        for (TObject *object : Selected(m.view))
+        // The others move by whole pixels of the image. The steps are differences of
+        // rounded places, so that a long drag loses nothing.
+        const QPoint step = ImagePixel(event->pos()) - ImagePixel(event->pos() - delta);
+        for (TObject *object : Selected(m.view)) {
+            const QPoint &by = object->GetType() == Code("imag") ? delta : step;
             if (object != m.hitObject)
-                object->MoveBy(delta.x(), delta.y());
+                object->MoveBy(by.x(), by.y());
+        }
         return TToolChange::kObjects;
     }
     if (m.selection && m.selection->IsSelected()) {
@@ -85,6 +97,13 @@ TToolChange TImageTools::PointerDrag(QMouseEvent *event, const QPoint &delta)
         return TToolChange::kSelection;
     }
     return TToolChange::kNothing;
+}
+
+QPoint TImageTools::ImagePixel(const QPoint &point) const
+{
+    DPoint pixel(point);
+    m.view.ScreenToImage(pixel);
+    return {RoundToInt(pixel.x), RoundToInt(pixel.y)};
 }
 
 void TImageTools::DragCopy(QMouseEvent *event, const QPoint &start)

@@ -78,6 +78,7 @@ private:
     void BeginLattice(const QPoint &point);
     void BeginMask(int tool);
     void DragCopy(QMouseEvent *event, const QPoint &start);
+    QPoint ImagePixel(const QPoint &point) const; ///< the nearest, also outside the image
     void ZoomToRect(const QRectF &rect);
     bool PixelUnder(const QPoint &point, QPoint &pixel) const;
     TToolChange ReleaseLine();
@@ -85,4 +86,5 @@ private:
     TToolChange ReleaseSelection(QMouseEvent *event, int tool);
 
     const TTarget m;
+    QPoint mPressPoint;
 };
