@@ -186,6 +186,8 @@ TImage &TImage::operator=(const TImage &source)
         array = source.array;
     else if (!array.AssignValues(source.array))
         return *this;
+    array.width = source.array.width;
+    array.height = source.array.height;
 
     displayImage = QImage();
     displayArray = TArray();

@@ -337,7 +337,7 @@ public:
     void RotateLeft();
     void RotateRight();
     void Rotate(float degrees); ///< clockwise
-    TImage *BinImage(int n);    ///< sums
+    TImage *BinImage(int n);    ///< sums; none, after a message, when n does not fit
     bool MakeOrthogonal();
     bool ResampleToOrthogonal();
     bool AdjustSampling(float pixelSize);

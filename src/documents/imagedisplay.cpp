@@ -132,27 +132,31 @@ qint64 RowsPerPiece(qint64 width)
     return kElementsPerPiece / width + 1;
 }
 
-struct THistogram {
-    std::array<int, 32> counts{};
+/// Positions in the display range are counted in steps of which a whole number
+/// makes a level of the picture, and another one a bin of the histogram.
+constexpr int kStepsPerLevel = 32, kStepsPerBin = 255, kSteps = kStepsPerLevel * kStepsPerBin;
 
+struct THistogram {
+    std::array<int, 32> bins{};
+
+    THistogram() = default;
+    explicit THistogram(const std::vector<int> &steps)
+    {
+        for (int i = 0; i <= kSteps; ++i)
+            bins[std::min(i / kStepsPerBin, 31)] += steps[i];
+    }
     void operator+=(const THistogram &other)
     {
-        std::transform(counts.begin(), counts.end(), other.counts.begin(), counts.begin(), std::plus<>());
+        std::transform(bins.begin(), bins.end(), other.bins.begin(), bins.begin(), std::plus<>());
     }
 };
 
-/// Positions of values in the display range, in levels for the picture and in
-/// bins of the histogram. Values that are no numbers lie at its lower end.
-void FindLevels(const float *values, int count, float minimum, float range, uchar *levels, uchar *bins)
+/// Values that are no numbers lie at the lower end.
+void FindSteps(const float *values, int count, float minimum, float range, quint16 *steps)
 {
     for (int i = 0; i < count; ++i) {
-        float position = (values[i] - minimum) / range;
-        position = position > 0 ? position : 0;
-        position = position < 1 ? position : 1;
-        const float scaled = 255 * position;
-        const int level = int(scaled);
-        levels[i] = uchar(level + (scaled - float(level) >= 0.5f));
-        bins[i] = uchar(std::min(int(32 * position), 31));
+        const float position = (values[i] - minimum) / range;
+        steps[i] = quint16(int(std::min(std::max(0.0f, position), 1.0f) * kSteps));
     }
 }
 
@@ -411,18 +415,21 @@ void TImage::FillPicture()
             minimum = -range;
     }
     mPictureCurrent = true;
-    const qint64 width = values.width;
-    const THistogram counts = GatherParts<THistogram>(values.height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
-        THistogram part;
-        std::vector<uchar> bins(width);
+    const int width = values.width;
+    const auto fill = [=](qint64 begin, qint64 end) {
+        std::vector<quint16> steps(width);
+        std::vector<int> counts(kSteps + 1);
         for (qint64 y = begin; y < end; ++y) {
-            FindLevels(source + y * width, int(width), minimum, range, picture + y * bytesPerLine, bins.data());
-            for (const uchar bin : bins)
-                ++part.counts[bin];
+            FindSteps(source + y * width, width, minimum, range, steps.data());
+            uchar *const row = picture + y * bytesPerLine;
+            for (int x = 0; x < width; ++x)
+                row[x] = uchar((steps[x] + kStepsPerLevel / 2) / kStepsPerLevel);
+            for (const quint16 step : steps)
+                ++counts[step];
         }
-        return part;
-    });
-    histogram = counts.counts;
+        return THistogram(counts);
+    };
+    histogram = GatherParts<THistogram>(values.height, 4 * RowsPerPiece(width), fill).bins;
 }
 
 void TImage::SetDisplayRange(float newContrast, float newBrightness, float minimum, float maximum)

@@ -1,2 +1,8 @@
 set(sources
+  correlation.cpp
+  geometry.cpp
+  masks.cpp
+  measure.cpp
+  pixels.cpp
+  projections.cpp
 )

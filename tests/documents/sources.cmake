@@ -1,3 +1,4 @@
 set(sources
+  imagedisplaytest.cpp
   imagetest.cpp
 )

@@ -1,0 +1,75 @@
+// What a user feels while looking at a large image: each step as a multiple of
+// copying the pixels on one thread.
+
+#include "core/numbers.h"
+#include "documents/image.h"
+#include "processing/projections.h"
+
+#include <QElapsedTimer>
+#include <QGuiApplication>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <functional>
+#include <vector>
+
+namespace {
+
+/// Median milliseconds of a few runs, after one to warm up.
+double Time(const std::function<void()> &run)
+{
+    std::vector<double> times;
+    run();
+    for (int i = 0; i < 9; ++i) {
+        QElapsedTimer timer;
+        timer.start();
+        run();
+        times.push_back(timer.nsecsElapsed() / 1e6);
+    }
+    std::nth_element(times.begin(), times.begin() + 4, times.end());
+    return times[4];
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QGuiApplication application(argc, argv);
+
+    constexpr int kSize = 4096;
+    TImage image(kSize, kSize);
+    float *const pixels = image.array.Write();
+    for (int i = 0; i < image.array.count; ++i)
+        pixels[i] = float(1000 + 100 * std::sin(i * 0.01) + i % 97);
+    image.shown = true;
+
+    std::vector<float> copy(image.array.count);
+    const double unit = Time([&] { std::memcpy(copy.data(), pixels, copy.size() * sizeof(float)); });
+    std::printf("copying %d x %d pixels: %.2f ms\n", kSize, kSize, unit);
+    const auto report = [unit](const char *name, double most, const std::function<void()> &run) {
+        const double time = Time(run);
+        std::printf("%-28s %7.2f ms  %5.2f copies  (at most %g)\n", name, time, time / unit, most);
+    };
+
+    int step = 0;
+    image.UpdateDisplay(true);
+    report("new values", 6, [&] { image.UpdateDisplay(true); });
+    report("black and white levels", 3, [&] { image.SetDisplayRange(1, 0.5f, 900 + step++ % 7, 1200); });
+    report("contrast and brightness", 1, [&] { image.SetDisplayRange(1 + step++ % 7, 0.5f, 900, 1200); });
+    report("palette", 1, [&] { step++ % 2 ? image.SetRainbowPalette() : image.ResetGrayPalette(); });
+    report("copy of the image", 0.1, [&] { const TImage another(image); });
+
+    TImage spectrum(image);
+    spectrum.FFT();
+    spectrum.shown = true;
+    report("new transform", 20, [&] { spectrum.UpdateDisplay(true); });
+
+    const TArray object(512, 512, TArray::kReal);
+    std::printf("projections of 512 x 512 at 180 angles: %.1f ms  (at most 100)\n", Time([&] {
+        TArray sinogram(180, 725, TArray::kReal);
+        RadonTransformArray(object, sinogram, true);
+    }));
+}

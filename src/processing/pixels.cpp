@@ -1,0 +1,145 @@
+#include "core/host.h"
+#include "core/kernelmatrix.h"
+#include "core/numbers.h"
+#include "core/pixelloops.h"
+#include "displayobjects/selection.h"
+#include "documents/image.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+// Operations on the pixel values of one image. Those that don't say otherwise
+// leave the redrawing to their callers.
+
+namespace {
+
+KernelMatrix Kernel3x3(const std::array<float, 9> &weights)
+{
+    KernelMatrix kernel(3, 3);
+    kernel.weights.assign(weights.begin(), weights.end());
+    return kernel;
+}
+
+/// How much of each of `size` values stays when a border of so many percent is
+/// blended out: nothing in its outer half, a cosine in its inner one.
+std::vector<float> FeatherWeights(int size, float percent)
+{
+    std::vector<float> weights(size, 1);
+    const int border = RoundToInt(size * std::clamp(percent, 0.0f, 100.0f) * 0.01), edge = border / 2;
+    for (int i = 0; i < edge; ++i) {
+        const double angle = TwoPi * i / border;
+        weights[i] = weights[size - 1 - i] = 0;
+        weights[edge + i] *= float((1 - std::cos(angle)) / 2);
+        weights[size - 2 * edge + i] *= float((1 + std::cos(angle)) / 2);
+    }
+    return weights;
+}
+
+} // namespace
+
+void TImage::Sharpen()
+{
+    if (height == 1) {
+        KernelMatrix kernel(3, 1);
+        kernel.weights = {-1, 3, -1};
+        ApplyKernel(kernel);
+    } else {
+        ApplyKernel(Kernel3x3({-1, -1, -1, -1, 9, -1, -1, -1, -1}));
+    }
+}
+
+/// The mean of each pixel and its neighbours, in which the pixel counts twice.
+void TImage::Smooth()
+{
+    const int floats = isComplex ? 2 : 1;
+    const qint64 rowFloats = qint64(width) * floats;
+    TArray smooth = TArray::Uninitialised(width, height, isComplex ? TArray::kComplex : TArray::kReal);
+    smooth.fourierOrder = array.fourierOrder;
+    const float *const source = array.Read();
+    float *const target = smooth.Write();
+    ParallelRanges(height, kElementsPerPiece / std::max(width, 1) + 1, [=, this](qint64 begin, qint64 end) {
+        std::vector<float> sums(rowFloats);
+        for (qint64 y = begin; y < end; ++y) {
+            const qint64 first = std::max<qint64>(y - 1, 0), last = std::min<qint64>(y + 1, height - 1);
+            std::fill(sums.begin(), sums.end(), 0.0f);
+            for (qint64 row = first; row <= last; ++row) {
+                for (qint64 i = 0; i < rowFloats; ++i)
+                    sums[i] += source[row * rowFloats + i];
+            }
+            for (qint64 i = 0; i < rowFloats; ++i) {
+                const bool left = i >= floats, right = i < rowFloats - floats;
+                const float window = sums[i] + (left ? sums[i - floats] : 0) + (right ? sums[i + floats] : 0);
+                const qint64 pixels = (last - first + 1) * (1 + left + right);
+                target[y * rowFloats + i] = (source[y * rowFloats + i] + window) / float(pixels + 1);
+            }
+        }
+    });
+    array.AssignValues(smooth);
+    ValuesChanged();
+}
+
+void TImage::Sobel()
+{
+    TArray across = array, down = array;
+    across.Convolve(Kernel3x3({-1, 0, 1, -2, 0, 2, -1, 0, 1}));
+    down.Convolve(Kernel3x3({-1, -2, -1, 0, 0, 0, 1, 2, 1}));
+    across.Square();
+    down.Square();
+    across += down;
+    across.Sqrt();
+    array.AssignValues(across);
+    ValuesChanged();
+}
+
+void TImage::FeatherToMean(float percent)
+{
+    const std::vector<float> columns = FeatherWeights(width, percent), rows = FeatherWeights(height, percent);
+    const float average = float(array.Mean());
+    const int floats = isComplex ? 2 : 1;
+    for (int y = 0; y < height; ++y) {
+        float *const row = array.PixelPtr(0, y);
+        for (int x = 0; x < width; ++x)
+            row[x * floats] = average + (row[x * floats] - average) * columns[x] * rows[y];
+    }
+    ValuesChanged();
+}
+
+void TImage::ClearOutsideSelection(TObject *object)
+{
+    auto *const selection = dynamic_cast<TSelection *>(object);
+    if (!selection)
+        return;
+    const QPoint corner(int(selection->imageRect.left), int(selection->imageRect.top));
+    const bool centred = !realSpace && array.fourierOrder;
+    const int floats = isComplex ? 2 : 1;
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            if (selection->ContainsAt(corner + QPoint(x, y), false))
+                continue;
+            float *const pixel = centred ? array.ElementPtrWrapped(x - width / 2, y - height / 2)
+                                         : array.PixelPtr(x, y);
+            std::fill_n(pixel, floats, 0.0f);
+        }
+    }
+    ValuesChanged();
+}
+
+void TImage::SetComplexParts(const TImage &real, const TImage &imaginary)
+{
+    for (const TImage *part : {&real, &imaginary}) {
+        if (part->width != width || part->height != height) {
+            ShowMessage("Images need to have the same dimensions");
+            return;
+        }
+    }
+    TArray re = real.array, im = imaginary.array;
+    re.ToRealPart();
+    im.ToRealPart();
+    TArray parts(re, im);
+    parts.fourierOrder = array.fourierOrder;
+    array.AssignValues(parts);
+    ArrayReplaced();
+    ValuesChanged();
+    UpdateDisplay(true);
+}

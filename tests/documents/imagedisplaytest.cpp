@@ -1,0 +1,353 @@
+#include "documents/image.h"
+#include "documents/imagestack.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+#include "support/testview.h"
+
+#include <QPainter>
+
+#include <cmath>
+#include <limits>
+#include <numeric>
+
+namespace {
+
+constexpr float kInfinity = std::numeric_limits<float>::infinity();
+constexpr float kNaN = std::numeric_limits<float>::quiet_NaN();
+
+/// Every row counts from 0 to 255.
+TRef<TImage> Ramp()
+{
+    auto image = TRef<TImage>::Adopt(new TImage(256, 256));
+    float *const values = image->array.Write();
+    for (int i = 0; i < image->array.count; ++i)
+        values[i] = float(i % 256);
+    return image;
+}
+
+int Grey(const QImage &picture, int x, int y)
+{
+    return qGreen(picture.pixel(x, y));
+}
+
+} // namespace
+
+class TImageDisplayTest : public QObject {
+    Q_OBJECT
+private slots:
+    void rampOnTheScreen();
+    void contrastAndBrightness();
+    void displayRanges();
+    void valuesThatAreNoNumbers();
+    void constantImages();
+    void transforms();
+    void logarithms();
+    void skewedAxes();
+    void palettes();
+    void palettesOfStacks();
+    void writesCopyNothing();
+    void resizedImages();
+    void fitting_data();
+    void fitting();
+    void deepZoom();
+    void coordinates();
+    void zoomStaysFinite();
+    void scalesToLevels();
+};
+
+void TImageDisplayTest::rampOnTheScreen()
+{
+    const auto ramp = Ramp();
+    ramp->SetLimits(0, 255);
+    QImage screen(300, 300, QImage::Format_RGB32);
+    screen.fill(Qt::blue);
+    QPainter painter(&screen);
+    ramp->DrawImage(&painter, QRectF(0, 0, 256, 256), QRectF(20, 10, 256, 256), false);
+    painter.end();
+    for (int x = 0; x < 256; ++x)
+        QCOMPARE(Grey(screen, 20 + x, 100), x);
+    QCOMPARE(screen.pixel(19, 100), qRgb(0, 0, 255));
+    QCOMPARE(ramp->bounds, QRect(20, 10, 256, 256));
+    QVERIFY(ramp->shown);
+
+    // Half the range: the rest is black or white.
+    ramp->SetDisplayRange(1, 0.5f, 64, 191.5f);
+    QCOMPARE(Grey(ramp->displayImage, 64, 5), 0);
+    QCOMPARE(Grey(ramp->displayImage, 65, 5), 2);
+    QCOMPARE(Grey(ramp->displayImage, 192, 5), 255);
+    QCOMPARE(std::accumulate(ramp->histogram.begin(), ramp->histogram.end(), 0), 65536);
+    QCOMPARE(ramp->histogram[0], 68 * 256);
+}
+
+void TImageDisplayTest::contrastAndBrightness()
+{
+    const auto ramp = Ramp();
+    ramp->SetLimits(0, 255);
+    ramp->MakeDisplayImage(true);
+    const auto greys = [&](float contrast, float brightness) {
+        ramp->SetDisplayRange(contrast, brightness, 0, 255);
+        return QList<int>{Grey(ramp->displayImage, 0, 0), Grey(ramp->displayImage, 100, 0),
+                          Grey(ramp->displayImage, 255, 0)};
+    };
+    QCOMPARE(greys(1, 0.5f), (QList<int>{0, 100, 255}));
+    QCOMPARE(greys(-1, 0.5f), (QList<int>{255, 155, 0}));
+    QCOMPARE(greys(0, 0.5f), (QList<int>{255, 255, 255}));
+    QCOMPARE(greys(2, 0.5f), (QList<int>{0, 73, 255})); // −127.5 + 2·100
+}
+
+void TImageDisplayTest::displayRanges()
+{
+    const auto ramp = Ramp();
+    ramp->SetPixel(0, 0, 1000); // beyond three deviations
+    ramp->MakeDisplayImage(true);
+    QCOMPARE(ramp->displayMin, 0.0f);
+    QCOMPARE(ramp->displayMax, float(ramp->mean + 3 * ramp->sigma));
+    QCOMPARE(ramp->dataMax, 1000.0f);
+    QCOMPARE(ramp->crossHairRange, (std::array<float, 2>{0, 255}));
+    ramp->SetDisplayRangeMode(0);
+    ramp->MakeDisplayImage(true);
+    QCOMPARE(ramp->displayMax, 255.0f);
+
+    // A cross that shows nothing gives way to the entire image.
+    TImage corner(9, 9);
+    corner.SetPixel(0, 0, 1);
+    corner.SetDisplayRangeMode(0);
+    corner.MakeDisplayImage(true);
+    QCOMPARE(corner.displayRangeMode, 1);
+    QVERIFY(corner.displayMax > 0);
+}
+
+void TImageDisplayTest::valuesThatAreNoNumbers()
+{
+    const auto ramp = Ramp();
+    ramp->SetPixel(10, 0, kNaN);
+    ramp->SetPixel(11, 0, kInfinity);
+    ramp->SetPixel(12, 0, -kInfinity);
+    ramp->MakeDisplayImage(true);
+    QCOMPARE(ramp->displayMin, 0.0f);
+    QCOMPARE(ramp->displayMax, 255.0f);
+    QCOMPARE(Grey(ramp->displayImage, 10, 0), 0);
+    QCOMPARE(Grey(ramp->displayImage, 11, 0), 255);
+    QCOMPARE(Grey(ramp->displayImage, 12, 0), 0);
+    QVERIFY(std::isnan(ramp->mean));
+
+    TImage nothing(3, 3);
+    std::fill_n(nothing.array.Write(), 9, kNaN);
+    nothing.MakeDisplayImage(true);
+    QCOMPARE(Grey(nothing.displayImage, 1, 1), 0);
+}
+
+void TImageDisplayTest::constantImages()
+{
+    TImage image(4, 4);
+    std::fill_n(image.array.Write(), 16, 7.0f);
+    image.MakeDisplayImage(true);
+    QCOMPARE(Grey(image.displayImage, 1, 1), 0);
+    image.whiteBackground = true;
+    image.MakeDisplayImage(true);
+    QCOMPARE(Grey(image.displayImage, 1, 1), 255);
+}
+
+void TImageDisplayTest::transforms()
+{
+    // A wave over a constant: the centre and two bright points beside it.
+    TImage image(64, 64);
+    for (int y = 0; y < 64; ++y) {
+        for (int x = 0; x < 64; ++x)
+            image.SetPixel(x, y, float(10 + std::cos(2 * Pi * 8 * x / 64)));
+    }
+    image.FFT();
+    image.MakeDisplayImage(true);
+    QCOMPARE(Grey(image.displayImage, 32, 32), 255);
+    QCOMPARE(Grey(image.displayImage, 40, 32), 255);
+    QCOMPARE(Grey(image.displayImage, 24, 32), 255);
+    QCOMPARE(Grey(image.displayImage, 41, 33), 0);
+    const float peak = std::log(1 + 2048.0f * 2048);
+    QVERIFY(std::abs(image.displayMax - peak) < 1e-3);
+    QVERIFY(std::abs(image.ShownValues().ValueAt(40, 32) - peak) < 1e-3);
+}
+
+void TImageDisplayTest::logarithms()
+{
+    TImage image(3, 3);
+    image.SetPixel(0, 0, -1);
+    image.SetPixel(1, 0, 2e6f);
+    image.MakeDisplayImage(true);
+    QVERIFY(image.spectrumFlag);
+    QCOMPARE(image.ShownValues().ValueAt(0, 0), 0.0f); // 1 at least under the logarithm
+    QCOMPARE(image.ShownValues().ValueAt(2, 2), std::log(2.0f));
+    QCOMPARE(image.PixelValue(1, 0), 2e6f);
+}
+
+void TImageDisplayTest::skewedAxes()
+{
+    for (const float angle : {60.0f, 120.0f}) {
+        TImage image(100, 50, nullptr, angle);
+        for (int y = 0; y < 50; ++y) {
+            for (int x = 0; x < 100; ++x)
+                image.SetPixel(x, y, float(x));
+        }
+        image.MakeDisplayImage(true);
+        QCOMPARE(image.displayImage.size(), QSize(125, 43));
+        // The first row begins at the left end, or as far right as the last one leans.
+        const int start = angle < 90 ? 0 : 25;
+        QCOMPARE(Grey(image.displayImage, start + 50, 0), 129);
+        // Half way down the rows have moved by a quarter of the height.
+        const int row = 21, shift = int(std::lround(row / std::tan(angle / DegreesPerRadian)));
+        QVERIFY(std::abs(Grey(image.displayImage, start + shift + 50, row) - 129) <= 3);
+        QCOMPARE(Grey(image.displayImage, angle < 90 ? 124 : 0, 0), 255);
+        QCOMPARE(Grey(image.displayImage, angle < 90 ? 0 : 124, 42), 255);
+
+        // A wider range afterwards finds all values still there.
+        image.SetDisplayRange(1, 0.5f, 0, 198);
+        QCOMPARE(Grey(image.displayImage, start + 50, 0), 64);
+    }
+}
+
+void TImageDisplayTest::palettes()
+{
+    const auto ramp = Ramp();
+    ramp->SetLimits(0, 255);
+    ramp->MakeDisplayImage(true);
+    ramp->SetBlackBodyPalette();
+    QCOMPARE(ramp->palette->entries[169], (RGBColor16{65535, 65535, 0}));
+    QCOMPARE(ramp->palette->entries[255], (RGBColor16{65535, 65535, 65535}));
+    QCOMPARE(ramp->displayImage.pixel(84, 0), qRgb(255, 0, 0));
+    ramp->SetDisplayRange(-1, 0.5f, 0, 255);
+    QCOMPARE(ramp->displayImage.pixel(255 - 84, 0), qRgb(255, 0, 0));
+    ramp->SetDisplayRange(1, 0.5f, 0, 255);
+
+    ramp->InvertPalette();
+    QCOMPARE(ramp->displayImage.pixel(84, 0), qRgb(0, 255, 255));
+    ramp->SetRainbowPalette();
+    QCOMPARE(ramp->displayImage.pixel(85, 0), qRgb(0, 255, 0));
+    ramp->SetColorTable({qRgb(1, 2, 3), qRgb(255, 255, 255)});
+    QCOMPARE(ramp->displayImage.pixel(1, 0), qRgb(255, 255, 255));
+    QCOMPARE(ramp->palette->entries[1], (RGBColor16{65535, 65535, 65535}));
+
+    const TImagePalette none(nullptr, 0);
+    QVERIFY(none.count == 0 && none.colours == QVector<QRgb>(256));
+}
+
+void TImageDisplayTest::palettesOfStacks()
+{
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    for (int i = 0; i < 3; ++i)
+        stack->AddImage(new TStackImage(TImage(4, 4), nullptr));
+    stack->GetImage(1)->SetRainbowPalette();
+    for (int i = 0; i < 3; ++i)
+        QCOMPARE(stack->GetImage(i)->paletteKind, int(kRainbowPalette));
+}
+
+void TImageDisplayTest::writesCopyNothing()
+{
+    const auto ramp = Ramp();
+    const float *const pixels = ramp->array.Read();
+    ramp->MakeDisplayImage(true);
+    ramp->SetPixel(0, 0, 3);
+    QCOMPARE(ramp->array.Read(), pixels);
+}
+
+void TImageDisplayTest::resizedImages()
+{
+    TImage image(20, 10);
+    image.shown = true;
+    image.UpdateDisplay(true);
+    QVERIFY(!image.frameChanged);
+    image.array = TArray(7, 9, TArray::kReal);
+    image.SetDisplayRange(1, 0.5f, 0, 1);
+    image.UpdateDisplay(true);
+    QCOMPARE(image.displayImage.size(), QSize(7, 9));
+    QCOMPARE(image.bounds.size(), QSize(7, 9));
+    QVERIFY(image.frameChanged && image.width == 7);
+}
+
+void TImageDisplayTest::fitting_data()
+{
+    QTest::addColumn<float>("samplingX");
+    QTest::addColumn<bool>("fit");
+    QTest::addColumn<QRect>("place");
+    QTest::newRow("stretched") << 1.0f << false << QRect(10, 10, 300, 400);
+    QTest::newRow("fitted") << 1.0f << true << QRect(10, 135, 300, 150);
+    QTest::newRow("physical shape") << 0.5f << false << QRect(10, 60, 300, 300);
+    QTest::newRow("both") << 0.5f << true << QRect(10, 60, 300, 300);
+}
+
+void TImageDisplayTest::fitting()
+{
+    QFETCH(float, samplingX);
+    QFETCH(bool, fit);
+    QFETCH(QRect, place);
+    TImage image(200, 100);
+    image.SetCalibration(samplingX, 1, kAngstrom);
+    QImage screen(400, 500, QImage::Format_RGB32);
+    QPainter painter(&screen);
+    image.DrawImageAt(&painter, QRectF(10, 10, 300, 400), fit);
+    QCOMPARE(image.bounds, place);
+}
+
+void TImageDisplayTest::deepZoom()
+{
+    // Pixel (200, 100) fills the screen; each pixel is 1000 wide.
+    const auto ramp = Ramp();
+    ramp->SetLimits(0, 255);
+    QImage screen(500, 500, QImage::Format_RGB32);
+    QPainter painter(&screen);
+    ramp->DrawImageAt(&painter, QRectF(-200250, -100250, 256000, 256000), false);
+    painter.end();
+    QCOMPARE(Grey(screen, 0, 0), 200);
+    QCOMPARE(Grey(screen, 499, 499), 200);
+}
+
+void TImageDisplayTest::coordinates()
+{
+    TImage image(100, 50);
+    image.bounds = QRect(10, 20, 250, 125);
+    DPoint point(60, 45);
+    image.ScreenToImage(point);
+    QCOMPARE(point, DPoint(20, 10));
+    QCOMPARE(image.zoom, 2.5f);
+    image.ImageToScreen(point);
+    QCOMPARE(point, DPoint(60, 45));
+    QPoint pixel(11, 24);
+    image.ScreenToImage(pixel);
+    QCOMPARE(pixel, QPoint(0, 2));
+    DRect rect(1, 2, 3, 4);
+    image.ImageToScreen(rect);
+    QCOMPARE(rect, DRect(22.5, 15, 27.5, 20));
+}
+
+void TImageDisplayTest::zoomStaysFinite()
+{
+    TImage image(100, 50);
+    image.ScaleZoom(2);
+    QCOMPARE(image.bounds, QRect(-50, -25, 200, 100));
+    QCOMPARE(image.zoom, 2.0f);
+    for (const float factor : {0.0f, 1e-9f}) {
+        image.ScaleZoom(factor);
+        QVERIFY(image.zoom > 0 && image.bounds.width() >= 1 && image.bounds.height() >= 1);
+    }
+    for (int i = 0; i < 200; ++i)
+        image.ScaleZoom(2);
+    QVERIFY(image.bounds.width() > 1e6 && image.bounds.left() < 0);
+}
+
+void TImageDisplayTest::scalesToLevels()
+{
+    const auto values = [](TImage image) {
+        image.ScaleToDisplayLevels(100);
+        return QList<float>{image.PixelValue(0, 0), image.PixelValue(1, 0), image.PixelValue(2, 0)};
+    };
+    const float pixels[] = {10, 15, 30};
+    TImage image(3, 1, pixels);
+    QCOMPARE(values(image), (QList<float>{0, 25, 100}));
+    image.contrast = -1;
+    QCOMPARE(values(image), (QList<float>{100, 75, 0}));
+    image.SetLimits(10, 20);
+    QCOMPARE(values(image), (QList<float>{0, 50, 100}));
+    const float constant[] = {7, 7, 7};
+    QCOMPARE(values(TImage(3, 1, constant)), (QList<float>{7, 7, 7}));
+}
+
+TAVRO_TEST(TImageDisplayTest)
+#include "imagedisplaytest.moc"
