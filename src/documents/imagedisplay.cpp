@@ -100,8 +100,10 @@ TRanges SpectrumRanges(const TArray &values)
     all += Scan(data + centre + 1, values.count - centre - 1);
     const float peak = all.count ? all.max : data[centre];
     all.Add(data[centre]);
+    // Of a few sharp points alone, the mean may lie above the peak.
+    const auto range = [&](float low) { return std::array{low < peak ? low : all.min, peak}; };
     const float mean = all.NonZeroMean();
-    return {{mean + 0.2f * (peak - mean), peak}, {ScanCross(values).NonZeroMean(), peak}, all.min, peak};
+    return {range(mean + 0.2f * (peak - mean)), range(ScanCross(values).NonZeroMean()), all.min, peak};
 }
 
 /// Ranges of values of which the extremes are known.

@@ -1,2 +1,4 @@
 set(sources
+  pixelstest.cpp
+  projectionstest.cpp
 )

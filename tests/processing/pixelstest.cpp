@@ -1,0 +1,277 @@
+#include "core/numbers.h"
+#include "displayobjects/selection.h"
+#include "documents/image.h"
+#include "processing/correlation.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+TImage Filled(int width, int height, float value)
+{
+    TImage image(width, height);
+    std::fill_n(image.array.Write(), image.array.count, value);
+    return image;
+}
+
+/// Pixel (x, y) is x + 10·y.
+TImage Counting(int width, int height)
+{
+    TImage image(width, height);
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x)
+            image.SetPixel(x, y, float(x + 10 * y));
+    }
+    return image;
+}
+
+std::vector<float> Values(const TImage &image)
+{
+    return {image.array.Read(), image.array.Read() + image.array.FloatCount()};
+}
+
+/// Stripes under an angle, as lattice planes show.
+TImage Stripes(int size, double degrees)
+{
+    TImage image(size, size);
+    const double c = std::cos(degrees / DegreesPerRadian), s = std::sin(degrees / DegreesPerRadian);
+    for (int y = 0; y < size; ++y) {
+        for (int x = 0; x < size; ++x)
+            image.SetPixel(x, y, float(10 + std::cos(TwoPi * (x * c + y * s) * 0.1)));
+    }
+    return image;
+}
+
+} // namespace
+
+class TPixelsTest : public QObject {
+    Q_OBJECT
+private slots:
+    void smoothing();
+    void edges();
+    void feathering();
+    void shifts_data();
+    void shifts();
+    void transposing();
+    void binning();
+    void outsideOfSelections();
+    void complexParts();
+    void polarSums();
+    void rotationBetweenImages();
+    void dotProducts();
+    void masks();
+    void sizes();
+};
+
+void TPixelsTest::smoothing()
+{
+    TImage constant = Filled(5, 4, 3);
+    constant.Smooth();
+    QCOMPARE(Values(constant), std::vector<float>(20, 3));
+
+    TImage spot(5, 5);
+    spot.SetPixel(2, 2, 10);
+    spot.SetPixel(0, 0, 10);
+    spot.Smooth();
+    QCOMPARE(spot.PixelValue(2, 2), 2.0f);
+    QCOMPARE(spot.PixelValue(3, 1), 1.0f);
+    QCOMPARE(spot.PixelValue(0, 0), 4.0f);
+
+    TImage line = Filled(4, 1, 2);
+    line.Sharpen();
+    QCOMPARE(Values(line), std::vector<float>(4, 2));
+}
+
+void TPixelsTest::edges()
+{
+    TImage step(8, 5);
+    for (int i = 0; i < 40; ++i)
+        step.array.Write()[i] = i % 8 >= 4;
+    step.Sobel();
+    // The picture is periodic, so its first and last columns are an edge too.
+    QCOMPARE(std::vector<float>(step.array.Read() + 16, step.array.Read() + 24),
+             (std::vector<float>{4, 0, 0, 4, 4, 0, 0, 4}));
+}
+
+void TPixelsTest::feathering()
+{
+    TImage image(100, 100);
+    for (int i = 0; i < 10000; ++i)
+        image.array.Write()[i] = i % 2 ? 3.0f : 1.0f;
+    image.FeatherToMean(10);
+    const float *const row = image.array.PixelPtr(0, 50);
+    for (const int x : {0, 4, 95, 99})
+        QCOMPARE(row[x], 2.0f);
+    QCOMPARE(row[5], 2.0f);
+    QCOMPARE(row[7], float(2 + (1 - std::cos(TwoPi * 2 / 10)) / 2));
+    QCOMPARE(row[10], 1.0f);
+    QCOMPARE(row[89], 3.0f);
+    QCOMPARE(row[90], 1.0f);
+    QCOMPARE(image.PixelValue(50, 4), 2.0f);
+}
+
+void TPixelsTest::shifts_data()
+{
+    QTest::addColumn<float>("dx");
+    QTest::addColumn<float>("dy");
+    QTest::addColumn<float>("first");
+    QTest::newRow("left") << 1.0f << 0.0f << 1.0f;
+    QTest::newRow("right, down") << -1.0f << -1.0f << 23.0f;
+    QTest::newRow("more than the size") << 9.0f << -7.0f << 21.0f;
+    QTest::newRow("between") << 0.5f << 0.25f << 3.0f;
+    QTest::newRow("between, over the edge") << 3.5f << 0.0f << 1.5f;
+    QTest::newRow("between, far away") << -12.5f << 0.0f << 1.5f;
+}
+
+void TPixelsTest::shifts()
+{
+    QFETCH(float, dx);
+    QFETCH(float, dy);
+    QFETCH(float, first);
+    TImage image = Counting(4, 3);
+    image.Shift(dx, dy);
+    QCOMPARE(image.PixelValue(0, 0), first);
+    TImage complex = Counting(4, 3);
+    complex.SetComplexParts(Counting(4, 3), Filled(4, 3, 5));
+    complex.Shift(dx, dy);
+    QCOMPARE(complex.ValueAt(0, 0), first);
+    QCOMPARE(complex.ImagAt(3, 2), 5.0f);
+}
+
+void TPixelsTest::transposing()
+{
+    TImage image = Counting(40, 3);
+    image.SetCalibration(0.5, 2, kAngstrom);
+    image.Transpose();
+    QCOMPARE(QSize(image.width, image.height), QSize(3, 40));
+    QCOMPARE(image.PixelValue(2, 35), 55.0f);
+    QCOMPARE(image.extentX, 6.0f);
+    QCOMPARE(image.samplingY, 0.5f);
+    QVERIFY(image.frameChanged);
+}
+
+void TPixelsTest::binning()
+{
+    TImage image = Counting(5, 5);
+    image.SetCalibration(2, 3, kNanometre);
+    const auto binned = TRef<TImage>::Adopt(image.BinImage(2));
+    QCOMPARE(Values(*binned), (std::vector<float>{22, 30, 102, 110}));
+    QCOMPARE(binned->samplingY, 6.0f);
+    QCOMPARE(binned->extentX, 8.0f);
+    QCOMPARE(binned->unitX, QString("nm"));
+    for (const int n : {0, -1, 6})
+        QVERIFY(!image.BinImage(n));
+    QCOMPARE(Recorded().messages.size(), 3);
+    Recorded().Clear();
+}
+
+void TPixelsTest::outsideOfSelections()
+{
+    // The image is the part of another one that the selection surrounds.
+    TSelection selection(IRect(10, 20, 50, 60), nullptr);
+    TImage image = Filled(60, 40, 1);
+    image.ClearOutsideSelection(&selection);
+    QCOMPARE(image.PixelValue(20, 20), 1.0f);
+    QCOMPARE(image.PixelValue(55, 20), 0.0f);
+}
+
+void TPixelsTest::complexParts()
+{
+    TImage image(3, 2);
+    image.SetComplexParts(Counting(3, 2), Filled(3, 2, 4));
+    QVERIFY(image.isComplex);
+    QCOMPARE(image.ValueAt(2, 1), 12.0f);
+    QCOMPARE(image.ImagAt(2, 1), 4.0f);
+    image.SetComplexParts(Counting(2, 3), Filled(3, 2, 4));
+    QCOMPARE(Recorded().messages, QStringList("Images need to have the same dimensions"));
+    Recorded().Clear();
+    QCOMPARE(image.ValueAt(2, 1), 12.0f);
+}
+
+void TPixelsTest::polarSums()
+{
+    const auto full = TRef<TImage>::Adopt(Filled(20, 20, 1).ToPolar(4, false));
+    QCOMPARE(QSize(full->width, full->height), QSize(10, 4));
+    // The centre and the points at a distance of 1 to below 2: 1 and 8 pixels.
+    float sums[2] = {};
+    for (int row = 0; row < 4; ++row) {
+        sums[0] += full->PixelValue(0, row);
+        sums[1] += full->PixelValue(1, row);
+    }
+    QCOMPARE(sums[0], 1.0f);
+    QVERIFY(sums[1] >= 7 && sums[1] <= 8); // the one at exactly half a turn falls out
+
+    TImage spot(20, 20);
+    spot.SetPixel(10, 15, 7); // 5 below the centre: a quarter turn
+    const auto half = TRef<TImage>::Adopt(spot.ToPolar(8, true));
+    QCOMPARE(half->PixelValue(5, 7), 0.0f);
+    const auto wider = TRef<TImage>::Adopt(spot.ToPolar(8, false));
+    QCOMPARE(wider->PixelValue(5, 6), 7.0f);
+}
+
+void TPixelsTest::rotationBetweenImages()
+{
+    const TImage image = Stripes(128, 10);
+    QCOMPARE(FindRotationBetweenImages(image, image), 0.0);
+    QVERIFY(std::abs(FindRotationBetweenImages(image, Stripes(128, 40)) - 30) < 1.5);
+    QVERIFY(std::abs(FindRotationBetweenImages(Stripes(128, 40), image) - 30) < 1.5);
+    QCOMPARE(FindRotationBetweenImages(TImage(64, 64), TImage(64, 64)), 0.0);
+    QCOMPARE(FindRotationBetweenImages(image, TImage(64, 64)), 0.0);
+    QCOMPARE(Recorded().messages, QStringList("Images need to have the same dimensions"));
+    Recorded().Clear();
+}
+
+void TPixelsTest::dotProducts()
+{
+    TImage image = Counting(2, 2), other = Counting(2, 2);
+    QCOMPARE(image.DotProduct(other, false), 222.0);
+    QCOMPARE(image.DotProduct(other, true), 222 - 4 * 5.5 * 5.5);
+    QCOMPARE(image.DotProduct(Counting(4, 1), false), 0.0);
+    other.realSpace = false;
+    QCOMPARE(image.DotProduct(other, false), 0.0);
+    QCOMPARE(Recorded().messages,
+             (QStringList{"Images need to have the same dimensions", "Images need to be real"}));
+    Recorded().Clear();
+}
+
+void TPixelsTest::masks()
+{
+    for (const int type : {0, 1}) {
+        TImage constant = Filled(9, 9, 4);
+        constant.Mask(type, 0, 0);
+        QCOMPARE(Values(constant), std::vector<float>(81, 4));
+    }
+    TImage disc = Filled(21, 21, 1);
+    disc.Mask(2, 5, 2);
+    QCOMPARE(disc.PixelValue(10 + 5, 10), 1.0f);
+    QCOMPARE(disc.PixelValue(10 + 6, 10), 0.5f);
+    QCOMPARE(disc.PixelValue(10 + 8, 10), 0.0f);
+    disc = Filled(21, 21, 1);
+    disc.array.fourierOrder = 1;
+    disc.Mask(2, 5, 0);
+    QCOMPARE(disc.PixelValue(0, 16), 1.0f);
+    QCOMPARE(disc.PixelValue(10, 10), 0.0f);
+}
+
+void TPixelsTest::sizes()
+{
+    TImage image = Filled(10, 8, 3);
+    image.SetCalibration(2, 2, kAngstrom);
+    QVERIFY(image.Resize(16, 16));
+    QVERIFY(std::abs(image.PixelValue(7, 9) - 3) < 1e-5);
+    QCOMPARE(image.extentX, 20.0f);
+    QCOMPARE(image.samplingX, 1.25f);
+    QVERIFY(image.ScaleByFactor(0.5f));
+    QCOMPARE(QSize(image.width, image.height), QSize(8, 8));
+    QVERIFY(image.Repeat(3, 1));
+    QCOMPARE(QSize(image.width, image.height), QSize(24, 8));
+    QCOMPARE(image.extentX, 60.0f);
+    QVERIFY(!image.Resize(0, 5) && !image.Repeat(0, 1));
+}
+
+TAVRO_TEST(TPixelsTest)
+#include "pixelstest.moc"
