@@ -173,6 +173,12 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
     RefreshShown(volume);
 }
 
+[[noreturn]] void FailWithoutElements(const TScriptVariable &variable)
+{
+    const bool isMissing = variable.IsImage() || variable.IsVolume();
+    ScriptError(QString(isMissing ? "The Image %1 does not exist" : "%1 has no elements").arg(variable.Name()));
+}
+
 } // namespace
 
 TIndexes ReadIndexes(const TExpression &expression)
@@ -225,7 +231,7 @@ TScriptVariable ReadElements(const TScriptVariable &variable, const TIndexes &in
         Require(part->Count() > 0 && part->width > 0 && part->height > 0, kOutsideVolume);
         return part;
     }
-    ScriptError(QString("%1 has no elements").arg(variable.Name()));
+    FailWithoutElements(variable);
 }
 
 void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TScriptVariable &value)
@@ -256,9 +262,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         CheckPixel(image, indexes);
         Put(NumberOf(value), image.array.PixelPtr(indexes.at[0], indexes.at[1]), image.isComplex);
         image.ValuesChanged();
-    } else if (variable.IsImage() || variable.IsVolume()) {
-        ScriptError(QString("The Image %1 does not exist").arg(variable.Name()));
     } else {
-        ScriptError(QString("%1 has no elements").arg(variable.Name()));
+        FailWithoutElements(variable);
     }
 }

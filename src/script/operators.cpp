@@ -84,8 +84,12 @@ void CombineScalars(TScriptVariable &left, TOperation operation, const TScriptVa
 /// All elements are the number.
 TArray Filled(const TArray &model, TComplex number, bool isComplex)
 {
-    TArray filled(model.width, model.height, isComplex || model.isComplex ? TArray::kComplex : TArray::kReal);
-    filled = number;
+    const bool complex = isComplex || model.isComplex;
+    TArray filled(model.width, model.height, complex ? TArray::kComplex : TArray::kReal);
+    if (complex)
+        filled = number;
+    else
+        filled = number.real();
     filled.fourierOrder = model.fourierOrder;
     return filled;
 }

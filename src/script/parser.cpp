@@ -41,6 +41,7 @@ private:
 
     TExpressionPtr New(TExpression::TEvaluate evaluate) const;
     TStatementPtr New(TStatement::TExecute execute) const;
+    TStatementPtr Error(int error) const;
     void Add(TExpression &expression, TExpressionPtr part) const;
 
     TStatementPtr Block();
@@ -122,6 +123,15 @@ TStatementPtr TParser::New(TStatement::TExecute execute) const
     return statement;
 }
 
+/// A statement that tells the error at the current token.
+TStatementPtr TParser::Error(int error) const
+{
+    TStatementPtr statement = New(ExecError);
+    statement->error = error;
+    statement->end = Token().Is(kLineEnd) ? Token().start : Token().end;
+    return statement;
+}
+
 void TParser::Add(TExpression &expression, TExpressionPtr part) const
 {
     expression.changesVariables |= part && part->changesVariables;
@@ -138,11 +148,8 @@ TStatementPtr TParser::Script()
     // Superfluous braces at the end do no harm, forgotten statements would.
     while (Token().IsBrace('}') || Token().Is(kLineEnd) || Token().Is(';'))
         Next();
-    if (!Token().Is(kTextEnd)) {
-        TStatementPtr error = New(ExecError);
-        error->error = kUnbalancedBraces;
-        block->statements.push_back(std::move(error));
-    }
+    if (!Token().Is(kTextEnd))
+        block->statements.push_back(Error(kUnbalancedBraces));
     return block;
 }
 
@@ -309,7 +316,7 @@ TStatementPtr TParser::Do()
     statement->statements.push_back(Body());
     SkipLineEnds();
     if (!Token().IsKeyword(kWhileWord))
-        Fail(kWhileExpected);
+        return Error(kWhileExpected);
     Next();
     statement->expressions.push_back(Expression());
     return statement;
@@ -321,7 +328,7 @@ TStatementPtr TParser::Try()
     statement->statements.push_back(Body());
     SkipLineEnds();
     if (!Token().IsKeyword(kCatchWord))
-        Fail(kSyntaxError);
+        return Error(kSyntaxError);
     Next();
     if (Accept('(')) { // a name for the error, which scripts can't read
         while (!Token().Is(')') && !Token().EndsStatement())
@@ -594,7 +601,7 @@ void TParser::Arguments(TExpression &call, int most, int malformed)
         if (count++ == most)
             Fail(kParenthesesExpected);
         Add(call, Token().Is(',') ? nullptr : Assignment());
-        if (!Token().Is(')') && !Accept(','))
+        if (!Token().Is(')') && (count == most || !Accept(',')))
             Fail(count < most ? malformed : int(kParenthesesExpected));
     }
     Next();
@@ -693,12 +700,17 @@ std::vector<int> TScriptProgram::Prescan()
     constexpr int kMostFunctions = 1000;
     std::vector<int> declarations;
     TTokenizer tokens(text);
-    int depth = 0;
+    int braces = 0, parentheses = 0;
     TToken before;
     for (TToken token = tokens.GetToken(); !token.Is(kTextEnd); token = tokens.GetToken()) {
         if (token.kind == kBraceToken) {
-            depth = std::max(0, depth + (token.symbol == '{' ? 1 : -1));
-        } else if (depth == 0 && token.kind == kIdentifierToken) {
+            braces = std::max(0, braces + (token.symbol == '{' ? 1 : -1));
+            parentheses = 0;
+        } else if (token.Is(';')) {
+            parentheses = 0;
+        } else if (token.Is('(') || token.Is(')')) {
+            parentheses += token.symbol == '(' ? 1 : -1;
+        } else if (braces == 0 && parentheses <= 0 && token.kind == kIdentifierToken) {
             const int start = FunctionStart(tokens);
             if (start > 0) {
                 if (int(mFunctions.size()) == kMostFunctions)

@@ -6,6 +6,7 @@
 // The log goes to standard output, everything else that the program says to standard
 // error. Questions answer themselves with their default, windows open on no screen.
 
+#include "app/windowopeners.h"
 #include "core/host.h"
 #include "script/interpreter.h"
 

@@ -1,0 +1,325 @@
+#include "core/host.h"
+#include "core/job.h"
+#include "documents/image.h"
+#include "script/interpreter.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QElapsedTimer>
+#include <QTimer>
+
+/// Scripts and what they write or say. Texts end with their line.
+class TInterpreterTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void values_data();
+    void values();
+    void statements_data();
+    void statements();
+    void functions_data();
+    void functions();
+    void images_data();
+    void images();
+    void errors_data();
+    void errors();
+    void lineNumbers();
+    void deepNesting_data();
+    void deepNesting();
+    void stopEndsEndlessLoop();
+    void secondRunIsRefused();
+    void nothingStaysBehind();
+
+private:
+    /// Runs the script and compares its log, lines joined by blanks.
+    void CompareLog();
+};
+
+namespace {
+
+void ScriptColumns()
+{
+    QTest::addColumn<QString>("script");
+    QTest::addColumn<QString>("expected");
+}
+
+} // namespace
+
+void TInterpreterTest::CompareLog()
+{
+    QFETCH(QString, script);
+    QFETCH(QString, expected);
+    Recorded().Clear();
+    const bool succeeded = RunScript(script);
+    QCOMPARE(Recorded().log.simplified(), expected);
+    QCOMPARE(Recorded().messages, QStringList());
+    QVERIFY(succeeded);
+}
+
+void TInterpreterTest::values_data()
+{
+    ScriptColumns();
+    const auto print = [](const char *expression, const char *expected) {
+        QTest::newRow(expression) << QString("print(%1)").arg(expression) << QString(expected);
+    };
+    print("2**3**2", "512");
+    print("-2**2", "-4");
+    print("!2", "-1");
+    print("7/2", "3.5000");
+    print("-7 % 3", "-1");
+    print("1e-5", "1.000000e-05");
+    print("1.5E+2", "150");
+    print(".25", "0.250000");
+    print("123456.7", "123457");
+    print("8388608", "8.3886e+06");
+    print("'A'", "65");
+    print("PI > 3 && pi < 4", "1");
+    print("2 && 0.5", "0");
+    print("0 || 3", "1");
+    print("1 ? 2 : 3 ? 4 : 5", "2");
+    print("2.5 + \"x\"", "2.5000x");
+    print("\"n = \" + 3", "n = 3");
+    print("\"a\\nb\"", "a b");
+    print("\"a\" == \"A\"", "0");
+    print("tert(0, 1, 2)", "2");
+
+    QTest::newRow("int variables") << "int i = 7; print(i/2); i /= 2; print(i); i += 2.7; print(i)"
+                                   << "3.5000 3 5";
+    QTest::newRow("first texts of numbers") << "string s = 2.5; print(s); s = 2.5; print(s)" << "2.500000 2.5000";
+    QTest::newRow("complex numbers")
+        << "complexnumber z(1, 0.5); print(z); z *= z; print(z); print(z == z); z += 1; print(z)"
+        << "1, 0.500000 0.750000, 1 1 1.7500, 1";
+    QTest::newRow("members") << "complexnumber z(3, 4); print(z.modulus()); z.X(7); print(z.real()); print(z->conjugate())"
+                             << "5 7 7, -4";
+    QTest::newRow("chained assignment") << "number a, b; a = b = 3; print(a + b)" << "6";
+    QTest::newRow("increments") << "int i = 2; print(i++); print(++i); ++i; print(i)" << "2 4 5";
+    QTest::newRow("arrays") << "number a[3]; a[1] = 4; a[1] += 1; a[2] = a[1]*2; print(a[0] + a[2]); a[0]++; print(a[0])"
+                            << "10 1";
+    QTest::newRow("braces end words") << "number x;{x=1}if(x){x=2}else{x=3}print(x)" << "2";
+}
+
+void TInterpreterTest::values()
+{
+    CompareLog();
+}
+
+void TInterpreterTest::statements_data()
+{
+    ScriptColumns();
+    QTest::newRow("comments") << "number x = 1 /* one */ + 2 // \"three\n"
+                                 "print(x) // }\n/* print(4)\n*/ print(\"/* 5 */ // 6\")"
+                              << "3 /* 5 */ // 6";
+    QTest::newRow("joined lines") << "print(1 + \\ and\n 2)" << "3";
+    QTest::newRow("true from 1 on") << "if (0.5) { print(1) } else print(2)\nif (-1.5) print(3)" << "2 3";
+    QTest::newRow("else belongs to the nearest if") << "number x; if (0) if (1) x = 1; else x = 2; print(x)" << "0";
+    QTest::newRow("else if") << "int i = 3\nif (i == 1) print(1)\nelse if (i == 3)\n{ print(3) }\nelse print(4)" << "3";
+    QTest::newRow("loops") << "int i; for (int j = 0; j < 3; j++) i += j; while (i < 9) i++; do i--; while (i > 5)\nprint(i)"
+                           << "5";
+    QTest::newRow("empty parts of for") << "int i; for (;;) { if (i++ > 3) break }\nprint(i)" << "5";
+    QTest::newRow("continue") << "for (int i = 0; i < 5; i++) { if (i % 2) continue; print(i) }" << "0 2 4";
+    QTest::newRow("break leaves the for loop from within while")
+        << "int n; for (int i = 0; i < 3; i++) { while (1) { n++; break } }\nprint(n)" << "1";
+    QTest::newRow("break without a for loop") << "int n; while (1) { if (n++ == 3) break }\nprint(n)" << "4";
+    QTest::newRow("declarations in loops") << "for (int i = 0; i < 3000; i++) { int k; k++ }\nprint(k)" << "1";
+    QTest::newRow("try") << "try { throw(\"a\") } catch { print(1) }\ntry { print(2) } catch { print(3) }" << "1 2";
+    QTest::newRow("every try has its own catch")
+        << "try { try { throw(\"a\") } catch { print(1); throw(\"b\") } } catch { print(2) }\nprint(3)" << "1 2 3";
+    QTest::newRow("exit ends the run") << "try { print(1); exit() } catch { print(2) }\nprint(3)" << "1";
+    QTest::newRow("errors in branches that are not taken") << "if (0)\n{ x = = 2 }\nelse print(1)\nif (0) while (1 2)\n{ print(2) }\nprint(3)"
+                                                           << "1 3";
+    QTest::newRow("carriage returns") << "print(1)\r\nprint(2)\rprint(3)" << "1 2 3";
+    QTest::newRow("every character") << QString::fromUtf8("print(\"Å → α\")") << QString::fromUtf8("Å → α");
+    QTest::newRow("help with one match") << "help thrown*" << "No matching Function Names";
+}
+
+void TInterpreterTest::statements()
+{
+    CompareLog();
+}
+
+void TInterpreterTest::functions_data()
+{
+    ScriptColumns();
+    QTest::newRow("recursion") << "number f(number n)\n{ if (n < 2) return 1\n return n*f(n-1) }\nmain() { print(f(10)) }"
+                               << "3628800";
+    QTest::newRow("1000 nested calls") << "number f(number n) { if (n == 999) return n; int k; return f(n+1) }\n"
+                                          "main() { print(f(1)) }"
+                                       << "999";
+    QTest::newRow("return leaves loops") << "number f() { while (1) { for (;;) return 5 } }\nmain() { print(f()) }" << "5";
+    QTest::newRow("by reference") << "void swap(number &x, number &y) { number t = x; x = y; y = t }\n"
+                                     "main() { number x = 1, y = 2; swap(y, x); print(x); print(y); swap(x, y); print(x) }"
+                                  << "2 1 1";
+    QTest::newRow("by value") << "void f(number x) { x = 5 }\nmain() { number x = 1; f(x); print(x) }" << "1";
+    QTest::newRow("variables of the caller") << "void f() { x = 5 }\nmain() { number x = 1; f(); print(x) }" << "5";
+    QTest::newRow("globals") << "number n = twice(4)\nimage a(8, 8);\nnumber twice(number x) { return 2*x }\n"
+                                "main() { a[3, 3] = n; print(a[3, 3]) }"
+                             << "8";
+    QTest::newRow("main in a comment") << "// main()\nprint(1)" << "1";
+    QTest::newRow("errors inside functions") << "void f(number n) { if (n == 0) throw(\"x\"); f(n-1) }\n"
+                                                "main() { number n = 7; try { f(50) } catch { print(n) }\n print(2) }"
+                                             << "7 2";
+    QTest::newRow("arguments keep their value") << "number f() { x = 5; return 1 }\n"
+                                                   "number add(number a, number b) { return a + b }\n"
+                                                   "main() { number x = 1; print(add(x, f())); x = 1; print(x + f()) }"
+                                                << "2 2";
+}
+
+void TInterpreterTest::functions()
+{
+    CompareLog();
+}
+
+void TInterpreterTest::images_data()
+{
+    ScriptColumns();
+    QTest::newRow("operators leave variables alone")
+        << "image a(4, 4, 2); image b = a*3; print(a[0, 0]); print(b[0, 0]); b = 1 - a/b; print(b[3, 3]); print(a[0, 0])"
+        << "2 6 0.666667 2";
+    QTest::newRow("pixels") << "image a(4, 3); a[3, 2] = 5; a[3, 2] += 2; a[3, 2]++; print(a[3, 2]); a++; print(a[0, 0])"
+                            << "8 1";
+    QTest::newRow("parts are read to the edge and stored before it")
+        << "image a(10, 10); a = icol; image b = a[0:9, 0:9]; print(b[9, 9]); b = a[2, 4, 2, 4]; print(b[0, 0])\n"
+           "a[0:9, 0:9] = 50; print(a[8, 8]); print(a[9, 9])"
+        << "9 4 50 9";
+    QTest::newRow("formulas") << "image a(8, 4); a = icol + 10*irow; print(a[7, 3]); a = iradius; print(a[0, 2]); print(a[4, 2])"
+                              << "37 4 0";
+    QTest::newRow("masks") << "image a(4, 4); a = icol; image m = a > 1.5; print(m[1, 0] + 2*m[2, 0]); m = 2 < a; print(m[2, 0])"
+                           << "2 0";
+    QTest::newRow("selection by pixels and by numbers")
+        << "image a(4, 4, 1); image b(4, 4, 2); image c(4, 4); c = icol > 1 ? a : b; print(c[0, 0]); print(c[3, 0])\n"
+           "c = 0 ? a : b; print(c[3, 0]); c = tert(1, a, b); print(c[3, 0])"
+        << "2 1 2 1";
+    QTest::newRow("references and copies")
+        << "image a(4, 4); image b := a; b[0, 0] = 5; print(a[0, 0]); image c; c := a; c[0, 0] = 6; print(a[0, 0])" << "5 5";
+    QTest::newRow("by value and by reference")
+        << "void f(image a) { a = 1 }\nvoid g(image &a) { a = 2 }\nimage h(image a) { a = 3; return a }\n"
+           "main() { image x(4, 4); f(x); print(x[0, 0]); g(x); print(x[0, 0]); image y := h(x); print(y[0, 0]); print(x[0, 0]) }"
+        << "0 2 3 2";
+    QTest::newRow("complex images") << "compleximage a(4, 4); complexnumber z(1, 2); a = z; a = a*z; print(a[1, 1])\n"
+                                       "image b(4, 4, 1); b = b + z; print(b[0, 0]); a[0, 0] += 1; print(a[0, 0])"
+                                    << "-3, 4 2, 2 -2, 4";
+    QTest::newRow("volumes") << "image3d v(3, 4, 5); v = iplane; v[0, 0, 4] += 1; print(v[0, 0, 4])\n"
+                                "image3d w = v[0:2, 0:2, 3:5]; w = w*2; print(w[1, 1, 0]); print(v[1, 1, 3])"
+                             << "5 6 3";
+    QTest::newRow("stacks") << "image a(3, 3, 1); imagestack s = a; s[1, 2, 0] = 5; print(s[1, 2, 0]); print(a[1, 2])" << "5 1";
+}
+
+void TInterpreterTest::images()
+{
+    CompareLog();
+}
+
+void TInterpreterTest::errors_data()
+{
+    ScriptColumns();
+    const auto fails = [](const char *script, const char *message) { QTest::newRow(qPrintable(QString(script).simplified())) << script << message; };
+    fails("x = 5", "Error:  'x' is not defined in line 1 \nx");
+    fails("f(3)", "Error:  'f' is not a defined function in line 1 \nf(3)");
+    fails("number x = 1 2", "semicolon expected in line 1 \nnumber x = 1 2");
+    fails("print(\"a\nb\")", "syntax error in line 1 \nprint(\"a");
+    fails("print(\"a", "end of file encountered in line 1 \nprint(\"a");
+    fails("print(1, 2)", "parentheses expected in line 1 \nprint(1,");
+    fails("do { } until (1)", "while expected in line 1 \ndo { } until");
+    fails("number x = 1 +", "no expression present in line 1 \nnumber x = 1 +");
+    fails("print()", "Wrong number of arguments to Print(string)");
+    fails("throw(\"own text\")", "own text");
+    fails("throw(5)", "Error: Code: 5 in line 1 \nthrow(5)");
+    fails("break", "break");
+    fails("int i = 5; i /= 0", "Error: Division of an int by 0 in line 1 \nint i = 5; i /= 0");
+    fails("number a[3]; a[3] = 1", "Error: Outside of Array bounds in line 1 \nnumber a[3]; a[3]");
+    fails("image a(3, 3); a[3, 0] = 1", "Error: Outside Image bounds in line 1 \nimage a(3, 3); a[3, 0] = 1");
+    fails("image a(3, 3); a = a*\"x\"", "Error: A string cannot be assigned to an image in line 1 \nimage a(3, 3); a = a*\"x\"");
+    fails("image a; a = 1", "Error: Invalid assignment. The Image a does not exist in line 1 \nimage a; a = 1");
+    fails("image a(0, 3)", "Error: The dimensions must be numbers above 0 in line 1 \nimage a(0, 3)");
+    fails("image a(1e6, 1e6)", "Error: The dimensions are too large for the memory in line 1 \nimage a(1e6, 1e6)");
+    fails("image a(3, 3); image b(4, 4); a = a < b", "Error: Image sub-expressions are of different sizes in line 1 \n"
+                                                     "image a(3, 3); image b(4, 4); a = a < b");
+    fails("void f(number n) { }\nmain() { f() }", "parameter error in line 2 \nmain() { f()");
+    fails("void f() { }\nf()", "Error: The function main is missing in line 1 \nvoid f(");
+    fails("number f(number n) { return f(n) }\nmain() { f(1) }",
+          "too many nested function calls in line 1 \nnumber f(number n) { return f(n)");
+    QString locals;
+    for (int i = 0; i <= 2000; ++i)
+        locals += QString("int i%1\n").arg(i);
+    QTest::newRow("too many locals") << locals << "too many local variables in line 2001 \nint i2000";
+}
+
+void TInterpreterTest::errors()
+{
+    QFETCH(QString, script);
+    QFETCH(QString, expected);
+    Recorded().Clear();
+    QVERIFY(!RunScript(script));
+    QCOMPARE(Recorded().messages, QStringList(expected));
+}
+
+void TInterpreterTest::lineNumbers()
+{
+    // As in the editor, with every kind of line end, comments and joined lines.
+    Recorded().Clear();
+    RunScript("/* one\n two */\r\nnumber x = 1 \\\n + 2\n\n\nmain() {\n\tx = y\n}");
+    QCOMPARE(Recorded().messages, QStringList("Error:  'y' is not defined in line 8 \n\tx = y"));
+
+    Recorded().Clear();
+    RunScript(QString("print(%1 z)").arg(QString(400, ' ')));
+    QCOMPARE(Recorded().messages.value(0).size(), 255);
+    QVERIFY(Recorded().messages.value(0).endsWith(" z"));
+}
+
+void TInterpreterTest::deepNesting_data()
+{
+    QTest::addColumn<QString>("part");
+    for (const char *const part : {"(", "{", "[", "-(", "1 + (", "f(", "a[", "x = ", "1 ? ", "if (1) ", "while (1) {", "try ", "2**"})
+        QTest::newRow(part) << part;
+}
+
+void TInterpreterTest::deepNesting()
+{
+    QFETCH(QString, part);
+    Recorded().Clear();
+    RunScript("number x\nx = 0; " + part.repeated(100'000));
+    RunScript("number x\nx = " + part.repeated(100'000));
+    Recorded().Clear();
+    QVERIFY(RunScript("print(1)"));
+    QCOMPARE(Recorded().log, QString("1\n"));
+}
+
+void TInterpreterTest::stopEndsEndlessLoop()
+{
+    Recorded().Clear();
+    QElapsedTimer sinceStop;
+    QTimer::singleShot(50, this, [&sinceStop] {
+        StopFlag = true;
+        sinceStop.start();
+    });
+    QVERIFY(!RunScript("int i; while (1) i++"));
+    QVERIFY(sinceStop.elapsed() < 200);
+    QVERIFY(!StopFlag);
+    QCOMPARE(Recorded().messages, QStringList());
+}
+
+void TInterpreterTest::secondRunIsRefused()
+{
+    Recorded().Clear();
+    bool refused = false;
+    QTimer::singleShot(0, this, [&refused] {
+        refused = !RunScript("print(2)");
+        StopFlag = true;
+    });
+    RunScript("int i; while (1) i++");
+    QVERIFY(refused);
+    QCOMPARE(Recorded().log, QString());
+    QCOMPARE(Recorded().messages.size(), 1);
+}
+
+void TInterpreterTest::nothingStaysBehind()
+{
+    const int images = TImage::imageCount;
+    RunScript("image g(9, 9)\nimage f(image a) { image b = a*2; x = 1; return b }\nmain() { image c = f(g); image d[3] }");
+    RunScript("image a(9, 9); image b := a; image3d v(3, 3, 3); imagestack s = a; throw(\"x\")");
+    QCOMPARE(TImage::imageCount.load(), images);
+    QVERIFY(!FindVariable("a"));
+}
+
+TAVRO_TEST(TInterpreterTest)
+#include "interpretertest.moc"
