@@ -119,7 +119,7 @@ void TArray::SetShape(int newWidth, int newHeight, bool complex)
     isComplex = complex;
 }
 
-TArray TArray::Uninitialised(int width, int height, int kind)
+TArray TArray::Unfilled(int width, int height, int kind)
 {
     TArray array;
     array.SetShape(width, height, kind == kComplex);
@@ -128,7 +128,7 @@ TArray TArray::Uninitialised(int width, int height, int kind)
 }
 
 TArray::TArray(int width, int height, int kind, const float *values)
-    : TArray(Uninitialised(width, height, kind))
+    : TArray(Unfilled(width, height, kind))
 {
     if (values)
         ConvertRows<float, 1>(reinterpret_cast<const char *>(values), Write(), FloatCount());
@@ -144,13 +144,13 @@ TArray TArray::FromBuffer(int width, int height, const void *buffer, int typeCod
     const TConverter convert = ConverterOf(typeCode);
     if (!buffer || !convert)
         return TArray(width, height, kind);
-    TArray array = Uninitialised(width, height, kind);
+    TArray array = Unfilled(width, height, kind);
     convert(buffer, false, array.Write(), width, height);
     return array;
 }
 
 TArray::TArray(const TArray &real, const TArray &imaginary)
-    : TArray(Uninitialised(real.width, real.height, kComplex))
+    : TArray(Unfilled(real.width, real.height, kComplex))
 {
     fourierOrder = real.fourierOrder;
     ForEachElement(count, [re = real.Read(), im = imaginary.Read(), target = Write()](qint64 i) {
@@ -160,7 +160,7 @@ TArray::TArray(const TArray &real, const TArray &imaginary)
 }
 
 TArray::TArray(const TArray &source, const IRect &rect)
-    : TArray(Uninitialised(rect.Width(), rect.Height(), source.isComplex ? kComplex : kReal))
+    : TArray(Unfilled(rect.Width(), rect.Height(), source.isComplex ? kComplex : kReal))
 {
     const qint64 rowFloats = FloatIndex(width, 0), sourceRowFloats = source.FloatIndex(source.width, 0);
     const float *from = source.PixelPtr(rect.left, rect.top);

@@ -32,22 +32,11 @@ public:
     TArray(int width, int height, int kind, const float *values = nullptr);
     /// One row.
     TArray(int length, int kind, const float *values = nullptr);
-    /// For callers that set every value themselves.
-    static TArray Uninitialised(int width, int height, int kind);
     /// From a typed buffer in row order, zeros without one. Named apart because
     /// its arguments would fit the constructors above.
     static TArray FromBuffer(int width, int height, const void *buffer, int typeCode);
     /// Without values, for those who write every one of them.
-    static TArray Unfilled(int width, int height, int kind)
-    {
-        TArray array;
-        array.width = width;
-        array.height = height;
-        array.count = width * height;
-        array.isComplex = kind == kComplex;
-        array.data = TPixelBlock(array.FloatCount());
-        return array;
-    }
+    static TArray Unfilled(int width, int height, int kind);
     /// Complex array of two real ones.
     TArray(const TArray &real, const TArray &imaginary);
     /// Part of an array; the rectangle is not clipped.
@@ -71,8 +60,11 @@ public:
     const float *PixelPtr(int x, int y) const { return Read() + FloatIndex(x, y); }
     float *PixelPtr(int x, int y) { return Write() + FloatIndex(x, y); }
     /// Positions wrap around, whatever their sign.
-    const float *ElementPtrWrapped(int x, int y) const { return PixelPtr(Wrapped(x, width), Wrapped(y, height)); }
-    float *ElementPtrWrapped(int x, int y) { return PixelPtr(Wrapped(x, width), Wrapped(y, height)); }
+    const float *ElementPtrWrapped(int x, int y) const
+    {
+        return PixelPtr(WrappedIndex(x, width), WrappedIndex(y, height));
+    }
+    float *ElementPtrWrapped(int x, int y) { return PixelPtr(WrappedIndex(x, width), WrappedIndex(y, height)); }
     const float *RealPtrWrapped(int x, int y) const { return ElementPtrWrapped(x, y); }
     float *RealPtrWrapped(int x, int y) { return ElementPtrWrapped(x, y); }
     float *ImaginaryPtrWrapped(int x, int y) { return ElementPtrWrapped(x, y) + 1; }
@@ -200,13 +192,6 @@ public:
 
 private:
     void SetShape(int newWidth, int newHeight, bool complex);
-    static int Wrapped(int position, int size)
-    {
-        if (position >= 0 && position < size)
-            return position;
-        const int rest = position % size;
-        return rest < 0 ? rest + size : rest;
-    }
     qint64 FloatIndex(int x, int y) const
     {
         return (qint64(y) * width + x) * (isComplex ? 2 : 1);

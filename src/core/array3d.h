@@ -17,17 +17,7 @@ public:
     TArray3D() = default;
     TArray3D(int nx, int ny, int nz, int kind, const float *values = nullptr);
     /// Without values, for those who write every one of them.
-    static TArray3D Unfilled(int nx, int ny, int nz, int kind)
-    {
-        TArray3D array;
-        array.nx = nx;
-        array.ny = ny;
-        array.nz = nz;
-        array.count = qint64(nx) * ny * nz;
-        array.isComplex = kind == TArray::kComplex;
-        array.data = TPixelBlock(array.FloatCount());
-        return array;
-    }
+    static TArray3D Unfilled(int nx, int ny, int nz, int kind);
     TArray3D(const TArray3D &real, const TArray3D &imaginary);
     TArray3D(const TArray3D &source, const VoxelBox &box); ///< not clipped
     TArray3D(const TArray3D &) = default;
@@ -45,10 +35,17 @@ public:
     qint64 FloatCount() const { return count * (isComplex ? 2 : 1); }
     const float *GetVoxelPtr(int x, int y, int z) const { return Read() + FloatIndex(x, y, z); }
     float *GetVoxelPtr(int x, int y, int z) { return Write() + FloatIndex(x, y, z); }
-    const float *VoxelPtrWrapped(int x, int y, int z) const;
-    float *VoxelPtrWrapped(int x, int y, int z);
+    const float *VoxelPtrWrapped(int x, int y, int z) const
+    {
+        return GetVoxelPtr(WrappedIndex(x, nx), WrappedIndex(y, ny), WrappedIndex(z, nz));
+    }
+    float *VoxelPtrWrapped(int x, int y, int z)
+    {
+        return GetVoxelPtr(WrappedIndex(x, nx), WrappedIndex(y, ny), WrappedIndex(z, nz));
+    }
     double VoxelValue(int x, int y, int z) const; ///< modulus; centred in transform order
-    float GetInterpolatedVoxel(float x, float y, float z) const;
+    float GetInterpolatedVoxel(float x, float y, float z) const; ///< 0 outside
+    /// Spreads the value over the four voxels around (x, y) in the plane of z.
     void SetVoxel(float x, float y, float z, float value);
     void SetVoxelComplex(float x, float y, float z, std::complex<float> value);
 

@@ -4,7 +4,6 @@
 #include "core/pixelloops.h"
 
 #include <cmath>
-#include <cstring>
 
 void TArray::FFT()
 {
@@ -40,28 +39,6 @@ void TArray::IFFT(bool keepComplex, bool scale)
     fourierOrder = 0;
 }
 
-namespace {
-
-/// Row y of the result is the row sourceRow(y), turned to the right by some columns.
-template<typename TSourceRow>
-bool MoveRows(TArray &array, int columns, TSourceRow sourceRow)
-{
-    const qint64 parts = array.isComplex ? 2 : 1, rowFloats = parts * array.width;
-    const qint64 turned = parts * columns, rest = rowFloats - turned;
-    return RearrangeFloats(array.data, [&](const float *source, float *target) {
-        ParallelRanges(array.height, kElementsPerPiece / std::max(array.width, 1) + 1, [=](qint64 begin, qint64 end) {
-            for (qint64 y = begin; y < end; ++y) {
-                const float *const from = source + sourceRow(int(y)) * rowFloats;
-                float *const to = target + y * rowFloats;
-                std::memcpy(to, from + rest, std::size_t(turned) * sizeof(float));
-                std::memcpy(to + turned, from, std::size_t(rest) * sizeof(float));
-            }
-        });
-    });
-}
-
-} // namespace
-
 // For odd sizes half the size down and half the size up differ by one element, so
 // each of these two undoes the other.
 
@@ -69,8 +46,8 @@ void TArray::ShiftQuadrants()
 {
     if (fourierOrder == 1)
         return;
-    const int up = height / 2, rows = height;
-    if (MoveRows(*this, width - width / 2, [=](int y) { return (y + up) % rows; }))
+    const qint64 turned = FloatIndex(width - width / 2, 0);
+    if (MoveRows(data, height, turned, [this](qint64 y) { return (y + height / 2) % height; }))
         fourierOrder = 1;
 }
 
@@ -78,15 +55,15 @@ void TArray::UnshiftQuadrants()
 {
     if (fourierOrder == 0)
         return;
-    const int down = height / 2, rows = height;
-    if (MoveRows(*this, width / 2, [=](int y) { return (y + rows - down) % rows; }))
+    const qint64 turned = FloatIndex(width / 2, 0);
+    if (MoveRows(data, height, turned, [this](qint64 y) { return (y + height - height / 2) % height; }))
         fourierOrder = 0;
 }
 
 void TArray::ShiftOrigin(int flag)
 {
-    const int half = height / 2, rows = height;
-    if (MoveRows(*this, flag == 1 ? width / 2 : width - width / 2, [=](int y) { return (half - y + rows) % rows; }))
+    const qint64 turned = FloatIndex(flag == 1 ? width / 2 : width - width / 2, 0);
+    if (MoveRows(data, height, turned, [this](qint64 y) { return (height / 2 - y + height) % height; }))
         fourierOrder = flag;
 }
 
@@ -109,8 +86,7 @@ void TArray::AutoCorrelate()
         z[2 * i + 1] = 0;
     });
     IFFT(false, true);
-    const int rows = height;
-    MoveRows(*this, 0, [=](int y) { return y == 0 ? 0 : rows - y; });
+    MoveRows(data, height, 0, [this](qint64 y) { return (height - y) % height; });
 }
 
 double TArray::DotProduct(const TArray &other) const

@@ -77,7 +77,7 @@ bool TArray::Resize(int newWidth, int newHeight)
         return true;
     TArray resized;
     try {
-        resized = Uninitialised(newWidth, newHeight, isComplex ? kComplex : kReal);
+        resized = Unfilled(newWidth, newHeight, isComplex ? kComplex : kReal);
     } catch (const std::bad_alloc &) {
         return false;
     }

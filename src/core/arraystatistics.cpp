@@ -2,12 +2,13 @@
 
 #include "core/pixelloops.h"
 #include "core/sorting.h"
+#include "core/statistics.h"
 
 #include <cmath>
 
 namespace {
 
-constexpr float kLeast = -1e20f, kMost = 1e20f; // where extremes start from
+constexpr float kLeast = TStatistics().max, kMost = TStatistics().min; // where extremes start from
 
 /// What one pass finds. Sums are taken of the distances from a reference value,
 /// the first one, so that constant data has no deviation at all.
@@ -24,11 +25,6 @@ struct TSums {
         min = std::min(min, other.min);
         max = std::max(max, other.max);
     }
-};
-
-struct TStatistics {
-    double mean, sigma, rms;
-    float min, max;
 };
 
 /// Rows and columns that a region of fractions selects.
@@ -86,47 +82,65 @@ TSums MeasureRun(qint64 begin, qint64 end, double reference, TValue value)
     return sums;
 }
 
-/// `value` gives the value of the element with an index.
-template<typename TValue>
-TStatistics Measure(const TArray &array, const DRect &region, TValue value)
+/// A first value to take the distances from.
+double ReferenceOf(float value)
 {
-    const TSelection selected(array, region);
-    if (selected.IsEmpty())
-        return {std::nan(""), 0, 0, kMost, kLeast};
-    const float first = value(qint64(selected.top) * array.width + selected.left);
-    const double reference = std::isfinite(first) ? first : 0;
+    return std::isfinite(value) ? value : 0;
+}
 
-    TSums sums;
-    if (selected.whole) {
-        sums = GatherParts<TSums>(array.count, kElementsPerPiece, [=](qint64 begin, qint64 end) {
-            return MeasureRun(begin, end, reference, value);
-        });
-    } else {
-        const int columns = selected.right - selected.left;
-        const qint64 rowsPerPiece = std::max<qint64>(kElementsPerPiece / columns, 1);
-        sums = GatherParts<TSums>(selected.bottom - selected.top, rowsPerPiece, [&](qint64 begin, qint64 end) {
-            TSums rows;
-            for (qint64 y = selected.top + begin; y < selected.top + end; ++y) {
-                const qint64 start = y * array.width + selected.left;
-                rows += MeasureRun(start, start + columns, reference, value);
-            }
-            return rows;
-        });
-    }
-    const double distance = sums.sum / sums.n;
-    const double variance = std::max(sums.squares / sums.n - distance * distance, 0.0);
+TStatistics Conclude(const TSums &sums, double reference)
+{
+    if (sums.n == 0)
+        return {};
+    const double distance = sums.sum / double(sums.n);
+    const double variance = std::max(sums.squares / double(sums.n) - distance * distance, 0.0);
     const double mean = reference + distance;
     return {mean, std::sqrt(variance), std::sqrt(variance + mean * mean), sums.min, sums.max};
 }
 
-TStatistics Measure(const TArray &array, const DRect &region = {})
+/// `value` gives the value of the element with an index.
+template<typename TValue>
+TStatistics MeasureAll(qint64 count, TValue value)
 {
-    const float *const data = array.Read();
-    if (!array.isComplex)
-        return Measure(array, region, [data](qint64 i) { return data[i]; });
-    return Measure(array, region, [data](qint64 i) {
+    const double reference = count > 0 ? ReferenceOf(value(0)) : 0;
+    return Conclude(GatherParts<TSums>(count, kElementsPerPiece, [=](qint64 begin, qint64 end) {
+        return MeasureRun(begin, end, reference, value);
+    }), reference);
+}
+
+template<typename TValue>
+TStatistics MeasureRegion(const TArray &array, const DRect &region, TValue value)
+{
+    const TSelection selected(array, region);
+    if (selected.whole || selected.IsEmpty())
+        return MeasureAll(selected.IsEmpty() ? 0 : array.count, value);
+    const double reference = ReferenceOf(value(qint64(selected.top) * array.width + selected.left));
+    const int columns = selected.right - selected.left;
+    const qint64 rowsPerPiece = std::max<qint64>(kElementsPerPiece / columns, 1);
+    return Conclude(GatherParts<TSums>(selected.bottom - selected.top, rowsPerPiece, [&](qint64 begin, qint64 end) {
+        TSums rows;
+        for (qint64 y = selected.top + begin; y < selected.top + end; ++y) {
+            const qint64 start = y * array.width + selected.left;
+            rows += MeasureRun(start, start + columns, reference, value);
+        }
+        return rows;
+    }), reference);
+}
+
+/// Calls measure with a function that gives the value of an element.
+template<typename TMeasure>
+auto WithValues(const float *data, bool isComplex, TMeasure measure)
+{
+    if (!isComplex)
+        return measure([data](qint64 i) { return data[i]; });
+    return measure([data](qint64 i) {
         return std::sqrt(data[2 * i] * data[2 * i] + data[2 * i + 1] * data[2 * i + 1]);
     });
+}
+
+TStatistics Measure(const TArray &array, const DRect &region = {})
+{
+    return WithValues(array.Read(), array.isComplex, [&](auto value) { return MeasureRegion(array, region, value); });
 }
 
 /// One member of the statistics of both parts of complex elements.
@@ -134,17 +148,15 @@ template<typename TMember>
 std::complex<float> MeasureParts(const TArray &array, const DRect &region, TMember TStatistics::*member)
 {
     const float *const data = array.Read();
-    const TStatistics re = Measure(array, region, [data](qint64 i) { return data[2 * i]; });
-    const TStatistics im = Measure(array, region, [data](qint64 i) { return data[2 * i + 1]; });
+    const TStatistics re = MeasureRegion(array, region, [data](qint64 i) { return data[2 * i]; });
+    const TStatistics im = MeasureRegion(array, region, [data](qint64 i) { return data[2 * i + 1]; });
     return {float(re.*member), float(im.*member)};
 }
 
 /// Sign 1 looks for the largest value, −1 for the smallest.
 template<int kSign>
-struct TExtreme {
-    float value = kSign > 0 ? kLeast : kMost;
-    qint64 index = 0;
-
+struct TFound : TExtreme {
+    TFound() : TExtreme{kSign > 0 ? kLeast : kMost, 0} {}
     void Take(float other, qint64 otherIndex)
     {
         if (kSign > 0 ? other > value : other < value) {
@@ -152,26 +164,47 @@ struct TExtreme {
             index = otherIndex;
         }
     }
-    void operator+=(const TExtreme &other) { Take(other.value, other.index); }
+    void operator+=(const TFound &other) { Take(other.value, other.index); }
 };
 
 template<int kSign>
-float FindExtreme(const TArray &array, int &x, int &y)
+TExtreme FindExtreme(const float *data, qint64 count, bool isComplex)
 {
-    using TPart = TExtreme<kSign>;
-    const float *const data = array.Read();
-    const TPart found = GatherParts<TPart>(array.count, kElementsPerPiece, [&](qint64 begin, qint64 end) {
-        TPart part;
-        for (qint64 i = begin; i < end; ++i)
-            part.Take(array.isComplex ? std::hypot(data[2 * i], data[2 * i + 1]) : data[i], i);
-        return part;
+    using TPart = TFound<kSign>;
+    return WithValues(data, isComplex, [count](auto value) -> TExtreme {
+        return GatherParts<TPart>(count, kElementsPerPiece, [value](qint64 begin, qint64 end) {
+            TPart part;
+            for (qint64 i = begin; i < end; ++i)
+                part.Take(value(i), i);
+            return part;
+        });
     });
-    x = array.width > 0 ? int(found.index % array.width) : 0;
-    y = array.width > 0 ? int(found.index / array.width) : 0;
-    return found.value;
 }
 
 } // namespace
+
+TStatistics MeasureElements(const float *data, qint64 count, bool isComplex)
+{
+    return WithValues(data, isComplex, [count](auto value) { return MeasureAll(count, value); });
+}
+
+TExtreme FindLargest(const float *data, qint64 count, bool isComplex)
+{
+    return FindExtreme<1>(data, count, isComplex);
+}
+
+TExtreme FindSmallest(const float *data, qint64 count, bool isComplex)
+{
+    return FindExtreme<-1>(data, count, isComplex);
+}
+
+double NormOfFloats(const float *data, qint64 floats)
+{
+    const auto value = [data](qint64 i) { return data[i]; };
+    return std::sqrt(GatherParts<TSums>(floats, kElementsPerPiece, [value](qint64 begin, qint64 end) {
+        return MeasureRun(begin, end, 0, value);
+    }).squares);
+}
 
 void TArray::ComputeStatistics()
 {
@@ -266,13 +299,19 @@ std::complex<float> TArray::ComplexSigma(const DRect &region) const
 
 float TArray::MaxWithPosition(int &x, int &y)
 {
-    max = FindExtreme<1>(*this, x, y);
+    const TExtreme found = FindLargest(Read(), count, isComplex);
+    x = int(found.index % std::max(width, 1));
+    y = int(found.index / std::max(width, 1));
+    max = found.value;
     return max;
 }
 
 float TArray::MinWithPosition(int &x, int &y)
 {
-    min = FindExtreme<-1>(*this, x, y);
+    const TExtreme found = FindSmallest(Read(), count, isComplex);
+    x = int(found.index % std::max(width, 1));
+    y = int(found.index / std::max(width, 1));
+    min = found.value;
     return min;
 }
 
@@ -287,15 +326,7 @@ float TArray::Median(bool ignoreZeros) const
 
 double TArray::Norm() const
 {
-    struct TSquares {
-        double sum = 0;
-        void operator+=(const TSquares &other) { sum += other.sum; }
-    };
-    const float *const values = Read();
-    return std::sqrt(GatherParts<TSquares>(FloatCount(), kElementsPerPiece, [values](qint64 begin, qint64 end) {
-        const TSums sums = MeasureRun(begin, end, 0, [values](qint64 i) { return values[i]; });
-        return TSquares{sums.squares};
-    }).sum);
+    return NormOfFloats(Read(), FloatCount());
 }
 
 void TArray::SortValues()

@@ -15,6 +15,15 @@ int RoundToInt(double value);
 /// Makes the value whole when it is within 0.01 of a whole number.
 bool SnapToInteger(float &value);
 
+/// True modulo: 0 … size − 1, whatever the sign of the position.
+inline int WrappedIndex(int position, int size)
+{
+    if (position >= 0 && position < size)
+        return position;
+    const int rest = position % size;
+    return rest < 0 ? rest + size : rest;
+}
+
 void DegToRad(float &angle);
 void DegToRad(double &angle);
 void RadToDeg(float &angle);

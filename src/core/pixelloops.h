@@ -80,3 +80,19 @@ bool RearrangeFloats(TPixelBlock &block, const TBody &body)
         block = std::move(fresh);
     return true;
 }
+
+/// Row y of the result is the row sourceRow(y), turned to the right by some floats.
+template<typename TSourceRow>
+bool MoveRows(TPixelBlock &block, qint64 rows, qint64 turned, const TSourceRow &sourceRow)
+{
+    const qint64 rowFloats = rows > 0 ? block.Size() / rows : 0, rest = rowFloats - turned;
+    return RearrangeFloats(block, [&](const float *source, float *target) {
+        ParallelRanges(rows, kElementsPerPiece / std::max<qint64>(rowFloats, 1) + 1, [&](qint64 begin, qint64 end) {
+            for (qint64 y = begin; y < end; ++y) {
+                const float *const from = source + sourceRow(y) * rowFloats;
+                std::copy_n(from + rest, turned, target + y * rowFloats);
+                std::copy_n(from, rest, target + y * rowFloats + turned);
+            }
+        });
+    });
+}

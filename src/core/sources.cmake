@@ -1,5 +1,9 @@
 set(sources
   array.cpp
+  array3d.cpp
+  array3dfft.cpp
+  array3dmath.cpp
+  array3dstatistics.cpp
   arrayfft.cpp
   arraymath.cpp
   arraysampling.cpp

@@ -271,7 +271,7 @@ TArray TImage::ConvertForDisplay() const
     // A transform is shown with the zero frequency at the centre.
     const bool centred = !realSpace && array.fourierOrder;
     const int left = centred ? width / 2 : 0, top = centred ? height / 2 : 0;
-    TArray values = TArray::Uninitialised(width, height, TArray::kReal);
+    TArray values = TArray::Unfilled(width, height, TArray::kReal);
     float *const target = values.Write();
     const float *const source = array.Read();
     const int floats = isComplex ? 2 : 1;
@@ -362,7 +362,7 @@ void TImage::ShearShownValues()
     const float *const from = source.Read();
     const TSkew skew(axisAngle, height);
     const QSize size = GetDisplayFrame().size();
-    TArray sheared = TArray::Uninitialised(size.width(), size.height(), TArray::kReal);
+    TArray sheared = TArray::Unfilled(size.width(), size.height(), TArray::kReal);
     float *const to = sheared.Write();
     std::fill_n(to, sheared.count, kOutside);
 

@@ -442,8 +442,13 @@ void TArraySamplingTest::polarMaps()
         *point.PixelPtr(width / 2 + 1, height / 2) = 5;
         point.LogPolar();
         QCOMPARE(point.ValueAt(0, 0), 5.0f);
-        point.LogRect();
-        QCOMPARE(point.ValueAt(width / 2 + 1, height / 2), 5.0f);
+
+        for (auto map : {&TArray::LogRect, &TArray::Rect}) {
+            TArray flat = ones;
+            (flat.*map)();
+            QCOMPARE(flat.ValueAt(width / 2 + 1, height / 2), 1.0f);
+            QCOMPARE(flat.ValueAt(width / 2, height / 2 - 2), 1.0f);
+        }
     }
 }
 

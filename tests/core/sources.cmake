@@ -1,4 +1,5 @@
 set(sources
+  array3dtest.cpp
   arrayoperationstest.cpp
   arraytest.cpp
   ffttest.cpp
