@@ -71,7 +71,7 @@ void TImage::Shift(float dx, float dy)
     const TShiftedAxis columns(width, dx), rows(height, dy);
     const int floats = isComplex ? 2 : 1;
     const float fx = columns.fraction, fy = rows.fraction;
-    TArray shifted = TArray::Uninitialised(width, height, Kind(array));
+    TArray shifted = TArray::Unfilled(width, height, Kind(array));
     shifted.fourierOrder = array.fourierOrder;
     const TArray &source = array;
     ParallelRanges(height, kElementsPerPiece / width + 1, [&](qint64 begin, qint64 end) {
@@ -99,7 +99,7 @@ void TImage::Shift(float dx, float dy)
 
 void TImage::Transpose()
 {
-    TArray turned = TArray::Uninitialised(height, width, Kind(array));
+    TArray turned = TArray::Unfilled(height, width, Kind(array));
     turned.fourierOrder = array.fourierOrder;
     const TArray &source = array;
     const int floats = isComplex ? 2 : 1;
@@ -129,7 +129,7 @@ TImage *TImage::BinImage(int n)
         ShowMessage(QString("An image of %1 x %2 pixels cannot be binned by %3").arg(width).arg(height).arg(n));
         return nullptr;
     }
-    TArray binned = TArray::Uninitialised(width / n, height / n, Kind(array));
+    TArray binned = TArray::Unfilled(width / n, height / n, Kind(array));
     const TArray &source = array;
     const int floats = isComplex ? 2 : 1;
     ParallelRanges(binned.height, kElementsPerPiece / width / n + 1, [&](qint64 begin, qint64 end) {

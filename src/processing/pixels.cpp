@@ -54,7 +54,7 @@ void TImage::Smooth()
 {
     const int floats = isComplex ? 2 : 1;
     const qint64 rowFloats = qint64(width) * floats;
-    TArray smooth = TArray::Uninitialised(width, height, isComplex ? TArray::kComplex : TArray::kReal);
+    TArray smooth = TArray::Unfilled(width, height, isComplex ? TArray::kComplex : TArray::kReal);
     smooth.fourierOrder = array.fourierOrder;
     const float *const source = array.Read();
     float *const target = smooth.Write();
