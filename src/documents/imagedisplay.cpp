@@ -367,14 +367,14 @@ void TImage::ShearShownValues()
     std::fill_n(to, sheared.count, kOutside);
 
     if (!realSpace) {
-        // Every pixel of a transform is carried to its nearest place.
+        // Every pixel of a transform is carried to its nearest place. The zero
+        // frequency stays at the centre.
         for (int i = 0; i < height; ++i) {
-            const int row = RoundToInt(i * skew.sine);
-            for (int j = 0; j < width; ++j) {
-                const int column = RoundToInt(j + i * skew.cosine + skew.start);
-                if (row < size.height() && column >= 0 && column < size.width())
-                    to[qint64(row) * size.width() + column] = from[qint64(i) * width + j];
-            }
+            const int row = height / 2 + RoundToInt((i - height / 2) * skew.sine);
+            const int shift = RoundToInt((i - height / 2) * skew.cosine);
+            const int first = std::max(-shift, 0), last = std::min(width - shift, width);
+            for (int j = first; j < last; ++j)
+                to[qint64(row) * width + j + shift] = from[qint64(i) * width + j];
         }
     } else {
         // The border blends with the largest value.

@@ -168,10 +168,12 @@ bool TImage::Resize(int newWidth, int newHeight)
         return false;
     if (newWidth == width && newHeight == height)
         return true;
-    if (newWidth == newHeight && newWidth > width && newHeight > height)
+    if (newWidth == newHeight && newWidth > width && newHeight > height) {
         array = FourierResampled(array, newWidth, newHeight);
-    else if (!array.Resize(newWidth, newHeight))
+    } else if (!array.Resize(newWidth, newHeight)) {
+        ReportAllocFailure(false, qint64(newWidth) * newHeight * (isComplex ? 2 : 1));
         return false;
+    }
     samplingX *= float(width) / newWidth;
     samplingY *= float(height) / newHeight;
     ArrayReplaced();

@@ -165,6 +165,14 @@ void TImageDisplayTest::transforms()
     const float peak = std::log(1 + 2048.0f * 2048);
     QVERIFY(std::abs(image.displayMax - peak) < 1e-3);
     QVERIFY(std::abs(image.ShownValues().ValueAt(40, 32) - peak) < 1e-3);
+
+    // Skewed axes leave the centre where it is.
+    image.axisAngle = 60;
+    image.MakeDisplayImage(true);
+    QCOMPARE(Grey(image.displayImage, 32, 32), 255);
+    QCOMPARE(Grey(image.displayImage, 40, 32), 255);
+    QCOMPARE(Grey(image.displayImage, 32, 20), 0);
+    QCOMPARE(Grey(image.displayImage, 32, 0), 255); // beside the image
 }
 
 void TImageDisplayTest::logarithms()
