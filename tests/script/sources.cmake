@@ -1,3 +1,4 @@
 set(sources
+  builtintabletest.cpp
   interpretertest.cpp
 )

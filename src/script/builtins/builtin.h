@@ -14,7 +14,8 @@
 ///
 /// Each family of functions lies in a file of its own with one table; the model is
 /// logbuiltins.cpp. A family is added to the list in builtintable.cpp, which puts all
-/// names into one order. Aliases are rows with the same handler. A name that stands
+/// names into one order; its rows leave laterbuiltins.cpp, where they wait until then.
+/// Aliases are rows with the same handler. A name that stands
 /// twice keeps two rows in the order of their help texts; the first one is called.
 struct TScriptBuiltin {
     const char *name; ///< lower case
@@ -30,6 +31,8 @@ constexpr int OneByOne(int most) { return -most; }
 
 // The families. Further ones are declared here and listed in builtintable.cpp.
 std::span<const TScriptBuiltin> LogBuiltins();
+std::span<const TScriptBuiltin> SilentBuiltins(); ///< without an effect
+std::span<const TScriptBuiltin> LaterBuiltins();  ///< without an operation yet
 
 /// All functions in the order of the listings: alphabetical, but for two names.
 const std::vector<const TScriptBuiltin *> &BuiltinTable();

@@ -8,6 +8,8 @@ namespace {
 
 const auto kFamilies = {
     LogBuiltins,
+    SilentBuiltins,
+    LaterBuiltins,
 };
 
 /// Puts a name right behind another one.

@@ -45,15 +45,10 @@ void Throw(TScriptArguments &arguments)
         ScriptError(QString("Code: %1").arg(arguments.Rounded(0)));
 }
 
-void DoNothing(TScriptArguments &)
-{
-}
-
 const TScriptBuiltin kBuiltins[] = {
     {"clearlogwindow", 1, [](TScriptArguments &arguments) { ClearLogWindow(arguments.Flag(0)); },
-     "void ClearLogWindow([bool saveContent = 0])\n\tClears the log window, after saving its text when asked"},
-    {"delay", 1, DoNothing,
-     "void Delay(number sixtiethOfSeconds)\n\tAccepted for old scripts; the script does not wait"},
+     "void ClearLogWindow([bool saveContent = 0])\n"
+     "\tClears the log window, after saving its text when asked"},
     {"doevents", 0, [](TScriptArguments &) { ProcessEvents(); },
      "void DoEvents()\n\tLets the windows of the program react"},
     {"exit", 1, [](TScriptArguments &) { AbortScript(); }, "void Exit()\n\tEnds the script"},

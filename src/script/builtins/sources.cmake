@@ -1,4 +1,6 @@
 set(sources
   builtintable.cpp
+  laterbuiltins.cpp
   logbuiltins.cpp
+  silentbuiltins.cpp
 )
