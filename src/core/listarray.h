@@ -43,7 +43,11 @@ public:
             if (mItems[i].get() == item)
                 return RemoveAt(i);
     }
-    void Clear() { mItems.clear(); }
+    void Clear()
+    {
+        mItems.clear();
+        selectedIndex = -1;
+    }
 
     const std::vector<std::unique_ptr<T>> &Items() const { return mItems; }
     std::vector<std::unique_ptr<T>> &Items() { return mItems; }

@@ -293,10 +293,11 @@ bool TLattice::HitTest(const QPoint &point)
     // Lines without a count are those of the arrows, tried above.
     const auto hitsLine = [&](const TLines &lines, int count) {
         const double area = Cross(lines.step, lines.direction);
-        const double index = Cross(place - lines.start, lines.direction) / area;
-        const double nearest = std::clamp(std::round(index), double(lines.first), double(lines.last));
-        return count > 0 && area != 0
-               && LineDistance(place, lines.start + nearest * lines.step, lines.direction) <= kLineHit * Reach();
+        if (count < 1 || area == 0 || lines.first > lines.last)
+            return false;
+        const double index = std::round(Cross(place - lines.start, lines.direction) / area);
+        const double nearest = std::clamp<double>(index, lines.first, lines.last);
+        return LineDistance(place, lines.start + nearest * lines.step, lines.direction) <= kLineHit * Reach();
     };
     return hitsLine(LinesAlong(U, V, countV), countV) || hitsLine(LinesAlong(V, U, countU), countU);
 }

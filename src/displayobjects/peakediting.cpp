@@ -100,36 +100,58 @@ float ShownValueAt(const TImage &image, float x, float y)
 
 // --- the mouse
 
-int TPeakList::FindNear(double x, double y, double reach) const
+namespace {
+
+/// Keeps the nearest of the peaks that it is shown.
+struct TNearest {
+    int index = -1;
+    double distance2 = 0;
+
+    void Offer(int candidate, double dx, double dy)
+    {
+        const double candidate2 = dx * dx + dy * dy;
+        if (index >= 0 && candidate2 >= distance2)
+            return;
+        index = candidate;
+        distance2 = candidate2;
+    }
+};
+
+} // namespace
+
+/// The nearest peak whose distance from the pixel under a place of the image is
+/// within reach on both axes, −1 for none.
+int TPeakList::FindNear(const DPoint &place, int reach) const
 {
-    for (int i = 0; i < Count(); ++i)
-        if (std::abs(mPeaks[i]->x - x) <= reach && std::abs(mPeaks[i]->y - y) <= reach)
-            return i;
-    return -1;
+    const DPoint pixel(int(place.x), int(place.y));
+    TNearest nearest;
+    for (int i = 0; i < Count(); ++i) {
+        const TPeak &peak = *mPeaks[i];
+        if (std::abs(peak.x - pixel.x) <= reach && std::abs(peak.y - pixel.y) <= reach)
+            nearest.Offer(i, peak.x - place.x, peak.y - place.y);
+    }
+    return nearest.index;
 }
 
 /// The peak that a press at a point of the screen takes, −1 for none.
-int TPeakList::PeakAt(const QPoint &point, double reach)
+int TPeakList::PeakAt(const QPoint &point, int reach)
 {
     if (!IsOnGraph(*this)) {
-        QPointF place = point;
+        DPoint place(point);
         ScreenToImage(place);
-        const int index = FindNear(int(place.x()), int(place.y()), reach);
+        const int index = FindNear(place, reach);
         if (index >= 0 || GetZoom() >= 1)
             return index;
     }
-    // In a graph, and where the pixels of the image are too small to aim at, the
-    // nearest marker.
-    int nearest = -1;
+    // In a graph, and where the pixels of the image are too small to aim at, what
+    // counts is the distance from the marker.
+    TNearest nearest;
     for (int i = 0; i < Count(); ++i) {
         const QPointF off = PeakOnScreen(*this, mPeaks[i]->x, mPeaks[i]->y, mPeaks[i]->height).ToPointF() - point;
-        const double distance = std::max(std::abs(off.x()), std::abs(off.y()));
-        if (distance <= reach) {
-            nearest = i;
-            reach = distance;
-        }
+        if (std::abs(off.x()) <= reach && std::abs(off.y()) <= reach)
+            nearest.Offer(i, off.x(), off.y());
     }
-    return nearest;
+    return nearest.index;
 }
 
 /// The image, when the point lies on it: where a click with Alt and Shift adds a peak.
@@ -207,7 +229,7 @@ bool TPeakList::AddPeakAt(const QPoint &point)
 
 bool TPeakList::RemovePeakNear(int x, int y)
 {
-    const int index = FindNear(x, y, kRemoveReach);
+    const int index = FindNear({double(x), double(y)}, kRemoveReach);
     RemoveAndTell(index);
     return index >= 0;
 }

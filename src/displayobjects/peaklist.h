@@ -29,7 +29,7 @@ public:
     void AdoptPeak(TPeak *peak);     ///< the record itself
     TPeak *GetPeak(int index) const;
     void RemovePeak(int index);
-    bool RemovePeakNear(int x, int y); ///< within 4 pixels; sends 'dlPk'
+    bool RemovePeakNear(int x, int y); ///< the nearest within 4 pixels; sends 'dlPk'
     void DeleteAllPeaks();
     void SetFromArray(const TPeakArray &source);
     void KeepPeaksInSelection(TSelection *selection);
@@ -82,8 +82,8 @@ private:
     void FindSelectedPeak();
     void Deselect();
     void Select(int index); ///< the selected one again: none
-    int FindNear(double x, double y, double reach) const;
-    int PeakAt(const QPoint &point, double reach);
+    int FindNear(const DPoint &place, int reach) const;
+    int PeakAt(const QPoint &point, int reach);
     void RemoveAndTell(int index);
     const TImage *ImageForNewPeak(const QPoint &point);
     void PressPeak(int index);

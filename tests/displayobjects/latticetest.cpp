@@ -2,6 +2,7 @@
 
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
+#include "frame/imagetools.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 #include "support/testview.h"
@@ -60,6 +61,7 @@ private slots:
     void placing();
     void dragging_data();
     void dragging();
+    void movesWithOthers();
     void countsStepUpAndDown();
     void places_data();
     void places();
@@ -129,6 +131,51 @@ void TLatticeTest::dragging()
     view.Drag({360, 200}, {300, 200});
     QVERIFY(lattice->IsSelected());
     QCOMPARE(lattice->origin, DPoint(200, 280));
+}
+
+/// Objects that are dragged along go as far as the one under the mouse, at any zoom,
+/// and a shaking hand makes no copies.
+void TLatticeTest::movesWithOthers()
+{
+    for (const double zoom : {0.5, 1.0, 4.0}) {
+        TImage image(400, 400);
+        TTestView view(&image, zoom);
+        TCommander commander;
+        TListener listener;
+        TObject *current = nullptr;
+        TImageTools tools({view, commander, listener, view.selection, current, view.hit, view.zoom,
+                           view.offset.x, view.offset.y});
+        TLattice *lattices[2];
+        for (int i = 0; i < 2; ++i) {
+            lattices[i] = new TLattice(QPoint(), &view, &image);
+            SetLattice(*lattices[i], {100 + 140.0 * i, 100 + 30.0 * i}, {60, 0}, {0, 60});
+            view.AddDisplayObject(lattices[i]);
+        }
+        const auto drag = [&](Qt::KeyboardModifiers modifiers, int steps) {
+            QPoint place = view.OnScreen({100, 100});
+            QMouseEvent press(QEvent::MouseButtonPress, place, Qt::LeftButton, Qt::LeftButton, modifiers);
+            tools.PointerPress(&press);
+            for (int i = 0; i < steps; ++i) {
+                place += QPoint(1, 1);
+                QMouseEvent move(QEvent::MouseMove, place, Qt::NoButton, Qt::LeftButton, modifiers);
+                tools.PointerDrag(&move, {1, 1});
+            }
+            tools.PointerRelease(&press);
+        };
+        drag(Qt::NoModifier, 40);
+        QCOMPARE(lattices[0]->origin, DPoint(100 + 40 / zoom, 100 + 40 / zoom));
+        QCOMPARE(lattices[1]->origin, DPoint(240 + 40 / zoom, 130 + 40 / zoom));
+
+        SetLattice(*lattices[0], {100, 100}, {60, 0}, {0, 60});
+        SetLattice(*lattices[1], {240, 130}, {60, 0}, {0, 60});
+        drag(Qt::AltModifier, 2);
+        QCOMPARE(view.objects.Count(), 2);
+        QCOMPARE(lattices[0]->origin, DPoint(100, 100));
+        drag(Qt::AltModifier, 40);
+        QCOMPARE(view.objects.Count(), 3);
+        QCOMPARE(lattices[0]->origin, DPoint(100, 100));
+        QCOMPARE(static_cast<TLattice *>(view.objects.NewestItem())->origin.x, 100 + 40 / zoom);
+    }
 }
 
 void TLatticeTest::countsStepUpAndDown()

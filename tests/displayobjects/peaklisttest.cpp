@@ -204,6 +204,11 @@ void TPeakListTest::clicksAtAnyZoom()
     QCOMPARE(Heights(*peaks), QString("7 6 5 4 3 1"));
     view.Click({275, 300});
     QVERIFY(!peaks->IsSelected());
+
+    // Of two close ones the nearer.
+    peaks->AddPeak({203, 100, 8});
+    QVERIFY(peaks->RemovePeakNear(200, 100));
+    QCOMPARE(Heights(*peaks), QString("8 7 6 5 3 1"));
 }
 
 void TPeakListTest::addingByHand()
