@@ -50,7 +50,8 @@ struct TMRCFile {
     bool Open(const QString &path);
     qint64 PixelCount() const { return qint64(header.nx) * header.ny; }
     int ArrayKind() const { return IsComplexType(typeCode) ? TArray::kComplex : TArray::kReal; }
-    qint64 BytesAsFloats() const { return PixelCount() * header.nz * 4 * ArrayKind(); }
+    /// Memory for all sections as images; each has a palette and more beside its pixels.
+    qint64 BytesAsImages() const { return header.nz * (PixelCount() * 4 * ArrayKind() + 4096); }
     bool Read(int firstSection, int sections, float *target);
     /// None after a message.
     TRef<TImage> ReadImage(int section);
@@ -152,12 +153,12 @@ bool ReadImages(TMRCFile &source, TImageStack &stack)
 }
 
 /// Files above the limit stay on disk, as do those that would fill the memory once
-/// their small numbers are floats.
+/// they are images of floats.
 bool ReadStack(TMRCFile &source, TImageStack &stack, quint64 largestInMemory)
 {
     const MRCHeader &header = source.header;
     if (quint64(source.file->Size()) > largestInMemory
-        || quint64(source.BytesAsFloats()) > PhysicalMemorySize / 2) {
+        || quint64(source.BytesAsImages()) > PhysicalMemorySize / 2) {
         std::vector<qint64> places(size_t(header.nz));
         for (int i = 0; i < header.nz; ++i)
             places[size_t(i)] = source.start + i * source.imageBytes;

@@ -460,7 +460,10 @@ void TMRCTest::damagedFiles()
             file.bytes[int(random() % 100)] = char(random());
         const QString path = Write(file);
         Recorded().Clear();
+        PhysicalMemorySize = i % 3 ? 4'000'000'000 : 100; // every third stack stays on disk
         const TMRCFileLoader loader(path);
+        for (int n = loader.stack ? loader.stack->Count() : 0; n > 0; --n)
+            QVERIFY(loader.stack->GetImage(n - 1));
         QCOMPARE(Recorded().messages.size(), loader.image ? 0 : 1);
         const TImage3D volume(path);
         QCOMPARE(volume.voxels.count > 0, bool(loader.image));
