@@ -1,38 +1,18 @@
 // What a user feels while looking at a large image: each step as a multiple of
 // copying the pixels on one thread.
 
+#include "timing.h"
+
 #include "core/numbers.h"
 #include "documents/image.h"
 #include "processing/projections.h"
 
-#include <QElapsedTimer>
 #include <QGuiApplication>
 
-#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
-#include <functional>
 #include <vector>
-
-namespace {
-
-/// Median milliseconds of a few runs, after one to warm up.
-double Time(const std::function<void()> &run)
-{
-    std::vector<double> times;
-    run();
-    for (int i = 0; i < 9; ++i) {
-        QElapsedTimer timer;
-        timer.start();
-        run();
-        times.push_back(timer.nsecsElapsed() / 1e6);
-    }
-    std::nth_element(times.begin(), times.begin() + 4, times.end());
-    return times[4];
-}
-
-} // namespace
 
 int main(int argc, char **argv)
 {
