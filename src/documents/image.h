@@ -210,6 +210,10 @@ public:
 
     // --- the picture (documents/imagedisplay.cpp, painted in imagepainting.cpp)
     QRect GetDisplayFrame() const; ///< size with a skewed axis
+    /// The shape of so many pixels, which need not be square.
+    QSizeF PhysicalShape(const QSizeF &pixels) const;
+    /// Of the whole picture, at one screen pixel for the longer side of a pixel.
+    QSizeF PictureSize() const { return PhysicalShape(GetDisplayFrame().size()); }
     /// What the picture is made of: the pixels themselves or displayArray.
     const TArray &ShownValues() const { return displayArray.count ? displayArray : array; }
     void ComputeModulusStatistics();
@@ -454,7 +458,6 @@ private:
     bool EnsurePicture();
     void FillPicture();
     void ColourPicture();
-    QSizeF PhysicalShape(const QSizeF &pixels) const;
     void UpdateZoom();
 
     qint64 mAccountedBytes = 0; ///< this image's share of imageMemory

@@ -45,15 +45,15 @@ QRect Centred(const QSizeF &size, const QRectF &target)
 /// One direction of the mapping between screen and pixels.
 struct TImageMapping {
     QPoint corner;
-    double zoom;
+    QSizeF pixel; ///< on the screen
     bool toScreen;
 
-    double Along(double value, int start) const
+    double Along(double value, int start, double zoom) const
     {
         return toScreen ? value * zoom + start : (value - start) / zoom;
     }
-    double X(double x) const { return Along(x, corner.x()); }
-    double Y(double y) const { return Along(y, corner.y()); }
+    double X(double x) const { return Along(x, corner.x(), pixel.width()); }
+    double Y(double y) const { return Along(y, corner.y(), pixel.height()); }
 
     void Convert(DPoint &point) const { point = {X(point.x), Y(point.y)}; }
     void Convert(QPointF &point) const { point = {X(point.x()), Y(point.y())}; }
@@ -99,7 +99,6 @@ void TImage::UpdateWidget()
     Update();
 }
 
-/// The shape of so many pixels, which need not be square.
 QSizeF TImage::PhysicalShape(const QSizeF &pixels) const
 {
     const float larger = std::max(samplingX, samplingY);
@@ -174,12 +173,12 @@ void TImage::ScaleZoom(float factor)
     void TImage::ScreenToImage(Type &value)                                                    \
     {                                                                                          \
         UpdateZoom();                                                                          \
-        TImageMapping{bounds.topLeft(), zoom, false}.Convert(value);                           \
+        TImageMapping{bounds.topLeft(), zoom * PhysicalShape({1, 1}), false}.Convert(value);                           \
     }                                                                                          \
     void TImage::ImageToScreen(Type &value)                                                    \
     {                                                                                          \
         UpdateZoom();                                                                          \
-        TImageMapping{bounds.topLeft(), zoom, true}.Convert(value);                            \
+        TImageMapping{bounds.topLeft(), zoom * PhysicalShape({1, 1}), true}.Convert(value);                            \
     }
 TAVRO_CONVERSIONS(DRect)
 TAVRO_CONVERSIONS(DPoint)
@@ -194,5 +193,5 @@ TAVRO_CONVERSIONS(QPoint)
 void TImage::UpdateZoom()
 {
     if (width > 0 && bounds.width() > 0)
-        zoom = float(bounds.width()) / width;
+        zoom = float(bounds.width() / PictureSize().width());
 }

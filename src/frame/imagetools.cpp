@@ -384,7 +384,7 @@ void TImageTools::ZoomAt(const QPoint &point, double factor)
     m.offsetY += point.y() - pixel.y;
 }
 
-void TImageTools::ZoomToRect(const QRectF &rect)
+void TImageTools::ZoomTo(const QRectF &rect)
 {
     float width, height;
     m.view.GetViewSize(width, height);
@@ -403,7 +403,7 @@ void TImageTools::ZoomRelease(QMouseEvent *event)
         const QRectF rect = drawn->screenRect.ToRectF().normalized();
         m.view.RemoveDisplayObject(drawn);
         if (rect.width() > kSmallestZoomRect && rect.height() > kSmallestZoomRect) {
-            ZoomToRect(rect);
+            ZoomTo(rect);
             SetCurrentTool(kPointerTool);
             return;
         }
@@ -416,6 +416,28 @@ void TImageTools::ZoomRelease(QMouseEvent *event)
     const QPoint middle(int(width) / 2, int(height) / 2);
     ZoomAt(modifiers & Qt::ControlModifier ? middle : event->pos(),
            modifiers & Qt::AltModifier ? 1 / step : step);
+}
+
+// --- the linked transform
+
+void TImageTools::SendTransform() const
+{
+    if (!m.commander.HasListenerFor(Code("Lfft")))
+        return;
+    const TImage &image = *m.view.ShownImage();
+    const auto part = TRef<TImage>::Adopt(m.selection ? new TImage(image, m.selection->imageRect.ToIRect())
+                                                      : new TImage(image));
+    if (part->width < 1 || part->height < 1)
+        return;
+    part->FFT();
+    TMessage transform{nullptr, Code("Lfft"), part.Get()};
+    m.commander.Broadcast(&transform);
+}
+
+void TImageTools::EndLink() const
+{
+    TMessage end{nullptr, Code("Lfft"), nullptr};
+    m.commander.Broadcast(&end);
 }
 
 // --- read-out

@@ -63,8 +63,13 @@ public:
     /// Enlarges the picture; the pixel under the point stays there. The zoom
     /// keeps within limits that leave something to see.
     void ZoomAt(const QPoint &point, double factor);
+    void ZoomTo(const QRectF &rect); ///< a part of the view, which then fills it
     /// The zoom tool: to the rectangle that was drawn, else a step.
     void ZoomRelease(QMouseEvent *event);
+
+    // --- the linked transform, when somebody listens for it
+    void SendTransform() const; ///< of the selected region, or of the whole image
+    void EndLink() const;
 
     /// Tells the Info window the value under the mouse. Complex values of real
     /// space are told by the part that is shown, or as modulus and phase.
@@ -79,7 +84,6 @@ private:
     void BeginMask(int tool);
     void DragCopy(QMouseEvent *event, const QPoint &start);
     QPoint ImagePixel(const QPoint &point) const; ///< the nearest, also outside the image
-    void ZoomToRect(const QRectF &rect);
     bool PixelUnder(const QPoint &point, QPoint &pixel) const;
     TToolChange ReleaseLine();
     TToolChange ReleaseTrace();

@@ -2,12 +2,16 @@ set(sources
   ../../resources/tavro.qrc
   colorbutton.cpp
   colortableframe.cpp
+  complexparts.cpp
   drawingarea.cpp
   events.cpp
   filedialogs.cpp
   floatingwindow.cpp
   imagecontrolwindow.cpp
   imagetools.cpp
+  imagewidget.cpp
+  imagewidgetcommands.cpp
+  imagewidgetinput.cpp
   infowindow.cpp
   logwindow.cpp
   look.cpp

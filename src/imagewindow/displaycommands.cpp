@@ -1,7 +1,7 @@
 #include "imagewindow/imagewindow.h"
 
 #include "core/host.h"
-#include "imagewindow/imagemenu.h"
+#include "frame/complexparts.h"
 
 void TImageWindow::displayImageModulus()
 {

@@ -3,15 +3,13 @@
 #include "core/clipboard.h"
 #include "core/host.h"
 #include "documents/image.h"
+#include "frame/complexparts.h"
 #include "frame/window.h"
 
 #include <QContextMenuEvent>
 #include <QMenu>
 
 namespace {
-
-const char *const kParts[] = {"Display Modulus", "Display Phase", "Display Modulus Square", "Display Real Part",
-                              "Display Imaginary Part"};
 
 struct TRow {
     const char *text, *command; ///< a command of the window
@@ -73,29 +71,6 @@ bool RunImageMenu(TImage *image, QContextMenuEvent *event, bool flat)
     menu.exec(event->globalPos());
     event->accept();
     return true;
-}
-
-void AddPartsMenu(QMenu *menu, TImage *image)
-{
-    for (int part = kShowModulus; part <= kShowImaginary; ++part) {
-        QAction *const action = menu->addAction(kParts[part - 1]);
-        action->setCheckable(true);
-        action->setChecked(image->complexDisplayMode == part);
-        QObject::connect(action, &QAction::triggered, menu, [image, part] { ShowComplexPart(image, part); });
-    }
-}
-
-void ShowComplexPart(TImage *image, int part)
-{
-    image->complexDisplayMode = part;
-    image->UpdateDisplay(true);
-    NotifyImageChanged(image, true);
-    TMessage changed{nullptr, Code("chIM"), image};
-    image->Broadcast(&changed);
-    // Line traces over an image window listen to the window.
-    if (auto *const window = dynamic_cast<TCommander *>(image->widget))
-        window->Broadcast(&changed);
-    image->UpdateWidget();
 }
 
 bool IsPastableInto(const TImage &image)

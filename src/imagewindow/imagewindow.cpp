@@ -100,7 +100,7 @@ void TImageWindow::SetShownImage(TImage *newImage)
 {
     if (!newImage)
         return;
-    const QSizeF oldSize = PictureSize();
+    const QSizeF oldSize = image->PictureSize();
     if (newImage != image.Get()) {
         const TRef<TImage> oldImage = std::exchange(image, TRef<TImage>(newImage));
         if (oldImage->widget == this)
@@ -112,7 +112,7 @@ void TImageWindow::SetShownImage(TImage *newImage)
         }
     }
     SetWindowOf(*newImage, this);
-    if (PictureSize() != oldSize)
+    if (image->PictureSize() != oldSize)
         FitWindowToImage();
     else
         PlacePicture();

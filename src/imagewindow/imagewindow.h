@@ -117,7 +117,6 @@ protected:
     void ForgetObject(TObject *object) override;
 
 private:
-    QSizeF PictureSize() const; ///< at zoom 1, in its physical proportions
     QSize FirstSize();          ///< of the canvas; sets the zoom
     void OpenAt(const QSize &canvas);
     void SizeCanvas(const QSize &size);
@@ -132,7 +131,6 @@ private:
     void ZoomCentre(double factor);
     void MergeFloatingImage(QContextMenuEvent *event);
 
-    void SendTransform();
     void SendMaskedInverse();
     void TakeTransform(TImage *transform);
 

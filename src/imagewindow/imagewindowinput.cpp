@@ -237,7 +237,7 @@ void TImageWindow::keyPressEvent(QKeyEvent *event)
     const TRef<TImage> pressed = image;
     if (pressed->KeyPress(event)) {
         if (pressed->GetType() == Code("stkI"))
-            SendTransform();
+            mTools.SendTransform();
         return;
     }
     switch (mTools.KeyPress(event->key())) {

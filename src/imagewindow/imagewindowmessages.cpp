@@ -41,7 +41,7 @@ void TImageWindow::TellSelectionChange(bool linkFollows)
     TMessage changed{nullptr, Code("chsl"), this};
     Broadcast(&changed);
     if (linkFollows)
-        SendTransform();
+        mTools.SendTransform();
     Widget()->update();
 }
 
@@ -49,23 +49,8 @@ void TImageWindow::TellSelectionGone()
 {
     TMessage changed{nullptr, Code("chsl"), this};
     Broadcast(&changed);
-    TMessage unlink{nullptr, Code("Lfft"), nullptr};
-    Broadcast(&unlink);
+    mTools.EndLink();
     Widget()->update();
-}
-
-/// The transform of the selected region, or of the whole image, to the linked window.
-void TImageWindow::SendTransform()
-{
-    if (!HasListenerFor(Code("Lfft")))
-        return;
-    const auto part = TRef<TImage>::Adopt(selection ? new TImage(*image, selection->imageRect.ToIRect())
-                                                    : new TImage(*image));
-    if (part->width < 1 || part->height < 1)
-        return;
-    part->FFT();
-    TMessage transform{nullptr, Code("Lfft"), part.Get()};
-    Broadcast(&transform);
 }
 
 /// What the masks over a transform let through, to the linked window.
@@ -98,5 +83,5 @@ void TImageWindow::TakeTransform(TImage *transform)
     if (!image->realSpace && displayObjects && displayObjects->ContainsType(Code("mask")))
         SendMaskedInverse();
     else if (selection)
-        SendTransform();
+        mTools.SendTransform();
 }

@@ -19,38 +19,22 @@ const QSize kFrame(8, 36);        ///< around the window; not known before it is
 constexpr int kSmallestSide = 16; ///< of the canvas
 const QPoint kPlaceWhenMaximized(160, 42); ///< beside the tool windows
 
-/// How large a pixel is drawn along each axis at zoom 1: the longer one has length 1.
-DPoint PixelShape(const TImage &image)
-{
-    const double longer = std::max(image.samplingX, image.samplingY);
-    if (!image.adjustSize || image.samplingX == image.samplingY || !(image.samplingX > 0 && image.samplingY > 0))
-        return {1, 1};
-    return {image.samplingX / longer, image.samplingY / longer};
-}
-
 double ZoomToFit(const QSizeF &picture, const QSize &room)
 {
-    return std::min(room.width() / picture.width(), room.height() / picture.height());
+    return std::min(room.width() / std::max(picture.width(), 1.0), room.height() / std::max(picture.height(), 1.0));
 }
 
 } // namespace
 
-QSizeF TImageWindow::PictureSize() const
-{
-    const QRect frame = image->GetDisplayFrame();
-    const DPoint pixel = PixelShape(*image);
-    return {std::max(frame.width() * pixel.x, 1.0), std::max(frame.height() * pixel.y, 1.0)};
-}
-
 DPoint TImageWindow::MappingZoom() const
 {
-    const DPoint pixel = PixelShape(*image);
-    return {zoom * pixel.x, zoom * pixel.y};
+    const QSizeF pixel = image->PhysicalShape({1, 1});
+    return {zoom * pixel.width(), zoom * pixel.height()};
 }
 
 void TImageWindow::PlacePicture()
 {
-    const QSizeF picture = PictureSize();
+    const QSizeF picture = image->PictureSize();
     imageRect = {RoundToInt(xOffset), RoundToInt(yOffset), RoundToInt(picture.width() * zoom),
                  RoundToInt(picture.height() * zoom)};
     image->SetBounds(imageRect);
@@ -59,7 +43,7 @@ void TImageWindow::PlacePicture()
 
 QSize TImageWindow::FirstSize()
 {
-    const QSizeF picture = PictureSize();
+    const QSizeF picture = image->PictureSize();
     zoom = image->nextZoom > 0 ? image->nextZoom : 1;
 
     // Small pictures are enlarged by a whole factor.
@@ -113,7 +97,7 @@ void TImageWindow::FitPicture(const QSize &canvas)
         setGeometry(QRect(kPlaceWhenMaximized, screen.bottomRight()));
         return;
     }
-    const QSizeF picture = PictureSize();
+    const QSizeF picture = image->PictureSize();
     zoom = ZoomToFit(picture, canvas);
     const bool centred = maximized || fullScreen;
     xOffset = centred ? (canvas.width() - int(picture.width() * zoom)) / 2 : 0;
@@ -126,7 +110,7 @@ void TImageWindow::FitWindowToImage()
     image->frameChanged = false;
     if (maximized || fullScreen)
         return FitPicture(CanvasSize());
-    const QSizeF picture = PictureSize();
+    const QSizeF picture = image->PictureSize();
     zoom = std::max(zoom, kSmallestSide / std::min(picture.width(), picture.height()));
     zoom = std::min(zoom, ZoomToFit(picture, AvailableScreenSize() - kRoomAfterwards));
     if (std::abs(zoom - 1) < 0.001)

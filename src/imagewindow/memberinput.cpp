@@ -4,8 +4,8 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "frame/complexparts.h"
 #include "frame/window.h"
-#include "imagewindow/imagemenu.h"
 
 #include <QContextMenuEvent>
 #include <QFileInfo>

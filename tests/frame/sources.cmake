@@ -1,8 +1,9 @@
 set(sources
-  menustest.cpp
   dialogstest.cpp
   drawingareatest.cpp
+  imagewidgettest.cpp
   logwindowtest.cpp
+  menustest.cpp
   toolwindowstest.cpp
   windowtest.cpp
 )

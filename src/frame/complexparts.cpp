@@ -1,0 +1,33 @@
+#include "frame/complexparts.h"
+
+#include "core/host.h"
+#include "documents/image.h"
+
+#include <QMenu>
+
+void AddPartsMenu(QMenu *menu, TImage *image)
+{
+    static const char *const kParts[] = {"Display Modulus", "Display Phase", "Display Modulus Square",
+                                         "Display Real Part", "Display Imaginary Part"};
+    for (int part = kShowModulus; part <= kShowImaginary; ++part) {
+        QAction *const action = menu->addAction(kParts[part - 1]);
+        action->setCheckable(true);
+        action->setChecked(image->complexDisplayMode == part);
+        QObject::connect(action, &QAction::triggered, menu, [image, part] { ShowComplexPart(image, part); });
+    }
+}
+
+void ShowComplexPart(TImage *image, int part)
+{
+    image->complexDisplayMode = part;
+    image->UpdateDisplay(true);
+    NotifyImageChanged(image, true);
+    TMessage changed{nullptr, Code("chIM"), image};
+    image->Broadcast(&changed);
+    TView *const view = image->View();
+    if (auto *const commander = dynamic_cast<TCommander *>(view)) {
+        changed.code = view->IsDrawingArea() ? Code("chCM") : Code("chIM");
+        commander->Broadcast(&changed);
+    }
+    image->UpdateWidget();
+}

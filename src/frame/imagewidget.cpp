@@ -1,0 +1,262 @@
+#include "frame/imagewidget.h"
+
+#include "core/host.h"
+#include "core/numbers.h"
+#include "displayobjects/linetrace.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+constexpr int kMargin = 100; ///< image pixels around a selection that fills the view
+}
+
+TImageWidget::TImageWidget(QWidget *parent)
+    : TDrawingArea(parent),
+      mTools({*this, *this, *this, selection, currentObject, hitObject, zoom, offsetX, offsetY})
+{
+    kind = Code("imgW");
+    setFocusPolicy(Qt::ClickFocus);
+    setMouseTracking(true);
+}
+
+TImageWidget::~TImageWidget()
+{
+    UnregisterAll();
+    if (TListener *follower = FindListenerFor(Code("draw")))
+        follower->StopListeningTo(Code("draw"));
+    // What is drawn over the image refers to it.
+    displayObjects.reset();
+    selection.reset();
+    Replace(nullptr);
+}
+
+// --- what is shown
+
+void TImageWidget::Replace(TImage *newImage)
+{
+    const TRef<TImage> oldImage = std::exchange(image, TRef<TImage>(newImage));
+    if (oldImage && oldImage->displayArea == this)
+        oldImage->SetDisplayArea(nullptr);
+    if (!newImage)
+        return;
+    newImage->SetDisplayArea(this);
+    if (!displayObjects || oldImage.Get() == newImage)
+        return;
+    for (TObject *object : *displayObjects) {
+        if (object->GetType() != Code("trac"))
+            continue;
+        auto *const trace = static_cast<TLineTrace *>(object);
+        trace->ownerObject = trace->image = newImage;
+        trace->ComputeProfile();
+    }
+}
+
+void TImageWidget::SetImage(TImage *newImage)
+{
+    const bool fromArray = std::any_of(images.begin(), images.end(),
+                                       [newImage](const TRef<TImage> &other) { return other.Get() == newImage; });
+    if (!fromArray)
+        images.clear();
+    const bool keepsPlace = fromArray && image && !imageRect.isEmpty();
+    Replace(newImage);
+    if (!keepsPlace)
+        Fit();
+    update();
+}
+
+void TImageWidget::SetImage3D(TImage3D *volume)
+{
+    SetImage(volume ? volume->SectionImage() : nullptr);
+}
+
+void TImageWidget::SetImageArray(std::vector<TRef<TImage>> newImages)
+{
+    images = std::move(newImages);
+    SetImage(images.empty() ? nullptr : images.front().Get());
+}
+
+void TImageWidget::SetDisplayMode(int mode)
+{
+    if (!image)
+        return;
+    image->shown = true;
+    image->UpdateDisplay(mode != 0);
+    TMessage changed{nullptr, Code("chIM"), image.Get()};
+    Broadcast(&changed);
+    update();
+}
+
+bool TImageWidget::RespondToMessage(TMessage *message)
+{
+    if (!ListensTo(message->code))
+        return false;
+    switch (message->code) {
+    case Code("draw"):
+        if (const auto *place = static_cast<const float *>(message->data))
+            SetView(place[0], place[1], place[2]);
+        else
+            StopListeningTo(Code("draw"));
+        return true;
+    case Code("cMrk"):
+        update();
+        return true;
+    case Code("cMsk"):
+        update();
+        return false;
+    default:
+        return false;
+    }
+}
+
+// --- the place of the picture
+
+void TImageWidget::Fit()
+{
+    if (!image) {
+        imageRect = {};
+        return;
+    }
+    const QSizeF picture = image->PictureSize().expandedTo({1, 1});
+    zoom = gestureZoom = std::min(width() / picture.width(), height() / picture.height());
+    offsetX = (width() - picture.width() * zoom) / 2;
+    offsetY = (height() - picture.height() * zoom) / 2;
+    PlacePicture(false);
+}
+
+void TImageWidget::PlacePicture(bool tell)
+{
+    if (!image)
+        return;
+    const QSizeF picture = image->PictureSize();
+    imageRect = {RoundToInt(offsetX), RoundToInt(offsetY), RoundToInt(picture.width() * zoom),
+                 RoundToInt(picture.height() * zoom)};
+    image->SetBounds(imageRect);
+    update();
+    if (!tell || !HasListenerFor(Code("draw")))
+        return;
+    float place[] = {float(offsetX), float(offsetY), float(zoom)};
+    TMessage moved{nullptr, Code("draw"), place};
+    Broadcast(&moved);
+}
+
+void TImageWidget::SetView(float x, float y, float newZoom)
+{
+    offsetX = x;
+    offsetY = y;
+    zoom = newZoom;
+    PlacePicture(false);
+}
+
+void TImageWidget::ResetZoom()
+{
+    Fit();
+    update();
+}
+
+void TImageWidget::ZoomToSelection()
+{
+    if (!selection || !image)
+        return;
+    DRect region = selection->imageRect;
+    InsetDRect(region, -kMargin, -kMargin);
+    ImageToScreen(region);
+    mTools.ZoomTo(region.ToRectF());
+    PlacePicture();
+}
+
+void TImageWidget::SetSelectionRect(const IRect &rect)
+{
+    if (!image)
+        return;
+    const IRect inside(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image->width),
+                       std::min(rect.bottom, image->height));
+    if (!selection)
+        return SetSelection(new TSelection(inside, this));
+    selection->imageRect = DRect(inside);
+    selection->SyncScreenRect();
+    update();
+}
+
+DPoint TImageWidget::MappingZoom() const
+{
+    const QSizeF pixel = image ? image->PhysicalShape({1, 1}) : QSizeF(1, 1);
+    return {zoom * pixel.width(), zoom * pixel.height()};
+}
+
+/// A point of an image whose axes don't meet at a right angle.
+DPoint TImageWidget::Skewed(DPoint point, bool toScreen) const
+{
+    const double angle = image->axisAngle / DegreesPerRadian;
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    const double begin = image->axisAngle > 90 ? -image->height * cosine : 0;
+    if (toScreen) {
+        point = {point.x + point.y * cosine + begin, point.y * sine};
+        TDrawingArea::ImageToScreen(point);
+        return point;
+    }
+    TDrawingArea::ScreenToImage(point);
+    return {point.x - begin - point.y * cosine / sine, point.y / sine};
+}
+
+#define TAVRO_CONVERSIONS(Name, toScreen)                                                      \
+    void TImageWidget::Name(DPoint &point) const                                               \
+    {                                                                                          \
+        if (!image || image->axisAngle == 90)                                                  \
+            return TDrawingArea::Name(point);                                                  \
+        point = Skewed(point, toScreen);                                                       \
+    }                                                                                          \
+    void TImageWidget::Name(FPoint &point) const                                               \
+    {                                                                                          \
+        DPoint exact(point.x, point.y);                                                        \
+        Name(exact);                                                                           \
+        point = {exact.x, exact.y};                                                            \
+    }                                                                                          \
+    void TImageWidget::Name(QPointF &point) const                                              \
+    {                                                                                          \
+        DPoint exact(point);                                                                   \
+        Name(exact);                                                                           \
+        point = exact.ToPointF();                                                              \
+    }                                                                                          \
+    void TImageWidget::Name(QPoint &point) const                                               \
+    {                                                                                          \
+        DPoint exact(point);                                                                   \
+        Name(exact);                                                                           \
+        point = {int(std::floor(exact.x)), int(std::floor(exact.y))};                          \
+    }
+TAVRO_CONVERSIONS(ScreenToImage, false)
+TAVRO_CONVERSIONS(ImageToScreen, true)
+#undef TAVRO_CONVERSIONS
+
+// --- drawing
+
+void TImageWidget::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    if (image) {
+        if (std::exchange(image->frameChanged, false))
+            Fit();
+        image->DrawImage(&painter, image->GetDisplayFrame(), imageRect, false);
+        image->SetBounds(imageRect);
+        painter.setClipRect(imageRect);
+        DrawObjects(&painter);
+        if (selection) {
+            selection->limits = DRect(imageRect);
+            selection->Draw(&painter);
+        }
+        painter.setClipping(false);
+    }
+    painter.setPen(QPen(palette().color(QPalette::WindowText), 2));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(rect());
+}
+
+void TImageWidget::resizeEvent(QResizeEvent *)
+{
+    Fit();
+}

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "core/document.h"
+#include "documents/image.h"
+#include "frame/drawingarea.h"
+#include "frame/imagetools.h"
+
+#include <functional>
+#include <vector>
+
+class TImage3D;
+
+/// The view of an image that dialogs and analysis windows embed: all tools of the
+/// palette, zoom, display objects, a selection. It holds references to what it
+/// shows. The window around it switches zoom and mask tools on (see TDrawingArea)
+/// and may derive a view of its own, whose handlers replace the ones here.
+///
+/// Its listeners hear 'chsl' when the selection has changed, 'Lfft' with the
+/// transform of the selected region, 'chIM' and 'chCM' when the image is shown in
+/// another way, and 'draw' when the picture moves: views that listen to each
+/// other's 'draw' move together.
+class TImageWidget : public TDrawingArea, public TListener {
+    Q_OBJECT
+
+public:
+    explicit TImageWidget(QWidget *parent);
+    ~TImageWidget() override;
+
+    /// None empties the view. The picture fits the view, but between images of an
+    /// array its place stays.
+    void SetImage(TImage *newImage);
+    void SetImage3D(TImage3D *volume); ///< its current section; none empties the view
+    /// Shows the first one. SetImage changes to another, a double click with Alt
+    /// opens them all as a stack.
+    void SetImageArray(std::vector<TRef<TImage>> newImages);
+    TImage *ShownImage() const override { return image.Get(); }
+    void SetShownImage(TImage *newImage) override { SetImage(newImage); }
+
+    void SetDisplayMode(int mode); ///< after a change of values: 1 finds the range anew
+    void SetView(float x, float y, float newZoom); ///< offsets and zoom of a linked view
+    void ZoomToSelection(); ///< with 100 pixels around it
+    void ResetZoom() override; ///< fits the picture
+    QRect GetViewRect() const override { return imageRect; }
+    void SetSelectionRect(const IRect &rect) override;
+
+    bool RespondToMessage(TMessage *message) override;
+
+    // With a skewed axis, points follow the picture; rectangles keep to the screen.
+    using TDrawingArea::ScreenToImage;
+    using TDrawingArea::ImageToScreen;
+    void ScreenToImage(DPoint &point) const override;
+    void ScreenToImage(FPoint &point) const override;
+    void ScreenToImage(QPointF &point) const override;
+    void ScreenToImage(QPoint &point) const override;
+    void ImageToScreen(DPoint &point) const override;
+    void ImageToScreen(FPoint &point) const override;
+    void ImageToScreen(QPointF &point) const override;
+    void ImageToScreen(QPoint &point) const override;
+
+    TRef<TImage> image; ///< shown; none while the view is empty
+    std::vector<TRef<TImage>> images;
+    QRect imageRect; ///< of the whole picture, in the widget
+    bool panAllowed = true;
+    /// Asked before a double click opens the image in a window; true when handled.
+    std::function<bool(TImageWidget *view)> doubleClickHook;
+
+public slots:
+    void doReportMeanStdDeviation(); ///< these three: to the log
+    void doReportMinMax();
+    void doReportAllStatistics();
+    void doShowImageInfo();
+    void doSetGrayScalePalette();
+    void doSetBlackBodyPalette();
+    void doSetRainbowPalette();
+    void displayImageModulus();
+    void displayImagePhase();
+    void displayImageModulusSquare();
+    void displayImageRealPart();
+    void displayImageImaginaryPart();
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void PointerToolPress(QMouseEvent *event) override;
+    int PinchTriggered(QPinchGesture *gesture) override;
+    DPoint MappingZoom() const override;
+
+    void PlacePicture(bool tell = true); ///< imageRect follows zoom and offsets; 'draw'
+    void TellSelectionChange();
+
+private:
+    void Replace(TImage *newImage);
+    void Fit();
+    DPoint Skewed(DPoint point, bool toScreen) const;
+    void ShowInfoOfSelected();
+    void Pan(const QPoint &delta);
+    void OpenInWindow(bool all);
+    void ReportStatistics(bool extremes, bool moments, bool sum);
+
+    TImageTools mTools;
+};

@@ -1,0 +1,272 @@
+#include "frame/imagewidget.h"
+
+#include "core/host.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/complexparts.h"
+#include "frame/resources.h"
+
+#include <QContextMenuEvent>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QPinchGesture>
+#include <QWheelEvent>
+
+#include <cmath>
+#include <utility>
+
+namespace {
+
+bool IsMaskTool(int tool)
+{
+    return tool >= kSpotMaskTool && tool <= kLineMaskTool;
+}
+
+} // namespace
+
+void TImageWidget::TellSelectionChange()
+{
+    TMessage changed{nullptr, Code("chsl"), this};
+    Broadcast(&changed);
+    mTools.SendTransform();
+    update();
+}
+
+/// The current object, else the selection while it is selected, else the image.
+void TImageWidget::ShowInfoOfSelected()
+{
+    if (currentObject)
+        ShowInfoOfObject(currentObject);
+    else if (selection && selection->IsSelected())
+        ShowInfoOfObject(selection.get());
+    else
+        ShowInfoOfObject(image.Get());
+}
+
+// --- mouse
+
+void TImageWidget::mousePressEvent(QMouseEvent *event)
+{
+    doubleClickSeen = false;
+    const QPoint position = event->pos();
+    if (!pressEnabled || !moveEnabled || !image || !rect().adjusted(0, 0, 1, 1).contains(position))
+        return;
+    ReadModifiers(event->modifiers());
+    lastPoint = pressPoint = position;
+    NotifyImageChanged(image.Get(), false);
+    if (event->button() == Qt::RightButton)
+        rightDown = true;
+    if (event->button() != Qt::LeftButton)
+        return;
+
+    leftDown = true;
+    const int tool = CurrentTool();
+    if (tool == kPointerTool)
+        PointerToolPress(event);
+    else if ((tool != kZoomTool || zoomEnabled) && (!IsMaskTool(tool) || maskToolsAllowed))
+        mTools.Press(event, tool);
+    ShowInfoOfSelected();
+    update();
+}
+
+void TImageWidget::PointerToolPress(QMouseEvent *event)
+{
+    mTools.PointerPress(event);
+}
+
+void TImageWidget::mouseMoveEvent(QMouseEvent *event)
+{
+    if (!image)
+        return;
+    if (!leftDown || event->buttons() == Qt::NoButton) {
+        if (!currentObject && !(selection && selection->IsSelected()))
+            ShowInfoOfObject(image.Get());
+        mTools.ShowReadOut(event->pos(), false);
+        return;
+    }
+    const QPoint delta = event->pos() - lastPoint;
+    if (!moveEnabled || delta.isNull())
+        return;
+    ReadModifiers(event->modifiers());
+    lastPoint = event->pos();
+    const int tool = CurrentTool();
+    if (tool == kHandTool)
+        Pan(delta);
+    else if (tool != kPointerTool)
+        mTools.Drag(event, tool);
+    else if (mTools.PointerDrag(event, delta) == TToolChange::kNothing)
+        Pan(delta);
+    update();
+}
+
+void TImageWidget::mouseReleaseEvent(QMouseEvent *event)
+{
+    const bool pressed = std::exchange(leftDown, false);
+    rightDown = false;
+    if (std::exchange(doubleClickSeen, false) || !pressed || !moveEnabled || !image)
+        return;
+    const int tool = CurrentTool();
+    TToolChange change = TToolChange::kNothing;
+    if (tool != kZoomTool) {
+        change = tool == kPointerTool ? mTools.PointerRelease(event) : mTools.Release(event, tool);
+    } else if (zoomEnabled) {
+        mTools.ZoomRelease(event);
+        PlacePicture();
+    }
+    currentObject = std::exchange(hitObject, nullptr);
+    if (change == TToolChange::kSelection)
+        TellSelectionChange();
+    ShowInfoOfSelected();
+    update();
+}
+
+void TImageWidget::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (!doubleClickEnabled)
+        return;
+    doubleClickSeen = true;
+    const int tool = CurrentTool();
+    if (tool == kPointerTool && currentObject) {
+        currentObject->MouseDoubleClick(event, tool);
+    } else if (tool == kZoomTool) {
+        ResetZoom();
+        PlacePicture();
+    } else if (tool == kPolygonSelectionTool && mTools.ClosePolygon()) {
+        TellSelectionChange();
+    } else if (image && !(doubleClickHook && doubleClickHook(this))) {
+        OpenInWindow(event->modifiers() & Qt::AltModifier);
+    }
+    update();
+}
+
+/// A copy of the shown image, or of all the images there are.
+void TImageWidget::OpenInWindow(bool all)
+{
+    const auto *const section = dynamic_cast<TSectionImage *>(image.Get());
+    if (all && section) {
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(*section->volume));
+        volume->SetTitle("Image Volume");
+        volume->Show();
+    } else if (all && images.size() > 1) {
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (const TRef<TImage> &next : images)
+            stack->AddImage(new TStackImage(*next, stack.Get()));
+        stack->SetName("Image Stack");
+        stack->Show();
+    } else {
+        const auto copy = TRef<TImage>::Adopt(new TImage(*image));
+        copy->SetDisplayRangeMode(1);
+        copy->Show();
+    }
+}
+
+// --- zoom and pan
+
+void TImageWidget::Pan(const QPoint &delta)
+{
+    if (!panAllowed)
+        return;
+    offsetX += delta.x();
+    offsetY += delta.y();
+    PlacePicture();
+}
+
+void TImageWidget::wheelEvent(QWheelEvent *event)
+{
+    event->accept();
+    if (!zoomEnabled || !image)
+        return;
+    const double factor = std::pow(1.2, event->angleDelta().y() / 240.0);
+    if (std::abs(1 - factor) < 0.01 || !imageRect.contains(event->position().toPoint())) {
+        event->ignore();
+        return;
+    }
+    mTools.ZoomAt(event->position().toPoint(), factor);
+    PlacePicture();
+}
+
+int TImageWidget::PinchTriggered(QPinchGesture *gesture)
+{
+    if (zoomEnabled && image && gesture->changeFlags() & QPinchGesture::ScaleFactorChanged
+        && gesture->scaleFactor() != 1) {
+        mTools.ZoomAt({width() / 2, height() / 2}, gesture->scaleFactor());
+        PlacePicture();
+    }
+    return gesture->state();
+}
+
+// --- keys
+
+void TImageWidget::keyPressEvent(QKeyEvent *event)
+{
+    if (!keyEnabled || !image)
+        return QWidget::keyPressEvent(event);
+    ReadModifiers(event->modifiers());
+    altDown = altDown || event->key() == Qt::Key_Alt;
+    if (altDown && CurrentTool() == kZoomTool)
+        setCursor(ZoomOutCursor());
+
+    // The arrows step through volumes and stacks.
+    const TRef<TImage> pressed = image;
+    if (pressed->KeyPress(event)) {
+        if (const auto *member = dynamic_cast<TStackImage *>(pressed.Get()); member && member->stack) {
+            Replace(member->stack->currentImage);
+            mTools.SendTransform();
+        }
+        TMessage changed{nullptr, Code("chIM"), image.Get()};
+        Broadcast(&changed);
+        NotifyImageChanged(image.Get(), true);
+        update();
+        return;
+    }
+    switch (mTools.KeyPress(event->key())) {
+    case TToolChange::kNothing:
+        QWidget::keyPressEvent(event);
+        return;
+    case TToolChange::kSelection:
+        TellSelectionChange();
+        break;
+    case TToolChange::kSelectionGone: {
+        TMessage changed{nullptr, Code("chsl"), this};
+        Broadcast(&changed);
+        mTools.EndLink();
+        break;
+    }
+    case TToolChange::kObjects:
+        break;
+    }
+    ShowInfoOfSelected();
+    update();
+}
+
+void TImageWidget::keyReleaseEvent(QKeyEvent *event)
+{
+    const bool altWasDown = altDown;
+    ReadModifiers(event->modifiers());
+    if (event->key() == Qt::Key_Alt)
+        altDown = false;
+    if (altWasDown && !altDown && CurrentTool() == kZoomTool)
+        setCursor(ZoomInCursor());
+    QWidget::keyReleaseEvent(event);
+}
+
+void TImageWidget::contextMenuEvent(QContextMenuEvent *event)
+{
+    if (!image)
+        return;
+    // No release follows the press that opened the menu.
+    leftDown = rightDown = false;
+    if (currentObject && currentObject->ContextMenu(event)) {
+        currentObject = nullptr;
+        update();
+        return;
+    }
+    if (!image->isComplex)
+        return;
+    const TRef<TImage> keep = image;
+    QMenu menu;
+    AddPartsMenu(&menu, keep.Get());
+    menu.exec(event->globalPos());
+}

@@ -1,0 +1,189 @@
+#include "frame/imagewidget.h"
+
+#include "displayobjects/selection.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <cmath>
+
+namespace {
+
+/// Every value tells its place.
+TRef<TImage> Ramp(int width, int height, float axisAngle = 90)
+{
+    auto ramp = TRef<TImage>::Adopt(new TImage(width, height, nullptr, axisAngle));
+    float *value = ramp->array.Write();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            *value++ = float(x + 1000 * y);
+    return ramp;
+}
+
+bool Turn(QWidget *widget, const QPoint &place, int delta)
+{
+    QWheelEvent event(place, widget->mapToGlobal(place), {}, {0, delta}, Qt::NoButton, Qt::NoModifier,
+                      Qt::NoScrollPhase, false);
+    event.ignore();
+    QApplication::sendEvent(widget, &event);
+    return event.isAccepted();
+}
+
+void Move(QWidget *widget, const QPoint &place, Qt::MouseButtons buttons = Qt::NoButton)
+{
+    QMouseEvent event(QEvent::MouseMove, place, widget->mapToGlobal(place), Qt::NoButton, buttons, {});
+    QApplication::sendEvent(widget, &event);
+}
+
+void Drag(QWidget *widget, const QPoint &from, const QPoint &to)
+{
+    QTest::mousePress(widget, Qt::LeftButton, {}, from);
+    Move(widget, (from + to) / 2, Qt::LeftButton);
+    Move(widget, to, Qt::LeftButton);
+    QTest::mouseRelease(widget, Qt::LeftButton, {}, to);
+}
+
+/// Counts the messages of a view.
+class TEar : public TListener {
+public:
+    TEar(TImageWidget &view, TCode code) : TListener(&view) { ListenTo(code); }
+    bool RespondToMessage(TMessage *message) override { return ListensTo(message->code) && ++heard; }
+    int heard = 0;
+};
+
+} // namespace
+
+class TImageWidgetTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        Recorded().Clear();
+        SetCurrentTool(kPointerTool);
+    }
+
+    void holdsWhatItShows()
+    {
+        const int before = TImage::imageCount;
+        {
+            TImageWidget view(nullptr);
+            view.resize(200, 200);
+            view.SetImage(Ramp(100, 50).Get()); // nobody else holds it
+            QCOMPARE(int(TImage::imageCount), before + 1);
+            QCOMPARE(view.imageRect, QRect(0, 50, 200, 100));
+            QCOMPARE(view.image->displayArea, static_cast<TView *>(&view));
+
+            const auto own = Ramp(40, 40);
+            view.SetImage(own.Get());
+            QCOMPARE(int(TImage::imageCount), before + 1);
+            view.SetImage(nullptr);
+            QVERIFY(!own->displayArea && own->ReferenceCount() == 1);
+            QTest::mouseClick(&view, Qt::LeftButton, {}, {5, 5});
+            view.grab();
+        }
+        QCOMPARE(int(TImage::imageCount), before);
+    }
+
+    /// The image of a skewed lattice is drawn as a parallelogram; points follow it.
+    void readsTheValueUnderTheMouse_data()
+    {
+        QTest::addColumn<float>("angle");
+        for (const float angle : {90.0f, 60.0f, 120.0f})
+            QTest::addRow("%g degrees", angle) << angle;
+    }
+    void readsTheValueUnderTheMouse()
+    {
+        QFETCH(float, angle);
+        TImageWidget view(nullptr);
+        view.resize(900, 700);
+        view.SetImage(Ramp(60, 40, angle).Get());
+        view.zoomEnabled = true;
+        Turn(&view, view.rect().center(), 240);
+        for (const QPoint &pixel : {QPoint(30, 20), QPoint(22, 25), QPoint(41, 12)}) {
+            DPoint place(pixel);
+            view.ImageToScreen(place);
+            const QPoint mouse(int(std::lround(place.x)), int(std::lround(place.y)));
+            Move(&view, mouse);
+            QCOMPARE(Recorded().readOut, QString("x = %1, y = %2\nval = %3")
+                                             .arg(pixel.x()).arg(pixel.y()).arg(pixel.x() + 1000 * pixel.y()));
+            view.ScreenToImage(place);
+            QVERIFY(std::hypot(place.x - pixel.x(), place.y - pixel.y()) < 1e-6);
+        }
+    }
+
+    void wheelZoomsUnderTheMouse()
+    {
+        TImageWidget view(nullptr);
+        view.resize(400, 200);
+        view.SetImage(Ramp(100, 100).Get());
+        const QRect fitted = view.imageRect;
+        QVERIFY(Turn(&view, {200, 100}, 240)); // switched off
+        QCOMPARE(view.imageRect, fitted);
+        view.zoomEnabled = true;
+        QVERIFY(!Turn(&view, {50, 100}, 240)); // beside the picture: the parent's
+        QCOMPARE(view.imageRect, fitted);
+        QVERIFY(Turn(&view, {220, 60}, 240));
+        QVERIFY(std::abs(view.zoom - 2.4) < 1e-9);
+        DPoint pixel(QPoint(220, 60));
+        view.ScreenToImage(pixel);
+        QVERIFY(std::hypot(pixel.x - 60, pixel.y - 30) < 1e-9);
+    }
+
+    void linkedViewsMoveTogether()
+    {
+        TImageWidget first(nullptr), second(nullptr);
+        for (TImageWidget *view : {&first, &second}) {
+            view->resize(200, 200);
+            view->SetImage(Ramp(100, 100).Get());
+        }
+        LinkListeners(&first, &second, Code("draw"));
+        LinkListeners(&second, &first, Code("draw"));
+        Drag(&first, {100, 100}, {130, 80});
+        QCOMPARE(first.imageRect, QRect(30, -20, 200, 200));
+        QCOMPARE(second.imageRect, first.imageRect);
+        Drag(&second, {100, 100}, {90, 100});
+        QCOMPARE(first.imageRect, QRect(20, -20, 200, 200));
+        TMessage end{nullptr, Code("draw"), nullptr};
+        first.Broadcast(&end);
+        Drag(&first, {100, 100}, {90, 100});
+        QCOMPARE(second.imageRect, QRect(20, -20, 200, 200));
+    }
+
+    void selects()
+    {
+        TImageWidget view(nullptr);
+        view.resize(400, 400);
+        view.SetImage(Ramp(100, 100).Get());
+        TEar ear(view, Code("chsl"));
+        SetCurrentTool(kRectangleSelectionTool);
+        Drag(&view, {40, 80}, {200, 240});
+        QCOMPARE(view.selection->imageRect.ToIRect(), IRect(10, 20, 50, 60));
+        QCOMPARE(ear.heard, 1);
+        Drag(&view, {100, 100}, {108, 100});
+        QCOMPARE(view.selection->imageRect.ToIRect(), IRect(12, 20, 52, 60));
+        QCOMPARE(ear.heard, 2);
+        QTest::mouseClick(&view, Qt::LeftButton, {}, {100, 100});
+        QCOMPARE(ear.heard, 2); // nothing moved
+        QTest::keyClick(&view, Qt::Key_Delete);
+        QVERIFY(!view.selection);
+        QCOMPARE(ear.heard, 3);
+        view.SetSelectionRect({-3, 10, 500, 90});
+        QCOMPARE(view.selection->imageRect.ToIRect(), IRect(0, 10, 100, 90));
+    }
+
+    void imagesOfAnArrayKeepThePlace()
+    {
+        TImageWidget view(nullptr);
+        view.resize(200, 200);
+        view.SetImageArray({Ramp(100, 100), Ramp(100, 100)});
+        Drag(&view, {100, 100}, {120, 100});
+        view.SetImage(view.images[1].Get());
+        QCOMPARE(view.imageRect, QRect(20, 0, 200, 200));
+        view.SetImage(Ramp(100, 100).Get());
+        QCOMPARE(view.imageRect, QRect(0, 0, 200, 200));
+        QVERIFY(view.images.empty());
+    }
+};
+
+TAVRO_TEST(TImageWidgetTest)
+#include "imagewidgettest.moc"
