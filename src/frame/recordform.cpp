@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QToolTip>
 
 #include <cmath>
 
@@ -28,10 +29,25 @@ void TRecordForm::Row(QWidget *widget)
     mLayout->addRow(widget);
 }
 
+/// Tells beside the control what may stand there.
+static void MarkNumber(QLineEdit *edit, bool whole, double least, double most)
+{
+    QString text = whole ? "Please enter a whole number" : "Please enter a number";
+    if (least > -2147483647)
+        text += QString(" from %1").arg(least, 0, 'g', 10);
+    if (most < 2147483647)
+        text += QString(" up to %1").arg(most, 0, 'g', 10);
+    edit->setFocus();
+    edit->selectAll();
+    QToolTip::showText(edit->mapToGlobal(QPoint(0, edit->height() / 2)), text, edit);
+}
+
 template<typename T>
 QLineEdit *TRecordForm::NumberRow(const char *name, const QString &label, T &field, double least, double most)
 {
-    auto *edit = new QLineEdit(QString::number(field, 'g', std::is_same_v<T, double> ? 12 : 7));
+    constexpr bool whole = std::is_integral_v<T>;
+    const QString shown = QString::number(field, 'g', std::is_same_v<T, float> ? 7 : 12);
+    auto *edit = new QLineEdit(shown);
     edit->setObjectName(name);
     Row(label, edit);
     mStores->push_back([=, &field](bool write) {
@@ -39,14 +55,11 @@ QLineEdit *TRecordForm::NumberRow(const char *name, const QString &label, T &fie
             return true;
         bool good = false;
         const double value = edit->text().trimmed().toDouble(&good);
-        good = good && value >= least && value <= most
-               && (!std::is_integral_v<T> || value == std::floor(value));
-        if (!good) {
-            edit->setFocus();
-            edit->selectAll();
-        } else if (write) {
+        good = good && value >= least && value <= most && (!whole || value == std::floor(value));
+        if (!good)
+            MarkNumber(edit, whole, least, most);
+        else if (write && edit->text() != shown) // keeps the digits that are not shown
             field = T(value);
-        }
         return good;
     });
     return edit;
@@ -54,9 +67,7 @@ QLineEdit *TRecordForm::NumberRow(const char *name, const QString &label, T &fie
 
 QLineEdit *TRecordForm::Number(const char *name, const QString &label, int &field, double least, double most)
 {
-    QLineEdit *edit = NumberRow(name, label, field, least, most);
-    edit->setText(QString::number(field));
-    return edit;
+    return NumberRow(name, label, field, least, most);
 }
 
 QLineEdit *TRecordForm::Number(const char *name, const QString &label, float &field, double least, double most)

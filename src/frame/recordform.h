@@ -26,7 +26,8 @@ class QWidget;
 ///
 /// The fields must outlive the dialog. They change when the dialog is accepted:
 /// not before, and not at all when a number does not lie in its range, which then
-/// is marked and keeps the dialog open. The field of a disabled control stays as it is.
+/// is marked and keeps the dialog open. The field of a disabled control stays as it
+/// is, and a number that nobody edits keeps all its digits.
 class TRecordForm {
 public:
     explicit TRecordForm(QDialog *dialog);

@@ -4,9 +4,12 @@
 #include "core/programstate.h"
 #include "frame/filedialogs.h"
 #include "frame/progresswindow.h"
+#include "frame/recordform.h"
 #include "frame/timebar.h"
 #include "frame/windowhost.h"
 
+#include <QCheckBox>
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QLabel>
@@ -136,6 +139,33 @@ private slots:
         QVERIFY(GetSaveFileName("Save", folder.filePath("peaks"), path, Code("TEXT")));
         QCOMPARE(path, folder.filePath("peaks.txt"));
         QVERIFY(flagged && !FileDialogOpenFlag);
+    }
+
+    void recordsChangeOnlyByGoodValues()
+    {
+        int width = 512, kind = 3;
+        float level = 1.23456789f;
+        const float exact = level;
+        bool swap = false;
+        QDialog dialog;
+        TRecordForm form(&dialog);
+        QLineEdit *const widthEdit = form.Number("width", "Width:", width, 1, 65536);
+        form.Number("level", "Level:", level);
+        form.Check("swap", "Swap bytes", swap)->setChecked(true);
+        QComboBox *const kinds = form.Choice("kind", "Kind:", {"A", "B"}, {1, 3}, kind);
+        QCOMPARE(kinds->currentText(), QString("B"));
+        kinds->setCurrentIndex(0);
+        QPushButton *const ok = form.Buttons()->button(QDialogButtonBox::Ok);
+        dialog.show();
+        for (const char *text : {"0", "65537", "2.5", "", "1e99", "nan"}) {
+            widthEdit->setText(text);
+            ok->click();
+            QVERIFY2(dialog.isVisible() && width == 512 && !swap && kind == 3, text);
+        }
+        widthEdit->setText(" 64 ");
+        ok->click();
+        QVERIFY(!dialog.isVisible());
+        QVERIFY(width == 64 && swap && kind == 1 && level == exact);
     }
 
     void progressWindowsAreApart()

@@ -2,7 +2,8 @@
 #include "support/test.h"
 
 #include "core/programstate.h"
-#include "documents/image.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
 #include "frame/colortableframe.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
@@ -130,6 +131,38 @@ private slots:
         image = nullptr;
         QVERIFY(!window.BoundImage());
         window.findChild<QPushButton *>("reset")->click();
+    }
+
+    void slicesOfVolumesAndStacks()
+    {
+        TImageControlWindow window;
+        auto *slice = window.findChild<QSpinBox *>("imageIndex");
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(4, 4, 5, 1));
+        volume->SetSection(4);
+        volume->SectionImage()->MakeDisplayImage(true);
+        window.SetImage(volume->SectionImage(), false);
+        QCOMPARE(slice->value(), 5);
+        slice->setValue(2);
+        QCOMPARE(volume->currentSection, 1);
+        slice->setValue(5);
+
+        // A shorter document shows its own slice, and keeps it.
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 0; i < 3; ++i)
+            stack->AddImage(new TStackImage(*Ramp(), stack.Get()));
+        stack->SetCurrentImage(1);
+        stack->currentImage->MakeDisplayImage(true);
+        window.SetImage(stack->currentImage, false);
+        QCOMPARE(slice->maximum(), 3);
+        QCOMPARE(stack->currentIndex, 1);
+        slice->stepUp();
+        QCOMPARE(stack->currentIndex, 2);
+        slice->stepUp();
+        QCOMPARE(stack->currentIndex, 0);
+
+        window.SetImage(Ramp().Get(), false);
+        QVERIFY(!slice->isEnabled());
+        QCOMPARE(slice->maximum(), 1);
     }
 
     void stripsRotateAndPaint()
