@@ -96,6 +96,7 @@ void TTavroApplication::Start()
     (new TInfoWindow)->show();
     (new TImageControlWindow)->show();
     OpenLogWindow();
+    mSplashScreen->raise();
 }
 
 void TTavroApplication::CloseWindows()
@@ -112,7 +113,8 @@ void TTavroApplication::CloseWindows()
 void TTavroApplication::showAboutScreen()
 {
     if (!mSplashScreen) {
-        mSplashScreen = std::make_unique<QSplashScreen>(QPixmap(":/Images/splash.png"));
+        const QPixmap picture(":/Images/splash.png");
+        mSplashScreen = std::make_unique<QSplashScreen>(picture, Qt::WindowStaysOnTopHint);
         mSplashScreen->move(140, 130);
     }
     mSplashScreen->show();

@@ -26,10 +26,10 @@ std::optional<int> NextNumber(QByteArray &text)
     text = text.trimmed();
     if (text.isEmpty())
         return {};
+    const int number = std::atoi(text.constData()); // up to the end of the line
     const int end = text.indexOf('\n');
-    const QByteArray line = text.left(end);
     text = end < 0 ? QByteArray() : text.mid(end);
-    return std::atoi(line.constData());
+    return number;
 }
 
 /// An address from the settings; empty unless it leads into the web.

@@ -13,8 +13,9 @@ TCreateNewImageDialog::TCreateNewImageDialog(TNewImageSettings *settings, QWidge
     TRecordForm form(this);
     form.Number("imageWidth", tr("Width (pixels)"), settings->width, 1, kLargest);
     form.Number("imageHeight", tr("Height (pixels)"), settings->height, 1, kLargest);
-    QButtonGroup *const type = form.Options(
-        tr("Type"), {{"realData", tr("Real"), false}, {"complexData", tr("Complex"), true}}, settings->isComplex);
+    QButtonGroup *const type = form.Options(tr("Type"),
+                                            {{"realData", tr("Real"), 0}, {"complexData", tr("Complex"), 1}},
+                                            settings->isComplex);
     QButtonGroup *const fill = form.Options(tr("Fill"),
                                             {{"constantValue", tr("Constant"), kConstantFill},
                                              {"gaussian", tr("Gaussian"), kGaussianFill},
@@ -23,12 +24,12 @@ TCreateNewImageDialog::TCreateNewImageDialog(TNewImageSettings *settings, QWidge
                                             settings->fillKind);
 
     constexpr double kAboveZero = 1e-6;
-    QLineEdit *const real = form.Number("realValue", tr("Real"), settings->realValue);
-    QLineEdit *const imaginary = form.Number("imaginaryValue", tr("Imag."), settings->imaginaryValue);
-    QLineEdit *const height = form.Number("heightGaussian", tr("Gaussian Height"), settings->gaussianHeight);
-    QLineEdit *const sigma = form.Number("sigmaGaussian", tr("Gaussian Sigma"), settings->gaussianSigma, kAboveZero);
-    QLineEdit *const deltaX = form.Number("gridSpacingX", tr("Grid DeltaX"), settings->gridSpacingX, 1);
-    QLineEdit *const deltaY = form.Number("gridSpacingY", tr("Grid DeltaY"), settings->gridSpacingY, 1);
+    auto *const real = form.Number("realValue", tr("Real"), settings->realValue);
+    auto *const imaginary = form.Number("imaginaryValue", tr("Imag."), settings->imaginaryValue);
+    auto *const height = form.Number("heightGaussian", tr("Gaussian Height"), settings->gaussianHeight);
+    auto *const sigma = form.Number("sigmaGaussian", tr("Gaussian Sigma"), settings->gaussianSigma, kAboveZero);
+    auto *const deltaX = form.Number("gridSpacingX", tr("Grid DeltaX"), settings->gridSpacingX, 1);
+    auto *const deltaY = form.Number("gridSpacingY", tr("Grid DeltaY"), settings->gridSpacingY, 1);
     form.Buttons();
 
     // A way of filling enables its own values.

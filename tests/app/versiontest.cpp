@@ -2,6 +2,7 @@
 
 #include "app/version.h"
 
+#include <QFile>
 #include <QSettings>
 #include <QSignalSpy>
 #include <QTcpServer>
@@ -13,6 +14,14 @@ class TVersionTest : public QObject {
 private slots:
     void init() { RunningVersion = {1, 1, 2}; }
     void cleanup() { QSettings().clear(); }
+
+    void runningVersion()
+    {
+        QFile file(":/Datafiles/version.txt");
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        ReadVersionFile();
+        QCOMPARE(RunningVersion.Text(), QString(file.readAll()).simplified().replace(' ', '.'));
+    }
 
     void newer_data()
     {

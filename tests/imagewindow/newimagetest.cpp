@@ -33,7 +33,7 @@ private slots:
         QVERIFY(image->PixelValue(256, 281) > 0);
         QCOMPARE(image->PixelValue(256, 282), 0.f);
 
-        image = make({.width = 25, .height = 9, .fillKind = kGridFill, .gridSpacingX = 10, .gridSpacingY = 4});
+        image = make({.width = 25, .height = 9, .fillKind = kGridFill, .gridSpacingY = 4});
         QCOMPARE(image->Sum(), 9.0);
         QCOMPARE(image->PixelValue(20, 8), 1.f);
 
