@@ -2,8 +2,7 @@
 
 #include "core/openers.h"
 #include "documents/image.h"
-
-TView *OpenImageWindow(TImage *image);
+#include "imagewindow/imagewindow.h"
 
 void FillWindowOpeners()
 {

@@ -329,12 +329,6 @@ void TMenuForm::Run(const QByteArray &command)
         FrontWindow->UpdateMenus();
 }
 
-QMenu *TMenuForm::Menu(const QString &name) const
-{
-    const QAction *const action = Action(name);
-    return action ? action->menu() : nullptr;
-}
-
 void TMenuForm::FindCommands()
 {
     if (mKind == mWindow->metaObject())

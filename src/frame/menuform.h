@@ -7,7 +7,6 @@
 #include <array>
 
 class QAction;
-class QMenu;
 class TWindow;
 
 /// The menu bar that every document window carries, with all its entries. It is
@@ -18,7 +17,6 @@ public:
 
     /// An entry or a submenu by its object name, or none.
     QAction *Action(const QString &name) const { return mEntries.value(name).action; }
-    QMenu *Menu(const QString &name) const;
     /// An entry without a command stays disabled.
     void Enable(const QString &name, bool enable);
     /// Looks up which commands there are. A kind of window has all of its own only

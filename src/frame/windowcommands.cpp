@@ -1,6 +1,7 @@
 #include "frame/window.h"
 
 #include "core/clipboard.h"
+#include "core/host.h"
 #include "documents/image.h"
 
 #include <QApplication>
@@ -90,6 +91,7 @@ void TWindow::doCommandPrint()
     QPrinter printer(QPrinter::HighResolution);
     QPrintDialog dialog(&printer, this);
     dialog.setWindowTitle(tr("Print Document"));
+    TEventScope events;
     if (dialog.exec() != QDialog::Accepted)
         return;
     const QRectF page = printer.pageRect(QPrinter::DevicePixel);

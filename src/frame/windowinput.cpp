@@ -204,9 +204,6 @@ void TWindow::mouseMoveEvent(QMouseEvent *event)
     }
     if (!mouseDown)
         return;
-    // An object may have left the list by its own end.
-    if (currentObject && (!displayObjects || displayObjects->IndexOf(currentObject) < 0))
-        currentObject = nullptr;
     if (tool == kPointerTool && currentObject) {
         DragObjects(event, step);
     } else if (tool == kPointerTool) {

@@ -1,4 +1,5 @@
 set(sources
   applicationtest.cpp
+  commandcodestest.cpp
   versiontest.cpp
 )
