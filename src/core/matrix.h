@@ -23,7 +23,7 @@ public:
     Matrix(const Matrix &) = default;
     Matrix(Matrix &&) noexcept = default;
     /// An empty target takes the source over; others need equal sizes and keep
-    /// their order.
+    /// their order. A temporary takes the place of any target.
     Matrix &operator=(const Matrix &source);
     Matrix &operator=(Matrix &&) noexcept = default;
     Matrix &operator=(const TImage &image); ///< becomes column-major

@@ -19,7 +19,10 @@ set(sources
   host.cpp
   job.cpp
   lists.cpp
+  matrix.cpp
+  matrix4.cpp
   messages.cpp
+  numberblock.cpp
   numbers.cpp
   object.cpp
   openers.cpp
@@ -32,6 +35,8 @@ set(sources
   random.cpp
   safewriter.cpp
   sorting.cpp
+  spiral.cpp
+  vector.cpp
   vectorkernels.cpp
   view.cpp
 )

@@ -15,5 +15,5 @@ public:
     std::vector<int> dx, dy;
     int count = 0;
     int radius = 0;
-    float stepX = 1, stepY = 1;
+    double stepX = 1, stepY = 1; ///< size of one pixel, for those who walk it
 };

@@ -3,7 +3,8 @@ set(sources
   arrayoperationstest.cpp
   arraytest.cpp
   ffttest.cpp
-  numberstest.cpp
+  matrixtest.cpp
   mechanismstest.cpp
+  numberstest.cpp
   objectstest.cpp
 )
