@@ -1,4 +1,6 @@
 set(sources
   imagedisplaytest.cpp
   imagetest.cpp
+  stacktest.cpp
+  volumetest.cpp
 )
