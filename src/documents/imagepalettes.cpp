@@ -95,11 +95,12 @@ void TImage::ColourPicture()
     // A graph that was copied to the clipboard has a picture in plain colours.
     if (displayImage.format() != QImage::Format_Indexed8)
         return;
-    const TImagePalette &shownPalette = palette ? *palette : BuiltInPalette(kGreyPalette);
+    if (!palette)
+        palette = std::make_unique<TImagePalette>(BuiltInPalette(kGreyPalette));
     QVector<QRgb> colours(256, qRgb(0, 0, 0));
     for (int i = 0; i < 256; ++i) {
-        if (outputLut[i] < shownPalette.count)
-            colours[i] = shownPalette.colours[outputLut[i]];
+        if (outputLut[i] < palette->count)
+            colours[i] = palette->colours[outputLut[i]];
         if (mInverted)
             colours[i] ^= 0x00ffffff;
     }
