@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 std::atomic<int> TImage::imageCount = 0;
 std::atomic<qint64> TImage::imageMemory = 0;
@@ -25,10 +26,11 @@ TArray ShownPart(const TArray &source, const IRect &rect)
 {
     TArray part(rect.Width(), rect.Height(), source.isComplex ? TArray::kComplex : TArray::kReal);
     const int floats = source.isComplex ? 2 : 1;
+    const int centreX = source.width / 2, centreY = source.height / 2;
     float *target = part.Write();
     for (int y = rect.top; y < rect.bottom; ++y) {
         for (int x = rect.left; x < rect.right; ++x, target += floats)
-            std::copy_n(source.ElementPtrWrapped(x - source.width / 2, y - source.height / 2), floats, target);
+            std::copy_n(source.ElementPtrWrapped(x - centreX, y - centreY), floats, target);
     }
     return part;
 }
@@ -48,6 +50,7 @@ TImage::TImage()
     typeTag = Code("imag");
     CreateInfo("Image");
     modified = false;
+    std::iota(outputLut.begin(), outputLut.end(), 0);
     ++imageCount;
 }
 
@@ -161,6 +164,7 @@ void TImage::CopyState(const TImage &source)
     displayMax = source.displayMax;
     contrast = source.contrast;
     brightness = source.brightness;
+    outputLut = source.outputLut;
     if (!palette || paletteKind != source.paletteKind) {
         paletteKind = source.paletteKind;
         const bool own = paletteKind == kIndexedPalette && source.palette;
@@ -317,8 +321,8 @@ std::complex<double> TImage::ComplexSum() const
 /// The region that a rectangle of pixels is.
 static DRect RegionOf(const IRect &rect, const TImage &image)
 {
-    return {double(rect.top) / image.height, double(rect.left) / image.width, double(rect.bottom) / image.height,
-            double(rect.right) / image.width};
+    const double width = image.width, height = image.height;
+    return {rect.top / height, rect.left / width, rect.bottom / height, rect.right / width};
 }
 
 double TImage::MaxInRect(const IRect &rect) const

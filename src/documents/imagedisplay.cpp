@@ -168,8 +168,9 @@ QImage NewPicture(const QSize &size)
 {
     const int bytesPerLine = (size.width() + 3) / 4 * 4;
     auto *const block = new TPixelBlock(qint64(bytesPerLine) / 4 * size.height());
+    const auto free = [](void *memory) { delete static_cast<TPixelBlock *>(memory); };
     return QImage(reinterpret_cast<uchar *>(block->Write()), size.width(), size.height(), bytesPerLine,
-                  QImage::Format_Indexed8, [](void *memory) { delete static_cast<TPixelBlock *>(memory); }, block);
+                  QImage::Format_Indexed8, free, block);
 }
 
 /// Cosine and sine of the angle between the axes, and where the first row begins
@@ -391,8 +392,9 @@ void TImage::ShearShownValues()
                     const float fx = float(j - shift - left);
                     if (left < -1 || left >= width)
                         continue;
-                    to[i * size.width() + j] = (1 - fy) * ((1 - fx) * at(left, above) + fx * at(left + 1, above))
-                                               + fy * ((1 - fx) * at(left, above + 1) + fx * at(left + 1, above + 1));
+                    const float upper = (1 - fx) * at(left, above) + fx * at(left + 1, above);
+                    const float lower = (1 - fx) * at(left, above + 1) + fx * at(left + 1, above + 1);
+                    to[i * size.width() + j] = (1 - fy) * upper + fy * lower;
                 }
             }
         });

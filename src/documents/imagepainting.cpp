@@ -15,8 +15,9 @@ void PaintPart(QPainter *painter, const QImage &picture, const QRectF &part, con
 {
     QRectF seen = place;
     const QPaintDevice *const device = painter->device();
-    if (device->width() > 0)
-        seen &= painter->combinedTransform().inverted().mapRect(QRectF(0, 0, device->width(), device->height()));
+    const QRectF all(0, 0, device->width(), device->height());
+    if (!all.isEmpty())
+        seen &= painter->combinedTransform().inverted().mapRect(all);
     if (painter->hasClipping())
         seen &= painter->clipBoundingRect();
     if (seen.isEmpty())
@@ -152,8 +153,10 @@ void TImage::Draw(QPainter *painter)
     painter->setPen(Qt::red);
     painter->setBrush(Qt::NoBrush);
     painter->drawRect(bounds);
-    for (const QPoint &corner : {bounds.topLeft(), bounds.topRight(), bounds.bottomLeft(), bounds.bottomRight()})
-        painter->fillRect(corner.x() - 3, corner.y() - 3, 7, 7, Qt::green);
+    for (const int x : {bounds.left(), bounds.right()}) {
+        for (const int y : {bounds.top(), bounds.bottom()})
+            painter->fillRect(x - 3, y - 3, 7, 7, Qt::green);
+    }
     painter->setPen(Qt::black);
 }
 
@@ -165,20 +168,23 @@ void TImage::ScaleZoom(float factor)
     zoom *= float(limited);
     const QPointF centre = QRectF(bounds).center();
     const double halfWidth = bounds.width() * limited / 2, halfHeight = bounds.height() * limited / 2;
-    const int left = RoundToInt(centre.x() - halfWidth), top = RoundToInt(centre.y() - halfHeight);
-    bounds = {left, top, RoundToInt(centre.x() + halfWidth) - left, RoundToInt(centre.y() + halfHeight) - top};
+    const int left = RoundToInt(centre.x() - halfWidth), right = RoundToInt(centre.x() + halfWidth);
+    const int top = RoundToInt(centre.y() - halfHeight), bottom = RoundToInt(centre.y() + halfHeight);
+    bounds = {left, top, right - left, bottom - top};
 }
 
 #define TAVRO_CONVERSIONS(Type)                                                                \
     void TImage::ScreenToImage(Type &value)                                                    \
     {                                                                                          \
         UpdateZoom();                                                                          \
-        TImageMapping{bounds.topLeft(), zoom * PhysicalShape({1, 1}), false}.Convert(value);                           \
+        const QSizeF pixel = zoom * PhysicalShape({1, 1});                                     \
+        TImageMapping{bounds.topLeft(), pixel, false}.Convert(value);                          \
     }                                                                                          \
     void TImage::ImageToScreen(Type &value)                                                    \
     {                                                                                          \
         UpdateZoom();                                                                          \
-        TImageMapping{bounds.topLeft(), zoom * PhysicalShape({1, 1}), true}.Convert(value);                            \
+        const QSizeF pixel = zoom * PhysicalShape({1, 1});                                     \
+        TImageMapping{bounds.topLeft(), pixel, true}.Convert(value);                           \
     }
 TAVRO_CONVERSIONS(DRect)
 TAVRO_CONVERSIONS(DPoint)

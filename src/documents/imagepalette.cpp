@@ -65,10 +65,9 @@ TImagePalette::TImagePalette(const RGBColor16 *source, int sourceCount)
 TImagePalette::TImagePalette(const QVector<QRgb> &source) : colours(source.mid(0, 256))
 {
     count = colours.size();
-    for (int i = 0; i < count; ++i) {
-        const QRgb colour = colours[i];
-        entries[i] = {quint16(qRed(colour) * 257), quint16(qGreen(colour) * 257), quint16(qBlue(colour) * 257)};
-    }
+    const auto part = [](int value) { return quint16(value * 257); };
+    for (int i = 0; i < count; ++i)
+        entries[i] = {part(qRed(colours[i])), part(qGreen(colours[i])), part(qBlue(colours[i]))};
 }
 
 const TImagePalette &BuiltInPalette(int paletteKind)

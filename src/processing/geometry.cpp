@@ -33,6 +33,12 @@ struct TShiftedAxis {
     }
 };
 
+/// A neighbour that does not count may be infinite or no number.
+float Between(float a, float b, float fraction)
+{
+    return fraction == 0 ? a : (1 - fraction) * a + fraction * b;
+}
+
 /// The array with another number of samples over the same area, through its
 /// transform: finer structure is nothing, or lost.
 TArray FourierResampled(const TArray &source, int newWidth, int newHeight)
@@ -52,8 +58,10 @@ TArray FourierResampled(const TArray &source, int newWidth, int newHeight)
                 if (!fits(u, newWidth) || !fits(v, newHeight))
                     continue;
                 const qint64 row = v < 0 ? v + newHeight : v, column = u < 0 ? u + newWidth : u;
-                for (int part = 0; part < 2; ++part)
-                    resampled[2 * (row * newWidth + column) + part] = spectrum[2 * (qint64(y) * from.width + x) + part] * scale;
+                const float *const element = spectrum + 2 * (qint64(y) * from.width + x);
+                float *const target = resampled + 2 * (row * newWidth + column);
+                target[0] = element[0] * scale;
+                target[1] = element[1] * scale;
             }
         }
     });
@@ -76,19 +84,15 @@ void TImage::Shift(float dx, float dy)
     const TArray &source = array;
     ParallelRanges(height, kElementsPerPiece / width + 1, [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
-            const float *const upper = source.PixelPtr(0, rows.first[y]), *const lower = source.PixelPtr(0, rows.next[y]);
+            const float *const upper = source.PixelPtr(0, rows.first[y]);
+            const float *const lower = source.PixelPtr(0, rows.next[y]);
             float *target = shifted.PixelPtr(0, y);
             for (int x = 0; x < width; ++x) {
                 const int left = columns.first[x] * floats, right = columns.next[x] * floats;
                 for (int part = 0; part < floats; ++part, ++target) {
-                    // Whole shifts copy; a neighbour that is no number must not spread.
-                    const float above = fx ? (1 - fx) * upper[left + part] + fx * upper[right + part] : upper[left + part];
-                    if (!fy) {
-                        *target = above;
-                        continue;
-                    }
-                    const float below = fx ? (1 - fx) * lower[left + part] + fx * lower[right + part] : lower[left + part];
-                    *target = (1 - fy) * above + fy * below;
+                    const float above = Between(upper[left + part], upper[right + part], fx);
+                    const float below = Between(lower[left + part], lower[right + part], fx);
+                    *target = Between(above, below, fy);
                 }
             }
         }
@@ -126,7 +130,7 @@ void TImage::Transpose()
 TImage *TImage::BinImage(int n)
 {
     if (n < 1 || n > width || n > height) {
-        ShowMessage(QString("An image of %1 x %2 pixels cannot be binned by %3").arg(width).arg(height).arg(n));
+        ShowMessage(QString::asprintf("An image of %d x %d pixels cannot be binned by %d", width, height, n));
         return nullptr;
     }
     TArray binned = TArray::Unfilled(width / n, height / n, Kind(array));
@@ -215,6 +219,9 @@ TImage *TImage::ToPolar(int angles, bool halfPlane)
     const bool centred = array.fourierOrder;
     const double start = halfPlane ? HalfPi : Pi, step = 2 * start / angles;
     const TArray &source = array;
+    const auto elementAt = [&](int x, int y) {
+        return centred ? source.ElementPtrWrapped(x, y) : source.PixelPtr(x + width / 2, y + height / 2);
+    };
 
     // Places are found on all cores, the sums formed in one order.
     std::vector<int> places(array.count, -1);
@@ -229,9 +236,10 @@ TImage *TImage::ToPolar(int angles, bool halfPlane)
                 const int angle = int((std::atan2(double(y), double(x)) + start) / step);
                 if (radius >= radii || angle >= angles)
                     continue;
-                const float *const element = centred ? source.ElementPtrWrapped(x, y) : source.PixelPtr(column, row);
-                places[qint64(row) * width + column] = angle * radii + radius;
-                values[qint64(row) * width + column] = isComplex ? std::hypot(element[0], element[1]) : element[0];
+                const float *const element = elementAt(x, y);
+                const qint64 i = qint64(row) * width + column;
+                places[i] = angle * radii + radius;
+                values[i] = isComplex ? std::hypot(element[0], element[1]) : element[0];
             }
         }
     });

@@ -48,12 +48,14 @@ void ApplyDisc(TArray &array, double radius, double edge)
 {
     const int width = array.width, height = array.height, floats = array.isComplex ? 2 : 1;
     const bool wraps = array.fourierOrder;
-    const auto distance = [wraps](int i, int size) { return wraps ? (i > size / 2 ? i - size : i) : i - size / 2; };
+    const auto fromCentre = [wraps](int i, int size) {
+        return !wraps ? i - size / 2 : i > size / 2 ? i - size : i;
+    };
     float *const data = array.Write();
     ParallelRanges(height, kElementsPerPiece / width + 1, [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
             for (int x = 0; x < width; ++x) {
-                const double d = std::hypot(distance(x, width), distance(y, height));
+                const double d = std::hypot(fromCentre(x, width), fromCentre(y, height));
                 if (d <= radius)
                     continue;
                 const double cosine = d > radius + edge ? 0 : std::cos((d - radius) * HalfPi / edge);

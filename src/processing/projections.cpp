@@ -45,31 +45,40 @@ int ReachOf(const TArray &array)
     return int(std::hypot(array.width, array.height) / 2) + 4;
 }
 
-/// Positions of the samples of a pixel about its centre, and the share of each.
-struct TSampling {
-    std::vector<double> offsets;
-    double share;
-
-    explicit TSampling(bool subSample)
-        : offsets(subSample ? std::vector<double>{-0.25, 0.25} : std::vector<double>{0}),
-          share(subSample ? 0.25 : 1)
-    {
-    }
-};
-
-/// A row of pixels into the bins that the centres of its samples fall in.
-void ProjectRow(const float *row, int width, int floats, double start, double step, double share, double *bins)
+/// Adds a share of each pixel of a row to the bin that a point of it falls in. The
+/// position of the first one's point is given, and the step from one to the next.
+void ProjectRow(const TArray &source, int y, double position, double step, double share, double *bins)
 {
     constexpr int kRun = 256;
     int places[kRun];
-    for (int first = 0; first < width; first += kRun) {
-        const int count = std::min(kRun, width - first);
+    const int floats = source.isComplex ? 2 : 1;
+    for (int first = 0; first < source.width; first += kRun) {
+        const int count = std::min(kRun, source.width - first);
         for (int i = 0; i < count; ++i) {
-            const double position = start + (first + i) * step;
-            places[i] = int(position + std::copysign(0.5, position)); // as RoundToInt
+            const double place = position + (first + i) * step;
+            places[i] = int(place + std::copysign(0.5, place)); // as RoundToInt
         }
+        const float *const pixels = source.PixelPtr(first, y);
         for (int i = 0; i < count; ++i)
-            bins[places[i]] += share * row[qint64(first + i) * floats];
+            bins[places[i]] += share * pixels[i * floats];
+    }
+}
+
+/// A quarter of the value goes to the bin of each quarter of the pixel. Two bins
+/// share it when its distance from the centre lies just between theirs.
+void ProjectPixel(double u, double v, double cosine, double sine, double value, double *bins)
+{
+    for (const double dy : {-0.25, 0.25}) {
+        for (const double dx : {-0.25, 0.25}) {
+            const double position = (v + dy) * cosine - (u + dx) * sine + 0.5;
+            const int bin = RoundToInt(position), whole = int(position);
+            if (std::abs(position - whole) >= 0.0001) {
+                bins[bin] += value * 0.25;
+                continue;
+            }
+            bins[bin] += value * 0.125;
+            bins[whole < 1 ? bin + 1 : bin - 1] += value * 0.125;
+        }
     }
 }
 
@@ -77,56 +86,39 @@ void ProjectRow(const float *row, int width, int floats, double start, double st
 
 void RadonProjectionAtAngle(const TArray &source, TArray &projection, double degrees)
 {
+    if (!projection.count)
+        return;
     const double cosine = std::cos(degrees / DegreesPerRadian), sine = std::sin(degrees / DegreesPerRadian);
-    const int floats = source.isComplex ? 2 : 1;
+    const double left = 0.5 - source.width / 2, top = 0.5 - source.height / 2;
     const auto project = [&](qint64 begin, qint64 end) {
         TBins bins(ReachOf(source));
-        double *const centre = bins.Centre();
         for (int y = int(begin); y < end; ++y) {
-            const float *const row = source.PixelPtr(0, y);
-            for (int x = 0; x < source.width; ++x) {
-                const double value = row[qint64(x) * floats];
-                for (const double dy : {-0.25, 0.25}) {
-                    for (const double dx : {-0.25, 0.25}) {
-                        const double u = x - source.width / 2 + 0.5 + dx, v = y - source.height / 2 + 0.5 + dy;
-                        const double position = v * cosine - u * sine + 0.5;
-                        const int bin = RoundToInt(position), whole = int(position);
-                        // On a border, two bins share the sample.
-                        if (std::abs(position - whole) < 0.0001) {
-                            centre[bin] += value * 0.125;
-                            centre[whole < 1 ? bin + 1 : bin - 1] += value * 0.125;
-                        } else {
-                            centre[bin] += value * 0.25;
-                        }
-                    }
-                }
-            }
+            for (int x = 0; x < source.width; ++x)
+                ProjectPixel(left + x, top + y, cosine, sine, source.ValueAt(x, y), bins.Centre());
         }
         return bins;
     };
     const qint64 rowsPerPiece = kElementsPerPiece / 16 / std::max(source.width, 1) + 1;
-    const TBins bins = GatherParts<TBins>(source.height, rowsPerPiece, project);
-    if (projection.count)
-        bins.AddTo(projection.Write(), projection.count, 1);
+    GatherParts<TBins>(source.height, rowsPerPiece, project).AddTo(projection.Write(), projection.count, 1);
 }
 
 void RadonTransformArray(const TArray &source, TArray &output, bool subSample)
 {
     if (!output.count)
         return;
-    const TSampling sampling(subSample);
-    const int floats = source.isComplex ? 2 : 1;
+    const std::vector<double> offsets = subSample ? std::vector{-0.25, 0.25} : std::vector{0.0};
+    const double share = subSample ? 0.25 : 1;
+    const double left = 0.5 - source.width / 2, top = 0.5 - source.height / 2;
     float *const target = output.Write();
     ParallelRanges(output.width, 1, [&](qint64 begin, qint64 end) {
         for (qint64 k = begin; k < end; ++k) {
             const double angle = k * Pi / output.width, cosine = std::cos(angle), sine = std::sin(angle);
             TBins bins(ReachOf(source));
             for (int y = 0; y < source.height; ++y) {
-                for (const double dy : sampling.offsets) {
-                    for (const double dx : sampling.offsets) {
-                        const double u = -source.width / 2 + 0.5 + dx, v = y - source.height / 2 + 0.5 + dy;
-                        ProjectRow(source.PixelPtr(0, y), source.width, floats, v * cosine - u * sine + 0.5, -sine,
-                                   sampling.share, bins.Centre());
+                for (const double dy : offsets) {
+                    for (const double dx : offsets) {
+                        const double position = (top + y + dy) * cosine - (left + dx) * sine + 0.5;
+                        ProjectRow(source, y, position, -sine, share, bins.Centre());
                     }
                 }
             }
