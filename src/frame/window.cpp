@@ -172,7 +172,8 @@ QWidget *TWindow::Widget() const
 QSize TWindow::CanvasSize() const
 {
     // Asked before the first layout too, when the canvas has no size yet.
-    return {width(), height() - mForm->BarHeight(width())};
+    const QSize content = contentsRect().size();
+    return {content.width(), content.height() - mForm->BarHeight(content.width())};
 }
 
 void TWindow::ResizeCanvas(int width, int height)

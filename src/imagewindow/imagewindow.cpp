@@ -210,11 +210,10 @@ void TImageWindow::changeEvent(QEvent *event)
         FrontImageWindow = this;
         NotifyImageChanged(image.Get(), false);
     }
-    const bool filledScreen = maximized || fullScreen;
+    const bool wasMaximized = maximized, wasFullScreen = fullScreen;
     TWindow::changeEvent(event);
-    // The new size may have come before this news.
-    if (filledScreen != (maximized || fullScreen))
-        FitPicture(CanvasSize());
+    if (wasMaximized != maximized || wasFullScreen != fullScreen)
+        ScreenFilled();
 }
 
 // --- tag and title

@@ -121,6 +121,7 @@ private:
     void OpenAt(const QSize &canvas);
     void SizeCanvas(const QSize &size);
     void FitPicture(const QSize &canvas);
+    void ScreenFilled(); ///< or no longer
     void TakeUntitledNumber();
     void LetGoOfImage();
     void DrawContent(QPainter *painter);

@@ -296,7 +296,7 @@ void TImageWindow::contextMenuEvent(QContextMenuEvent *event)
     if (!window)
         return;
     if (event->modifiers() & Qt::AltModifier)
-        RunImageMenu(image.Get(), event, false);
+        RunImageMenu(image.Get(), event, true);
     else
         image->ContextMenu(event);
 }

@@ -17,7 +17,7 @@ const QSize kRoomAtOpening(120, 120); ///< left free on the screen
 const QSize kRoomAfterwards(100, 100);
 const QSize kFrame(8, 36);        ///< around the window; not known before it is shown
 constexpr int kSmallestSide = 16; ///< of the canvas
-const QPoint kPlaceWhenMaximized(160, 42); ///< beside the tool windows
+constexpr int kToolRoom = 172;    ///< left of the content while maximized
 
 double ZoomToFit(const QSizeF &picture, const QSize &room)
 {
@@ -82,6 +82,14 @@ void TImageWindow::SizeCanvas(const QSize &size)
     ResizeCanvas(mLastSize.width(), mLastSize.height());
 }
 
+/// The tool windows float at the left edge of the screen, where they would cover the
+/// menus. The room is inside the window, as window managers don't move maximized ones.
+void TImageWindow::ScreenFilled()
+{
+    setContentsMargins(maximized && !fullScreen ? kToolRoom : 0, 0, 0, 0);
+    FitPicture(CanvasSize());
+}
+
 void TImageWindow::CanvasResize(QResizeEvent *event)
 {
     if (event->size() != mLastSize)
@@ -92,11 +100,6 @@ void TImageWindow::CanvasResize(QResizeEvent *event)
 void TImageWindow::FitPicture(const QSize &canvas)
 {
     mLastSize = canvas;
-    const QRect screen = AvailableScreenGeometry();
-    if (maximized && canvas.width() >= screen.width()) {
-        setGeometry(QRect(kPlaceWhenMaximized, screen.bottomRight()));
-        return;
-    }
     const QSizeF picture = image->PictureSize();
     zoom = ZoomToFit(picture, canvas);
     const bool centred = maximized || fullScreen;

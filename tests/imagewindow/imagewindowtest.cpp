@@ -12,6 +12,7 @@
 
 #include <QMenu>
 #include <QPointer>
+#include <QTimer>
 
 #include <cmath>
 
@@ -67,6 +68,29 @@ void Drag(TImageWindow *window, const QPoint &from, const QPoint &to, Qt::Keyboa
         QApplication::sendEvent(canvas, &move);
     }
     QTest::mouseRelease(canvas, Qt::LeftButton, modifiers, to);
+}
+
+/// The entries of the menu that opens at a point, disabled ones in brackets; one may be
+/// chosen.
+QStringList OpenMenu(TImageWindow *window, const QPoint &point, const QString &choice = {},
+                     Qt::KeyboardModifiers modifiers = {})
+{
+    QStringList entries;
+    QTimer::singleShot(0, [&] {
+        auto *const menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        if (!menu)
+            return;
+        for (QAction *action : menu->actions()) {
+            if (!action->isSeparator())
+                entries << (action->isEnabled() ? action->text() : '(' + action->text() + ')');
+            if (!choice.isEmpty() && action->text() == choice)
+                action->trigger();
+        }
+        menu->close();
+    });
+    QContextMenuEvent event(QContextMenuEvent::Mouse, point, window->Widget()->mapToGlobal(point), modifiers);
+    QApplication::sendEvent(window->Widget(), &event);
+    return entries;
 }
 
 void Hover(TImageWindow *window, const QPoint &point)
@@ -369,6 +393,100 @@ private slots:
         QCOMPARE(window->zoom, 1.0);
         Turn(window, 120);
         QCOMPARE(window->zoom, 1.0);
+    }
+
+    // --- links
+
+    void aLinkedTransformFollowsTheSelection()
+    {
+        const auto source = Ramp(256, 256);
+        TImageWindow *const window = Open(source);
+        window->SetSelectionRect({20, 30, 84, 94});
+        const auto spectrum = TRef<TImage>::Adopt(new TImage(*source, IRect(20, 30, 84, 94)));
+        spectrum->FFT();
+        TImageWindow *const linked = Open(spectrum);
+        LinkListeners(window, linked, Code("Lfft"));
+        QVERIFY(window->IsLinked() && linked->IsLinked());
+
+        // The zero frequency is the sum of the region.
+        const auto sumIsOf = [&](const IRect &region) {
+            double sum = 0;
+            for (int y = region.top; y < region.bottom; ++y)
+                for (int x = region.left; x < region.right; ++x)
+                    sum += source->GetModulusAt(x, y);
+            const TImage &shown = *linked->image;
+            return std::abs(shown.GetModulusAt(shown.width / 2, shown.height / 2) / sum - 1) < 1e-5;
+        };
+        QVERIFY(sumIsOf({20, 30, 84, 94}));
+        window->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(window));
+        window->selection->SetSelected(true);
+        QTest::keyClick(window->Widget(), Qt::Key_Down);
+        QVERIFY(sumIsOf({20, 31, 84, 95}));
+        QCOMPARE(linked->image.Get(), spectrum.Get()); // the values came over
+        Drag(window, {50, 50}, {70, 90});
+        QVERIFY(sumIsOf({40, 71, 104, 135}));
+
+        // Another size takes another image; the window keeps its name.
+        SetCurrentTool(kRectangleSelectionTool);
+        Drag(window, {150, 10}, {250, 60});
+        QVERIFY(sumIsOf({150, 10, 250, 60}));
+        QCOMPARE(linked->image->width, 100);
+
+        QTest::keyClick(window->Widget(), Qt::Key_Delete);
+        QVERIFY(!window->IsLinked() && !linked->IsLinked());
+        LinkListeners(window, linked, Code("Lfft"));
+        linked->close();
+        QVERIFY(!window->IsLinked());
+    }
+
+    // --- context menus
+
+    void menuOfAnImage()
+    {
+        const QStringList edit{"(Paste)", "(Paste Into)"};
+        const auto image = Ramp(200, 200);
+        TImageWindow *const window = Open(image);
+        QStringList entries = OpenMenu(window, {50, 50});
+        QCOMPARE(entries.size(), 4);
+        QCOMPARE(entries.mid(1, 2), edit);
+
+        image->FFT();
+        window->Redraw();
+        entries = OpenMenu(window, {50, 50});
+        QCOMPARE(entries.size(), 10); // the parts are in a submenu
+        QCOMPARE(entries.first(), QString("Complex Display Mode"));
+        entries = OpenMenu(window, {50, 50}, "Display Phase", Qt::AltModifier);
+        QCOMPARE(entries.size(), 14);
+        QCOMPARE(image->complexDisplayMode, int(kShowPhase));
+        QVERIFY(window->MenuAction("complexPhase")->isEnabled());
+    }
+
+    void menuOfAStack()
+    {
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (const int value : {0, 1, 5})
+            stack->AddImage(new TStackImage(*Ramp(150, 150, "Ramp", value), stack.Get()));
+        stack->SetName("Series.mrc");
+        stack->Show();
+        auto *const window = dynamic_cast<TImageWindow *>(stack->window);
+        QVERIFY(QTest::qWaitForWindowActive(window));
+
+        QStringList entries = OpenMenu(window, {140, 140}, "Create Stack Average");
+        QVERIFY(entries.contains("(Align Stack...)")); // what there is no operation for
+        QVERIFY(!entries.contains("Extract New Stack from Selection"));
+        const TImage *const average = FrontImageWindow->image.Get();
+        QCOMPARE(average->name, QString("Average Image From Series.mrc"));
+        QCOMPARE(average->GetModulusAt(3, 1), 1005.0f);
+        QCOMPARE(stack->GetImage(0)->GetModulusAt(3, 1), 1003.0f);
+
+        window->SetSelectionRect({10, 20, 31, 42}); // nearly square
+        entries = OpenMenu(window, {140, 140}, "Extract New Stack from Selection");
+        QVERIFY(!entries.contains("(Extract New Stack from Volume...)"));
+        const TImage *const part = FrontImageWindow->image.Get();
+        QCOMPARE(part->name, QString("Extracted Stack From Series"));
+        QCOMPARE(QSize(part->width, part->height), QSize(20, 20));
+        QCOMPARE(part->GetModulusAt(0, 0), 20010.0f);
     }
 
 private:
