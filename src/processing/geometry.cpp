@@ -33,6 +33,26 @@ struct TShiftedAxis {
     }
 };
 
+/// Bands of rows that are written together keep both sides in the cache.
+template<typename TElement>
+void CopyTransposed(const TArray &source, TArray &target)
+{
+    constexpr int kBand = 16;
+    const qint64 width = target.width, height = target.height;
+    const auto *const from = reinterpret_cast<const TElement *>(source.Read());
+    auto *const to = reinterpret_cast<TElement *>(target.Write());
+    const qint64 bands = (height + kBand - 1) / kBand;
+    ParallelRanges(bands, kElementsPerPiece / kBand / width + 1, [=](qint64 begin, qint64 end) {
+        for (qint64 band = begin; band < end; ++band) {
+            const qint64 top = band * kBand, bottom = std::min(top + kBand, height);
+            for (qint64 x = 0; x < width; ++x) {
+                for (qint64 y = top; y < bottom; ++y)
+                    to[y * width + x] = from[x * height + y];
+            }
+        }
+    });
+}
+
 /// A neighbour that does not count may be infinite or no number.
 float Between(float a, float b, float fraction)
 {
@@ -103,22 +123,14 @@ void TImage::Shift(float dx, float dy)
 
 void TImage::Transpose()
 {
+    if (!array.count)
+        return;
     TArray turned = TArray::Unfilled(height, width, Kind(array));
     turned.fourierOrder = array.fourierOrder;
-    const TArray &source = array;
-    const int floats = isComplex ? 2 : 1;
-    // Bands of rows that are written together keep both sides in the cache.
-    constexpr int kBand = 16;
-    ParallelRanges((turned.height + kBand - 1) / kBand, 4, [&](qint64 begin, qint64 end) {
-        for (int band = int(begin); band < end; ++band) {
-            const int top = band * kBand, bottom = std::min(top + kBand, turned.height);
-            for (int x = 0; x < turned.width; ++x) {
-                const float *from = source.PixelPtr(top, x);
-                for (int y = top; y < bottom; ++y, from += floats)
-                    std::copy_n(from, floats, turned.PixelPtr(x, y));
-            }
-        }
-    });
+    if (isComplex)
+        CopyTransposed<std::complex<float>>(array, turned);
+    else
+        CopyTransposed<float>(array, turned);
     array = std::move(turned);
     std::swap(samplingX, samplingY);
     std::swap(extentX, extentY);

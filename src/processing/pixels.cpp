@@ -112,16 +112,20 @@ void TImage::ClearOutsideSelection(TObject *object)
         return;
     const QPoint corner(int(selection->imageRect.left), int(selection->imageRect.top));
     const bool centred = !realSpace && array.fourierOrder;
+    const int left = centred ? width - width / 2 : 0, top = centred ? height - height / 2 : 0;
     const int floats = isComplex ? 2 : 1;
-    for (int y = 0; y < height; ++y) {
-        for (int x = 0; x < width; ++x) {
-            if (selection->ContainsAt(corner + QPoint(x, y), false))
-                continue;
-            float *const pixel = centred ? array.ElementPtrWrapped(x - width / 2, y - height / 2)
-                                         : array.PixelPtr(x, y);
-            std::fill_n(pixel, floats, 0.0f);
+    float *const data = array.Write();
+    // Skewed rectangles look at the screen for an answer, which only one thread may.
+    const bool shared = selection->GetType() == Code("osel") || selection->GetType() == Code("psel");
+    ParallelRanges(height, shared ? 16 : height, [&](qint64 begin, qint64 end) {
+        for (int y = int(begin); y < end; ++y) {
+            float *const row = data + qint64(y + top) % height * width * floats;
+            for (int x = 0; x < width; ++x) {
+                if (!selection->ContainsAt(corner + QPoint(x, y), false))
+                    std::fill_n(row + qint64((x + left) % width) * floats, floats, 0.0f);
+            }
         }
-    }
+    });
     ValuesChanged();
 }
 

@@ -177,6 +177,18 @@ void TPixelsTest::outsideOfSelections()
     image.ClearOutsideSelection(&selection);
     QCOMPARE(image.PixelValue(20, 20), 1.0f);
     QCOMPARE(image.PixelValue(55, 20), 0.0f);
+
+    // In a transform the middle of the picture is element (0, 0).
+    TImage spectrum = Filled(41, 41, 1);
+    spectrum.realSpace = false;
+    spectrum.array.fourierOrder = 1;
+    TSelection middle(IRect(10, 20, 51, 61), nullptr);
+    spectrum.ClearOutsideSelection(&middle);
+    QCOMPARE(spectrum.ValueAt(20, 20), 1.0f);
+    QCOMPARE(spectrum.PixelValue(0, 0), 1.0f);
+    QCOMPARE(spectrum.ValueAt(1, 20), 0.0f);
+    QCOMPARE(spectrum.PixelValue(20, 0), 0.0f);
+    QCOMPARE(spectrum.PixelValue(22, 0), 0.0f);
 }
 
 void TPixelsTest::complexParts()
