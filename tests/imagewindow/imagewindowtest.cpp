@@ -459,7 +459,8 @@ private slots:
         entries = OpenMenu(window, {50, 50}, "Display Phase", Qt::AltModifier);
         QCOMPARE(entries.size(), 14);
         QCOMPARE(image->complexDisplayMode, int(kShowPhase));
-        QVERIFY(window->MenuAction("complexPhase")->isEnabled());
+        window->UpdateMenus();
+        QVERIFY(window->MenuAction("complexPhase")->isEnabled() && window->MenuAction("complexPhase")->isChecked());
     }
 
     void menuOfAStack()
