@@ -148,6 +148,10 @@ void TImageTools::Press(QMouseEvent *event, int tool)
 {
     const QPoint point = event->pos();
     if (tool == kZoomTool) {
+        // The release of the last one may have gone to another window.
+        if (TDisplayObjectList *objects = m.view.DisplayObjects())
+            if (TObject *rect = objects->FindOfType(Code("tsel"), 0))
+                m.view.RemoveDisplayObject(rect);
         TObject *const current = m.currentObject;
         m.view.AddDisplayObject(new TSelection(point, &m.view));
         m.currentObject = current;

@@ -46,6 +46,10 @@ void TImageWidget::Replace(TImage *newImage)
     if (!newImage)
         return;
     newImage->SetDisplayArea(this);
+    // Before the first painting, since Image Control binds no image without a picture.
+    newImage->shown = true;
+    if (newImage->displayImage.isNull())
+        newImage->MakeDisplayImage(true);
     if (!displayObjects || oldImage.Get() == newImage)
         return;
     for (TObject *object : *displayObjects) {

@@ -112,6 +112,10 @@ void TImageWindow::SetShownImage(TImage *newImage)
         }
     }
     SetWindowOf(*newImage, this);
+    // Before the first painting, since Image Control binds no image without a picture.
+    newImage->shown = true;
+    if (newImage->displayImage.isNull())
+        newImage->MakeDisplayImage(true);
     if (image->PictureSize() != oldSize)
         FitWindowToImage();
     else

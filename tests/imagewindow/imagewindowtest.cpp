@@ -311,6 +311,9 @@ private slots:
             QTest::keyClick(window->Widget(), key);
             QCOMPARE(held.currentIndex, index);
             QCOMPARE(window->image.Get(), static_cast<TImage *>(held.currentImage));
+            // Image Control binds only images that have a picture.
+            QCOMPARE(Recorded().changedImage, window->image.Get());
+            QVERIFY(!window->image->displayImage.isNull());
             Hover(window, {5, 0});
             QCOMPARE(Recorded().readOut, QString("x = 5, y = 0\nval = %1").arg(5 + index));
         }
@@ -438,6 +441,11 @@ private slots:
         LinkListeners(window, linked, Code("Lfft"));
         linked->close();
         QVERIFY(!window->IsLinked());
+
+        TImageWindow *const next = Open(Ramp(100, 100));
+        LinkListeners(window, next, Code("Lfft"));
+        window->close();
+        QVERIFY(!next->IsLinked());
     }
 
     // --- context menus
