@@ -1,8 +1,13 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
+#include "core/clipboard.h"
 #include "displayobjects/selection.h"
+#include "documents/image.h"
 #include "frame/drawingarea.h"
+
+#include <QClipboard>
+#include <QPainter>
 
 namespace {
 
@@ -11,6 +16,7 @@ public:
     explicit TBox(bool owned = true) { ownedByList = owned; }
     ~TBox() override { ++dead; }
     TObject *Clone() override { return new TBox; }
+    void Draw(QPainter *painter) override { painter->fillRect(bounds, Qt::red); }
 
     static inline int dead = 0;
 };
@@ -58,6 +64,27 @@ private slots:
         }
         QCOMPARE(TBox::dead, 3);
         QVERIFY(!trace.displayArea);
+    }
+
+    void copiedObjectsReachOtherPrograms()
+    {
+        const auto picture = [] { return QGuiApplication::clipboard()->image(); };
+        auto *box = new TBox;
+        box->bounds = QRect(40, 30, 20, 10);
+        SetClipboardObject(box);
+        SyncSystemClipboard();
+        QCOMPARE(picture().size(), QSize(20, 10));
+        QCOMPARE(picture().pixelColor(0, 0), QColor(Qt::red));
+
+        const float values[] = {0, 1, 2, 3, 4, 5};
+        auto *image = new TImage(3, 2, values);
+        image->MakeDisplayImage(true);
+        SetClipboardObject(image);
+        SyncSystemClipboard();
+        QCOMPARE(picture().pixelColor(2, 1), QColor(Qt::white));
+        ResetClipboard();
+        SyncSystemClipboard();
+        QVERIFY(picture().isNull());
     }
 
     void altDragMovesOneCopy()
