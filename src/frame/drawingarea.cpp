@@ -1,6 +1,5 @@
 #include "frame/drawingarea.h"
 
-#include "core/host.h"
 #include "core/object.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
@@ -50,8 +49,6 @@ void TDrawingArea::ForgetObject(TObject *object)
         currentObject = nullptr;
     if (hitObject == object)
         hitObject = nullptr;
-    if (mDraggedCopy == object)
-        mDraggedCopy = nullptr;
 }
 
 void TDrawingArea::DeleteSelectedObjects()
@@ -120,46 +117,6 @@ void TDrawingArea::SetSelectionRect(const IRect &rect)
     selection->imageRect = DRect(inside);
     selection->SyncScreenRect();
     update();
-}
-
-void TDrawingArea::PressSelection(const QPoint &point)
-{
-    if (!selection)
-        return;
-    const bool hit = selection->HitTest(point);
-    if (selection->IsSelected())
-        selection->SetSelected(hit);
-    else if (hit && !selection->ContainsAt(point, true))
-        selection->SetSelected(true);
-    update();
-}
-
-void TDrawingArea::PressPolygon(const QPoint &point)
-{
-    DeselectAll();
-    const bool finished = selection && selection->complete;
-    if (selection && !finished) {
-        selection->AddVertex(point);
-        if (selection->complete)
-            SetCurrentTool(kPointerTool);
-    } else if (!finished || selection->GetType() != Code("psel") || !selection->HitTest(point)) {
-        SetSelection(new TPolygonSelection(point, this));
-        selection->SetSelected(true);
-    }
-    update();
-}
-
-void TDrawingArea::DragCopy()
-{
-    if (!altDown || !currentObject || currentObject == mDraggedCopy)
-        return;
-    TObject *const copy = currentObject->Clone();
-    if (!copy)
-        return;
-    currentObject->SetSelected(false);
-    copy->SetSelected(true);
-    AddDisplayObject(copy);
-    currentObject = mDraggedCopy = copy;
 }
 
 // ---- the view

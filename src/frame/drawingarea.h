@@ -67,15 +67,4 @@ protected:
     DPoint MappingZoom() const override { return {zoom, zoom}; }
     virtual void ForgetObject(TObject *object);
     void ReadModifiers(Qt::KeyboardModifiers modifiers);
-
-    // Steps that the handlers of all views share.
-    void PressSelection(const QPoint &point); ///< with the pointer: selects or deselects it
-    void PressPolygon(const QPoint &point);   ///< the next vertex, or a new polygon
-    /// With Alt held a drag moves a copy of the current object, one for each drag.
-    /// Called before the object moves; a press ends the drag before.
-    void DragCopy();
-    void EndDrag() { mDraggedCopy = nullptr; }
-
-private:
-    TObject *mDraggedCopy = nullptr;
 };

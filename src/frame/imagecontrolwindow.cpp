@@ -87,11 +87,6 @@ TImageControlWindow::~TImageControlWindow()
     Window = nullptr;
 }
 
-TImageControlWindow *TImageControlWindow::Instance()
-{
-    return Window;
-}
-
 // ---- the controls
 
 QLayout *TImageControlWindow::NewColourRow()

@@ -27,8 +27,6 @@ public:
     explicit TImageControlWindow(QWidget *parent = nullptr);
     ~TImageControlWindow() override;
 
-    static TImageControlWindow *Instance();
-
     /// Binds an image that has been shown, or none. Binding the same image again
     /// needs force, which loads its values anew.
     void SetImage(TImage *image, bool force);

@@ -47,11 +47,6 @@ TInfoWindow::~TInfoWindow()
     Window = nullptr;
 }
 
-TInfoWindow *TInfoWindow::Instance()
-{
-    return Window;
-}
-
 void TInfoWindow::SetReadout(const QString &text)
 {
     mReadout->setText(text);

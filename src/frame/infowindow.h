@@ -14,8 +14,6 @@ public:
     explicit TInfoWindow(QWidget *parent = nullptr);
     ~TInfoWindow() override;
 
-    static TInfoWindow *Instance();
-
     void SetReadout(const QString &text);
     void SetDescription(const QString &text);
 
