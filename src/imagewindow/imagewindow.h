@@ -130,7 +130,7 @@ private:
     void ShowInfoOfSelected();
     void Pan(const QPoint &delta);
     void ZoomCentre(double factor);
-    void MergeFloatingImage(QContextMenuEvent *event);
+    void MergeFloatingImage();
 
     void SendMaskedInverse();
     void TakeTransform(TImage *transform);

@@ -283,7 +283,9 @@ void TImageWindow::contextMenuEvent(QContextMenuEvent *event)
 
     const QPointer<TImageWindow> window = this;
     if (currentObject && currentObject->GetType() == Code("imag")) {
-        MergeFloatingImage(event);
+        QMenu menu;
+        connect(menu.addAction("Merge"), &QAction::triggered, this, &TImageWindow::MergeFloatingImage);
+        menu.exec(event->globalPos());
         return;
     }
     if (currentObject && currentObject->ContextMenu(event)) {
@@ -302,12 +304,8 @@ void TImageWindow::contextMenuEvent(QContextMenuEvent *event)
 }
 
 /// A pasted image floats over the window's own until it is merged with it.
-void TImageWindow::MergeFloatingImage(QContextMenuEvent *event)
+void TImageWindow::MergeFloatingImage()
 {
-    QMenu menu;
-    const QAction *const merge = menu.addAction("Merge");
-    if (menu.exec(event->globalPos()) != merge || !currentObject)
-        return;
     auto *const floating = static_cast<TImage *>(currentObject);
     QRect place = *floating->GetBounds();
     ScreenToImage(place);

@@ -3,6 +3,7 @@ set(sources
   geometry.cpp
   masks.cpp
   measure.cpp
+  paste.cpp
   pixels.cpp
   projections.cpp
 )

@@ -471,6 +471,36 @@ private slots:
         QVERIFY(window->MenuAction("complexPhase")->isEnabled() && window->MenuAction("complexPhase")->isChecked());
     }
 
+    /// An image floats over the window's own until it is merged with it.
+    void mergesAFloatingImage_data()
+    {
+        QTest::addColumn<QPoint>("place");
+        QTest::newRow("inside") << QPoint(40, 30);
+        QTest::newRow("over the corner") << QPoint(-7, -4);
+        QTest::newRow("over the edge") << QPoint(190, 195);
+    }
+    void mergesAFloatingImage()
+    {
+        QFETCH(QPoint, place);
+        const auto image = Ramp(200, 200);
+        TImageWindow *const window = Open(image);
+        auto *const floating = Ramp(20, 10, "Piece", -500000).Take();
+        floating->SetBounds({place, QSize(20, 10)});
+        window->AddDisplayObject(floating);
+        window->currentObject = floating;
+        QCOMPARE(OpenMenu(window, {50, 35}, "Merge"), QStringList("Merge"));
+        QCOMPARE(window->displayObjects->Count(), 0);
+        QVERIFY(!window->currentObject && !window->hitObject && window->IsModified());
+        for (int y = 0; y < 200; ++y) {
+            for (int x = 0; x < 200; ++x) {
+                const QPoint inPiece = QPoint(x, y) - place;
+                const int expected = QRect(0, 0, 20, 10).contains(inPiece) ? inPiece.x() + 1000 * inPiece.y() - 500000
+                                                                           : x + 1000 * y;
+                QCOMPARE(image->PixelValue(x, y), float(expected));
+            }
+        }
+    }
+
     void menuOfAStack()
     {
         const auto stack = TRef<TImageStack>::Adopt(new TImageStack);

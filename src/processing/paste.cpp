@@ -1,0 +1,30 @@
+#include "documents/image3d.h"
+
+#include <algorithm>
+
+void TImage::Paste(const TImage &source, int x, int y)
+{
+    const int left = std::max(x, 0), top = std::max(y, 0);
+    const int right = int(std::min<qint64>(qint64(x) + source.width, width));
+    const int bottom = int(std::min<qint64>(qint64(y) + source.height, height));
+    if (left >= right || top >= bottom)
+        return;
+
+    TArray pasted = source.array;
+    if (isComplex && !pasted.isComplex) {
+        pasted.ToComplex();
+    } else if (!isComplex && pasted.isComplex) {
+        // A section looks into its volume, which changes as a whole.
+        if (auto *const section = dynamic_cast<TSectionImage *>(this); section && section->volume)
+            section->volume->MakeComplex();
+        else
+            MakeComplex();
+    }
+    const int floats = isComplex ? 2 : 1;
+    const float *const from = pasted.Read();
+    float *const to = array.Write();
+    for (int row = top; row < bottom; ++row)
+        std::copy_n(from + (qint64(row - y) * source.width + left - x) * floats, qint64(right - left) * floats,
+                    to + (qint64(row) * width + left) * floats);
+    ValuesChanged();
+}
