@@ -77,7 +77,8 @@ TToolChange TImageTools::PointerDrag(QMouseEvent *event, const QPoint &delta)
         if (event->modifiers() & Qt::AltModifier && m.hitObject == m.currentObject) {
             // A click with Alt edits peaks and steps orders, even when the hand shakes.
             const QPoint moved = event->pos() - mPressPoint;
-            if (m.hitObject->GetType() == Code("pkLs") || moved.manhattanLength() < QApplication::startDragDistance())
+            if (m.hitObject->GetType() == Code("pkLs")
+                || moved.manhattanLength() < QApplication::startDragDistance())
                 return TToolChange::kObjects;
             DragCopy(event, mPressPoint);
         }

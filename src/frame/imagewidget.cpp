@@ -63,8 +63,8 @@ void TImageWidget::Replace(TImage *newImage)
 
 void TImageWidget::SetImage(TImage *newImage)
 {
-    const bool fromArray = std::any_of(images.begin(), images.end(),
-                                       [newImage](const TRef<TImage> &other) { return other.Get() == newImage; });
+    const auto isNew = [newImage](const TRef<TImage> &other) { return other.Get() == newImage; };
+    const bool fromArray = std::any_of(images.begin(), images.end(), isNew);
     if (!fromArray)
         images.clear();
     const bool keepsPlace = fromArray && image && !imageRect.isEmpty();

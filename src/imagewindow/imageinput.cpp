@@ -25,7 +25,11 @@ struct TCorner {
 
 // The drag holds on to the opposite corner.
 const TCorner kCorners[] = {
-    {kTopLeft, false, false}, {kTopRight, true, false}, {kBottomLeft, false, true}, {kBottomRight, true, true}};
+    {kTopLeft, false, false},
+    {kTopRight, true, false},
+    {kBottomLeft, false, true},
+    {kBottomRight, true, true},
+};
 
 } // namespace
 
@@ -53,11 +57,13 @@ bool TImage::HitTestHandle(const QPoint &point)
     if (!selected)
         return false;
     for (const TCorner &corner : kCorners) {
-        const QPoint place(corner.right ? bounds.right() : bounds.left(), corner.bottom ? bounds.bottom() : bounds.top());
+        const QPoint place(corner.right ? bounds.right() : bounds.left(),
+                           corner.bottom ? bounds.bottom() : bounds.top());
         if (std::abs(point.x() - place.x()) > kHandleReach || std::abs(point.y() - place.y()) > kHandleReach)
             continue;
         dragMode = corner.dragMode;
-        dragAnchor = {corner.right ? bounds.left() : bounds.right(), corner.bottom ? bounds.top() : bounds.bottom()};
+        dragAnchor = {corner.right ? bounds.left() : bounds.right(),
+                      corner.bottom ? bounds.top() : bounds.bottom()};
         return true;
     }
     return false;

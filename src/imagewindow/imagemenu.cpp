@@ -27,14 +27,16 @@ QAction *AddCommand(QMenu *menu, TWindow *window, const TRow &row, bool enable =
 {
     QAction *const action = menu->addAction(row.text);
     action->setEnabled(enable && window->HasCommand(row.command));
-    QObject::connect(action, &QAction::triggered, window, [window, &row] { window->RunCommand(row.command); });
+    QObject::connect(action, &QAction::triggered, window,
+                     [window, &row] { window->RunCommand(row.command); });
     return action;
 }
 
 void AddEditRows(QMenu *menu, TWindow *window, const TImage &image)
 {
-    static const TRow kCopy{"Copy", "doCommandCopy"}, kPaste{"Paste", "doCommandPaste"},
-        kPasteInto{"Paste Into", "doCommandPasteInto"}, kPasteIntoImage{"Paste Into Image", "doCommandPasteInto"};
+    static const TRow kCopy{"Copy", "doCommandCopy"}, kPaste{"Paste", "doCommandPaste"};
+    static const TRow kPasteInto{"Paste Into", "doCommandPasteInto"};
+    static const TRow kPasteIntoImage{"Paste Into Image", "doCommandPasteInto"};
     AddCommand(menu, window, kCopy);
     AddCommand(menu, window, kPaste, InternalClipboard.Count() > 0);
     const bool pastable = IsPastableInto(image);
@@ -76,5 +78,6 @@ bool RunImageMenu(TImage *image, QContextMenuEvent *event, bool flat)
 bool IsPastableInto(const TImage &image)
 {
     const auto *const copied = dynamic_cast<const TImage *>(InternalClipboard.OldestItem());
-    return copied && copied->displayType == kPicture && copied->width < image.width && copied->height < image.height;
+    return copied && copied->displayType == kPicture && copied->width < image.width
+           && copied->height < image.height;
 }

@@ -166,8 +166,9 @@ bool TImageWindow::MaybeSave()
     if (!IsModified() || !image->realSpace)
         return true;
 
-    switch (AskToSave("The Image '" + image->name + "'\nhas been modified.\nDo you want to save your changes?",
-                      this)) {
+    const QString question =
+        "The Image '" + image->name + "'\nhas been modified.\nDo you want to save your changes?";
+    switch (AskToSave(question, this)) {
     case TSaveAnswer::kSave:
         doCommandSave();
         return !IsModified(); // not when saving failed or was cancelled
@@ -331,7 +332,9 @@ const DRect *TImageWindow::GetSelectionRect() const
 
 TAnnotation *TImageWindow::GetAnnotation(int n) const
 {
-    return displayObjects ? static_cast<TAnnotation *>(displayObjects->FindOfType(Code("anot"), n - 1)) : nullptr;
+    if (!displayObjects)
+        return nullptr;
+    return static_cast<TAnnotation *>(displayObjects->FindOfType(Code("anot"), n - 1));
 }
 
 int TImageWindow::CountAnnotations() const

@@ -84,7 +84,8 @@ void TImageWindow::mouseMoveEvent(QMouseEvent *event)
             Pan(delta);
             break;
         case TToolChange::kSelection:
-            TellSelectionChange(selection->imageRect.Width() * selection->imageRect.Height() <= kLiveTransformPixels);
+            TellSelectionChange(selection->imageRect.Width() * selection->imageRect.Height()
+                                <= kLiveTransformPixels);
             break;
         default:
             break;

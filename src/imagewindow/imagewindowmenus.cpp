@@ -181,7 +181,8 @@ unsigned FactsOf(const TImageWindow &window)
     add(kUnlinked, !window.IsLinked());
 
     add(kSelection, window.selection != nullptr);
-    const IRect region = window.selection ? window.selection->imageRect.ToIRect() : IRect(0, 0, image.width, image.height);
+    const IRect region =
+        window.selection ? window.selection->imageRect.ToIRect() : IRect(0, 0, image.width, image.height);
     add(kSquare, region.Width() == region.Height());
     if (const TDisplayObjectList *objects = window.DisplayObjects()) {
         add(kLattice, objects->ContainsType(Code("latt")));
@@ -233,8 +234,8 @@ void TImageWindow::on_actionViewMenuAboutToShow()
     TWindow::on_actionViewMenuAboutToShow();
     EnableActions({"menuImage_Representation", "menuColor_Mode"}, true);
     EnableActions({"menuComplex_Display_Mode"}, image->isComplex);
-    static const char *const kParts[] = {"complexModulus", "complexPhase", "complexModulusSquare", "complexRealPart",
-                                         "complexImaginaryPart"};
+    static const char *const kParts[] = {"complexModulus", "complexPhase", "complexModulusSquare",
+                                         "complexRealPart", "complexImaginaryPart"};
     for (int part = kShowModulus; part <= kShowImaginary; ++part)
         SetAction(kParts[part - 1], image->isComplex, image->complexDisplayMode == part);
 

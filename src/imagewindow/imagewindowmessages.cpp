@@ -68,7 +68,8 @@ void TImageWindow::SendMaskedInverse()
 
 void TImageWindow::TakeTransform(TImage *transform)
 {
-    if (image->GetType() == Code("imag") && image->width == transform->width && image->height == transform->height) {
+    const bool sameSize = image->width == transform->width && image->height == transform->height;
+    if (sameSize && image->GetType() == Code("imag")) {
         image->array = transform->array;
         image->ArrayReplaced();
         image->ValuesChanged();

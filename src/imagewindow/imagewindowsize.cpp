@@ -21,7 +21,8 @@ constexpr int kToolRoom = 172;    ///< left of the content while maximized
 
 double ZoomToFit(const QSizeF &picture, const QSize &room)
 {
-    return std::min(room.width() / std::max(picture.width(), 1.0), room.height() / std::max(picture.height(), 1.0));
+    return std::min(room.width() / std::max(picture.width(), 1.0),
+                    room.height() / std::max(picture.height(), 1.0));
 }
 
 } // namespace
@@ -48,9 +49,10 @@ QSize TImageWindow::FirstSize()
 
     // Small pictures are enlarged by a whole factor.
     const bool placed = image->windowPosition.x() != -1;
+    const int small = placed ? 64 : 128, large = placed ? 256 : 1024;
     const int shorter = std::max(RoundToInt(std::min(picture.width(), picture.height()) * zoom), 1);
-    if (shorter < (placed ? 64 : 128) && std::max(picture.width(), picture.height()) * zoom < (placed ? 256 : 1024))
-        zoom *= (placed ? 64 : 128) / shorter;
+    if (shorter < small && std::max(picture.width(), picture.height()) * zoom < large)
+        zoom *= small / shorter;
 
     zoom = std::min(zoom, ZoomToFit(picture, AvailableScreenSize() - kRoomAtOpening));
     if (std::abs(zoom - 1) < 0.001)

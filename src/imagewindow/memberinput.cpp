@@ -99,7 +99,9 @@ void Save(TDocumentKind &document, TSaveResult (TDocumentKind::*save)(const QStr
     QString name = QFileInfo(document.title).completeBaseName(), path;
     if (name.isEmpty())
         name = "untitled";
-    if (GetSaveFileName(title, name + suffix, path, fileType) && (document.*save)(path) == TSaveResult::kFailed)
+    if (!GetSaveFileName(title, name + suffix, path, fileType))
+        return;
+    if ((document.*save)(path) == TSaveResult::kFailed)
         ShowMessage("The file could not be written:\n" + path);
 }
 
@@ -126,11 +128,11 @@ const TMenuRow<TSectionImage> kVolumeRows[] = {
     {"Extract 3D Image Volume As an ImageStack", ExtractStack},
     {"Extract 2D depth-average", [](TSectionImage &image) { image.volume->DepthAverage(); }},
     {nullptr, nullptr, nullptr, HasPeaks},
-    {"Show Peaks", [](TSectionImage &image) { image.volume->showPeaks = !image.volume->showPeaks; }, nullptr, HasPeaks,
-     [](const TSectionImage &image) { return image.volume->showPeaks; }},
+    {"Show Peaks", [](TSectionImage &image) { image.volume->showPeaks = !image.volume->showPeaks; }, nullptr,
+     HasPeaks, [](const TSectionImage &image) { return image.volume->showPeaks; }},
     {"Show Peaks Only At Current Depth",
-     [](TSectionImage &image) { image.volume->peaksAtCurrentDepth = !image.volume->peaksAtCurrentDepth; }, nullptr,
-     HasPeaks, [](const TSectionImage &image) { return image.volume->peaksAtCurrentDepth; }},
+     [](TSectionImage &image) { image.volume->peaksAtCurrentDepth = !image.volume->peaksAtCurrentDepth; },
+     nullptr, HasPeaks, [](const TSectionImage &image) { return image.volume->peaksAtCurrentDepth; }},
     {"Show Peaks In Table", nullptr, nullptr, HasPeaks},
     {"Create Histogram Of Peaks", nullptr, nullptr, HasPeaks},
     {"Save Peaks As Crystal Structure File", nullptr, nullptr, HasPeaks},
@@ -196,7 +198,8 @@ const TMenuRow<TStackImage> kStackRows[] = {
      }},
     {"Save Stack Images As Raw Data...",
      [](TStackImage &image) {
-         Save(*image.stack, &TImageStack::SaveAsRawFiles, "Save File as sequential RAW Files...", ".raw", Code("BIN "));
+         Save(*image.stack, &TImageStack::SaveAsRawFiles, "Save File as sequential RAW Files...", ".raw",
+              Code("BIN "));
      }},
     {"Save Stack Images As TIFF...",
      [](TStackImage &image) {

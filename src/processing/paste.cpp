@@ -24,7 +24,7 @@ void TImage::Paste(const TImage &source, int x, int y)
     const float *const from = pasted.Read();
     float *const to = array.Write();
     for (int row = top; row < bottom; ++row)
-        std::copy_n(from + (qint64(row - y) * source.width + left - x) * floats, qint64(right - left) * floats,
-                    to + (qint64(row) * width + left) * floats);
+        std::copy_n(from + (qint64(row - y) * source.width + left - x) * floats,
+                    qint64(right - left) * floats, to + (qint64(row) * width + left) * floats);
     ValuesChanged();
 }

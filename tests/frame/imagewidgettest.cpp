@@ -104,8 +104,9 @@ private slots:
             view.ImageToScreen(place);
             const QPoint mouse(int(std::lround(place.x)), int(std::lround(place.y)));
             Move(&view, mouse);
-            QCOMPARE(Recorded().readOut, QString("x = %1, y = %2\nval = %3")
-                                             .arg(pixel.x()).arg(pixel.y()).arg(pixel.x() + 1000 * pixel.y()));
+            const int value = pixel.x() + 1000 * pixel.y();
+            QCOMPARE(Recorded().readOut,
+                     QString("x = %1, y = %2\nval = %3").arg(pixel.x()).arg(pixel.y()).arg(value));
             view.ScreenToImage(place);
             QVERIFY(std::hypot(place.x - pixel.x(), place.y - pixel.y()) < 1e-6);
         }

@@ -54,8 +54,8 @@ void CloseAll()
 void Turn(TImageWindow *window, int delta)
 {
     const QPoint place(10, 10);
-    QWheelEvent event(place, window->Widget()->mapToGlobal(place), {}, {0, delta}, Qt::NoButton, Qt::NoModifier,
-                      Qt::NoScrollPhase, false);
+    QWheelEvent event(place, window->Widget()->mapToGlobal(place), {}, {0, delta}, Qt::NoButton,
+                      Qt::NoModifier, Qt::NoScrollPhase, false);
     QApplication::sendEvent(window->Widget(), &event);
 }
 
@@ -64,7 +64,8 @@ void Drag(TImageWindow *window, const QPoint &from, const QPoint &to, Qt::Keyboa
     QWidget *const canvas = window->Widget();
     QTest::mousePress(canvas, Qt::LeftButton, modifiers, from);
     for (const QPoint &point : {(from + to) / 2, to}) {
-        QMouseEvent move(QEvent::MouseMove, point, canvas->mapToGlobal(point), Qt::NoButton, Qt::LeftButton, modifiers);
+        QMouseEvent move(QEvent::MouseMove, point, canvas->mapToGlobal(point), Qt::NoButton, Qt::LeftButton,
+                         modifiers);
         QApplication::sendEvent(canvas, &move);
     }
     QTest::mouseRelease(canvas, Qt::LeftButton, modifiers, to);
@@ -181,7 +182,8 @@ private slots:
             Hover(window, middle);
             const int x = int(std::lround((middle.x() - window->xOffset) / window->zoom));
             const int y = int(std::lround((middle.y() - window->yOffset) / window->zoom));
-            QVERIFY2(Recorded().readOut == QString("x = %1, y = %2\nval = %3").arg(x).arg(y).arg(x + 1000 * y), step);
+            const QString told = QString("x = %1, y = %2\nval = %3").arg(x).arg(y).arg(x + 1000 * y);
+            QVERIFY2(Recorded().readOut == told, step);
         };
         check("open");
         for (int i = 0; i < 30; ++i)
@@ -307,7 +309,9 @@ private slots:
 
         // Only the window holds the stack now; the arrows go round.
         TImageStack &held = *static_cast<TStackImage *>(window->image.Get())->stack;
-        for (const auto &[key, index] : {std::pair(Qt::Key_Right, 1), {Qt::Key_Up, 2}, {Qt::Key_Right, 0}, {Qt::Key_Left, 2}}) {
+        const std::pair<Qt::Key, int> steps[] = {
+            {Qt::Key_Right, 1}, {Qt::Key_Up, 2}, {Qt::Key_Right, 0}, {Qt::Key_Left, 2}};
+        for (const auto &[key, index] : steps) {
             QTest::keyClick(window->Widget(), key);
             QCOMPARE(held.currentIndex, index);
             QCOMPARE(window->image.Get(), static_cast<TImage *>(held.currentImage));
@@ -494,8 +498,9 @@ private slots:
         for (int y = 0; y < 200; ++y) {
             for (int x = 0; x < 200; ++x) {
                 const QPoint inPiece = QPoint(x, y) - place;
-                const int expected = QRect(0, 0, 20, 10).contains(inPiece) ? inPiece.x() + 1000 * inPiece.y() - 500000
-                                                                           : x + 1000 * y;
+                const bool isPasted = QRect(0, 0, 20, 10).contains(inPiece);
+                const int expected =
+                    isPasted ? inPiece.x() + 1000 * inPiece.y() - 500000 : x + 1000 * y;
                 QCOMPARE(image->PixelValue(x, y), float(expected));
             }
         }
