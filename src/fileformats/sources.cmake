@@ -1,5 +1,6 @@
 set(sources
   imagefiles.cpp
+  membersave.cpp
   mrc.cpp
   mrcdialog.cpp
   mrcreader.cpp

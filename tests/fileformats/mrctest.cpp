@@ -317,7 +317,7 @@ void TMRCTest::saveOverTheSource()
     PhysicalMemorySize = 1000;
     TImageStack stack(path);
     QVERIFY(stack.fileBacked);
-    QCOMPARE(stack.SaveAsMRC(path), TSaveResult::kWritten);
+    QCOMPARE(stack.currentImage->ExportScaled(path, kSaveMRC), TSaveResult::kWritten);
     QCOMPARE(Bytes("test.mrc").size(), 1024 + 12 * 4);
     QCOMPARE(Values(TImageStack(path).GetImage(2)->array), (TFloats{8, 9, 10, 11}));
     // The open stack goes on with the file that it was opened from.
@@ -357,7 +357,8 @@ void TMRCTest::scatteringSeries()
     volume.SetUnitCode(kNanometre);
     DefaultMicroscope.wavelength = 0.0251f;
     const QString path = mFolder.filePath("angles.mrc");
-    QCOMPARE(volume.SaveAsMRC(path), TSaveResult::kWritten);
+    // Its section saves the whole volume.
+    QCOMPARE(volume.SectionImage()->ExportScaled(path, kSaveMRC), TSaveResult::kWritten);
     MRCHeader header;
     QVERIFY(ReadMRCHeader(header, path));
     QCOMPARE(header.nlabl, 3);

@@ -1,0 +1,15 @@
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+
+// An MRC file holds a whole series, so a member is saved into one with all the
+// others. In every other format it is an image like any other.
+
+TSaveResult TSectionImage::ExportScaled(const QString &target, int type, bool option)
+{
+    return type == kSaveMRC && volume ? volume->SaveAsMRC(target) : TImage::ExportScaled(target, type, option);
+}
+
+TSaveResult TStackImage::ExportScaled(const QString &target, int type, bool option)
+{
+    return type == kSaveMRC && stack ? stack->SaveAsMRC(target) : TImage::ExportScaled(target, type, option);
+}
