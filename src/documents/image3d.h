@@ -21,7 +21,7 @@ struct TPeak3D;
 class TImage3D : public TObject, public TDocument {
 public:
     // --- making and copying (documents/image3d.cpp)
-    explicit TImage3D(const QString &path); ///< MRC file (fileformats/mrc.cpp); no voxels on failure
+    explicit TImage3D(const QString &path); ///< MRC file (fileformats/mrcreader.cpp); no voxels on failure
     /// Column order: each section column after column.
     TImage3D(int nx, int ny, int nz, const void *buffer, int typeCode, float axisAngle, bool columnOrder);
     TImage3D(int nx, int ny, int nz, int kind, float axisAngle = 90); ///< zeros; kind 2 complex

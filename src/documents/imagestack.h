@@ -27,7 +27,7 @@ class TImageStack : public TObjectList, public TDocument {
 public:
     // --- making and copying (documents/imagestack.cpp)
     TImageStack();
-    explicit TImageStack(const QString &path); ///< MRC file (fileformats/mrc.cpp); empty on failure
+    explicit TImageStack(const QString &path); ///< MRC file (fileformats/mrcreader.cpp); empty on failure
     TImageStack(TImageStack &source, const TStackRange &range);
     TImageStack(TImageStack &source, const IRect *rect = nullptr);
     explicit TImageStack(const TImage3D &volume);
@@ -62,8 +62,9 @@ public:
     void Show();
 
     // --- files (fileformats/mrc.cpp, stacksave.cpp, stackoutput.cpp)
-    //     A suffix that is not one of MRC files is replaced; the user is asked before that
-    //     hits another file. Nothing here reports a failure: the caller does.
+    //     The caller reports a failure. What the user has been told already, such as
+    //     images of unequal size, counts as cancelled.
+    /// A foreign suffix is replaced; the user is asked before that hits another file.
     TSaveResult SaveAsMRC(const QString &path);
     TSaveResult SaveAsRawFiles(const QString &path); ///< numbered series
     TSaveResult SaveAsTIFFFiles(const QString &path);

@@ -6,10 +6,14 @@
 
 TSaveResult TSectionImage::ExportScaled(const QString &target, int type, bool option)
 {
-    return type == kSaveMRC && volume ? volume->SaveAsMRC(target) : TImage::ExportScaled(target, type, option);
+    if (type == kSaveMRC && volume)
+        return volume->SaveAsMRC(target);
+    return TImage::ExportScaled(target, type, option);
 }
 
 TSaveResult TStackImage::ExportScaled(const QString &target, int type, bool option)
 {
-    return type == kSaveMRC && stack ? stack->SaveAsMRC(target) : TImage::ExportScaled(target, type, option);
+    if (type == kSaveMRC && stack)
+        return stack->SaveAsMRC(target);
+    return TImage::ExportScaled(target, type, option);
 }

@@ -214,7 +214,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath)
         return TSaveResult::kFailed;
     if (!IsUniform()) {
         ShowMessage("Not all Images in The Image Stack have the same dimensions");
-        return TSaveResult::kFailed;
+        return TSaveResult::kCancelled;
     }
     const QString target = ChosenMRCPath(newPath);
     if (target.isEmpty())
@@ -225,7 +225,9 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath)
     bool written = WriteHeader(file, header);
     for (int i = 0; written && i < Count(); ++i) {
         const TStackImage *const image = GetImage(i);
-        written = image && WritePixels(file, image->array);
+        if (!image)
+            return TSaveResult::kCancelled;
+        written = WritePixels(file, image->array);
     }
     return written && file.Commit() ? TSaveResult::kWritten : TSaveResult::kFailed;
 }

@@ -21,7 +21,7 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, TWrite write)
     for (int i = 0; i < stack.Count(); ++i) {
         const TStackImage *const image = stack.GetImage(i);
         if (!image)
-            return TSaveResult::kFailed;
+            return TSaveResult::kCancelled;
         TImage copy(*image); // saving names the image after its file
         const TSaveResult written = write(copy, SeriesPath(target, i));
         if (written == TSaveResult::kCancelled)
