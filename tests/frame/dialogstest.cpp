@@ -29,7 +29,7 @@ private:
     template<typename T>
     void Answer(std::function<void(T *)> answer)
     {
-        QTimer::singleShot(0, this, [=] {
+        QTimer::singleShot(0, this, [this, answer] {
             auto *dialog = qobject_cast<T *>(QApplication::activeModalWidget());
             if (dialog)
                 answer(dialog);
