@@ -5,6 +5,7 @@ int main(int argc, char **argv)
 {
     InitResources();
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     TTavroApplication application(argc, argv);
     application.Start();
     return TTavroApplication::exec();

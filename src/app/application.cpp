@@ -113,7 +113,8 @@ void TTavroApplication::CloseWindows()
 void TTavroApplication::showAboutScreen()
 {
     if (!mSplashScreen) {
-        const QPixmap picture(":/Images/splash.png");
+        // An icon knows the picture for fine screens.
+        const QPixmap picture = QIcon(":/Images/splash.png").pixmap(480, 280);
         mSplashScreen = std::make_unique<QSplashScreen>(picture, Qt::WindowStaysOnTopHint);
         mSplashScreen->move(140, 130);
     }
