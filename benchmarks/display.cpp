@@ -8,6 +8,7 @@
 #include "processing/projections.h"
 
 #include <QGuiApplication>
+#include <QPainter>
 
 #include <cmath>
 #include <cstdio>
@@ -40,6 +41,16 @@ int main(int argc, char **argv)
     report("black and white levels", 3, [&] { image.SetDisplayRange(1, 0.5f, 900 + step++ % 7, 1200); });
     report("contrast and brightness", 1, [&] { image.SetDisplayRange(1 + step++ % 7, 0.5f, 900, 1200); });
     report("palette", 1, [&] { step++ % 2 ? image.SetRainbowPalette() : image.ResetGrayPalette(); });
+
+    QImage screen(1600, 1200, QImage::Format_RGB32);
+    const auto paint = [&](double zoom, const QPoint &corner) {
+        QPainter painter(&screen);
+        image.DrawImageAt(&painter, QRectF(corner, QSizeF(kSize, kSize) * zoom), false);
+    };
+    report("painting, reduced", 2, [&] { paint(0.28, {0, 0}); });
+    report("painting, at zoom 1", 2, [&] { paint(1, {-900, -700}); });
+    report("painting, enlarged", 2, [&] { paint(50, {-90000, -70000}); });
+
     report("copy of the image", 0.1, [&] { const TImage another(image); });
 
     TImage spectrum(image);

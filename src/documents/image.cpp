@@ -229,6 +229,7 @@ void TImage::ArrayReplaced()
     const qint64 bytes = array.DataByteCount();
     imageMemory += bytes - std::exchange(mAccountedBytes, bytes);
     isComplex = array.isComplex;
+    mPictureCurrent = false;
     if (width == array.width && height == array.height)
         return;
     frameChanged = frameChanged || width != 0;

@@ -107,7 +107,8 @@ public:
     explicit TImage(const Matrix &matrix);
     explicit TImage(const Vector &vector);
     ~TImage() override;
-    /// Values, calibration and display; not the name.
+    /// Values, calibration and display; not the name. An image that has pixels
+    /// refuses another number of them, with a message.
     TImage &operator=(const TImage &source);
     TObject *Clone() override;
     void LetGo() override { Release(); }
