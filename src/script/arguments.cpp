@@ -80,7 +80,7 @@ int TScriptArguments::Int(int i)
 
 int TScriptArguments::Rounded(int i)
 {
-    return TruncatedToInt(std::round(Number(i)));
+    return RoundToInt(Number(i));
 }
 
 const QString &TScriptArguments::Text(int i)

@@ -95,6 +95,12 @@ void Put(std::complex<float> number, float *element, bool isComplex)
         element[1] = number.imag();
 }
 
+/// Parts are clipped; something must remain of them on each axis.
+bool Overlaps(int begin, int end, int size)
+{
+    return std::max(begin, 0) < std::min(end, size);
+}
+
 TScriptVariable ReadPart(const TImage &image, const TIndexes &indexes)
 {
     // The last row and column are meant to belong to the part.
@@ -102,9 +108,10 @@ TScriptVariable ReadPart(const TImage &image, const TIndexes &indexes)
     int &right = whole.at[indexes.ranges ? 1 : 3], &bottom = whole.at[indexes.ranges ? 3 : 2];
     right += right == image.width - 1;
     bottom += bottom == image.height - 1;
-    TRef<TImage> part = TRef<TImage>::Adopt(new TImage(image, RectOf(whole)));
-    Require(part->array.count > 0, kOutsideImage);
-    return part;
+    const IRect rect = RectOf(whole);
+    Require(Overlaps(rect.left, rect.right, image.width) && Overlaps(rect.top, rect.bottom, image.height),
+            kOutsideImage);
+    return TRef<TImage>::Adopt(new TImage(image, rect));
 }
 
 /// Copies the rows of a part, or fills them, with floats in pairs for complex data.
@@ -187,8 +194,12 @@ TIndexes ReadIndexes(const TExpression &expression)
     indexes.count = int(expression.parts.size()) - 1;
     if (indexes.count > int(indexes.at.size()))
         SyntaxError(kParenthesesExpected);
-    for (int i = 0; i < indexes.count; ++i)
-        indexes.at[i] = RoundToInt(EvaluateNumber(*expression.parts[i + 1]));
+    // No size reaches the limit, and sums with others stay within int.
+    constexpr int kFarOutside = 1 << 30;
+    for (int i = 0; i < indexes.count; ++i) {
+        const int index = RoundToInt(EvaluateNumber(*expression.parts[i + 1]));
+        indexes.at[i] = std::clamp(index, -kFarOutside, kFarOutside);
+    }
     indexes.ranges = indexes.count > 1 && expression.parts[2]->joiner == ':';
     CurrentRun.position = expression.end;
     return indexes;
@@ -213,9 +224,11 @@ TScriptVariable ReadElements(const TScriptVariable &variable, const TIndexes &in
         }
         if (indexes.count != 6)
             SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
-        TRef<TImage3D> part = TRef<TImage3D>::Adopt(new TImage3D(*volume, BoxOf(indexes)));
-        Require(part->voxels.count > 0, kOutsideVolume);
-        return part;
+        const VoxelBox box = BoxOf(indexes);
+        Require(Overlaps(box.x0, box.x1, volume->nx) && Overlaps(box.y0, box.y1, volume->ny)
+                    && Overlaps(box.z0, box.z1, volume->nz),
+                kOutsideVolume);
+        return TRef<TImage3D>::Adopt(new TImage3D(*volume, box));
     }
     if (TImageStack *const stack = variable.Stack()) {
         if (indexes.count == 3) {
@@ -226,10 +239,11 @@ TScriptVariable ReadElements(const TScriptVariable &variable, const TIndexes &in
         if (indexes.count != 6)
             SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
         const VoxelBox box = CornersOf(indexes); // the ends belong to the part
+        const bool overlaps = Overlaps(box.x0, box.x1 + 1, stack->width) && Overlaps(box.y0, box.y1 + 1, stack->height)
+                              && Overlaps(box.z0, box.z1 + 1, stack->Count());
+        Require(overlaps, kOutsideVolume);
         const TStackRange range{box.x0, box.y0, box.z0, box.x1, box.y1, box.z1};
-        TRef<TImageStack> part = TRef<TImageStack>::Adopt(new TImageStack(*stack, range));
-        Require(part->Count() > 0 && part->width > 0 && part->height > 0, kOutsideVolume);
-        return part;
+        return TRef<TImageStack>::Adopt(new TImageStack(*stack, range));
     }
     FailWithoutElements(variable);
 }

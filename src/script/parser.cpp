@@ -378,6 +378,12 @@ TExpressionPtr TParser::Expression()
     return Assignment();
 }
 
+/// Or an element of one.
+bool IsVariable(const TExpression &expression)
+{
+    return expression.evaluate == EvalName || expression.evaluate == EvalIndex;
+}
+
 bool IsAssignment(const TToken &token)
 {
     return token.Is('=') || token.Is(kMoveTo) || token.Is(kAddTo) || token.Is(kSubtractFrom)
@@ -388,7 +394,7 @@ TExpressionPtr TParser::Assignment()
 {
     CheckNesting();
     TExpressionPtr target = Conditional();
-    if (!IsAssignment(Token()) || (target->evaluate != EvalName && target->evaluate != EvalIndex))
+    if (!IsAssignment(Token()) || !IsVariable(*target))
         return target;
     TExpressionPtr assignment = New(EvalAssignment);
     assignment->symbol = Token().symbol;
@@ -522,10 +528,13 @@ TExpressionPtr TParser::Atom()
             Next();
             if (Token().kind != kIdentifierToken)
                 Fail(kNotAVariable);
+            TExpressionPtr variable = Named();
+            if (!IsVariable(*variable))
+                Fail(kNotAVariable);
             TExpressionPtr change = New(EvalIncrement);
             change->symbol = token.symbol;
             change->number = 1; // gives the new value
-            Add(*change, Named());
+            Add(*change, std::move(variable));
             change->changesVariables = true;
             return change;
         }

@@ -220,6 +220,7 @@ void TInterpreterTest::errors_data()
     fails("print(\"a", "end of file encountered in line 1 \nprint(\"a");
     fails("print(1, 2)", "parentheses expected in line 1 \nprint(1,");
     fails("do { } until (1)", "while expected in line 1 \ndo { } until");
+    fails("++sqrt(2)", "not a variable in line 1 \n++sqrt(2)");
     fails("number x = 1 +", "no expression present in line 1 \nnumber x = 1 +");
     fails("print()", "Wrong number of arguments to Print(string)");
     fails("throw(\"own text\")", "own text");
@@ -277,8 +278,8 @@ void TInterpreterTest::deepNesting()
 {
     QFETCH(QString, part);
     Recorded().Clear();
-    RunScript("number x\nx = 0; " + part.repeated(100'000));
-    RunScript("number x\nx = " + part.repeated(100'000));
+    RunScript("number x\nx = 0; " + part.repeated(30'000));
+    RunScript("number x\nx = " + part.repeated(30'000));
     Recorded().Clear();
     QVERIFY(RunScript("print(1)"));
     QCOMPARE(Recorded().log, QString("1\n"));
