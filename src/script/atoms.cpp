@@ -132,6 +132,7 @@ void EvalBuiltin(const TExpression &expression, TScriptVariable &result)
     ParseArguments(builtin.most, arguments);
     CurrentRun.position = expression.end;
     builtin.handler(arguments);
+    TakeTime();
     result = std::exchange(ScriptResult, TScriptVariable());
 }
 
@@ -152,4 +153,5 @@ void EvalMember(const TExpression &expression, TScriptVariable &result)
     CurrentRun.call = &expression;
     CurrentRun.position = expression.end;
     CallMember(object, expression.text, result);
+    TakeTime();
 }

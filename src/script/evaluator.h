@@ -11,10 +11,18 @@ struct TScriptRun {
     QString text;     ///< as the user wrote it
     int position = 0; ///< where an error is told
     int callDepth = 0;
+    int quickStatements = 0; ///< since the last look at the clock, which costs more than they do
     const TExpression *call = nullptr; ///< whose arguments ParseArguments reads
     const char *stackLimit = nullptr;
 };
 extern TScriptRun CurrentRun;
+
+/// For whatever may take long: lets the next statement look at the clock.
+inline constexpr int kMostQuickStatements = 50;
+inline void TakeTime()
+{
+    CurrentRun.quickStatements = kMostQuickStatements;
+}
 
 /// Deeply nested scripts end with a message before they overflow the stack.
 inline bool IsStackLow()

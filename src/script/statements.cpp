@@ -37,7 +37,10 @@ TFlow Execute(const TStatement *statement)
 {
     if (IsStackLow())
         ScriptError(kNestedTooDeeply);
-    ProcessEventsIfDue();
+    if (++CurrentRun.quickStatements > kMostQuickStatements) {
+        CurrentRun.quickStatements = 0;
+        ProcessEventsIfDue();
+    }
     if (StopFlag) {
         StopFlag = false;
         throw TScriptEnd{};
@@ -106,23 +109,21 @@ TFlow ExecDo(const TStatement &statement)
 /// Errors that end the run pass through.
 TFlow ExecTry(const TStatement &statement)
 {
-    const int callDepth = CurrentRun.callDepth;
     try {
         return Execute(Alternative(statement, 0));
     } catch (const TScriptException &) {
     } catch (const std::exception &) { // no memory left
     }
-    Q_ASSERT(callDepth == CurrentRun.callDepth);
     return Execute(Alternative(statement, 1));
 }
 
 TFlow ExecReturn(const TStatement &statement)
 {
-    TScriptVariable value = 0;
-    if (!statement.expressions.empty()) {
-        value = {};
+    TScriptVariable value;
+    if (statement.expressions.empty())
+        value = 0;
+    else
         Evaluate(*statement.expressions.front(), value);
-    }
     value.Own();
     ScriptResult = std::move(value);
     return TFlow::kReturn;

@@ -69,12 +69,14 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
     TScriptVariable value;
     Evaluate(source, value);
     CurrentRun.position = expression.end;
+    if (target.type == kNumberType && value.type == kNumberType && expression.symbol == '=') {
+        target.number = value.number;
+        return ReadVariable(target, result);
+    }
+    TakeTime();
     switch (expression.symbol) {
     case '=':
-        if (target.type == kNumberType && value.type == kNumberType)
-            target.number = value.number;
-        else
-            AssignVariable(target, value);
+        AssignVariable(target, value);
         break;
     case kMoveTo:
         MoveInto(target, value);
@@ -173,15 +175,17 @@ void EvalIncrement(const TExpression &expression, TScriptVariable &result)
         }
     }
     TScriptVariable &variable = NamedVariable(target);
-    if (variable.IsNumber() && !givesNewValue)
+    if (!variable.IsNumber()) {
+        variable += step;
+        RefreshObject(variable);
+        return ReadVariable(variable, result);
+    }
+    if (!givesNewValue)
         ReadVariable(variable, result);
     if (variable.type == kIntType)
         variable.integer = int(unsigned(variable.integer) + unsigned(int(step)));
-    else if (variable.type == kNumberType)
-        variable.number += step;
     else
-        variable += step;
-    if (givesNewValue || !variable.IsNumber())
+        variable.number += step;
+    if (givesNewValue)
         ReadVariable(variable, result);
-    RefreshObject(variable);
 }

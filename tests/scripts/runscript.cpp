@@ -91,6 +91,7 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     QApplication::setQuitOnLastWindowClosed(false);
     std::setlocale(LC_NUMERIC, "C");
+    FillWindowOpeners();
 
     const QString path = application.arguments().value(1, TAVRO_SCRIPTS);
     const bool succeeded = QFileInfo(path).isDir() ? CompareAll(QDir(path)) : RunFile(path);
