@@ -57,16 +57,12 @@ int LargestPrimeFactor(int n)
     return std::max(largest, n);
 }
 
-/// Next length without prime factors above 5.
-int NextSmoothLength(int least)
+/// Next length that the library is fast with: a multiple of 64 without prime
+/// factors above 5.
+int NextFastLength(int least)
 {
-    for (int n = least;; ++n) {
-        int rest = n;
-        for (int factor : {2, 3, 5}) {
-            while (rest % factor == 0)
-                rest /= factor;
-        }
-        if (rest == 1)
+    for (int n = (least + 63) / 64 * 64;; n += 64) {
+        if (LargestPrimeFactor(n) <= 5)
             return n;
     }
 }
@@ -74,7 +70,7 @@ int NextSmoothLength(int least)
 /// Transform of one line of a length in one direction.
 ///
 /// Lengths with large prime factors are written as a convolution with a chirp
-/// (Bluestein), which smooth lengths compute several times faster.
+/// (Bluestein), which transforms of a better length compute several times faster.
 class TLineTransform {
 public:
     TLineTransform(int length, int sign) : mLength(length)
@@ -86,21 +82,21 @@ public:
     }
 
     /// Elements that both lines must have room for, a multiple of the cache line.
-    qint64 Room() const { return (std::max(mLength, mSmoothLength) + 7) / 8 * 8; }
+    qint64 Room() const { return (std::max(mLength, mChirpLength) + 7) / 8 * 8; }
 
     /// The lines are different and aligned; the source is lost.
     void Run(TComplex *source, TComplex *target) const
     {
-        if (mSmoothLength == 0) {
+        if (mChirpLength == 0) {
             Execute(mPlan, source, target);
             return;
         }
         const TComplex *const chirp = mChirp.get(), *const kernel = mKernel.get();
         for (int i = 0; i < mLength; ++i)
             source[i] *= chirp[i];
-        std::fill(source + mLength, source + mSmoothLength, TComplex());
+        std::fill(source + mLength, source + mChirpLength, TComplex());
         Execute(mPlan, source, target);
-        for (int i = 0; i < mSmoothLength; ++i)
+        for (int i = 0; i < mChirpLength; ++i)
             target[i] *= kernel[i];
         Execute(mBackPlan, target, source);
         for (int i = 0; i < mLength; ++i)
@@ -110,11 +106,11 @@ public:
 private:
     void MakeChirp(int sign)
     {
-        mSmoothLength = NextSmoothLength(2 * mLength - 1);
-        mPlan = MakePlan(mSmoothLength, kForward);
-        mBackPlan = MakePlan(mSmoothLength, kInverse);
+        mChirpLength = NextFastLength(2 * mLength - 1);
+        mPlan = MakePlan(mChirpLength, kForward);
+        mBackPlan = MakePlan(mChirpLength, kInverse);
         mChirp = std::make_unique<TComplex[]>(mLength);
-        mKernel = std::make_unique<TComplex[]>(mSmoothLength);
+        mKernel = std::make_unique<TComplex[]>(mChirpLength);
 
         TPixelBlock sourceBlock(2 * Room()), targetBlock(2 * Room());
         sourceBlock.Clear();
@@ -124,14 +120,14 @@ private:
             // The square is reduced first, as the angle of large ones loses its digits.
             const double angle = sign * Pi * double(i * i % (2 * qint64(mLength))) / mLength;
             mChirp[i] = TComplex(std::polar(1.0, angle));
-            source[i] = source[i == 0 ? 0 : mSmoothLength - i] = TComplex(std::polar(1.0 / mSmoothLength, -angle));
+            source[i] = source[i == 0 ? 0 : mChirpLength - i] = TComplex(std::polar(1.0 / mChirpLength, -angle));
         }
         Execute(mPlan, source, target);
-        std::copy_n(target, mSmoothLength, mKernel.get());
+        std::copy_n(target, mChirpLength, mKernel.get());
     }
 
     int mLength;
-    int mSmoothLength = 0; ///< of the chirp, or 0
+    int mChirpLength = 0; ///< or 0 where none is needed
     fftwf_plan mPlan = nullptr, mBackPlan = nullptr;
     std::unique_ptr<TComplex[]> mChirp, mKernel;
 };
@@ -197,41 +193,93 @@ struct TColumns {
     TFloat *start;
     qint64 floats; ///< in a row
     qint64 stride; ///< floats from row to row
+
+    TFloat *At(qint64 column, int row) const { return start + row * stride + 2 * column; }
 };
+
+/// Two complex numbers that are only moved.
+typedef double TTwoElements __attribute__((vector_size(16), aligned(4), may_alias));
+
+/// Rows ahead that the processor is told to fetch, as it can't guess such steps.
+constexpr int kRowsAhead = 16;
+
+/// A bundle of columns becomes lines, in squares of 2 × 2 elements.
+void ColumnsToLines(const TColumns<const float> &source, qint64 column, int height, const TScratch &scratch)
+{
+    int y = 0;
+    for (; y + 2 <= height; y += 2) {
+        const float *const upper = source.At(column, y), *const lower = upper + source.stride;
+        for (int ahead = kRowsAhead; ahead < kRowsAhead + 2; ++ahead) {
+            __builtin_prefetch(upper + ahead * source.stride);
+            __builtin_prefetch(upper + ahead * source.stride + kBundle);
+        }
+        for (int i = 0; i < kBundle; i += 2) {
+            const TTwoElements a = *reinterpret_cast<const TTwoElements *>(upper + 2 * i);
+            const TTwoElements b = *reinterpret_cast<const TTwoElements *>(lower + 2 * i);
+            *reinterpret_cast<TTwoElements *>(scratch.Source(i) + y) = __builtin_shufflevector(a, b, 0, 2);
+            *reinterpret_cast<TTwoElements *>(scratch.Source(i + 1) + y) = __builtin_shufflevector(a, b, 1, 3);
+        }
+    }
+    for (; y < height; ++y) {
+        for (int i = 0; i < kBundle; ++i)
+            scratch.Source(i)[y] = {source.At(column + i, y)[0], source.At(column + i, y)[1]};
+    }
+}
+
+void LinesToColumns(const TScratch &scratch, const TColumns<float> &target, qint64 column, int height)
+{
+    int y = 0;
+    for (; y + 2 <= height; y += 2) {
+        float *const upper = target.At(column, y), *const lower = upper + target.stride;
+        for (int ahead = kRowsAhead; ahead < kRowsAhead + 2; ++ahead) {
+            __builtin_prefetch(upper + ahead * target.stride, 1);
+            __builtin_prefetch(upper + ahead * target.stride + kBundle, 1);
+        }
+        for (int i = 0; i < kBundle; i += 2) {
+            const TTwoElements a = *reinterpret_cast<const TTwoElements *>(scratch.Target(i) + y);
+            const TTwoElements b = *reinterpret_cast<const TTwoElements *>(scratch.Target(i + 1) + y);
+            *reinterpret_cast<TTwoElements *>(upper + 2 * i) = __builtin_shufflevector(a, b, 0, 2);
+            *reinterpret_cast<TTwoElements *>(lower + 2 * i) = __builtin_shufflevector(a, b, 1, 3);
+        }
+    }
+    for (; y < height; ++y) {
+        for (int i = 0; i < kBundle; ++i)
+            std::memcpy(target.At(column + i, y), scratch.Target(i) + y, sizeof(TComplex));
+    }
+}
 
 void TransformColumns(const TColumns<const float> &source, const TColumns<float> &target, int height, int sign)
 {
     const TLineTransform &transform = LineTransform(height, sign);
     const qint64 columns = (source.floats + 1) / 2, bundles = (columns + kBundle - 1) / kBundle;
+    const qint64 wholeColumns = std::min(source.floats, target.floats) / 2;
     ParallelRanges(bundles, LinesPerThread(qint64(height) * kBundle), [&](qint64 begin, qint64 end) {
         const TScratch scratch(transform, kBundle);
-        for (qint64 bundle = begin; bundle < end; ++bundle) {
-            const qint64 offset = bundle * kBundle * 2;
-            const int lines = int(std::min<qint64>(kBundle, columns - bundle * kBundle));
-            const auto move = [&](const auto &side, auto movePair) {
-                const int pairs = int(std::min<qint64>(2 * kBundle, side.floats - offset) / 2);
-                for (int y = 0; y < height; ++y) {
-                    auto *const row = side.start + y * side.stride + offset;
-                    if (pairs == kBundle) {
-                        for (int i = 0; i < kBundle; ++i)
-                            movePair(row + 2 * i, i, y, 2);
-                    } else {
-                        for (int i = 0; i < lines; ++i)
-                            movePair(row + 2 * i, i, y, i < pairs ? 2 : 1);
+        for (qint64 column = begin * kBundle; column < end * kBundle; column += kBundle) {
+            const bool isWhole = column + kBundle <= wholeColumns;
+            const int lines = int(std::min<qint64>(kBundle, columns - column));
+            if (isWhole) {
+                ColumnsToLines(source, column, height, scratch);
+            } else {
+                for (int i = 0; i < lines; ++i) {
+                    const bool hasPair = 2 * (column + i) + 1 < source.floats;
+                    for (int y = 0; y < height; ++y) {
+                        const float *const from = source.At(column + i, y);
+                        scratch.Source(i)[y] = {from[0], hasPair ? from[1] : 0};
                     }
                 }
-            };
-            move(source, [&](const float *from, int line, int y, int parts) {
-                scratch.Source(line)[y] = {from[0], parts == 2 ? from[1] : 0};
-            });
+            }
             for (int i = 0; i < lines; ++i)
                 transform.Run(scratch.Source(i), scratch.Target(i));
-            move(target, [&](float *to, int line, int y, int parts) {
-                const TComplex value = scratch.Target(line)[y];
-                to[0] = value.real();
-                if (parts == 2)
-                    to[1] = value.imag();
-            });
+            if (isWhole) {
+                LinesToColumns(scratch, target, column, height);
+            } else {
+                for (int i = 0; i < lines; ++i) {
+                    const std::size_t floats = 2 * (column + i) + 1 < target.floats ? 2 : 1;
+                    for (int y = 0; y < height; ++y)
+                        std::memcpy(target.At(column + i, y), scratch.Target(i) + y, floats * sizeof(float));
+                }
+            }
         }
     });
 }
@@ -248,20 +296,16 @@ void TransformPlane(TComplex *data, int width, int height, int sign, float scale
     }
 }
 
-/// Planes side by side when there are enough of them, each on all cores otherwise.
+/// Calls body(begin, end) for planes side by side when they are many and small, and
+/// for one after the other, each on all cores, otherwise.
 template<typename TBody>
-void ForEachPlane(int planes, qint64 elementsPerPlane, TBody body)
+void ForPlanes(int planes, qint64 elementsPerPlane, TBody body)
 {
-    constexpr int kEnough = 8;
-    if (planes < kEnough) {
-        for (int z = 0; z < planes; ++z)
-            body(z);
-        return;
-    }
-    ParallelRanges(planes, LinesPerThread(elementsPerPlane), [&](qint64 begin, qint64 end) {
-        for (qint64 z = begin; z < end; ++z)
-            body(int(z));
-    });
+    constexpr qint64 kMany = 8, kSmall = qint64(1) << 20;
+    if (planes >= kMany && elementsPerPlane <= kSmall)
+        ParallelRanges(planes, LinesPerThread(elementsPerPlane), body);
+    else
+        body(0, planes);
 }
 
 void TransformVolume(float *data, int nx, int ny, int nz, int sign, float scale = 1)
@@ -269,8 +313,9 @@ void TransformVolume(float *data, int nx, int ny, int nz, int sign, float scale 
     const qint64 plane = qint64(nx) * ny;
     if (nz > 1)
         TransformColumns({data, 2 * plane, 2 * plane}, {data, 2 * plane, 2 * plane}, nz, sign);
-    ForEachPlane(nz, plane, [=](int z) {
-        TransformPlane(reinterpret_cast<TComplex *>(data) + z * plane, nx, ny, sign, scale);
+    ForPlanes(nz, plane, [=](qint64 begin, qint64 end) {
+        for (qint64 z = begin; z < end; ++z)
+            TransformPlane(reinterpret_cast<TComplex *>(data) + z * plane, nx, ny, sign, scale);
     });
 }
 
@@ -281,58 +326,94 @@ void TransformVolume(float *data, int nx, int ny, int nz, int sign, float scale 
 // F(−k) = conj F(k), which tells the two columns apart afterwards, and of which
 // half the planes need no transform. An image is a volume of planes one row high.
 
+/// A plane in memory of its own, for one worker.
+class TPlane {
+public:
+    TPlane(int nx, int ny, int sign)
+        : mWidth(nx), mHeight(ny), mSign(sign), mRow(LineTransform(nx, sign)), mLines(mRow, 1),
+          mBlock(ny == 1 ? 0 : 2 * qint64(nx) * ny),
+          mElements(ny == 1 ? mLines.Source() : reinterpret_cast<TComplex *>(mBlock.Write()))
+    {
+    }
+    TComplex *Elements() const { return mElements; }
+    /// The result is where it says.
+    const TComplex *Transform() const
+    {
+        if (mHeight == 1) {
+            mRow.Run(mLines.Source(), mLines.Target());
+            return mLines.Target();
+        }
+        TransformPlane(mElements, mWidth, mHeight, mSign);
+        return mElements;
+    }
+
+private:
+    int mWidth, mHeight, mSign;
+    const TLineTransform &mRow;
+    TScratch mLines;
+    TPixelBlock mBlock;
+    TComplex *mElements;
+};
+
+/// Calls body(row, row of the mirror image, both as offsets).
+template<typename TBody>
+void ForMirroredRows(int nx, int ny, TBody body)
+{
+    for (qint64 y = 0; y < ny; ++y)
+        body(y * nx, (y == 0 ? 0 : ny - y) * nx);
+}
+
 void WriteMirrored(const TComplex *plane, TComplex *mirror, int nx, int ny)
 {
-    for (int y = 0; y < ny; ++y) {
-        const TComplex *const from = plane + qint64(y) * nx;
-        TComplex *const to = mirror + qint64(y == 0 ? 0 : ny - y) * nx;
+    ForMirroredRows(nx, ny, [=](qint64 row, qint64 mirrorRow) {
+        const TComplex *const from = plane + row;
+        TComplex *const to = mirror + mirrorRow;
         to[0] = std::conj(from[0]);
+#pragma GCC ivdep
         for (int x = 1; x < nx; ++x)
             to[nx - x] = std::conj(from[x]);
-    }
+    });
 }
 
-/// The part of a plane that a real result comes from.
-void AverageWithMirrored(TComplex *plane, const TComplex *mirror, int nx, int ny, float scale)
+/// The part of a spectrum that a real result comes from.
+void AverageWithMirrored(const TComplex *plane, const TComplex *mirror, TComplex *average, int nx, int ny, float scale)
 {
-    const float half = scale / 2;
-    for (int y = 0; y < ny; ++y) {
-        TComplex *const to = plane + qint64(y) * nx;
-        const TComplex *const from = mirror + qint64(y == 0 ? 0 : ny - y) * nx;
-        to[0] = (to[0] + std::conj(from[0])) * half;
+    ForMirroredRows(nx, ny, [=, half = scale / 2](qint64 row, qint64 mirrorRow) {
+        const TComplex *const a = plane + row, *const b = mirror + mirrorRow;
+        TComplex *const to = average + row;
+        to[0] = (a[0] + std::conj(b[0])) * half;
+#pragma GCC ivdep
         for (int x = 1; x < nx; ++x)
-            to[x] = (to[x] + std::conj(from[nx - x])) * half;
-    }
+            to[x] = (a[x] + std::conj(b[nx - x])) * half;
+    });
 }
 
-/// Spreads the transforms of pairs of columns over single ones, in place.
-void SeparateColumns(TComplex *plane, const TComplex *mirror, qint64 columns)
+/// Makes single columns of the transforms of pairs.
+void SeparateColumns(const TComplex *pairs, const TComplex *mirror, TComplex *columns, qint64 count)
 {
-    const auto separate = [=](qint64 pair, TComplex &first, TComplex &second) {
-        const TComplex a = plane[pair], b = std::conj(mirror[pair]);
-        const TComplex sum = (a + b) * 0.5f, difference = (a - b) * 0.5f;
-        first = sum;
-        second = {difference.imag(), -difference.real()};
-    };
-    TComplex unused;
-    if (columns % 2 == 1)
-        separate(columns / 2, plane[columns - 1], unused);
-    for (qint64 pair = columns / 2 - 1; pair >= 0; --pair)
-        separate(pair, plane[2 * pair], plane[2 * pair + 1]);
+#pragma GCC ivdep
+    for (qint64 i = 0; i < count / 2; ++i) {
+        const TComplex a = pairs[i], b = mirror[i];
+        columns[2 * i] = TComplex(a.real() + b.real(), a.imag() - b.imag()) * 0.5f;
+        columns[2 * i + 1] = TComplex(a.imag() + b.imag(), b.real() - a.real()) * 0.5f;
+    }
+    if (count % 2 == 1)
+        columns[count - 1] = (pairs[count / 2] + std::conj(mirror[count / 2])) * 0.5f;
 }
 
 /// The reverse, for a plane and its mirror image, which may be the same.
-void JoinColumns(TComplex *plane, TComplex *mirror, qint64 columns)
+void JoinColumns(const TComplex *columns, TComplex *pairs, TComplex *mirror, qint64 count)
 {
-    const auto join = [=](qint64 pair, TComplex a, TComplex b) {
-        plane[pair] = {a.real() - b.imag(), a.imag() + b.real()};
-        if (mirror != plane)
-            mirror[pair] = {a.real() + b.imag(), b.real() - a.imag()};
-    };
-    for (qint64 pair = 0; pair < columns / 2; ++pair)
-        join(pair, plane[2 * pair], plane[2 * pair + 1]);
-    if (columns % 2 == 1)
-        join(columns / 2, plane[columns - 1], 0);
+#pragma GCC ivdep
+    for (qint64 i = 0; i < count / 2; ++i) {
+        const TComplex a = columns[2 * i], b = columns[2 * i + 1];
+        mirror[i] = {a.real() + b.imag(), b.real() - a.imag()};
+        pairs[i] = {a.real() - b.imag(), a.imag() + b.real()};
+    }
+    if (count % 2 == 1) {
+        mirror[count / 2] = std::conj(columns[count - 1]);
+        pairs[count / 2] = columns[count - 1];
+    }
 }
 
 /// Moves axes of length 1 out of the way. False when a single line is left, nx long.
@@ -355,13 +436,17 @@ void RealToSpectrum(const float *source, float *spectrum, int nx, int ny, int nz
     }
     const qint64 plane = qint64(nx) * ny;
     TransformColumns({source, plane, plane}, {spectrum, plane + plane % 2, 2 * plane}, nz, kForward);
-    ForEachPlane(nz / 2 + 1, 2 * plane, [=](int z) {
-        TComplex *const half = reinterpret_cast<TComplex *>(spectrum) + z * plane;
-        TComplex *const otherHalf = reinterpret_cast<TComplex *>(spectrum) + (nz - z) % nz * plane;
-        SeparateColumns(half, otherHalf, plane);
-        TransformPlane(half, nx, ny, kForward);
-        if (half != otherHalf)
-            WriteMirrored(half, otherHalf, nx, ny);
+    TComplex *const elements = reinterpret_cast<TComplex *>(spectrum);
+    ForPlanes(nz / 2 + 1, 2 * plane, [=](qint64 begin, qint64 end) {
+        const TPlane own(nx, ny, kForward);
+        for (qint64 z = begin; z < end; ++z) {
+            TComplex *const here = elements + z * plane, *const there = elements + (nz - z) % nz * plane;
+            SeparateColumns(here, there, own.Elements(), plane);
+            const TComplex *const transformed = own.Transform();
+            std::copy_n(transformed, plane, here);
+            if (there != here)
+                WriteMirrored(transformed, there, nx, ny);
+        }
     });
 }
 
@@ -374,18 +459,14 @@ void SpectrumToReal(float *spectrum, float *target, int nx, int ny, int nz, floa
         return;
     }
     const qint64 plane = qint64(nx) * ny;
-    ForEachPlane(nz / 2 + 1, 2 * plane, [=](int z) {
-        TComplex *const half = reinterpret_cast<TComplex *>(spectrum) + z * plane;
-        TComplex *const otherHalf = reinterpret_cast<TComplex *>(spectrum) + (nz - z) % nz * plane;
-        if (half == otherHalf) {
-            TPixelBlock copy(2 * plane);
-            std::memcpy(copy.Write(), half, std::size_t(plane) * sizeof(TComplex));
-            AverageWithMirrored(half, reinterpret_cast<const TComplex *>(copy.Read()), nx, ny, scale);
-        } else {
-            AverageWithMirrored(half, otherHalf, nx, ny, scale);
+    TComplex *const elements = reinterpret_cast<TComplex *>(spectrum);
+    ForPlanes(nz / 2 + 1, 2 * plane, [=](qint64 begin, qint64 end) {
+        const TPlane own(nx, ny, kInverse);
+        for (qint64 z = begin; z < end; ++z) {
+            TComplex *const here = elements + z * plane, *const there = elements + (nz - z) % nz * plane;
+            AverageWithMirrored(here, there, own.Elements(), nx, ny, scale);
+            JoinColumns(own.Transform(), here, there, plane);
         }
-        TransformPlane(half, nx, ny, kInverse);
-        JoinColumns(half, otherHalf, plane);
     });
     TransformColumns({spectrum, plane + plane % 2, 2 * plane}, {target, plane, plane}, nz, kInverse);
 }

@@ -1,8 +1,12 @@
 #include "core/sorting.h"
 
+#include "core/pixelloops.h"
+
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <complex>
+#include <cstdint>
 #include <vector>
 
 namespace {
@@ -44,19 +48,88 @@ void SortComplexByModulus(float *values, qint64 n)
     SortByKey(reinterpret_cast<TComplex *>(values), n, true, [](const TComplex &value) { return std::norm(value); });
 }
 
+// --- median
+
+namespace {
+
+/// Whole numbers in the order of the values, with what is no number at the end.
+using TOrder = std::uint32_t;
+
+TOrder OrderOf(float value)
+{
+    const TOrder bits = std::bit_cast<TOrder>(value);
+    if (std::isnan(value))
+        return ~TOrder(0);
+    return bits >> 31 ? ~bits : bits | TOrder(1) << 31;
+}
+
+float ValueOf(TOrder order)
+{
+    return std::bit_cast<float>(order >> 31 ? order & ~(TOrder(1) << 31) : ~order);
+}
+
+/// The values between two limits, and how many lie below them.
+struct TMiddle {
+    qint64 below = 0;
+    std::vector<TOrder> orders;
+
+    void operator+=(const TMiddle &other)
+    {
+        below += other.below;
+        orders.insert(orders.end(), other.orders.begin(), other.orders.end());
+    }
+};
+
+TMiddle ValuesBetween(const float *values, qint64 n, TOrder low, TOrder high)
+{
+    return GatherParts<TMiddle>(n, kElementsPerPiece, [=](qint64 begin, qint64 end) {
+        TMiddle part;
+        for (qint64 i = begin; i < end; ++i) {
+            const TOrder order = OrderOf(values[i]);
+            part.below += order < low;
+            if (order - low <= high - low)
+                part.orders.push_back(order);
+        }
+        return part;
+    });
+}
+
+/// The values around a rank, found by means of a sample; now and then all of them.
+TMiddle ValuesAround(const float *values, qint64 n, qint64 rank)
+{
+    constexpr TOrder kHighest = ~TOrder(0);
+    constexpr qint64 kMany = 1 << 16, kSamples = 1 << 14, kMargin = 320; // five deviations
+    if (n < kMany)
+        return ValuesBetween(values, n, 0, kHighest);
+
+    // Multiples of the golden ratio spread evenly, but keep no step with any pattern.
+    std::vector<TOrder> samples(kSamples);
+    for (std::uint32_t i = 0; i < kSamples; ++i)
+        samples[i] = OrderOf(values[qint64((quint64(i * 2654435769u) * quint64(n)) >> 32)]);
+    std::sort(samples.begin(), samples.end());
+    const qint64 place = qint64(double(rank) / double(n) * kSamples);
+    const TMiddle middle = ValuesBetween(values, n, place < kMargin ? 0 : samples[place - kMargin],
+                                         place + kMargin < kSamples ? samples[place + kMargin] : kHighest);
+    const bool holdsBoth = rank > middle.below && rank < middle.below + qint64(middle.orders.size());
+    return holdsBoth ? middle : ValuesBetween(values, n, 0, kHighest);
+}
+
+} // namespace
+
 float MedianOfFloats(const float *values, qint64 n, bool skipZeros)
 {
     if (n <= 0)
         return 0;
-    std::vector<float> copy(values, values + n);
     // Zeros are only skipped where nothing lies below them.
-    if (skipZeros && *std::min_element(copy.begin(), copy.end()) == 0)
-        std::erase(copy, 0.0f);
-    if (copy.empty())
+    const bool skips = skipZeros && std::none_of(values, values + n, [](float value) { return value < 0; });
+    const qint64 first = skips ? std::count(values, values + n, 0.0f) : 0, rest = n - first;
+    if (rest == 0)
         return 0;
-    const auto middle = copy.begin() + copy.size() / 2;
-    std::nth_element(copy.begin(), middle, copy.end());
-    if (copy.size() % 2 == 1)
-        return *middle;
-    return (*std::max_element(copy.begin(), middle) + *middle) * 0.5f;
+    const qint64 rank = first + rest / 2;
+    TMiddle around = ValuesAround(values, n, rank);
+    const auto median = around.orders.begin() + (rank - around.below);
+    std::nth_element(around.orders.begin(), median, around.orders.end());
+    if (rest % 2 == 1)
+        return ValueOf(*median);
+    return (ValueOf(*std::max_element(around.orders.begin(), median)) + ValueOf(*median)) * 0.5f;
 }

@@ -196,6 +196,12 @@ void TNumbersTest::sorting()
     QVERIFY(std::equal(falling.begin(), falling.end(), pairs));
 }
 
+static float MedianBySort(QVector<float> values)
+{
+    ShellSortFloat(values.data(), values.size());
+    return values[values.size() / 2];
+}
+
 void TNumbersTest::median_data()
 {
     QTest::addColumn<QVector<float>>("values");
@@ -206,6 +212,13 @@ void TNumbersTest::median_data()
     QTest::newRow("zeros skipped") << QVector<float>{0, 5, 0, 7} << true << 6.0f;
     QTest::newRow("zeros kept above a negative value") << QVector<float>{-1, 0, 0, 5} << true << 0.0f;
     QTest::newRow("only zeros") << QVector<float>{0, 0} << true << 0.0f;
+    // Enough for several threads: a permutation of −1000 … 299001.
+    QVector<float> many(300002);
+    for (qint64 i = 0; i < many.size(); ++i)
+        many[int(i)] = float(i * 7919 % many.size() - 1000);
+    QTest::newRow("many") << many << false << 149000.5f;
+    many[0] = std::numeric_limits<float>::quiet_NaN();
+    QTest::newRow("no numbers count as large") << many.mid(0, 299999) << true << MedianBySort(many.mid(0, 299999));
     QTest::newRow("nothing") << QVector<float>{} << false << 0.0f;
 }
 
