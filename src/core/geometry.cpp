@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 const FRGBColor StandardColors[8] = {
     {1, 1, 1}, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 0}, {1, 0, 1}, {0, 1, 1},
@@ -134,6 +135,30 @@ double PointToSegmentDistance3D(const double point[3], const double a[3], const 
         distance2 += d * d;
     }
     return std::sqrt(distance2);
+}
+
+double LineDistance(const DPoint &point, const DPoint &start, const DPoint &direction)
+{
+    const double length = Length(direction);
+    return length > 0 ? std::abs(Cross(point - start, direction)) / length : Length(point - start);
+}
+
+bool ClipLine(const DPoint &point, const DPoint &direction, double right, double bottom, DPoint &a, DPoint &b)
+{
+    double from = -std::numeric_limits<double>::infinity(), to = -from;
+    const auto cut = [&](double position, double slope, double greatest) {
+        if (slope == 0)
+            return position >= 0 && position <= greatest;
+        const double first = -position / slope, second = (greatest - position) / slope;
+        from = std::max(from, std::min(first, second));
+        to = std::min(to, std::max(first, second));
+        return true;
+    };
+    if (!cut(point.x, direction.x, right) || !cut(point.y, direction.y, bottom) || !(from < to))
+        return false;
+    a = point + from * direction;
+    b = point + to * direction;
+    return std::isfinite(from) && std::isfinite(to);
 }
 
 bool IsPointNearSegment(const DPoint &point, const DPoint &a, const DPoint &b)

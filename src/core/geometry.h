@@ -5,6 +5,7 @@
 #include <QPoint>
 #include <QRect>
 
+#include <cmath>
 #include <cstdint>
 
 // Plain records of points, rectangles and colours, and small helpers on them.
@@ -21,6 +22,14 @@ struct DPoint {
     QPointF ToPointF() const { return {x, y}; }
     bool operator==(const DPoint &) const = default;
 };
+
+// Points as vectors.
+inline DPoint operator+(const DPoint &a, const DPoint &b) { return {a.x + b.x, a.y + b.y}; }
+inline DPoint operator-(const DPoint &a, const DPoint &b) { return {a.x - b.x, a.y - b.y}; }
+inline DPoint operator*(double factor, const DPoint &a) { return {factor * a.x, factor * a.y}; }
+inline double Dot(const DPoint &a, const DPoint &b) { return a.x * b.x + a.y * b.y; }
+inline double Cross(const DPoint &a, const DPoint &b) { return a.x * b.y - a.y * b.x; }
+inline double Length(const DPoint &a) { return std::hypot(a.x, a.y); }
 
 /// Vertex of a polygon.
 struct FPoint {
@@ -112,6 +121,11 @@ bool QRectContainsPoint(const QPoint &point, const QRect &rect);
 bool RectFContainsPoint(const QPoint &point, const QRectF &rect);
 bool DRectContainsDPoint(const DPoint &point, const DRect &rect);
 
+/// Distance from the line through a point; from the point when there is no direction.
+double LineDistance(const DPoint &point, const DPoint &start, const DPoint &direction);
+/// The part of the line through a point that lies between (0, 0) and the lower right
+/// corner. False when there is none.
+bool ClipLine(const DPoint &point, const DPoint &direction, double right, double bottom, DPoint &a, DPoint &b);
 /// Less than 4 units from the line through a and b, and at most 4 beyond either end.
 bool IsPointNearSegment(const DPoint &point, const DPoint &a, const DPoint &b);
 /// Distance of a point from the segment from a to b, three coordinates each.

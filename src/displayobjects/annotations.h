@@ -2,31 +2,53 @@
 
 #include "core/object.h"
 
-/// Base of the shapes that scripts put over an image.
+/// Base of the shapes that scripts put over an image. Their bounds are image pixels,
+/// and whoever moves or sizes the bounds does so to the shape.
 class TAnnotation : public TObject {
 public:
     TAnnotation(); ///< green, not selected
     void SetWidget(TView *window) override;     ///< these two: clear the other
     void SetDisplayArea(TView *area) override;
 
+    bool MousePress(QMouseEvent *event, int tool) override;
+    bool MouseMove(QMouseEvent *event, int tool) override;
+
     FRGBColor color{0, 1, 0}, fillColor{0, 1, 0};
     bool filled = false;
     int number = 0; ///< given by the script function
     TCode subtype = 0;
-    DPoint anchor;
+    DPoint anchor; ///< where a drag has taken hold; image pixels
+
+protected:
+    TAnnotation(TCode subtype, const FRGBColor *color);
+    virtual void DragHandle(const DPoint &place) {} ///< image pixels
+    /// Begins a drag; true.
+    bool Hold(int mode, const QPoint &point);
+    QRect ScreenRect();
 };
 
 class TAnnotationLine : public TAnnotation {
 public:
     TAnnotationLine(int x1, int y1, int x2, int y2, const FRGBColor *color = nullptr);
+    void MoveBy(int dx, int dy) override;
+    void SetBounds(int left, int top, int right, int bottom) override;
+    void SetBounds(const QRect &rect) override; ///< the box of the ends and 4 pixels more
     void Draw(QPainter *painter) override;
     bool HitTest(const QPoint &point) override;
     bool HitTestHandle(const QPoint &point) override;
-    bool MousePress(QMouseEvent *event, int tool) override;
     TObject *Clone() override;
 
     double x1, y1, x2, y2; ///< image pixels
     float lineWidth = 1;
+
+protected:
+    void DragHandle(const DPoint &place) override;
+    void DrawArrow(QPainter *painter, bool atStart, bool atEnd);
+    DPoint ScreenStart();
+    DPoint ScreenEnd();
+
+private:
+    void PlaceBounds();
 };
 
 class TAnnotationArrow : public TAnnotationLine {
@@ -47,9 +69,7 @@ class TAnnotationCircle : public TAnnotation {
 public:
     TAnnotationCircle(int x, int y, int radius, const FRGBColor *color = nullptr);
     void Draw(QPainter *painter) override;
-    bool HitTest(const QPoint &point) override;
-    bool HitTestHandle(const QPoint &point) override;
-    bool MousePress(QMouseEvent *event, int tool) override;
+    bool HitTest(const QPoint &point) override; ///< near the outline
     TObject *Clone() override;
 };
 
@@ -64,18 +84,19 @@ class TAnnotationOval : public TAnnotation {
 public:
     TAnnotationOval(int top, int left, int bottom, int right, const FRGBColor *color = nullptr);
     void Draw(QPainter *painter) override;
-    bool HitTest(const QPoint &point) override;
+    bool HitTest(const QPoint &point) override; ///< its handles
     bool HitTestHandle(const QPoint &point) override;
-    bool MousePress(QMouseEvent *event, int tool) override;
     TObject *Clone() override;
 
-    IRect rect; ///< image pixels
+protected:
+    void DragHandle(const DPoint &place) override;
 };
 
-class TAnnotationRect : public TAnnotationOval {
+class TAnnotationRect : public TAnnotation {
 public:
     TAnnotationRect(int top, int left, int bottom, int right, const FRGBColor *color = nullptr);
     void Draw(QPainter *painter) override;
-    bool HitTest(const QPoint &point) override;
+    bool HitTest(const QPoint &point) override; ///< its corners
+    bool HitTestHandle(const QPoint &point) override;
     TObject *Clone() override;
 };

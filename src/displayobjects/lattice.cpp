@@ -27,62 +27,11 @@ constexpr int kMostLines = 1000; // to either side of the origin
 
 const FRGBColor &kColorU = StandardColors[2], &kColorV = StandardColors[4], &kHandleColor = StandardColors[3];
 
-DPoint operator+(const DPoint &a, const DPoint &b)
-{
-    return {a.x + b.x, a.y + b.y};
-}
-
-DPoint operator-(const DPoint &a, const DPoint &b)
-{
-    return {a.x - b.x, a.y - b.y};
-}
-
-DPoint operator*(double factor, const DPoint &a)
-{
-    return {factor * a.x, factor * a.y};
-}
-
-double Cross(const DPoint &a, const DPoint &b)
-{
-    return a.x * b.y - a.y * b.x;
-}
-
-double Length(const DPoint &a)
-{
-    return std::hypot(a.x, a.y);
-}
-
-/// Distance from the line through two points; from the first when they coincide.
-double LineDistance(const DPoint &point, const DPoint &start, const DPoint &direction)
-{
-    const double length = Length(direction);
-    return length > 0 ? std::abs(Cross(point - start, direction)) / length : Length(point - start);
-}
-
 /// The nearest whole number and the distance from it.
 void SplitIndex(double value, double &index, double &off)
 {
     index = std::round(value);
     off = std::isfinite(value) ? std::abs(value - index) : std::numeric_limits<double>::infinity();
-}
-
-/// The part of a line that lies within a picture.
-bool ClipLine(const DPoint &point, const DPoint &direction, double right, double bottom, DPoint &a, DPoint &b)
-{
-    double from = -std::numeric_limits<double>::infinity(), to = -from;
-    const auto cut = [&](double position, double slope, double greatest) {
-        if (slope == 0)
-            return position >= 0 && position <= greatest;
-        const double first = -position / slope, second = (greatest - position) / slope;
-        from = std::max(from, std::min(first, second));
-        to = std::min(to, std::max(first, second));
-        return true;
-    };
-    if (!cut(point.x, direction.x, right) || !cut(point.y, direction.y, bottom) || !(from < to))
-        return false;
-    a = point + from * direction;
-    b = point + to * direction;
-    return std::isfinite(from) && std::isfinite(to);
 }
 
 /// A vector that is missing is drawn across the other one.

@@ -2,24 +2,29 @@
 
 #include "core/object.h"
 
-/// Straight segment over an image or graph. The ends in image pixels are the
-/// master; those on the screen are derived when it is drawn or hit.
+#include <optional>
+
+class TImage;
+
+/// Straight segment over an image. The ends in image pixels are the master; those on
+/// the screen follow when it is drawn or hit. Both ends stay within the picture, or
+/// within the limits that were given.
 class TLine : public TObject {
 public:
     /// Begun by a press of the line tool; the drag that follows moves its end.
     TLine(const QPoint &point, TView *view, const FRGBColor &color, const DRect *limits = nullptr);
     /// For a line trace: red, in the coordinates of its image.
-    TLine(const QPoint &point, TObject *owner);
+    TLine(const QPoint &point, TImage *owner);
     /// Between two points of the image; selected when it has a length.
     TLine(int x1, int y1, int x2, int y2, TView *view, const DRect *limits = nullptr);
     TLine(const TLine &source);
 
     virtual float GetLength(); ///< image pixels
-    virtual float GetAngle();  ///< degrees, −90 … 90
+    virtual float GetAngle();  ///< degrees, −90 … 90; a line that rises to the right has more than 0
     bool IsEmpty() const { return imageStart == imageEnd; }
 
     void Draw(QPainter *painter) override;
-    void MoveBy(int dx, int dy) override; ///< screen pixels
+    void MoveBy(int dx, int dy) override; ///< image pixels
     bool HitTest(const QPoint &point) override;
     bool HitTestHandle(const QPoint &point) override;
     bool MousePress(QMouseEvent *event, int tool) override;
@@ -27,18 +32,31 @@ public:
     void ShowInfo() override; ///< to the Info window
     void SetWidget(TView *window) override;
     QString GetInfoText() override;
-    TObject *Clone() override;
+    TObject *Clone() override; ///< a plain line
 
     DPoint imageStart, imageEnd;
     DPoint screenStart, screenEnd;
-    DPoint anchor; ///< last point of a drag, screen pixels
+    DPoint anchor; ///< the end that stays during a drag, or the last point of a move; image pixels
     float penWidth = 1;
     FRGBColor color{0, 0, 0};
-    int unitCode = 0;   ///< of the image under it
+    int unitCode = 0; ///< these two: of the image under it
     float sampling = 1;
 
 protected:
     void SyncScreenPoints();
+    void DrawShaft(QPainter *painter);
+    void TakeCalibration();
+    QString LengthText(const char *const formats[6]);
+    virtual DRect Limits();                        ///< screen pixels
+    virtual DRect EndLimits() { return Limits(); } ///< for the drag of an end
+
+private:
+    void BeginAt(const QPoint &point);
+    void DragEnd(DPoint end, bool constrained);
+    void Move(const DPoint &step);
+    bool IsInside(DPoint point, const DRect &limits);
+
+    std::optional<DRect> mOwnLimits;
 };
 
 /// Measuring line, always red.
@@ -52,6 +70,7 @@ public:
 class TArrow : public TLine {
 public:
     TArrow(int x1, int y1, int x2, int y2, TView *view, const DRect *limits = nullptr);
+    explicit TArrow(const TLine &source);
     void Draw(QPainter *painter) override;
 };
 

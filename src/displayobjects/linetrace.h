@@ -9,11 +9,11 @@
 #include <memory>
 
 class TGraphWindow;
-class TImage;
 
-/// Intensity profile along a line, which its image owns. A graph window can show
-/// it; its cursor sets markers on the line. The pen width is the width over which
-/// the profile integrates.
+/// Intensity profile along a line over an image. A graph window can show it; its
+/// cursor sets markers on the line. The pen width is the width over which the profile
+/// integrates. The profile exists from the moment that the trace was found valid, and
+/// then follows the line and the image.
 class TLineTrace : public TLine, public TListener, public TCommander {
 public:
     struct TMarker {
@@ -23,20 +23,23 @@ public:
 
     TLineTrace(const QPoint &point, TImage *image);
     TLineTrace(const TLineTrace &source);
-    ~TLineTrace() override; ///< ends the link of the graph, sends 'cMsk'
+    ~TLineTrace() override; ///< sends 'cMsk'
 
     /// Samples the image; the graph follows or is opened (graphs/linetracegraph.cpp).
     virtual void ComputeProfile();
-    /// The sampling alone: count × 2, positions and values.
+    /// The sampling alone: count × 2, positions and values. Brings the ends into the
+    /// image and into order. None for a line without a length.
     std::unique_ptr<TArray> SampleProfile();
     bool IsValid(); ///< orders the ends; needs more than 4 pixels
     void AskIntegrationWidth();
-    void SetMarkers(float position1, float position2); ///< −1: not that one; sends 'cMrk'
+    void SetMarkers(float position1, float position2); ///< −1: leaves the second; sends 'cMrk'
     void ClearMarkers();
 
     bool RespondToMessage(TMessage *message) override; ///< 'chIM', 'chCM': new profile
-    void ListenToMessage(TMessage *message, bool &handled) override;
 
+    /// These two: samples the image of its new view, and none without a view.
+    void SetWidget(TView *window) override;
+    void SetDisplayArea(TView *area) override;
     void Draw(QPainter *painter) override;
     void MoveBy(int dx, int dy) override;
     bool MouseDoubleClick(QMouseEvent *event, int tool) override;
@@ -44,11 +47,19 @@ public:
     bool ContextMenu(QContextMenuEvent *event) override;
     QString GetInfoText() override;
     TObject *Clone() override;
-    float GetAngle() override;
 
     std::unique_ptr<TArray> profile;
-    TImage *image;
+    TImage *image; ///< not owned
     TMarker marker1, marker2;
     float profileMin = 0, profileMax = 0;
     QPointer<TGraphWindow> graphWindow;
+
+protected:
+    DRect Limits() override;    ///< the image
+    DRect EndLimits() override; ///< none: the profile brings the end back
+
+private:
+    void PlaceEnds();
+    void TakeImage();
+    void DrawMarker(QPainter *painter, const TMarker &marker);
 };

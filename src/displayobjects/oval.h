@@ -2,11 +2,12 @@
 
 #include "core/object.h"
 
-/// Circle that a script draws in a graph; data units.
+/// Circle that a script draws in a graph; data units. Nothing hits it.
 class TGraphicsCircle : public TObject {
 public:
     TGraphicsCircle(float x, float y, float radius, const FRGBColor &color, TView *view);
-    void Draw(QPainter *painter) override;
+    void Draw(QPainter *painter) override; ///< with the graph pen
+    bool HitTest(const QPoint &) override { return false; }
     TObject *Clone() override;
 
     float x, y, radius;
@@ -14,20 +15,26 @@ public:
 };
 
 /// Circle or ellipse that a script draws over an image; image pixels. A drag only
-/// resizes it.
+/// resizes it, about its centre.
 class TOval : public TObject {
 public:
     TOval(int x, int y, int radius, float aspect, const FRGBColor &color, const DRect *limits, TView *window);
-    virtual void DrawDragOutline(QPainter *painter);
+    virtual void DrawDragOutline(QPainter *painter); ///< while it is resized
     virtual void DrawHandles(QPainter *painter);
     void Draw(QPainter *painter) override;
     bool HitTest(const QPoint &point) override;
-    bool HitTestHandle(const QPoint &point) override;
+    bool HitTestHandle(const QPoint &point) override; ///< or on the outline
     bool MousePress(QMouseEvent *event, int tool) override;
     bool MouseMove(QMouseEvent *event, int tool) override;
     TObject *Clone() override;
 
-    float x, y, radius, aspect;
+    float x, y, radius;
+    float aspect; ///< height ÷ width
     FRGBColor color;
     bool filled = false;
+
+private:
+    QRect ScreenRect();
+    DPoint HandlePlace(int mode); ///< screen pixels
+    double RadiusThrough(const DPoint &screenPoint);
 };

@@ -3,7 +3,7 @@
 #include "core/host.h"
 #include "core/numbers.h"
 #include "core/paint.h"
-#include "documents/image.h"
+#include "displayobjects/handles.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -32,21 +32,6 @@ constexpr THandle kHandles[8] = {
     {kTopLeft, 0, 0, 3}, {kTopRight, 1, 0, 2}, {kBottomLeft, 0, 1, 1}, {kBottomRight, 1, 1, 0},
     {kTop, 0.5, 0, 6},   {kLeft, 0, 0.5, 7},   {kBottom, 0.5, 1, 4},   {kRight, 1, 0.5, 5},
 };
-
-/// Where the picture of a view lies on the screen. The view's own rectangle is
-/// rounded, which at small zooms is more than a pixel of the image.
-DRect PictureRect(const TView &view)
-{
-    const TImage *image = view.ShownImage();
-    if (image && image->axisAngle == 90 && !view.IsGraph()) {
-        DRect picture(0, 0, image->height, image->width);
-        view.ImageToScreen(picture);
-        return picture;
-    }
-    const QRect rect = view.GetViewRect();
-    return {double(rect.y()), double(rect.x()), double(rect.y() + rect.height()),
-            double(rect.x() + rect.width())};
-}
 
 /// Moves a rectangle that leaves the limits back, without changing its size.
 void PushInside(DRect &rect, const DRect &limits)
@@ -143,8 +128,7 @@ void TSelection::Offset(int dx, int dy)
 
 DRect TSelection::GetDragLimits()
 {
-    const TView *view = View();
-    return limits = view ? PictureRect(*view) : DRect(-kFarAway, -kFarAway, kFarAway, kFarAway);
+    return limits = PictureRect(View());
 }
 
 void TSelection::SetLimitsToOwner()

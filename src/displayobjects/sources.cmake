@@ -1,5 +1,17 @@
 set(sources
+  annotations.cpp
+  frame.cpp
+  handles.cpp
   lattice.cpp
+  line.cpp
+  linearray.cpp
+  linetrace.cpp
+  mask.cpp
+  maskediting.cpp
+  maskpanels.cpp
+  maskweights.cpp
+  objectmenu.cpp
+  oval.cpp
   ovalselection.cpp
   peak.cpp
   peakarray.cpp

@@ -1,2 +1,4 @@
 set(sources
+  linetracegraph.cpp
+  plotmarker.cpp
 )

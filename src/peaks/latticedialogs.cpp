@@ -1,10 +1,10 @@
 #include "core/lists.h"
 #include "displayobjects/lattice.h"
+#include "displayobjects/objectmenu.h"
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "frame/window.h"
-#include "peaks/objectmenu.h"
 
 #include <QContextMenuEvent>
 #include <QMenu>

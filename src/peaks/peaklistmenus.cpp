@@ -1,9 +1,9 @@
 #include "core/clipboard.h"
 #include "core/lists.h"
+#include "displayobjects/objectmenu.h"
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image.h"
-#include "peaks/objectmenu.h"
 
 #include <QContextMenuEvent>
 #include <QMenu>

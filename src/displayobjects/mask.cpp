@@ -1,0 +1,110 @@
+#include "displayobjects/mask.h"
+
+#include "core/host.h"
+#include "core/lists.h"
+#include "displayobjects/maskpanels.h"
+#include "documents/image.h"
+
+TMask::TMask(TView *view) : TObject(view)
+{
+    typeTag = Code("mask");
+    CreateInfo("mask");
+    selected = hasExtent = true;
+    if (view)
+        bounds = view->GetViewRect();
+    CentreOn(Image());
+}
+
+TMask::TMask(const TMask &source)
+    : TObject(source), TCommander(), centerX(source.centerX), centerY(source.centerY), opaque(source.opaque),
+      useSoftEdge(source.useSoftEdge), edgeWidth(source.edgeWidth)
+{
+    CreateInfo("mask");
+    hasExtent = true;
+}
+
+TMask::~TMask()
+{
+    panel.reset();
+    TellChange();
+}
+
+void TMask::TellChange()
+{
+    TMessage changed{nullptr, Code("cMsk"), nullptr};
+    Broadcast(&changed);
+}
+
+void TMask::SetSoftEdge(int width)
+{
+    edgeWidth = std::max(width, 0);
+    useSoftEdge = edgeWidth > 0;
+}
+
+float TMask::GetZoom()
+{
+    return View() ? View()->GetZoom() : 1;
+}
+
+const TImage *TMask::Image() const
+{
+    return View() ? View()->ShownImage() : nullptr;
+}
+
+/// A linked transform may get another size, and a copy may come to another image.
+void TMask::CentreOn(const TImage *image)
+{
+    if (!image)
+        return;
+    centerX = float(image->width / 2);
+    centerY = float(image->height / 2);
+}
+
+// --- the kinds
+
+TSpotMask::TSpotMask(TView *view) : TMask(view)
+{
+    ShowInfoOfObject(this);
+}
+
+TCircleMask::TCircleMask(TView *view) : TMask(view), innerRadius(centerX / 8), outerRadius(centerX / 4)
+{
+    ShowInfoOfObject(this);
+}
+
+TLatticeMask::TLatticeMask(TView *view) : TMask(view), vectorU(centerX / 4, 0), vectorV(0, -centerY / 4)
+{
+    ShowInfoOfObject(this);
+}
+
+TWedgeMask::TWedgeMask(TView *view)
+    : TMask(view), edge1(centerX / 4, -centerY / 8), edge2(centerX / 8, -centerY / 4)
+{
+    ShowInfoOfObject(this);
+}
+
+TLineMask::TLineMask(TView *view) : TMask(view), direction(centerX / 2, -centerY / 4)
+{
+    SetLineDistance(centerX / 5);
+    ShowInfoOfObject(this);
+}
+
+void TLineMask::SetNumSpacings(int count)
+{
+    numSpacings = std::max(count, 1);
+    lineDistance = float(Length(spacingVector) / numSpacings);
+}
+
+/// Up from the lines, or to the right of vertical ones.
+DPoint TLineMask::Across() const
+{
+    if (direction.x == 0)
+        return {1, 0};
+    return 1 / std::copysign(Length(direction), direction.x) * DPoint(direction.y, -direction.x);
+}
+
+void TLineMask::SetLineDistance(float distance)
+{
+    lineDistance = distance;
+    spacingVector = numSpacings * double(distance) * Across();
+}

@@ -1,0 +1,237 @@
+#include "displayobjects/maskpanels.h"
+
+#include "core/numbers.h"
+#include "displayobjects/frame.h"
+#include "displayobjects/mask.h"
+
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kEditWidth = 60;
+constexpr int kMostTyped = 32767; // more pixels or periods have no meaning
+
+QString Whole(float value)
+{
+    return QString::number(RoundToInt(value));
+}
+
+QWidget *SideBySide(std::initializer_list<QWidget *> widgets)
+{
+    auto *const row = new QWidget;
+    auto *const layout = new QHBoxLayout(row);
+    layout->setContentsMargins(0, 0, 0, 0);
+    for (QWidget *widget : widgets)
+        layout->addWidget(widget);
+    layout->addStretch();
+    return row;
+}
+
+/// For the periods that a vector spans, with the colour of its arrow.
+QWidget *VectorLabel(const char *name, const FRGBColor &color)
+{
+    auto *const swatch = new TFrame;
+    swatch->setObjectName(name);
+    swatch->setFixedSize(12, 12);
+    swatch->fillColor = color;
+    return SideBySide({swatch, new QLabel(TMaskPanel::tr("Number of lattice vectors"))});
+}
+
+/// Writes a number that may be taken into its field.
+template<typename T>
+bool Take(int typed, bool allowed, T &field)
+{
+    if (allowed)
+        field = T(typed);
+    return allowed;
+}
+
+} // namespace
+
+TPropertyWindow::TPropertyWindow(QWidget *parent) : QWidget(parent)
+{
+    setWindowFlags(Qt::WindowStaysOnTopHint);
+}
+
+void TPropertyWindow::update()
+{
+    QWidget::update();
+}
+
+// --- rows
+
+TMaskPanel::TMaskPanel(TMask *mask, const QString &title, const char *name, QWidget *parent)
+    : TPropertyWindow(parent), mMask(mask), mRows(new QFormLayout(this))
+{
+    setObjectName(name);
+    setWindowTitle(title);
+    mRows->setSizeConstraint(QLayout::SetFixedSize);
+    AddCheck("opaque", tr("Opaque mask"), mask->opaque);
+}
+
+QCheckBox *TMaskPanel::NewCheck(const char *name, const QString &text, bool &field)
+{
+    auto *const box = new QCheckBox(text);
+    box->setObjectName(name);
+    box->setChecked(field);
+    connect(box, &QCheckBox::clicked, this, [this, &field](bool checked) {
+        field = checked;
+        mMask->TellChange();
+    });
+    return box;
+}
+
+QLineEdit *TMaskPanel::NewEdit(const char *name, const TAccept &accept)
+{
+    auto *const edit = new QLineEdit;
+    edit->setObjectName(name);
+    edit->setFixedWidth(kEditWidth);
+    connect(edit, &QLineEdit::textEdited, this, [this, accept](const QString &text) {
+        if (accept(std::min(text.toInt(), kMostTyped)))
+            mMask->TellChange();
+    });
+    return edit;
+}
+
+void TMaskPanel::AddCheck(const char *name, const QString &text, bool &field)
+{
+    mRows->addRow(NewCheck(name, text, field));
+}
+
+void TMaskPanel::AddSoftEdge()
+{
+    QCheckBox *const box = NewCheck("useSoftEdge", tr("Use soft edge of width"), mMask->useSoftEdge);
+    QLineEdit *const edit = NewEdit("edgeWidth", [this, box](int width) {
+        mMask->SetSoftEdge(width);
+        box->setChecked(mMask->useSoftEdge);
+        return true;
+    });
+    edit->setText(QString::number(mMask->edgeWidth));
+    mRows->addRow(SideBySide({box, edit, new QLabel(tr("Pixels"))}));
+}
+
+void TMaskPanel::AddNumber(const char *name, QWidget *label, const QString &unit, const TShow &show,
+                           const TAccept &accept)
+{
+    QLineEdit *const edit = NewEdit(name, accept);
+    edit->setText(show());
+    mNumbers.push_back({edit, show});
+    mRows->addRow(label, SideBySide({edit, new QLabel(unit)}));
+}
+
+void TMaskPanel::OrderTabs(std::initializer_list<const char *> names)
+{
+    QWidget *last = nullptr;
+    for (const char *name : names) {
+        auto *const next = findChild<QWidget *>(name);
+        if (last)
+            setTabOrder(last, next);
+        last = next;
+    }
+}
+
+void TMaskPanel::update()
+{
+    for (const TNumber &number : mNumbers)
+        number.edit->setText(number.show());
+    TPropertyWindow::update();
+}
+
+// --- the kinds
+
+TEditSpotMaskOptionsWindow::TEditSpotMaskOptionsWindow(TSpotMask *mask, QWidget *parent)
+    : TMaskPanel(mask, tr("Spot Mask Properties"), "TEditSpotMaskOptionsWindow", parent)
+{
+    AddSoftEdge();
+    AddNumber("spotRadius", new QLabel(tr("Spot Radius")), tr("Pixels"), [mask] { return Whole(mask->spotRadius); },
+              [mask](int radius) { return Take(radius, radius > 0, mask->spotRadius); });
+    AddCheck("oneSided", tr("One Sided Mask"), mask->oneSided);
+    OrderTabs({"spotRadius", "edgeWidth", "opaque", "useSoftEdge", "oneSided"});
+}
+
+TEditCircleMaskOptionsWindow::TEditCircleMaskOptionsWindow(TCircleMask *mask, QWidget *parent)
+    : TMaskPanel(mask, tr("Annular Mask Properties"), "TEditCircleMaskOptionsWindow", parent)
+{
+    AddSoftEdge();
+    AddNumber("innerRadius", new QLabel(tr("Inner Radius")), tr("Pixels"), [mask] { return Whole(mask->innerRadius); },
+              [mask](int radius) { return Take(radius, radius >= 0 && radius < mask->outerRadius, mask->innerRadius); });
+    AddNumber("outerRadius", new QLabel(tr("Outer Radius")), tr("Pixels"), [mask] { return Whole(mask->outerRadius); },
+              [mask](int radius) { return Take(radius, radius > mask->innerRadius, mask->outerRadius); });
+    OrderTabs({"innerRadius", "outerRadius", "edgeWidth", "opaque", "useSoftEdge"});
+}
+
+TEditLatticeMaskOptionsWindow::TEditLatticeMaskOptionsWindow(TLatticeMask *mask, QWidget *parent)
+    : TMaskPanel(mask, tr("Lattice Mask Properties"), "TEditLatticeMaskOptionsWindow", parent)
+{
+    AddSoftEdge();
+    AddNumber("spotRadius", new QLabel(tr("Spot Radius")), tr("Pixels"), [mask] { return Whole(mask->spotRadius); },
+              [mask](int radius) { return Take(radius, radius > 0, mask->spotRadius); });
+    AddNumber("numLatticeVectorsU", VectorLabel("colorU", StandardColors[2]), {},
+              [mask] { return QString::number(mask->numLatticeVectorsU); },
+              [mask](int count) { return Take(count, count >= 0, mask->numLatticeVectorsU); });
+    AddNumber("numLatticeVectorsV", VectorLabel("colorV", StandardColors[4]), {},
+              [mask] { return QString::number(mask->numLatticeVectorsV); },
+              [mask](int count) { return Take(count, count >= 0, mask->numLatticeVectorsV); });
+    OrderTabs({"numLatticeVectorsU", "numLatticeVectorsV", "edgeWidth", "spotRadius", "useSoftEdge", "opaque"});
+}
+
+TEditWedgeMaskOptionsWindow::TEditWedgeMaskOptionsWindow(TWedgeMask *mask, QWidget *parent)
+    : TMaskPanel(mask, tr("Wedge Mask Properties"), "TEditWedgeMaskOptionsWindow", parent)
+{
+}
+
+TEditLineMaskOptionsWindow::TEditLineMaskOptionsWindow(TLineMask *mask, QWidget *parent)
+    : TMaskPanel(mask, tr("Line Mask Properties"), "TEditLineMaskOptionsWindow", parent)
+{
+    AddNumber("lineWidth", new QLabel(tr("Line Width")), tr("Pixels"), [mask] { return QString::number(mask->lineWidth); },
+              [mask](int width) { return Take(width, width >= 0, mask->lineWidth); });
+    AddNumber("numLatticeVectorsV", VectorLabel("colorU", StandardColors[2]), {},
+              [mask] { return QString::number(mask->numSpacings); },
+              [mask](int count) { return count >= 1 && (mask->SetNumSpacings(count), true); });
+    AddNumber("lineDistance", new QLabel(tr("Line Distance")), {}, [mask] { return QString::number(mask->lineDistance); },
+              [mask](int distance) { return distance >= 0 && (mask->SetLineDistance(float(distance)), true); });
+    OrderTabs({"numLatticeVectorsV", "lineDistance", "lineWidth", "opaque"});
+}
+
+// --- the masks open them
+
+std::unique_ptr<TPropertyWindow> TSpotMask::MakePanel()
+{
+    return std::make_unique<TEditSpotMaskOptionsWindow>(this);
+}
+
+std::unique_ptr<TPropertyWindow> TCircleMask::MakePanel()
+{
+    return std::make_unique<TEditCircleMaskOptionsWindow>(this);
+}
+
+std::unique_ptr<TPropertyWindow> TLatticeMask::MakePanel()
+{
+    return std::make_unique<TEditLatticeMaskOptionsWindow>(this);
+}
+
+std::unique_ptr<TPropertyWindow> TWedgeMask::MakePanel()
+{
+    return std::make_unique<TEditWedgeMaskOptionsWindow>(this);
+}
+
+std::unique_ptr<TPropertyWindow> TLineMask::MakePanel()
+{
+    return std::make_unique<TEditLineMaskOptionsWindow>(this);
+}
+
+void TMask::ShowOptions(const QPoint *position)
+{
+    const bool isNew = !panel;
+    if (isNew)
+        panel = MakePanel();
+    if (isNew || position)
+        panel->move(position ? *position : QPoint(200, 200));
+    panel->show();
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <QString>
+#include <QWidget>
+
+#include <functional>
+#include <initializer_list>
+#include <vector>
+
+class QCheckBox;
+class QFormLayout;
+class QLineEdit;
+class TCircleMask;
+class TLatticeMask;
+class TLineMask;
+class TMask;
+class TSpotMask;
+class TWedgeMask;
+
+/// Small window with the properties of an object, above all others. The object owns it;
+/// closing only hides it.
+class TPropertyWindow : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit TPropertyWindow(QWidget *parent = nullptr);
+    virtual void update(); ///< shows what the mouse can change
+};
+
+/// What the panels of the masks share: rows that tie a control to a mask. Each edit that
+/// the mask takes is told as 'cMsk' at once; any other changes nothing and stays in its
+/// field.
+class TMaskPanel : public TPropertyWindow {
+public:
+    void update() override;
+
+protected:
+    /// Begins with the box "Opaque mask", which every mask has.
+    TMaskPanel(TMask *mask, const QString &title, const char *name, QWidget *parent);
+    void AddSoftEdge();
+    void AddCheck(const char *name, const QString &text, bool &field);
+    using TShow = std::function<QString()>;
+    using TAccept = std::function<bool(int typed)>; ///< 0 for what is no number
+    void AddNumber(const char *name, QWidget *label, const QString &unit, const TShow &show,
+                   const TAccept &accept);
+    void OrderTabs(std::initializer_list<const char *> names);
+
+private:
+    QCheckBox *NewCheck(const char *name, const QString &text, bool &field);
+    QLineEdit *NewEdit(const char *name, const TAccept &accept);
+
+    struct TNumber {
+        QLineEdit *edit;
+        TShow show;
+    };
+    TMask *const mMask;
+    QFormLayout *const mRows;
+    std::vector<TNumber> mNumbers;
+};
+
+class TEditSpotMaskOptionsWindow : public TMaskPanel {
+public:
+    explicit TEditSpotMaskOptionsWindow(TSpotMask *mask, QWidget *parent = nullptr);
+};
+
+class TEditCircleMaskOptionsWindow : public TMaskPanel {
+public:
+    explicit TEditCircleMaskOptionsWindow(TCircleMask *mask, QWidget *parent = nullptr);
+};
+
+class TEditLatticeMaskOptionsWindow : public TMaskPanel {
+public:
+    explicit TEditLatticeMaskOptionsWindow(TLatticeMask *mask, QWidget *parent = nullptr);
+};
+
+class TEditWedgeMaskOptionsWindow : public TMaskPanel {
+public:
+    explicit TEditWedgeMaskOptionsWindow(TWedgeMask *mask, QWidget *parent = nullptr);
+};
+
+class TEditLineMaskOptionsWindow : public TMaskPanel {
+public:
+    explicit TEditLineMaskOptionsWindow(TLineMask *mask, QWidget *parent = nullptr);
+};

@@ -1,0 +1,27 @@
+#include "displayobjects/objectmenu.h"
+
+#include "core/lists.h"
+#include "core/object.h"
+
+#include <QMenu>
+
+TObjectWatch::TObjectWatch(const TObject *object)
+    : mObject(object), mView(object->ownerList ? object->View() : nullptr),
+      mWidget(mView ? mView->Widget() : nullptr)
+{
+}
+
+bool TObjectWatch::IsThere() const
+{
+    if (!mView)
+        return true;
+    const TDisplayObjectList *const objects = mWidget ? mView->DisplayObjects() : nullptr;
+    return objects && objects->IndexOf(mObject) >= 0;
+}
+
+QAction *ChooseFromMenu(QMenu &menu, const QPoint &globalPoint, const TObject *object)
+{
+    const TObjectWatch watch(object);
+    QAction *const chosen = menu.exec(globalPoint);
+    return watch.IsThere() ? chosen : nullptr;
+}
