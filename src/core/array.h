@@ -37,7 +37,6 @@ public:
     static TArray FromBuffer(int width, int height, const void *buffer, int typeCode);
     /// Without values, for those who write every one of them.
     static TArray Unfilled(int width, int height, int kind);
-    static TArray Uninitialised(int width, int height, int kind) { return Unfilled(width, height, kind); }
     /// Complex array of two real ones.
     TArray(const TArray &real, const TArray &imaginary);
     /// Part of an array; the rectangle is not clipped.

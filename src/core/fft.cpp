@@ -308,8 +308,15 @@ void ForPlanes(int planes, qint64 elementsPerPlane, TBody body)
         body(0, planes);
 }
 
+bool IsEmpty(int nx, int ny, int nz)
+{
+    return nx < 1 || ny < 1 || nz < 1;
+}
+
 void TransformVolume(float *data, int nx, int ny, int nz, int sign, float scale = 1)
 {
+    if (IsEmpty(nx, ny, nz))
+        return;
     const qint64 plane = qint64(nx) * ny;
     if (nz > 1)
         TransformColumns({data, 2 * plane, 2 * plane}, {data, 2 * plane, 2 * plane}, nz, sign);
@@ -428,6 +435,8 @@ bool HasSeveralLines(int &nx, int &ny, int &nz)
 
 void RealToSpectrum(const float *source, float *spectrum, int nx, int ny, int nz)
 {
+    if (IsEmpty(nx, ny, nz))
+        return;
     if (!HasSeveralLines(nx, ny, nz)) {
         TComplex *const line = reinterpret_cast<TComplex *>(spectrum);
         std::copy_n(source, nx, line);
@@ -452,6 +461,8 @@ void RealToSpectrum(const float *source, float *spectrum, int nx, int ny, int nz
 
 void SpectrumToReal(float *spectrum, float *target, int nx, int ny, int nz, float scale)
 {
+    if (IsEmpty(nx, ny, nz))
+        return;
     if (!HasSeveralLines(nx, ny, nz)) {
         TComplex *const line = reinterpret_cast<TComplex *>(spectrum);
         TransformRows(line, nx, 1, kInverse, scale);

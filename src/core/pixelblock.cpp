@@ -1,6 +1,7 @@
 #include "core/pixelblock.h"
 
 #include "core/parallel.h"
+#include "core/programstate.h"
 
 #include <algorithm>
 #include <cstring>
@@ -39,7 +40,8 @@ public:
 
     void Keep(void *memory, std::size_t bytes)
     {
-        if (bytes > kMostBytes) {
+        const std::size_t most = MostBytes();
+        if (bytes > most) {
             ::operator delete(memory, kLargeAlignment);
             return;
         }
@@ -50,7 +52,7 @@ public:
         const std::lock_guard lock(mMutex);
         mBlocks.push_back({memory, bytes});
         mBytes += bytes;
-        while (mBytes > kMostBytes || mBlocks.size() > kMostBlocks)
+        while (mBytes > most || mBlocks.size() > kMostBlocks)
             FreeOldest();
     }
 
@@ -67,12 +69,16 @@ private:
         std::size_t bytes;
     };
 
+    static constexpr std::size_t kMostBlocks = 64;
+
+    static std::size_t MostBytes()
+    {
 #ifdef __SANITIZE_ADDRESS__
-    static constexpr std::size_t kMostBytes = 0; // the sanitizer must see every block freed
+        return 0; // the sanitizer must see every block freed
 #else
-    static constexpr std::size_t kMostBytes = std::size_t(512) << 20;
+        return std::max<std::size_t>(std::size_t(512) << 20, PhysicalMemorySize / 16);
 #endif
-    static constexpr std::size_t kMostBlocks = 16;
+    }
 
     void FreeOldest()
     {

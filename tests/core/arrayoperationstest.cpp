@@ -298,6 +298,11 @@ void TArrayFFTTest::thereAndBack()
         QVERIFY(array.isComplex == before.isComplex && array.fourierOrder == 0);
         QVERIFY(AreNear(Values(array), Values(before)));
     }
+    TArray nothing;
+    nothing.FFT();
+    nothing.IFFT(false, true);
+    QVERIFY(nothing.count == 0 && !nothing.isComplex);
+
     TArray ones(width, height, TArray::kReal);
     ones = 1.0f;
     ones.FFT();
