@@ -76,7 +76,7 @@ int GetIntegerValue(int value, QWidget *parent = nullptr);
 bool ChooseFileToOpen(QString &path);
 /// A file to open: empty when cancelled. The filter is the toolkit's ("Images (*.tif)").
 QString ChooseFile(const QString &title, const QString &folder, const QString &filter);
-/// The file type ('TEXT', 'TIFF', 'MRC ', 'BIN ', 'STRC') sets filter and suffix.
+/// The file type ('TEXT', 'TIFF', 'MRC ', 'BIN ', 'MPEG', 'STRC') sets filter and suffix.
 bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType);
 
 /// The program-wide progress bar, in percent; updating lets events through.

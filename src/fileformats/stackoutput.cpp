@@ -2,6 +2,7 @@
 #include "documents/imagestack.h"
 #include "fileformats/mrc.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QSettings>
 
@@ -10,7 +11,10 @@
 QString TImageStack::MakeOutputName(const QString &label) const
 {
     const QString name = path.isEmpty() ? QString("ImageStack") : QFileInfo(title).completeBaseName();
-    return QSettings().value("images/opendirectory").toString() + '/' + name + '_' + label + ".mrc";
+    QString folder = QSettings().value("images/opendirectory").toString();
+    if (folder.isEmpty())
+        folder = path.isEmpty() ? QDir::homePath() : QFileInfo(path).absolutePath();
+    return folder + '/' + name + '_' + label + ".mrc";
 }
 
 bool TImageStack::OpenOutputMRCFile(const QString &target)

@@ -21,6 +21,7 @@ const TFileType kFileTypes[] = {
     {Code("TIFF"), "Image Files (*.tif)", "tif", {"tif"}},
     {Code("MRC "), "Image Files (*.mrc)", "mrc", {"mrc"}},
     {Code("TEXT"), "Text Files (*.txt)", "txt", {"txt"}},
+    {Code("MPEG"), "Movie Files (*.mpg)", "mpg", {"mpg"}},
     {Code("BIN "), "Image Files (*)", "raw", {}},
 };
 

@@ -112,7 +112,7 @@ void TImageTools::DragCopy(QMouseEvent *event, const QPoint &start)
     TObject *const original = m.hitObject;
     TObject *const copy = original->Clone();
     original->SetSelected(false);
-    m.view.AddDisplayObject(copy);
+    AddCopy(copy);
     m.currentObject = original;
     m.hitObject = copy;
 
@@ -123,10 +123,24 @@ void TImageTools::DragCopy(QMouseEvent *event, const QPoint &start)
     copy->HitTest(start);
     copy->MousePress(&press, kPointerTool);
     copy->SetSelected(true);
+}
+
+void TImageTools::AddCopy(TObject *copy)
+{
+    m.view.AddDisplayObject(copy);
+    copy->SetSelected(true);
     if (TMask *const mask = AsMask(copy)) {
         LinkListeners(mask, &m.listener, Code("cMsk"));
         mask->TellChange();
+    } else if (auto *const trace = dynamic_cast<TLineTrace *>(copy)) {
+        LinkTrace(trace);
     }
+}
+
+void TImageTools::LinkTrace(TLineTrace *trace)
+{
+    LinkListeners(&m.commander, trace, Code("chIM"));
+    LinkListeners(trace, &m.listener, Code("cMrk"));
 }
 
 TToolChange TImageTools::PointerRelease(QMouseEvent *event)
@@ -321,8 +335,7 @@ TToolChange TImageTools::ReleaseTrace()
         return TToolChange::kObjects;
     }
     trace->SetSelected(true);
-    LinkListeners(&m.commander, trace, Code("chIM"));
-    LinkListeners(trace, &m.listener, Code("cMrk"));
+    LinkTrace(trace);
     SetCurrentTool(kPointerTool);
     return TToolChange::kObjects;
 }

@@ -11,6 +11,7 @@ class QMouseEvent;
 class QRectF;
 class TCommander;
 class TImage;
+class TLineTrace;
 class TListener;
 class TObject;
 class TSelection;
@@ -56,6 +57,10 @@ public:
     TToolChange Release(QMouseEvent *event, int tool);
     bool ClosePolygon(); ///< an open one; back to the pointer
 
+    /// Adds a copy of an object, perhaps from another view: selected, and linked with
+    /// this view as a new one is.
+    void AddCopy(TObject *copy);
+
     // --- keys: deleting, and arrows that move what is selected
     TToolChange KeyPress(int key);
 
@@ -87,6 +92,7 @@ private:
     bool PixelUnder(const QPoint &point, QPoint &pixel) const;
     TToolChange ReleaseLine();
     TToolChange ReleaseTrace();
+    void LinkTrace(TLineTrace *trace);
     TToolChange ReleaseSelection(QMouseEvent *event, int tool);
 
     const TTarget m;

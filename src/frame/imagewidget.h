@@ -68,6 +68,7 @@ public slots:
     void doReportMeanStdDeviation(); ///< these three: to the log
     void doReportMinMax();
     void doReportAllStatistics();
+    void doCalibrate(); ///< by the current line (imagewindow/calibrationcommands.cpp)
     void doShowImageInfo();
     void doSetGrayScalePalette();
     void doSetBlackBodyPalette();

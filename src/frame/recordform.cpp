@@ -33,7 +33,9 @@ void TRecordForm::Row(QWidget *widget)
 static void MarkNumber(QLineEdit *edit, bool whole, double least, double most)
 {
     QString text = whole ? "Please enter a whole number" : "Please enter a number";
-    if (least > -2147483647)
+    if (least == TRecordForm::kAboveZero)
+        text += " above 0";
+    else if (least > -2147483647)
         text += QString(" from %1").arg(least, 0, 'g', 10);
     if (most < 2147483647)
         text += QString(" up to %1").arg(most, 0, 'g', 10);

@@ -3,6 +3,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -30,6 +31,9 @@ class QWidget;
 /// is, and a number that nobody edits keeps all its digits.
 class TRecordForm {
 public:
+    /// The least value of a number that must be above 0.
+    static constexpr double kAboveZero = std::numeric_limits<float>::min();
+
     explicit TRecordForm(QDialog *dialog);
 
     QLineEdit *Number(const char *name, const QString &label, int &field, double least = -2147483647,

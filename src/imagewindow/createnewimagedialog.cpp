@@ -23,11 +23,11 @@ TCreateNewImageDialog::TCreateNewImageDialog(TNewImageSettings *settings, QWidge
                                              {"randomValue", tr("Random"), kRandomFill}},
                                             settings->fillKind);
 
-    constexpr double kAboveZero = 1e-6;
     auto *const real = form.Number("realValue", tr("Real"), settings->realValue);
     auto *const imaginary = form.Number("imaginaryValue", tr("Imag."), settings->imaginaryValue);
     auto *const height = form.Number("heightGaussian", tr("Gaussian Height"), settings->gaussianHeight);
-    auto *const sigma = form.Number("sigmaGaussian", tr("Gaussian Sigma"), settings->gaussianSigma, kAboveZero);
+    auto *const sigma = form.Number("sigmaGaussian", tr("Gaussian Sigma"), settings->gaussianSigma,
+                                    form.kAboveZero);
     auto *const deltaX = form.Number("gridSpacingX", tr("Grid DeltaX"), settings->gridSpacingX, 1);
     auto *const deltaY = form.Number("gridSpacingY", tr("Grid DeltaY"), settings->gridSpacingY, 1);
     form.Buttons();

@@ -77,7 +77,7 @@ bool RunImageMenu(TImage *image, QContextMenuEvent *event, bool flat)
 
 bool IsPastableInto(const TImage &image)
 {
-    const auto *const copied = dynamic_cast<const TImage *>(InternalClipboard.OldestItem());
-    return copied && copied->displayType == kPicture && copied->width < image.width
-           && copied->height < image.height;
+    auto *const copied = dynamic_cast<TImage *>(InternalClipboard.OldestItem());
+    return copied && copied->GetType() == Code("imag") && copied->displayType == kPicture
+           && copied->width < image.width && copied->height < image.height;
 }

@@ -9,6 +9,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/windowlist.h"
+#include "imagewindow/videorecorder.h"
 
 #include <QCloseEvent>
 #include <QPainter>
@@ -67,6 +68,7 @@ void TImageWindow::LetGoOfImage()
 {
     if (std::exchange(mLetGo, true))
         return;
+    mRecorder.reset(); // finishes its movie
     TMessage closing{nullptr, Code("clos"), this};
     Broadcast(&closing);
     UnregisterAll();

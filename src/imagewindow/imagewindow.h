@@ -6,6 +6,8 @@
 #include "frame/imagetools.h"
 #include "frame/window.h"
 
+class TVideoRecorder;
+
 /// The document window of one image: a plain image, the section image of a volume
 /// or an image of a stack. It holds a reference to what it shows, which for the
 /// latter two keeps volume or stack alive; closing the window ends that reference
@@ -52,6 +54,10 @@ public:
     void RenderToImage(QImage &picture);
     QPixmap *RenderToPixmap() override;
 
+    /// Every image of the stack into a movie (imagewindow/videorecorder.h); false when
+    /// that did not begin.
+    bool StartVideoRecorder(const QString &path);
+
     // --- tag, selection and annotations (imagewindow/imagewindow.cpp)
     void AssignWindowTag(int n) override; ///< the image remembers it
     void AddDisplayObject(TObject *object) override; ///< the current object stays current
@@ -70,9 +76,31 @@ public:
     QRect imageRect;    ///< of the whole picture, on the canvas
     TObject *hitObject = nullptr; ///< found by the last press, until its release
 
+    // --- commands by name: the slots below and the table in imagewindow/commands.cpp
     bool HasCommand(const QByteArray &name) const override;
+    bool RunCommand(const QByteArray &name) override;
 
 public slots:
+    /// Opens the transform of the selected part, or of an image of a stack, which then
+    /// follows its source. That of a whole image sends back what its masks let through.
+    void doCommandLinked_Fourier_Transform(); ///< imagewindow/fouriercommands.cpp
+
+    // --- clipboard and files (imagewindow/editcommands.cpp)
+    void doCommandClear() override;
+    void doCommandCut() override;
+    void doCommandCopy() override;
+    void doCommandPaste() override;
+    void doCommandPasteInto() override;
+    void doCommandDuplicate() override;
+    void doCommandSave() override;
+    void doCommandSaveAs() override;
+
+    void doSaveStackAsMpegMovie(); ///< imagewindow/videorecorder.cpp
+
+    // --- what a pixel measures (imagewindow/calibrationcommands.cpp)
+    void doCalibrate();
+    void doShowImageInfo();
+
     // --- how the image is shown (imagewindow/displaycommands.cpp)
     void displayImageModulus();
     void displayImagePhase();
@@ -136,6 +164,7 @@ private:
     void TakeTransform(TImage *transform);
 
     TImageTools mTools;
+    std::unique_ptr<TVideoRecorder> mRecorder; ///< once a movie was recorded
     QSize mLastSize; ///< of the canvas, for which the picture is in its place
     bool mClosesUnasked = false;
     bool mLetGo = false; ///< of the image, as a closed window has

@@ -1,15 +1,22 @@
 set(sources
+  calibrateimagedialog.cpp
+  calibrationcommands.cpp
+  commands.cpp
+  createnewimagedialog.cpp
   displaycommands.cpp
+  editcommands.cpp
+  fouriercommands.cpp
+  imageeditdialog.cpp
   imageinput.cpp
   imagemenu.cpp
+  imageproperties.cpp
   imagewindow.cpp
   imagewindowinput.cpp
   imagewindowmenus.cpp
   imagewindowmessages.cpp
   imagewindowsize.cpp
-  latercommands.cpp
   memberinput.cpp
-  show.cpp
-  createnewimagedialog.cpp
   newimage.cpp
+  show.cpp
+  videorecorder.cpp
 )

@@ -403,9 +403,9 @@ void TMRCTest::outputOfAnOperation()
     TImageStack stack;
     for (int i = 0; i < 2; ++i)
         stack.AddImage(new TStackImage(TImage(2, 2), nullptr));
-    QCOMPARE(stack.MakeOutputName("FFT"), QString("/ImageStack_FFT.mrc"));
+    QCOMPARE(stack.MakeOutputName("FFT"), QDir::homePath() + "/ImageStack_FFT.mrc");
     stack.SetFileName("/elsewhere/series.a.mrc");
-    QCOMPARE(stack.MakeOutputName("FFT"), QString("/series.a_FFT.mrc"));
+    QCOMPARE(stack.MakeOutputName("FFT"), QString("/elsewhere/series.a_FFT.mrc"));
 
     TImage result(3, 3), other(2, 2);
     QVERIFY(stack.OpenOutputMRCFile(mFolder.filePath("result.mrc")));

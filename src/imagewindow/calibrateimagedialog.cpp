@@ -1,0 +1,80 @@
+#include "imagewindow/calibrateimagedialog.h"
+
+#include "core/numbers.h"
+#include "documents/image.h"
+#include "frame/recordform.h"
+#include "imagewindow/imageproperties.h"
+
+#include <QLabel>
+#include <QLineEdit>
+
+namespace {
+
+/// A result, which nobody can edit.
+QLineEdit *NewResult(const char *name)
+{
+    auto *const result = new QLineEdit;
+    result->setObjectName(name);
+    result->setEnabled(false);
+    return result;
+}
+
+QString FourDigits(double value)
+{
+    return QString::number(value, 'g', 4);
+}
+
+} // namespace
+
+TCalibrateImageDialog::TCalibrateImageDialog(TImage *image, float length, QWidget *parent)
+    : QDialog(parent), mImage(image), mPixels(length), mOldLength(image->samplingX * length),
+      mLength(mOldLength), mUnit(image->unitCode), mInverse(NewResult("inverseCalibratedLength")),
+      mCalibration(NewResult("calibration"))
+{
+    setWindowTitle(tr("Calibrate Distance"));
+    auto *const pixels = new QLabel(QString::number(RoundToInt(length)));
+    pixels->setObjectName("lengthInPixels");
+
+    TRecordForm form(this);
+    form.Row(tr("Length in Pixels"), pixels);
+    QLineEdit *const calibrated =
+        form.Number("calibratedLength", tr("Calibrated length"), mLength, form.kAboveZero);
+    form.Options(tr("Unit"),
+                 {{"pixel", tr("Pixel"), kPixels},
+                  {"inversePixel", tr("1/Pixel"), kPerPixel},
+                  {"angstrom", tr("Ångstrøm"), kAngstrom},
+                  {"inverseAngstrom", tr("1/Ångstrøm"), kPerAngstrom},
+                  {"nanometer", tr("nanometer"), kNanometre},
+                  {"inverseNanometer", tr("1/nanometer"), kPerNanometre}},
+                 mUnit);
+    form.Row(tr("Inverse length"), mInverse);
+    form.Row(tr("Calibration [unit/pixel]"), mCalibration);
+    form.Buttons();
+
+    mInverse->setText(FourDigits(1 / mLength));
+    mCalibration->setText(FourDigits(image->samplingX));
+    connect(calibrated, &QLineEdit::textEdited, this, &TCalibrateImageDialog::ShowCalibration);
+    calibrated->selectAll();
+    calibrated->setFocus();
+}
+
+void TCalibrateImageDialog::ShowCalibration(const QString &text)
+{
+    const float length = text.toFloat();
+    if (!(length > 0))
+        return;
+    mInverse->setText(FourDigits(1 / length));
+    mCalibration->setText(FourDigits(length / mPixels));
+}
+
+/// The image gets the calibration as it is shown; one that nobody edited keeps its digits.
+void TCalibrateImageDialog::accept()
+{
+    TImageProperties properties = PropertiesOf(*mImage);
+    if (mLength != mOldLength)
+        properties.samplingX = properties.samplingY = mCalibration->text().toFloat();
+    if (mUnit >= 0)
+        properties.unit = mUnit;
+    SetProperties(*mImage, properties);
+    QDialog::accept();
+}

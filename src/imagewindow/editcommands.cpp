@@ -1,0 +1,244 @@
+#include "imagewindow/commands.h"
+
+#include "core/clipboard.h"
+#include "core/host.h"
+#include "core/lists.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/questions.h"
+#include "imagewindow/imagewindow.h"
+
+#include <algorithm>
+
+namespace {
+
+/// A whole stack on the clipboard, in the shape of its first image.
+class TCopiedStack : public TStackImage {
+public:
+    explicit TCopiedStack(TRef<TImageStack> copied)
+        : TStackImage(*copied->currentImage, nullptr), whole(std::move(copied))
+    {
+    }
+    const TRef<TImageStack> whole;
+};
+
+/// A pasted image that floats over the image of its window. It keeps its place there
+/// when the window zooms.
+class TFloatingImage : public TImage {
+public:
+    TFloatingImage(const TImage &source, const DPoint &corner)
+        : TImage(source), mPlace(corner.y, corner.x, corner.y + height, corner.x + width)
+    {
+    }
+    void Draw(QPainter *painter) override
+    {
+        DRect place = mPlace;
+        widget->ImageToScreen(place);
+        bounds = place.ToRectF().toRect();
+        TImage::Draw(painter);
+    }
+    void MoveBy(int dx, int dy) override
+    {
+        TImage::MoveBy(dx, dy);
+        KeepPlace();
+    }
+    bool MouseMove(QMouseEvent *event, int tool) override
+    {
+        const bool handled = TImage::MouseMove(event, tool);
+        KeepPlace();
+        return handled;
+    }
+
+private:
+    void KeepPlace()
+    {
+        const QRectF onScreen(bounds);
+        mPlace = DRect(onScreen.top(), onScreen.left(), onScreen.bottom(), onScreen.right());
+        widget->ScreenToImage(mPlace);
+    }
+
+    DRect mPlace; ///< pixels of the image below
+};
+
+std::vector<TObject *> SelectedObjects(const TWindow &window)
+{
+    std::vector<TObject *> selected;
+    if (window.displayObjects)
+        std::copy_if(window.displayObjects->begin(), window.displayObjects->end(),
+                     std::back_inserter(selected), [](TObject *object) { return object->IsSelected(); });
+    return selected;
+}
+
+/// The stack that the window shows an image of, or none when it is on disk.
+TImageStack *StackInMemory(const TImage &image)
+{
+    const auto *const member = dynamic_cast<const TStackImage *>(&image);
+    return member && member->stack && !member->stack->fileBacked ? member->stack : nullptr;
+}
+
+TImage3D *VolumeOf(const TImage &image)
+{
+    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
+    return section ? section->volume : nullptr;
+}
+
+/// A new object for the clipboard: what the window shows, cut to the selection.
+TObject *CopyForClipboard(const TImageWindow &window, bool whole)
+{
+    const bool isCut = window.selection != nullptr;
+    const IRect rect = isCut ? window.selection->imageRect.ToIRect() : IRect();
+    if (const TImage3D *const volume = whole ? VolumeOf(*window.image) : nullptr)
+        return isCut ? new TImage3D(*volume, rect) : new TImage3D(*volume);
+    if (TImageStack *const stack = whole ? StackInMemory(*window.image) : nullptr)
+        return new TCopiedStack(TRef<TImageStack>::Adopt(new TImageStack(*stack, isCut ? &rect : nullptr)));
+    return CopySelected(window, true).Take();
+}
+
+void ShowCopy(TImageStack &stack)
+{
+    const auto copy = TRef<TImageStack>::Adopt(new TImageStack(stack));
+    copy->SetName("untitled");
+    copy->Show();
+}
+
+void ShowCopy(const TImage3D &volume)
+{
+    const auto copy = TRef<TImage3D>::Adopt(new TImage3D(volume));
+    copy->SetTitle("untitled");
+    copy->Show();
+}
+
+} // namespace
+
+void TImageWindow::doCommandClear()
+{
+    if (selection) {
+        SetSelection(nullptr);
+        TellSelectionGone();
+    } else {
+        DeleteSelectedObjects();
+    }
+}
+
+/// Nothing goes to the clipboard.
+void TImageWindow::doCommandCut()
+{
+    doCommandClear();
+}
+
+void TImageWindow::doCommandCopy()
+{
+    const std::vector<TObject *> objects = SelectedObjects(*this);
+    if (!objects.empty()) {
+        ResetClipboard();
+        for (TObject *object : objects) {
+            TObject *const copy = object->Clone();
+            copy->SetSelected(false);
+            copy->SetWidget(this); // for their picture
+            InternalClipboard.Append(copy);
+        }
+        SyncSystemClipboard();
+        for (TObject *copy : InternalClipboard)
+            copy->SetWidget(nullptr);
+        return;
+    }
+
+    bool whole = VolumeOf(*image) || StackInMemory(*image);
+    if (whole) {
+        TCopyImageStackOptionDialog dialog(this);
+        TEventScope events;
+        if (dialog.exec() != QDialog::Accepted)
+            return;
+        whole = dialog.CopyWholeStack();
+    }
+    if (TObject *const copy = CopyForClipboard(*this, whole)) {
+        SetClipboardObject(copy);
+        SyncSystemClipboard();
+    }
+}
+
+void TImageWindow::doCommandPaste()
+{
+    TObject *const copied = InternalClipboard.OldestItem();
+    if (!copied)
+        return;
+    if (const auto *const stack = dynamic_cast<TCopiedStack *>(copied))
+        return ShowCopy(*stack->whole);
+    if (const auto *const volume = dynamic_cast<TImage3D *>(copied))
+        return ShowCopy(*volume);
+    if (const auto *const source = dynamic_cast<TImage *>(copied)) {
+        const auto copy = TRef<TImage>::Adopt(new TImage(*source));
+        copy->SetDisplayRangeMode(0);
+        copy->SetName("untitled");
+        copy->Show();
+        return;
+    }
+
+    DeselectAll();
+    for (TObject *object : InternalClipboard) {
+        TObject *const copy = object->Clone();
+        mTools.AddCopy(copy);
+        if (copy->GetType() != Code("latt") && copy->GetType() != Code("pkLs"))
+            copy->MoveBy(20, 20);
+        currentObject = copy;
+    }
+    Widget()->update();
+}
+
+void TImageWindow::doCommandPasteInto()
+{
+    auto *const copied = dynamic_cast<TImage *>(InternalClipboard.OldestItem());
+    if (!copied || copied->GetType() != Code("imag"))
+        return;
+    // In the upper left corner of what can be seen of the picture.
+    DPoint corner(0, 0);
+    ScreenToImage(corner);
+    corner = DPoint(RoundToInt(std::max(corner.x, 0.0)), RoundToInt(std::max(corner.y, 0.0)));
+    DeselectAll();
+    auto *const floating = new TFloatingImage(*copied, corner);
+    floating->SetDisplayRangeMode(0);
+    mTools.AddCopy(floating);
+    currentObject = floating;
+    Widget()->update();
+}
+
+void TImageWindow::doCommandDuplicate()
+{
+    const std::vector<TObject *> objects = SelectedObjects(*this);
+    for (TObject *object : objects) {
+        TObject *const copy = object->Clone();
+        object->SetSelected(false);
+        mTools.AddCopy(copy);
+        copy->MoveBy(10, 10);
+    }
+    if (!objects.empty()) {
+        Widget()->update();
+        return;
+    }
+    if (!selection) {
+        if (TImageStack *const stack = StackInMemory(*image))
+            return ShowCopy(*stack);
+        if (const TImage3D *const volume = VolumeOf(*image))
+            return ShowCopy(*volume);
+    }
+    if (const TRef<TImage> copy = CopySelected(*this, true)) {
+        if (selection)
+            copy->SetName(image->name);
+        copy->Show();
+    }
+}
+
+// The image tells the user when it can't be written, and stays modified then.
+
+void TImageWindow::doCommandSave()
+{
+    image->Save();
+    IsModified();
+}
+
+void TImageWindow::doCommandSaveAs()
+{
+    image->SaveAs();
+    IsModified();
+}

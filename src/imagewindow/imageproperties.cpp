@@ -1,0 +1,110 @@
+#include "imagewindow/imageproperties.h"
+
+#include "core/host.h"
+#include "core/lists.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+
+#include <tuple>
+
+namespace {
+
+TImage3D *VolumeOf(TImage &image)
+{
+    const auto *const section = dynamic_cast<TSectionImage *>(&image);
+    return section ? section->volume : nullptr;
+}
+
+TImageStack *StackOf(TImage &image)
+{
+    const auto *const member = dynamic_cast<TStackImage *>(&image);
+    return member ? member->stack : nullptr;
+}
+
+void Rename(TImage &image, const QString &name)
+{
+    if (TImage3D *const volume = VolumeOf(image))
+        volume->SetTitle(name);
+    else if (TImageStack *const stack = StackOf(image))
+        stack->SetName(name);
+    else
+        image.SetName(name);
+}
+
+void Calibrate(TImage &image, const TImageProperties &properties)
+{
+    const float x = properties.samplingX, y = properties.samplingY, z = properties.samplingZ;
+    if (!(x > 0 && y > 0))
+        return;
+    if (TImage3D *const volume = VolumeOf(image)) {
+        volume->SetSampling(x, y, z);
+        volume->SetUnitCode(properties.unit);
+    } else if (TImageStack *const stack = StackOf(image)) {
+        // Images on disk are read with the calibration of the one that is in memory.
+        for (TObject *member : *stack)
+            static_cast<TImage *>(member)->SetCalibration(x, y, properties.unit);
+        stack->zStep = z;
+    } else {
+        image.SetCalibration(x, y, properties.unit);
+    }
+}
+
+/// Data that were declared a transform count as stored in transform order.
+void ChangeSpace(TImage &image, const TImageProperties &properties)
+{
+    if (TImage3D *const volume = VolumeOf(image)) {
+        volume->realSpace = properties.realSpace;
+        volume->voxels.fourierOrder = !properties.realSpace;
+        volume->UpdateSectionImage();
+        return;
+    }
+    if (image.realSpace != bool(properties.realSpace))
+        image.array.fourierOrder = !properties.realSpace;
+    image.realSpace = properties.realSpace;
+    if (!image.realSpace && image.array.fourierOrder != properties.fourierOrder) {
+        if (properties.fourierOrder)
+            image.array.ShiftQuadrants();
+        else
+            image.array.UnshiftQuadrants();
+    }
+    image.UpdateDisplay(true);
+}
+
+} // namespace
+
+TImageProperties PropertiesOf(TImage &image)
+{
+    TImageProperties properties{.name = image.name,
+                                .samplingX = image.samplingX,
+                                .samplingY = image.samplingY,
+                                .unit = image.unitCode,
+                                .adjustSize = image.adjustSize,
+                                .realSpace = image.realSpace,
+                                .fourierOrder = image.array.fourierOrder};
+    if (const TImage3D *const volume = VolumeOf(image))
+        properties.samplingZ = volume->samplingZ;
+    else if (const TImageStack *const stack = StackOf(image))
+        properties.samplingZ = stack->zStep;
+    return properties;
+}
+
+void SetProperties(TImage &image, const TImageProperties &properties)
+{
+    const TImageProperties old = PropertiesOf(image);
+    const QSizeF size = image.PictureSize();
+    if (properties.name != old.name)
+        Rename(image, properties.name);
+    const auto calibration = [](const TImageProperties &p) {
+        return std::tuple(p.samplingX, p.samplingY, p.samplingZ, p.unit);
+    };
+    if (calibration(properties) != calibration(old))
+        Calibrate(image, properties);
+    image.adjustSize = properties.adjustSize;
+    if (properties.realSpace != old.realSpace || properties.fourierOrder != old.fourierOrder)
+        ChangeSpace(image, properties);
+
+    image.modified = true;
+    image.frameChanged = image.frameChanged || image.PictureSize() != size;
+    image.UpdateWidget();
+    NotifyImageChanged(&image, true);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QString>
+
+class TImage;
+
+/// What the user may change about the image in a window: of a stack or a volume, about
+/// all of it.
+struct TImageProperties {
+    QString name;
+    float samplingX = 1, samplingY = 1; ///< units for each pixel
+    float samplingZ = 1;                ///< of stacks and volumes
+    int unit = 0;
+    bool adjustSize = true; ///< draws pixels that are not square in their shape
+    int realSpace = 1;
+    int fourierOrder = 0;   ///< how the data of a transform are stored
+};
+
+TImageProperties PropertiesOf(TImage &image);
+
+/// Takes over what differs, and lets the window follow. Sampling of 0 or below changes
+/// nothing.
+void SetProperties(TImage &image, const TImageProperties &properties);
