@@ -1,4 +1,5 @@
 set(sources
+  commandstest.cpp
   imagewindowtest.cpp
   newimagetest.cpp
 )
