@@ -103,6 +103,11 @@ bool Host::SavePath(const QString &, const QString &, QString &, TCode)
     return false;
 }
 
+bool Host::SaveImagePath(const QString &, const std::vector<TFileFormat> &, QString &, int &)
+{
+    return false;
+}
+
 void Host::Log(const QString &text)
 {
     const QByteArray bytes = text.toUtf8();
@@ -296,6 +301,11 @@ QString ChooseFile(const QString &title, const QString &folder, const QString &f
 bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType)
 {
     return InstalledHost->SavePath(title, name, path, fileType);
+}
+
+bool GetSaveImageName(const QString &title, const std::vector<TFileFormat> &formats, QString &path, int &format)
+{
+    return InstalledHost->SaveImagePath(title, formats, path, format);
 }
 
 void OpenProgressWindow(const QString &title)

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <complex>
 #include <memory>
+#include <vector>
 
 class QWidget;
 class TImage;
@@ -78,6 +79,13 @@ bool ChooseFileToOpen(QString &path);
 QString ChooseFile(const QString &title, const QString &folder, const QString &filter);
 /// The file type ('TEXT', 'TIFF', 'MRC ', 'BIN ', 'MPEG', 'STRC') sets filter and suffix.
 bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType);
+/// One of the formats that a file can be written in.
+struct TFileFormat {
+    QString name, suffix;
+};
+/// A file for an image. Path and index of the format are proposed and chosen; false
+/// leaves them. The suffix of the chosen path may be that of another format.
+bool GetSaveImageName(const QString &title, const std::vector<TFileFormat> &formats, QString &path, int &format);
 
 /// The program-wide progress bar, in percent; updating lets events through.
 void OpenProgressWindow(const QString &title);
@@ -128,6 +136,8 @@ public:
     virtual bool OpenPath(QString &path);
     virtual QString OpenFile(const QString &title, const QString &folder, const QString &filter);
     virtual bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType);
+    virtual bool SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
+                               int &format);
 
     virtual void Log(const QString &text);
     virtual void OpenLog() {}

@@ -280,14 +280,22 @@ public:
     virtual void ShowAt(int x, int y, TView *owner = nullptr, const QRect *rect = nullptr);
     void InvalidateDisplay(); ///< closes its window
 
-    // --- saving (fileformats/imagesave.cpp, mrc.cpp); nothing here changes values
-    virtual TSaveResult Save();   ///< by save type, to its own file
-    virtual TSaveResult SaveAs(); ///< asks for the file
-    /// Raw (kind 2), 16-bit (4) or float (5) TIFF.
-    bool SaveAsType(const QString &path, int typeCode, bool swap, int kind);
-    /// One of the save types; asks before it scales.
-    virtual TSaveResult ExportScaled(const QString &path, int type, bool option = false);
-    virtual bool ExportRaw(const QString &path, int typeCode, bool swap);
+    // --- saving (fileformats/imagesave.cpp, exports.cpp, mrc.cpp). All of these tell the
+    //     user what went wrong; then, or when he cancels, image and old file are as before.
+    //     Values never change. The first three make the written file the image's own and
+    //     end its modified mark.
+    /// Writes its own file again, or asks for one when that is none of the image's save
+    /// type. With others in a stack or volume, the file of all of them.
+    TSaveResult Save();
+    TSaveResult SaveAs(); ///< asks for the file
+    /// One of the save types; asks before it scales. As an MRC file the whole stack or
+    /// volume; in another format a member is copied out and keeps its own file.
+    virtual TSaveResult ExportScaled(const QString &path, int type);
+    bool SavesUnasked() const { return !path.isEmpty() && fileType == saveType; }
+    /// For series of files. Kind 2 writes raw numbers of the type code, others are save types.
+    TSaveResult SaveAsType(const QString &path, int typeCode, bool swap, int kind);
+    /// Numbers of the type code, scaled when they would not fit.
+    bool ExportRaw(const QString &path, int typeCode, bool swap);
     bool WriteMRCFile(const QString &path);
 
     // --- pixels (processing/pixels.cpp)
@@ -401,6 +409,7 @@ public:
     QFileInfo fileInfo;
     bool hasFile = false;
     int saveType = kSaveRawFloat;
+    int fileType = 0; ///< save type of the file at `path`; 0 when it has none of their formats
     int sourceFormat = kFromNowhere;
 
     int displayType = kPicture;

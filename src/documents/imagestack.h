@@ -62,8 +62,7 @@ public:
     void Show();
 
     // --- files (fileformats/mrc.cpp, stacksave.cpp, stackoutput.cpp)
-    //     The caller reports a failure. What the user has been told already, such as
-    //     images of unequal size, counts as cancelled.
+    //     The user is told when a file can't be written.
     /// A foreign suffix is replaced; the user is asked before that hits another file.
     TSaveResult SaveAsMRC(const QString &path);
     TSaveResult SaveAsRawFiles(const QString &path); ///< numbered series

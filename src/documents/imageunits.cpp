@@ -63,9 +63,11 @@ void TImage::SetName(const QString &text)
 
 void TImage::SetFileName(const QString &file)
 {
+    if (path != file)
+        fileType = 0;
     path = file;
     SetFileInfo(QFileInfo(file));
-    name = fileInfo.baseName();
+    SetName(fileInfo.baseName());
 }
 
 void TImage::SetFileInfo(const QFileInfo &info)

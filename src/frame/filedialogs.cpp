@@ -7,6 +7,8 @@
 #include <QFileDialog>
 #include <QFileInfo>
 
+#include <algorithm>
+
 namespace {
 
 struct TFileType {
@@ -85,6 +87,35 @@ bool ChooseFileToSave(const QString &title, const TSaveDialogSetup &setup, QStri
 bool TWindowHost::SavePath(const QString &title, const QString &name, QString &path, TCode fileType)
 {
     return ChooseFileToSave(title, SaveDialogSetup(name, fileType), path);
+}
+
+bool TWindowHost::SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
+                                int &format)
+{
+    TFileDialogScope scope;
+    const QFileInfo start(path.contains('/') ? path : StartFolder() + '/' + path);
+    QFileDialog dialog(nullptr, title, start.path());
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setViewMode(QFileDialog::Detail);
+    dialog.setLabelText(QFileDialog::FileType, "Image Format");
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
+
+    QStringList filters;
+    for (const TFileFormat &offered : formats)
+        filters << QString("%1 (*.%2*)").arg(offered.name, offered.suffix);
+    dialog.setNameFilters(filters);
+    const auto chosen = [&] { return std::max(filters.indexOf(dialog.selectedNameFilter()), 0); };
+    const auto useSuffix = [&] { dialog.setDefaultSuffix(formats[size_t(chosen())].suffix); };
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, useSuffix);
+    dialog.selectNameFilter(filters.value(format));
+    useSuffix();
+
+    dialog.selectFile(start.fileName());
+    if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().value(0).isEmpty())
+        return false;
+    path = dialog.selectedFiles().first();
+    format = chosen();
+    return true;
 }
 
 bool TWindowHost::OpenPath(QString &path)

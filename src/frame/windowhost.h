@@ -14,6 +14,8 @@ public:
     bool OpenPath(QString &path) override;
     QString OpenFile(const QString &title, const QString &folder, const QString &filter) override;
     bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType) override;
+    bool SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
+                       int &format) override;
 
     void Log(const QString &text) override;
     void OpenLog() override;

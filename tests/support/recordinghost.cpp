@@ -31,6 +31,7 @@ void TRecordingHost::Clear()
     saveAnswers.clear();
     numbers.clear();
     paths.clear();
+    format.clear();
     alt = shift = false;
 }
 
@@ -78,6 +79,16 @@ QString TRecordingHost::OpenFile(const QString &, const QString &, const QString
 
 bool TRecordingHost::SavePath(const QString &, const QString &, QString &path, TCode)
 {
+    return OpenPath(path);
+}
+
+bool TRecordingHost::SaveImagePath(const QString &, const std::vector<TFileFormat> &formats, QString &path,
+                                   int &chosen)
+{
+    for (size_t i = 0; i < formats.size(); ++i) {
+        if (formats[i].name == format)
+            chosen = int(i);
+    }
     return OpenPath(path);
 }
 

@@ -20,6 +20,8 @@ public:
     bool OpenPath(QString &path) override;
     QString OpenFile(const QString &title, const QString &folder, const QString &filter) override;
     bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType) override;
+    bool SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
+                       int &format) override;
     void Log(const QString &text) override { log += text; }
     void ReadOut(const QString &text) override { readOut = text; }
     void Describe(const QString &text) override { description = text; }
@@ -39,6 +41,7 @@ public:
     QList<TSaveAnswer> saveAnswers; ///< then Discard
     QList<double> numbers; ///< to numbers and integers; then the default
     QStringList paths;     ///< to file dialogs, an empty one cancels; then cancelled
+    QString format;        ///< chosen in them; as proposed when empty
     bool alt = false, shift = false;
 };
 
