@@ -288,14 +288,15 @@ public:
     /// type. With others in a stack or volume, the file of all of them.
     TSaveResult Save();
     TSaveResult SaveAs(); ///< asks for the file
-    /// One of the save types; asks before it scales. As an MRC file the whole stack or
-    /// volume; in another format a member is copied out and keeps its own file.
+    /// One of the save types, or 0 for the one that the suffix names; asks before it scales.
+    /// As an MRC file the whole stack or volume; in another format a member is copied out
+    /// and keeps its own file.
     virtual TSaveResult ExportScaled(const QString &path, int type);
     bool SavesUnasked() const { return !path.isEmpty() && fileType == saveType; }
     /// For series of files. Kind 2 writes raw numbers of the type code, others are save types.
-    TSaveResult SaveAsType(const QString &path, int typeCode, bool swap, int kind);
+    TSaveResult SaveAsType(const QString &path, int typeCode, bool swap, int kind) const;
     /// Numbers of the type code, scaled when they would not fit.
-    bool ExportRaw(const QString &path, int typeCode, bool swap);
+    bool ExportRaw(const QString &path, int typeCode, bool swap) const;
     bool WriteMRCFile(const QString &path);
 
     // --- pixels (processing/pixels.cpp)

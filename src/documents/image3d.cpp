@@ -300,7 +300,7 @@ TSectionImage *TImage3D::SectionImage()
         mSectionImage->SetName(title);
     } else {
         mSectionImage->SetFileName(path);
-        mSectionImage->saveType = kSaveMRC;
+        mSectionImage->saveType = mSectionImage->fileType = kSaveMRC;
         mSectionImage->sourceFormat = kFromMRC;
     }
     mSectionImage->windowTag = windowTag;

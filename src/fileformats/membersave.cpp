@@ -1,19 +1,51 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "fileformats/imagesave.h"
+#include "fileformats/mrc.h"
 
-// An MRC file holds a whole series, so a member is saved into one with all the
-// others. In every other format it is an image like any other.
+// An MRC file holds a whole series, so a member is saved into one with all the others. In
+// every other format it is copied out: the changes of the series are still to be saved.
 
-TSaveResult TSectionImage::ExportScaled(const QString &target, int type, bool option)
+namespace {
+
+bool MeansAll(const QString &path, int type)
 {
-    if (type == kSaveMRC && volume)
-        return volume->SaveAsMRC(target);
-    return TImage::ExportScaled(target, type, option);
+    return type == kSaveMRC || (type == 0 && PathOfMRCFile(path) == path);
 }
 
-TSaveResult TStackImage::ExportScaled(const QString &target, int type, bool option)
+TSaveResult CopyOut(const TImage &member, const QString &path, int type)
 {
-    if (type == kSaveMRC && stack)
-        return stack->SaveAsMRC(target);
-    return TImage::ExportScaled(target, type, option);
+    return TImage(member).ExportScaled(path, type);
+}
+
+} // namespace
+
+TSaveResult TSectionImage::ExportScaled(const QString &target, int type)
+{
+    if (!volume || !MeansAll(target, type))
+        return CopyOut(*this, target, type);
+    const TSaveResult result = volume->SaveAsMRC(target);
+    if (result == TSaveResult::kWritten) {
+        volume->SetFileName(PathOfMRCFile(target));
+        BelongsToFile(*this, volume->path, kSaveMRC);
+    }
+    return result;
+}
+
+TSaveResult TStackImage::ExportScaled(const QString &target, int type)
+{
+    if (!stack)
+        return TImage::ExportScaled(target, type);
+    if (!MeansAll(target, type))
+        return CopyOut(*this, target, type);
+    const TSaveResult result = stack->SaveAsMRC(target);
+    if (result == TSaveResult::kWritten) {
+        stack->SetFileName(PathOfMRCFile(target));
+        for (TObject *image : *stack)
+            BelongsToFile(static_cast<TImage &>(*image), stack->path, kSaveMRC);
+        // A stack on disk goes on with the file that it was opened from.
+        if (stack->fileBacked)
+            fileType = 0;
+    }
+    return result;
 }

@@ -7,6 +7,8 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
+#include "fileformats/imagesave.h"
+#include "fileformats/imagewriter.h"
 
 #include <QFileInfo>
 
@@ -181,53 +183,44 @@ bool TImage::WriteMRCFile(const QString &target)
     MakeMRCHeaderForImage(header, *this);
     const bool named = QFileInfo(target).fileName().contains(".mrc", Qt::CaseInsensitive);
     TSafeWriter file(named ? target : target + ".mrc");
-    return WriteHeader(file, header) && WritePixels(file, array) && file.Commit();
-}
-
-/// The path that a save really goes to; empty when the user keeps the file that is
-/// there.
-static QString ChosenMRCPath(const QString &path)
-{
-    const QString target = PathOfMRCFile(path);
-    if (target == path || !QFileInfo::exists(target))
-        return target;
-    const QString question = target + " already exists.\nDo you want to replace it?";
-    return AskTwoButtonQuestion(question, "Replace", "Cancel") ? target : QString();
+    WriteHeader(file, header);
+    WritePixels(file, array);
+    return FinishFile(file) == TSaveResult::kWritten;
 }
 
 TSaveResult TImage3D::SaveAsMRC(const QString &newPath)
 {
-    const QString target = ChosenMRCPath(newPath);
-    if (target.isEmpty())
+    const QString target = PathOfMRCFile(newPath);
+    if (!MayWriteInstead(newPath, target))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForVolume(header, *this);
     TSafeWriter file(target);
-    const qint64 bytes = voxels.FloatCount() * qint64(sizeof(float));
-    const bool written = WriteHeader(file, header) && file.Write(voxels.Read(), bytes) && file.Commit();
-    return written ? TSaveResult::kWritten : TSaveResult::kFailed;
+    WriteHeader(file, header);
+    file.Write(voxels.Read(), voxels.FloatCount() * qint64(sizeof(float)));
+    return FinishFile(file);
 }
 
 TSaveResult TImageStack::SaveAsMRC(const QString &newPath)
 {
-    if (Count() == 0)
+    if (Count() == 0 || !IsUniform()) {
+        ShowMessage(Count() == 0 ? "The Image Stack contains no Images"
+                                 : "Not all Images in The Image Stack have the same dimensions");
         return TSaveResult::kFailed;
-    if (!IsUniform()) {
-        ShowMessage("Not all Images in The Image Stack have the same dimensions");
-        return TSaveResult::kCancelled;
     }
-    const QString target = ChosenMRCPath(newPath);
-    if (target.isEmpty())
+    const QString target = PathOfMRCFile(newPath);
+    if (!MayWriteInstead(newPath, target))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);
     TSafeWriter file(target);
-    bool written = WriteHeader(file, header);
-    for (int i = 0; written && i < Count(); ++i) {
+    WriteHeader(file, header);
+    for (int i = 0; i < Count(); ++i) {
         const TStackImage *const image = GetImage(i);
         if (!image)
-            return TSaveResult::kCancelled;
-        written = WritePixels(file, image->array);
+            return TSaveResult::kFailed;
+        if (!WritePixels(file, image->array))
+            break;
     }
-    return written && file.Commit() ? TSaveResult::kWritten : TSaveResult::kFailed;
+    return FinishFile(file);
 }

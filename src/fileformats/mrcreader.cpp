@@ -112,7 +112,7 @@ void TMRCFile::Describe(TImage &image) const
     image.SetCalibration(Sampling(header.cellX, header.mx, header.nx),
                          Sampling(header.cellY, header.my, header.ny), kAngstrom);
     image.SetFileName(file->Path());
-    image.saveType = kSaveMRC;
+    image.saveType = image.fileType = kSaveMRC;
     image.sourceFormat = kFromMRC;
     image.modified = false;
 }
@@ -166,6 +166,7 @@ bool ReadStack(TMRCFile &source, TImageStack &stack, quint64 largestInMemory)
                               header.swap))
             return false;
         source.Describe(*stack.currentImage);
+        stack.currentImage->fileType = 0; // the file holds more than is in memory
     } else if (!ReadImages(source, stack)) {
         return false;
     }

@@ -1,9 +1,12 @@
 set(sources
   imagefiles.cpp
+  imagesave.cpp
+  imagewriter.cpp
   membersave.cpp
   mrc.cpp
   mrcdialog.cpp
   mrcreader.cpp
   stackoutput.cpp
   stacksave.cpp
+  tiffwriter.cpp
 )

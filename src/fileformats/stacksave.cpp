@@ -1,4 +1,6 @@
+#include "core/host.h"
 #include "documents/imagestack.h"
+#include "fileformats/imagewriter.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -12,23 +14,27 @@ QString SeriesPath(const QFileInfo &target, int i)
     return target.absolutePath() + '/' + name;
 }
 
-/// Goes on after a file that can't be written; a cancelled question ends the series.
+/// Goes on after a file that can't be written, of which the user hears once; a cancelled
+/// question ends the series.
 template<typename TWrite>
 TSaveResult SaveSeries(TImageStack &stack, const QString &path, TWrite write)
 {
     const QFileInfo target(path);
+    QStringList reasons;
     TSaveResult result = TSaveResult::kWritten;
     for (int i = 0; i < stack.Count(); ++i) {
+        TMessageCollector messages;
         const TStackImage *const image = stack.GetImage(i);
-        if (!image)
-            return TSaveResult::kCancelled;
-        TImage copy(*image); // saving names the image after its file
-        const TSaveResult written = write(copy, SeriesPath(target, i));
+        const TSaveResult written = image ? write(*image, SeriesPath(target, i)) : TSaveResult::kFailed;
         if (written == TSaveResult::kCancelled)
             return written;
-        if (written == TSaveResult::kFailed)
+        if (written == TSaveResult::kFailed) {
             result = written;
+            reasons << messages.Take();
+        }
     }
+    if (!reasons.isEmpty())
+        ShowMessage(reasons.first());
     return result;
 }
 
@@ -36,15 +42,15 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, TWrite write)
 
 TSaveResult TImageStack::SaveAsRawFiles(const QString &target)
 {
-    return SaveSeries(*this, target, [](TImage &image, const QString &file) {
-        const bool written = image.SaveAsType(file, image.isComplex ? kComplex64 : kFloat32, false, 2);
-        return written ? TSaveResult::kWritten : TSaveResult::kFailed;
+    return SaveSeries(*this, target, [](const TImage &image, const QString &file) {
+        return image.SaveAsType(file, kFloat32, false, kSaveRawFloat);
     });
 }
 
 TSaveResult TImageStack::SaveAsTIFFFiles(const QString &target)
 {
-    return SaveSeries(*this, target, [](TImage &image, const QString &file) {
-        return image.ExportScaled(file, image.isComplex ? kSaveTIFFFloat : kSaveTIFF16);
+    TWriteOptions options; // who agrees that one image is scaled means all
+    return SaveSeries(*this, target, [&options](const TImage &image, const QString &file) {
+        return WriteImageFile(image, file, image.isComplex ? kSaveTIFFFloat : kSaveTIFF16, options);
     });
 }

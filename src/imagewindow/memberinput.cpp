@@ -91,7 +91,7 @@ bool RunMenu(TMember &image, QContextMenuEvent *event, const TMenuRow<TMember> (
     return true;
 }
 
-/// Asks for a file named after the document and tells when it can't be written.
+/// Asks for a file named after the document.
 template<typename TDocumentKind>
 void Save(TDocumentKind &document, TSaveResult (TDocumentKind::*save)(const QString &), const QString &title,
           const QString &suffix, TCode fileType)
@@ -99,10 +99,8 @@ void Save(TDocumentKind &document, TSaveResult (TDocumentKind::*save)(const QStr
     QString name = QFileInfo(document.title).completeBaseName(), path;
     if (name.isEmpty())
         name = "untitled";
-    if (!GetSaveFileName(title, name + suffix, path, fileType))
-        return;
-    if ((document.*save)(path) == TSaveResult::kFailed)
-        ShowMessage("The file could not be written:\n" + path);
+    if (GetSaveFileName(title, name + suffix, path, fileType))
+        (document.*save)(path);
 }
 
 // --- volumes

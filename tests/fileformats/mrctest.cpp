@@ -392,7 +392,7 @@ void TMRCTest::namesOfFiles()
     QCOMPARE(Bytes("kept.mrc").size(), 1024 + 64);
 
     stack.AddImage(new TStackImage(TImage(4, 3), nullptr));
-    QCOMPARE(stack.SaveAsMRC(kept), TSaveResult::kCancelled);
+    QCOMPARE(stack.SaveAsMRC(kept), TSaveResult::kFailed);
     QCOMPARE(Recorded().messages.size(), 1);
     QCOMPARE(Bytes("kept.mrc").size(), 1024 + 64);
 }

@@ -1,0 +1,203 @@
+#include "fileformats/imagesave.h"
+
+#include "core/host.h"
+#include "core/safewriter.h"
+#include "fileformats/imagewriter.h"
+
+#include <QSettings>
+
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+namespace {
+
+struct TSaveFormat {
+    int type;
+    const char *name, *suffix;
+    int sourceFormat; ///< that the image gets, or none
+};
+
+// In the order of the dialog.
+constexpr TSaveFormat kFormats[] = {
+    {kSaveTIFF16, "16 Bit GrayScale TIFF", "tif", kFromTIFF},
+    {kSaveTIFF8, "8 Bit GrayScale TIFF", "tif", kFromTIFF},
+    {kSaveTIFFFloat, "Floating Point TIFF", "tif", kFromTIFF},
+    {kSaveMRC, "MRC File", "mrc", kFromMRC},
+    {kSaveEBN, "EBN Binary File", "ebn", kFromEBN},
+    {kSaveRawFloat, "Binary Floating Point", "raw", kFromNowhere},
+    {kSaveMAL, "MAL Input File", "dat", kFromNowhere},
+    {kSaveText, "ASCII", "txt", kFromNowhere},
+};
+
+/// None for an unknown type.
+const TSaveFormat *FindFormat(int type)
+{
+    const auto *const end = std::end(kFormats);
+    const auto *const found =
+        std::find_if(kFormats, end, [type](const TSaveFormat &format) { return format.type == type; });
+    return found == end ? nullptr : found;
+}
+
+/// The type that a file name asks for, or else that of the image. Of the TIFF types it is
+/// the one that keeps the values.
+int TypeForName(const QString &path, const TImage &image)
+{
+    const QString suffix = QFileInfo(path).suffix();
+    if (suffix.contains("tif", Qt::CaseInsensitive))
+        return kSaveTIFFFloat;
+    for (const TSaveFormat &format : kFormats) {
+        if (suffix.contains(format.suffix, Qt::CaseInsensitive))
+            return format.type;
+    }
+    return image.saveType;
+}
+
+/// "5nm" in "sample_0.5nm" is no suffix.
+QString WithSuffix(const QString &path, const QString &suffix)
+{
+    const QFileInfo file(path);
+    const QString old = file.suffix();
+    if (old.contains(suffix))
+        return path;
+    const bool isSuffix = !old.isEmpty() && old[0].isLetter();
+    return file.absolutePath() + '/' + (isSuffix ? file.completeBaseName() : file.fileName()) + '.' + suffix;
+}
+
+bool IsMember(const TImage &image)
+{
+    return image.typeTag == Code("stkI") || image.typeTag == Code("sect");
+}
+
+/// The limits of a raw export: values that span more than `top` are scaled to it, those
+/// that span less than `least` as well, because they would lose too much.
+struct TNumberRange {
+    int typeCode;
+    double min, max, top, least;
+};
+
+template<typename T>
+constexpr TNumberRange RangeOf(int typeCode, double top, double least)
+{
+    return {typeCode, double(std::numeric_limits<T>::min()), double(std::numeric_limits<T>::max()), top, least};
+}
+
+constexpr TNumberRange kNumberRanges[] = {
+    RangeOf<std::int8_t>(kInt8, 127, 31.75),       RangeOf<std::uint8_t>(kUInt8, 255, 63.75),
+    RangeOf<std::int16_t>(kInt16, 32767, 8191.75), RangeOf<std::uint16_t>(kUInt16, 65535, 16383.75),
+    RangeOf<std::int32_t>(kInt32, 65535, 10),      RangeOf<std::uint32_t>(kUInt32, 65535, 10),
+};
+
+TScale ScaleFor(const TArray &array, int typeCode)
+{
+    const TValueRange values = FiniteRange(array);
+    const double range = double(values.max) - values.min;
+    for (const TNumberRange &type : kNumberRanges) {
+        const bool fits = range <= type.top && range >= type.least && values.min >= type.min
+                          && values.max <= type.max;
+        if (type.typeCode == typeCode && !fits && range > 0)
+            return {values.min, range, type.top};
+    }
+    return {};
+}
+
+bool IsNumberType(int typeCode)
+{
+    if (typeCode >= kInt8 && typeCode <= kComplex128)
+        return true;
+    ShowMessage(QString("There is no data type %1 to write").arg(typeCode));
+    return false;
+}
+
+TSaveResult Write(const TImage &image, const QString &path, int type, TWriteOptions options)
+{
+    if (FindFormat(type))
+        return WriteImageFile(image, path, type, options);
+    ShowMessage(QString("There is no save type %1").arg(type));
+    return TSaveResult::kFailed;
+}
+
+} // namespace
+
+void BelongsToFile(TImage &image, const QString &path, int saveType)
+{
+    image.SetFileName(path);
+    image.saveType = image.fileType = saveType;
+    if (const TSaveFormat *format = FindFormat(saveType); format && format->sourceFormat != kFromNowhere)
+        image.sourceFormat = format->sourceFormat;
+    image.modified = false;
+}
+
+bool MayWriteInstead(const QString &chosen, const QString &path)
+{
+    const QString question = path + " already exists.\nDo you want to replace it?";
+    return path == chosen || !QFileInfo::exists(path) || AskTwoButtonQuestion(question, "Replace", "Cancel");
+}
+
+TSaveResult TImage::Save()
+{
+    if (!SavesUnasked())
+        return SaveAs();
+    if (IsMember(*this))
+        return ExportScaled(path, saveType);
+    const TSaveResult result = Write(*this, path, saveType, {true, true});
+    if (result == TSaveResult::kWritten)
+        modified = false;
+    return result;
+}
+
+TSaveResult TImage::SaveAs()
+{
+    std::vector<TFileFormat> formats;
+    int chosen = 0;
+    for (const TSaveFormat &format : kFormats) {
+        if (format.type == (IsMember(*this) ? kSaveMRC : kSaveTIFFFloat))
+            chosen = int(formats.size());
+        formats.push_back({format.name, format.suffix});
+    }
+    const QString folder = QSettings().value("images/opendirectory").toString();
+    QString file = name.isEmpty() ? QString("untitled") : QString(name).replace('/', '_');
+    if (!folder.isEmpty())
+        file.prepend(folder + '/');
+    if (!GetSaveImageName("Save Image As", formats, file, chosen))
+        return TSaveResult::kCancelled;
+
+    const QString suffix = QFileInfo(file).suffix();
+    const bool isRaw = suffix.contains("raw", Qt::CaseInsensitive) || suffix.contains("wav", Qt::CaseInsensitive);
+    const TSaveFormat &format = isRaw ? *FindFormat(kSaveRawFloat) : kFormats[chosen];
+    const QString target = WithSuffix(file, format.suffix);
+    if (!MayWriteInstead(file, target))
+        return TSaveResult::kCancelled;
+    return ExportScaled(target, format.type);
+}
+
+TSaveResult TImage::ExportScaled(const QString &target, int type)
+{
+    const int chosen = type ? type : TypeForName(target, *this);
+    const TSaveResult result = Write(*this, target, chosen, {});
+    if (result == TSaveResult::kWritten)
+        BelongsToFile(*this, target, chosen);
+    return result;
+}
+
+TSaveResult TImage::SaveAsType(const QString &target, int typeCode, bool swap, int kind) const
+{
+    if (kind != kSaveRawFloat)
+        return Write(*this, target, kind, {false, kind == kSaveTIFFFloat});
+    TArray values = array;
+    values.UnshiftQuadrants();
+    if (values.fourierOrder || !IsNumberType(typeCode))
+        return TSaveResult::kFailed;
+    TSafeWriter file(target);
+    WriteNumbers(file, values, typeCode, swap);
+    return FinishFile(file);
+}
+
+bool TImage::ExportRaw(const QString &target, int typeCode, bool swap) const
+{
+    if (!IsNumberType(typeCode))
+        return false;
+    TSafeWriter file(target);
+    WriteNumbers(file, array, typeCode, swap, ScaleFor(array, typeCode));
+    return FinishFile(file) == TSaveResult::kWritten;
+}

@@ -1,0 +1,289 @@
+#include "fileformats/imagewriter.h"
+
+#include "core/byteorder.h"
+#include "core/host.h"
+#include "core/numbers.h"
+#include "core/pixelloops.h"
+#include "core/safewriter.h"
+#include "fileformats/mrc.h"
+#include "fileformats/tiff.h"
+
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace {
+
+// --- values that fit
+
+struct TRangeScan {
+    float min = std::numeric_limits<float>::max(), max = std::numeric_limits<float>::lowest();
+
+    void operator+=(const TRangeScan &other)
+    {
+        min = std::min(min, other.min);
+        max = std::max(max, other.max);
+    }
+};
+
+bool Agrees(const char *data, int top, TWriteOptions &options)
+{
+    const QString question =
+        QString("The %1 will be scaled between 0 - %2. Do you want to Continue?").arg(data).arg(top);
+    options.mayScale = options.mayScale || AskTwoButtonQuestion(question, "Scale", "Cancel");
+    return options.mayScale;
+}
+
+/// Of complex data the part that is shown.
+void KeepShownPart(TImage &image)
+{
+    switch (image.complexDisplayMode) {
+    case kShowPhase: image.array.ToPhaseAngle(false); break;
+    case kShowModulusSquared: image.array.ToIntensity(false); break;
+    case kShowReal: image.array.ToRealPart(); break;
+    case kShowImaginary: image.array.ToImaginary(false); break;
+    default: image.array.ToModulus(false); break;
+    }
+    image.ArrayReplaced();
+    image.array.ResetStatistics();
+}
+
+/// Levels as on the screen; 16 bits hold most counts as they are.
+bool FitIntoPicture(TImage &image, int top, TWriteOptions &options)
+{
+    const TValueRange range = FiniteRange(image.array);
+    const bool fits = top == 65535 && !image.isComplex && !image.spectrumFlag && range.min >= 0
+                      && range.max >= 255 && range.max <= top;
+    if (fits)
+        return true;
+    if (!Agrees("Display data", top, options))
+        return false;
+    if (image.isComplex)
+        KeepShownPart(image);
+    if (image.spectrumFlag) {
+        image.array += 1.0f;
+        image.array.ResetStatistics();
+        image.array.Log();
+    }
+    image.ScaleToDisplayLevels(top);
+    return true;
+}
+
+/// The highest value becomes 16000; negative ones move the lowest to 0.
+bool FitIntoShorts(TImage &image, int type, TScale &scale, TWriteOptions &options)
+{
+    const bool takesRealPart = type == kSaveMAL && image.isComplex;
+    if (takesRealPart) {
+        image.array.ToRealPart();
+        image.ArrayReplaced();
+    } else if (image.isComplex) {
+        KeepShownPart(image);
+    }
+    constexpr int kTop = 16000;
+    const TValueRange range = FiniteRange(image.array);
+    scale.from = std::min(range.min, 0.0f);
+    scale.range = range.max > scale.from ? range.max - scale.from : 1;
+    scale.top = kTop;
+    return (!takesRealPart && range.min >= 0) || Agrees("data", kTop, options);
+}
+
+// --- numbers
+
+template<typename T>
+T StoredAs(double value)
+{
+    if constexpr (std::is_integral_v<T>) {
+        constexpr double least = std::numeric_limits<T>::min(), most = std::numeric_limits<T>::max();
+        return std::isnan(value) ? T(0) : T(std::clamp(value, least, most));
+    } else {
+        return T(value);
+    }
+}
+
+template<typename T>
+void WriteNumbersAs(TSafeWriter &file, const TArray &array, int typeCode, bool swap, const TScale &scale)
+{
+    constexpr qint64 kPiece = qint64(1) << 20;
+    const qint64 count = array.FloatCount();
+    std::vector<T> numbers(size_t(std::min(count, kPiece)));
+    for (qint64 first = 0; first < count; first += kPiece) {
+        const qint64 part = std::min(kPiece, count - first);
+        ForEachElement(part, [values = array.Read() + first, target = numbers.data(), scale](qint64 i) {
+            target[i] = StoredAs<T>((values[i] - scale.from) * scale.top / scale.range);
+        });
+        if (swap)
+            SwapBufferBytes(numbers.data(), part, typeCode);
+        file.Write(numbers.data(), part * qint64(sizeof(T)));
+    }
+}
+
+// --- texts
+
+/// As "%f" prints it, whatever the locale.
+void AppendNumber(QByteArray &line, double value)
+{
+    char text[400];
+    const std::to_chars_result end = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, 6);
+    line.append(text, int(end.ptr - text));
+}
+
+void WriteText(TSafeWriter &file, const TArray &array, bool again)
+{
+    const float *value = array.Read();
+    QByteArray line;
+    for (int y = 0; y < array.height; ++y) {
+        line.clear();
+        for (int x = 0; x < array.width; ++x) {
+            if (!array.isComplex) {
+                AppendNumber(line.append('\t'), *value++);
+                continue;
+            }
+            AppendNumber(line.append(again ? "" : "(\t"), *value++);
+            AppendNumber(line.append('\t'), *value++);
+            line.append(again ? '\t' : ')');
+        }
+        file.Write(line.append('\n'));
+    }
+}
+
+// --- formats with a header
+
+/// The fraction with the given denominator, or with a larger one where that would be coarse.
+TTiffRational Fraction(double value, int denominator)
+{
+    constexpr double kTolerable = 1e-7;
+    constexpr int kLargest = 100'000'000;
+    while (denominator < kLargest && value * denominator < kLargest
+           && std::abs(std::round(value * denominator) / denominator - value) > kTolerable * value)
+        denominator *= 10;
+    return {RoundToInt(value * denominator), denominator};
+}
+
+/// Pixels smaller than 0.05 Å need the smaller unit, or the number overflows.
+TTiffResolution Resolution(const TImage &image, bool again)
+{
+    const double angstroms = image.unitCode == kAngstrom ? 1 : image.unitCode == kNanometre ? 10 : 0;
+    const double x = angstroms * image.samplingX, y = angstroms * image.samplingY;
+    const double least = std::min(x, y), most = std::max(x, y);
+    if (!(least > 1e-4 && most < 1e12))
+        return {};
+    if (again || least < 0.05)
+        return {Fraction(1e4 / x, 10), Fraction(1e4 / y, 10), kTiffMicrometre};
+    return {Fraction(1e8 / x, 1), Fraction(1e8 / y, 1), kTiffCentimetre};
+}
+
+bool WriteTiff(TSafeWriter &file, const TImage &image, int type, bool again)
+{
+    // Every image has a palette; only one with colours is worth a colour map.
+    const bool hasColors = type == kSaveTIFF8 && image.palette && image.paletteKind != kGreyPalette;
+    const int layout = hasColors ? kTiffPalette
+                       : type == kSaveTIFF8  ? kTiffGrey8
+                       : type == kSaveTIFF16 ? kTiffGrey16
+                       : image.isComplex     ? kTiffComplex
+                                             : kTiffFloat;
+    if (!WriteTiffImage(file, layout, image.array.width, image.array.height, Resolution(image, again))) {
+        ShowMessage("The image is too large for a TIFF file");
+        return false;
+    }
+    if (hasColors)
+        WriteTiffColorMap(file, image.palette->entries.data(), image.palette->count);
+    return true;
+}
+
+void WriteMRCHeader(TSafeWriter &file, TImage &image)
+{
+    MRCHeader header;
+    MakeMRCHeaderForImage(header, image);
+    file.Write(&header, kMRCHeaderSize);
+}
+
+void WriteEBNHeader(TSafeWriter &file, const TArray &array)
+{
+    constexpr int kRealData = 5, kHeaderSize = 14;
+    file.WriteValue(std::int16_t(kRealData));
+    file.WriteValue(std::int32_t(array.width));
+    file.WriteValue(std::int32_t(array.height));
+    file.WriteValue(std::int32_t(kHeaderSize));
+}
+
+int NumberType(int saveType)
+{
+    switch (saveType) {
+    case kSaveTIFF8: return kUInt8;
+    case kSaveTIFF16: return kUInt16;
+    case kSaveMAL:
+    case kSaveEBN: return kInt16;
+    default: return kFloat32;
+    }
+}
+
+} // namespace
+
+TValueRange FiniteRange(const TArray &array)
+{
+    const TRangeScan found = GatherParts<TRangeScan>(
+        array.FloatCount(), kElementsPerPiece, [values = array.Read()](qint64 begin, qint64 end) {
+            TRangeScan part;
+            for (qint64 i = begin; i < end; ++i) {
+                if (std::isfinite(values[i]))
+                    part += {values[i], values[i]};
+            }
+            return part;
+        });
+    return found.min <= found.max ? TValueRange{found.min, found.max} : TValueRange();
+}
+
+void WriteNumbers(TSafeWriter &file, const TArray &array, int typeCode, bool swap, const TScale &scale)
+{
+    switch (typeCode) {
+    case kInt8: return WriteNumbersAs<std::int8_t>(file, array, typeCode, swap, scale);
+    case kUInt8: return WriteNumbersAs<std::uint8_t>(file, array, typeCode, swap, scale);
+    case kInt16: return WriteNumbersAs<std::int16_t>(file, array, typeCode, swap, scale);
+    case kUInt16: return WriteNumbersAs<std::uint16_t>(file, array, typeCode, swap, scale);
+    case kInt32: return WriteNumbersAs<std::int32_t>(file, array, typeCode, swap, scale);
+    case kUInt32: return WriteNumbersAs<std::uint32_t>(file, array, typeCode, swap, scale);
+    case kFloat32:
+    case kComplex64: return WriteNumbersAs<float>(file, array, kFloat32, swap, scale);
+    case kFloat64:
+    case kComplex128: return WriteNumbersAs<double>(file, array, kFloat64, swap, scale);
+    }
+}
+
+TSaveResult FinishFile(TSafeWriter &file)
+{
+    if (file.Commit())
+        return TSaveResult::kWritten;
+    ShowMessage("The file could not be written:\n" + file.Path() + '\n' + file.ErrorText());
+    return TSaveResult::kFailed;
+}
+
+TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, TWriteOptions &options)
+{
+    TImage image(source); // shares the pixels until they are converted
+    image.array.UnshiftQuadrants();
+    if (image.array.fourierOrder)
+        return TSaveResult::kFailed;
+    TScale scale;
+    const bool fits = type == kSaveTIFF8    ? FitIntoPicture(image, 255, options)
+                      : type == kSaveTIFF16 ? FitIntoPicture(image, 65535, options)
+                      : type == kSaveMAL || type == kSaveEBN ? FitIntoShorts(image, type, scale, options)
+                                                             : true;
+    if (!fits)
+        return TSaveResult::kCancelled;
+
+    TSafeWriter file(path);
+    switch (type) {
+    case kSaveText: WriteText(file, image.array, options.again); return FinishFile(file);
+    case kSaveTIFF8:
+    case kSaveTIFF16:
+    case kSaveTIFFFloat:
+        if (!WriteTiff(file, image, type, options.again))
+            return TSaveResult::kFailed;
+        break;
+    case kSaveMRC: WriteMRCHeader(file, image); break;
+    case kSaveEBN: WriteEBNHeader(file, image.array); break;
+    }
+    WriteNumbers(file, image.array, NumberType(type), false, scale);
+    return FinishFile(file);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "documents/image.h"
+
+class TSafeWriter;
+
+/// How an image is written.
+struct TWriteOptions {
+    bool mayScale = false; ///< without asking; set when the user agrees
+    /// Files that Save writes again note resolutions and complex texts in their own way.
+    bool again = false;
+};
+
+/// Writes an image as one of the save types; the image stays as it is.
+TSaveResult WriteImageFile(const TImage &image, const QString &path, int type, TWriteOptions &options);
+
+/// What makes a stored number of a value: (value − from) · top / range, cut to a whole one
+/// and to the limits of its type.
+struct TScale {
+    double from = 0, range = 1, top = 1;
+};
+
+/// All floats of an array as numbers of a type; complex codes mean their parts. Nothing is
+/// written for an unknown code.
+void WriteNumbers(TSafeWriter &file, const TArray &array, int typeCode, bool swap, const TScale &scale = {});
+
+/// Lowest and highest finite value, of both parts of complex elements; 0 without any.
+struct TValueRange {
+    float min = 0, max = 0;
+};
+TValueRange FiniteRange(const TArray &array);
+
+/// The end of every file that an image is written to: puts it into its place, or tells the
+/// user why it could not be written.
+TSaveResult FinishFile(TSafeWriter &file);

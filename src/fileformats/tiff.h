@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/geometry.h"
+
+#include <QString>
+
+#include <cstdint>
+
+class TImage;
+class TSafeWriter;
+
+/// Opens an uncompressed TIFF file of either byte order. Several pages become a stack, of
+/// which the caller has the first image; colours become grey. None after a message.
+TImage *OpenTiffImage(const QString &path);
+
+// Writing: first the header, for layout 3 the colour map, then the pixels, row after row.
+
+enum TTiffLayout {
+    kTiffGrey8 = 1,
+    kTiffGrey16 = 2,
+    kTiffPalette = 3, ///< bytes with a colour map
+    kTiffFloat = 5,
+    kTiffComplex = 6, ///< pairs of floats
+};
+
+enum TTiffUnit { kTiffInch = 2, kTiffCentimetre = 3, kTiffMicrometre = 4 };
+
+struct TTiffRational {
+    std::int32_t numerator = 72, denominator = 1;
+};
+
+/// Pixels per unit. The default is a print size that says nothing about the object.
+struct TTiffResolution {
+    TTiffRational x, y;
+    int unit = kTiffInch;
+};
+
+/// Header and directory. False, and nothing is written, for an image that is too large for
+/// the format.
+bool WriteTiffImage(TSafeWriter &file, int layout, int width, int height, const TTiffResolution &resolution);
+void WriteTiffColorMap(TSafeWriter &file, const RGBColor16 *entries, int count); ///< up to 256
