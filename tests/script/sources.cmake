@@ -1,4 +1,5 @@
 set(sources
   builtintabletest.cpp
   interpretertest.cpp
+  scriptwindowstest.cpp
 )

@@ -1,0 +1,90 @@
+#include "app/windowopeners.h"
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/window.h"
+#include "frame/windowlist.h"
+#include "script/interpreter.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+/// Scripts and the images of open windows.
+class TScriptWindowsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { FillWindowOpeners(); }
+    void tagNamesTheShownImage();
+    void newTagOpensWindow();
+    void windowFollowsReplacedImage();
+    void windowOutlivesTheScript();
+
+private:
+    QString Log(const QString &script)
+    {
+        Recorded().Clear();
+        return RunScript(script) ? Recorded().log.simplified() : Recorded().messages.join('|');
+    }
+    void Close(const QString &tag)
+    {
+        dynamic_cast<TWindow *>(FindImageByTag(tag)->View())->CloseWindow();
+        QTRY_VERIFY(!FindImageByTag(tag));
+    }
+};
+
+void TScriptWindowsTest::tagNamesTheShownImage()
+{
+    const TRef<TImage> image = TRef<TImage>::Adopt(new TImage(8, 8));
+    image->windowTag = 5;
+    image->Show();
+    QCOMPARE(Log("A5 += 2; a5[1, 0] = 7; print(A5[1, 0]); image copy = A5*2; print(copy[0, 0])"), QString("7 4"));
+    QCOMPARE(image->PixelValue(0, 0), 2.0f);
+    QCOMPARE(image->PixelValue(1, 0), 7.0f);
+    Close("A5");
+
+    const TRef<TImage3D> volume = TRef<TImage3D>::Adopt(new TImage3D(4, 4, 4, TArray::kReal));
+    volume->windowTag = 6;
+    volume->Show();
+    QCOMPARE(Log("A6[1, 2, 3] = 5; print(A6[1, 2, 3])"), QString("5"));
+    QCOMPARE(volume->VoxelValue(1, 2, 3), 5.0f);
+    Close("A6");
+}
+
+void TScriptWindowsTest::newTagOpensWindow()
+{
+    QCOMPARE(Log("image a(8, 8, 3); A7 = a; A7[0, 0] = 4; print(a[0, 0])"), QString("3"));
+    TImage *const shown = FindImageByTag("A7");
+    QVERIFY(shown);
+    QCOMPARE(shown->name, QString("untitled"));
+    QCOMPARE(shown->PixelValue(0, 0), 4.0f);
+    Close("A7");
+}
+
+void TScriptWindowsTest::windowFollowsReplacedImage()
+{
+    RunScript("image a(8, 8, 3); A7 = a");
+    TView *const window = FindImageByTag("A7")->View();
+    const int windows = QApplication::topLevelWidgets().size();
+    RunScript("image b(4, 2, 6); A7 = b");
+    QCOMPARE(QApplication::topLevelWidgets().size(), windows);
+    QCOMPARE(FindImageByTag("A7")->View(), window);
+    QCOMPARE(FindImageByTag("A7")->width, 4);
+    QCOMPARE(FindImageByTag("A7")->name, QString("untitled"));
+
+    RunScript("image3d v(3, 3, 3, 1); A7 = v");
+    QCOMPARE(FindImageByTag("A7")->View(), window);
+    QCOMPARE(Log("print(A7[2, 2, 2])"), QString("1"));
+    Close("A7");
+}
+
+void TScriptWindowsTest::windowOutlivesTheScript()
+{
+    const int images = TImage::imageCount;
+    QVERIFY(!RunScript("image a(8, 8, 3); A7 = a; image b := A7; b[0, 0] = 5; x = 1"));
+    QCOMPARE(FindImageByTag("A7")->PixelValue(0, 0), 5.0f);
+    Close("A7");
+    QTRY_COMPARE(TImage::imageCount.load(), images);
+}
+
+TAVRO_TEST(TScriptWindowsTest)
+#include "scriptwindowstest.moc"
