@@ -3,6 +3,7 @@
 #include "core/host.h"
 #include "core/programstate.h"
 #include "script/evaluator.h"
+#include "script/imagevalues.h"
 
 // --- evaluation
 
@@ -143,6 +144,12 @@ TScriptVariable &TScriptArguments::InPlace(int i)
 {
     TScriptVariable &value = (*this)[i];
     return value.referent ? *value.referent : value;
+}
+
+TView *TScriptArguments::View(int i)
+{
+    const TImage *const image = ShownImage(InPlace(i));
+    return image ? image->View() : nullptr;
 }
 
 TImage &TScriptArguments::ImageInPlace(int i, const char *wrongType, const char *missing)

@@ -56,7 +56,7 @@ public:
     // variables without an object; both end the run. Functions that show the second
     // in a box test IsImage and Image of the argument first.
 
-    /// For reading only: may be the variable's own, with its View().
+    /// For reading only: may be the variable's own.
     const TImage &Image(int i, const char *wrongType = kNoImage, const char *missing = kMissingImage);
     const TImage3D &Volume(int i, const char *wrongType = kNoVolume, const char *missing = kMissingVolume);
     const Matrix &GetMatrix(int i, const char *wrongType = "Argument is not a Matrix");
@@ -72,6 +72,8 @@ public:
                             const char *missing = kMissingVolume);
     /// The variable that the argument names, or the argument itself.
     TScriptVariable &InPlace(int i);
+    /// The view that shows the image, volume or stack of that variable, or none.
+    TView *View(int i);
     /// The variable that receives a result; anything but a variable ends the run.
     TScriptVariable &Output(int i);
 

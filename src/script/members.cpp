@@ -61,7 +61,11 @@ void RunMember(const TScriptMembers<T> &members, T &object, const QString &name,
 {
     TScriptArguments arguments;
     arguments.owner = CurrentObject;
-    ParseArguments(kMostArguments, arguments);
+    const int count = ParseArguments(kMostArguments, arguments);
+    for (int i = 0; i < count; ++i) {
+        if (arguments[i].referent == arguments.owner)
+            arguments[i].Own(); // the member may change its object while it reads
+    }
     ResetVariable(result);
 
     const TScriptMember<T> *const member = FindMember(members, name);

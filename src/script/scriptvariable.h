@@ -9,7 +9,6 @@
 #include <variant>
 
 class Matrix;
-class QString;
 class TFileRef;
 class TImage;
 class TImage3D;
@@ -18,7 +17,6 @@ class Vector;
 struct IRect;
 struct ScriptArray;
 struct TScriptName;
-struct TScriptVariable;
 
 /// Kinds of values, and the codes of the words that declare them.
 enum ScriptTypeCode {
