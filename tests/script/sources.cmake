@@ -1,5 +1,6 @@
 set(sources
   builtintabletest.cpp
   interpretertest.cpp
+  scriptvariabletest.cpp
   scriptwindowstest.cpp
 )
