@@ -9,4 +9,5 @@ set(sources
   stackoutput.cpp
   stacksave.cpp
   tiffwriter.cpp
+  videoencoder.cpp
 )

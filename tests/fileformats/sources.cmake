@@ -1,3 +1,4 @@
 set(sources
+  movietest.cpp
   mrctest.cpp
 )
