@@ -5,65 +5,26 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "fileformats/mrc.h"
-#include "imagewindow/commands.h"
 #include "imagewindow/imagewindow.h"
+#include "support/imagewindows.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
-#include <QDialog>
-#include <QRadioButton>
 #include <QSettings>
 #include <QTemporaryDir>
-#include <QTimer>
 
 #include <cmath>
 
 namespace {
 
-TRef<TImage> NewImage(int width, int height, const std::function<float(int x, int y)> &value)
+/// Three images of 32 × 32 ones, twos and threes.
+TRef<TImageStack> NewStack()
 {
-    auto image = TRef<TImage>::Adopt(new TImage(width, height));
-    float *pixel = image->array.Write();
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x)
-            *pixel++ = value(x, y);
-    image->name = "Source";
-    return image;
-}
-
-TImageWindow *Open(const TRef<TImage> &image)
-{
-    image->Show();
-    return dynamic_cast<TImageWindow *>(image->widget);
-}
-
-void CloseAll()
-{
-    while (WindowList.Count() > 0)
-        static_cast<TWindow *>(WindowList.ItemAt(0))->close();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-}
-
-/// Answers the next dialog: presses the named buttons, then OK; without any, Cancel.
-void Answer(const QStringList &buttons)
-{
-    QTimer::singleShot(0, [buttons] {
-        auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-        if (!dialog)
-            return;
-        for (const QString &name : buttons)
-            dialog->findChild<QAbstractButton *>(name)->click();
-        dialog->done(buttons.isEmpty() ? QDialog::Rejected : QDialog::Accepted);
-    });
-}
-
-/// Runs a command and gives the image that it has opened, or none.
-TImage *Result(TImageWindow *window, const char *command)
-{
-    const int before = WindowList.Count();
-    if (!window->RunCommand(command) || WindowList.Count() == before)
-        return nullptr;
-    return FrontImageWindow->image.Get();
+    auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    for (int i = 1; i <= 3; ++i)
+        stack->AddImage(new TStackImage(*NewImage(32, 32, "Source", [i](int, int) { return i; }), stack.Get()));
+    stack->SetName("Series");
+    return stack;
 }
 
 } // namespace
@@ -79,8 +40,8 @@ private slots:
 
     void transformsAWaveAndBack()
     {
-        const auto wave = NewImage(
-            512, 512, [](int x, int) { return float(10 + 3 * std::cos(2 * M_PI * 16 * x / 512)); });
+        const auto wave = NewImage(512, 512, "Source",
+                                   [](int x, int) { return 10 + 3 * std::cos(2 * M_PI * 16 * x / 512); });
         TImage *const transform = Result(Open(wave), "doCommandFFT");
         QVERIFY(transform);
         QCOMPARE(transform->name, QString("Fourier Transform of Source"));
@@ -93,10 +54,146 @@ private slots:
             }
         }
 
-        const TImage *const back = Result(dynamic_cast<TImageWindow *>(transform->widget), "doCommandIFFT");
+        auto *const window = dynamic_cast<TImageWindow *>(transform->widget);
+        const TImage *const back = Result(window, "doCommandIFFT");
         QVERIFY(back && !back->isComplex && back->realSpace);
         for (int x = 0; x < 512; ++x)
             QVERIFY(std::abs(back->GetModulusAt(x, 300) - wave->GetModulusAt(x, 300)) < 1e-5);
+
+        // The middle of a transform gives the same wave on fewer, brighter pixels.
+        window->SetSelectionRect({192, 192, 320, 320});
+        const TImage *const coarse = Result(window, "doCommandIFFT");
+        QCOMPARE(QSize(coarse->width, coarse->height), QSize(128, 128));
+        for (int x = 0; x < 128; ++x)
+            QVERIFY(std::abs(coarse->GetModulusAt(x, 70) - 16 * wave->GetModulusAt(4 * x, 300)) < 1e-3);
+    }
+
+    /// The zero frequency is the sum of what was transformed.
+    void worksOnTheSelectedPart()
+    {
+        const auto ramp = NewImage(64, 64, "Source", [](int x, int y) { return x + y; });
+        TImageWindow *const window = Open(ramp);
+        window->ResetZoom();
+        const auto sum = [&](const std::function<bool(int x, int y)> &counts) {
+            double sum = 0;
+            for (int y = 0; y < 64; ++y)
+                for (int x = 0; x < 64; ++x)
+                    sum += counts(x, y) ? x + y : 0;
+            return sum;
+        };
+        const auto isCloseTo = [](double value, double expected) {
+            return std::abs(value / expected - 1) < 1e-5;
+        };
+
+        window->SetSelectionRect({10, 20, 26, 36});
+        const auto inRect = [](int x, int y) { return x >= 10 && x < 26 && y >= 20 && y < 36; };
+        const TImage *result = Result(window, "doCommandFFT");
+        QCOMPARE(result->width, 16);
+        QVERIFY(isCloseTo(result->GetModulusAt(8, 8), sum(inRect)));
+
+        // Only the plain transform sees the shape of a polygon.
+        auto *const triangle = new TPolygonSelection(QPoint(10, 20), window);
+        for (const QPoint &vertex : {QPoint(26, 20), QPoint(10, 36), QPoint(10, 20)})
+            triangle->AddVertex(vertex);
+        window->SetSelection(triangle);
+        result = Result(window, "doCommandFFT");
+        QCOMPARE(result->width, 16);
+        const auto inside = [&](int x, int y) { return inRect(x, y) && triangle->ContainsAt({x, y}, false); };
+        QVERIFY(sum(inside) < 0.6 * sum(inRect));
+        QVERIFY(isCloseTo(result->GetModulusAt(8, 8), sum(inside)));
+        result = Result(window, "doPowerSpectrum");
+        QCOMPARE(result->name, QString("Power Spectrum of Source"));
+        QVERIFY(isCloseTo(result->GetModulusAt(8, 8), sum(inRect) * sum(inRect)));
+
+        window->SetSelection(new TSelection(IRect(70, 70, 80, 80), window));
+        QVERIFY(!Result(window, "doCommandFFT"));
+    }
+
+    void worksOnAllOfAStackInMemory()
+    {
+        const auto stack = NewStack();
+        stack->Show();
+        auto *const window = dynamic_cast<TImageWindow *>(stack->window);
+        stack->SetCurrentImage(2);
+        window->SetSelectionRect({0, 0, 16, 16});
+        for (const char *command : {"doCommandFFT", "doHanning_Masked_FFT", "doCircular_Masked_FFT"}) {
+            const auto *const result = dynamic_cast<TStackImage *>(Result(window, command));
+            QVERIFY(result && result->stack->Count() == 3 && result->stack->currentIndex == 0);
+            QVERIFY(result->name.endsWith(" of Series") && result->stack->title == result->name);
+            for (int i = 0; i < 3; ++i) // the windows keep the mean
+                QCOMPARE(result->stack->GetImage(i)->GetModulusAt(8, 8), 256.0f * (i + 1));
+        }
+        QCOMPARE(stack->GetImage(1)->GetModulusAt(3, 3), 2.0f);
+        QVERIFY(stack->GetImage(1)->realSpace);
+
+        auto *const transforms = FrontImageWindow.data();
+        const TImage *const back = Result(transforms, "doCommandIFFT");
+        QVERIFY(!back->isComplex);
+        QCOMPARE(back->GetModulusAt(3, 3), 1.0f);
+    }
+
+    void asksWhatOfAStackOnDisk()
+    {
+        QTemporaryDir folder;
+        QCOMPARE(NewStack()->SaveAsMRC(folder.filePath("series.mrc")), TSaveResult::kWritten);
+        const quint64 memory = std::exchange(PhysicalMemorySize, 1);
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack(folder.filePath("series.mrc")));
+        PhysicalMemorySize = memory;
+        QVERIFY(stack->fileBacked);
+        stack->Show();
+        stack->SetCurrentImage(1);
+        auto *const window = dynamic_cast<TImageWindow *>(stack->window);
+
+        CancelDialog();
+        QVERIFY(!Result(window, "doCommandFFT"));
+        AcceptDialog({{"image", {}}});
+        const TImage *const result = Result(window, "doCommandFFT");
+        QCOMPARE(result->name, QString("Fourier Transform of series.mrc"));
+        QCOMPARE(result->GetModulusAt(16, 16), 2048.0f);
+        QVERIFY(Result(window, "doCircular_Masked_FFT")); // unasked
+        QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList("series.mrc"));
+
+        // Into the folder of the source, as no other is remembered.
+        AcceptDialog();
+        QVERIFY(!Result(window, "doCommandFFT"));
+        QVERIFY(Recorded().log.endsWith("series_FFT.mrc:  Adding to MRC FIle: Image # 3 of a total of 3\n"));
+        TImageStack transforms(folder.filePath("series_FFT.mrc"));
+        QCOMPARE(transforms.Count(), 3);
+        for (int i = 0; i < 3; ++i)
+            QCOMPARE(transforms.GetImage(i)->array.Read()[0], 1024.0f * (i + 1));
+        QCOMPARE(stack->currentIndex, 1);
+
+        QSettings().setValue("images/opendirectory", folder.filePath("series.mrc/below"));
+        AcceptDialog();
+        window->RunCommand("doHanning_Masked_FFT");
+        QCOMPARE(Recorded().messages.size(), 2); // the first told of a large file
+        QSettings().remove("images/opendirectory");
+    }
+
+    void transformsVolumesWhole()
+    {
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(16, 16, 4, TArray::kReal));
+        for (int i = 0; i < 4; ++i)
+            volume->SetVoxel(2, 3, i, float(i + 1));
+        volume->SetSampling(0.5f, 0.5f, 2);
+        volume->SetUnitCode(kAngstrom);
+        volume->SetTitle("Body");
+        volume->Show();
+        auto *const window = dynamic_cast<TImageWindow *>(volume->widget);
+        window->SetSelectionRect({0, 0, 4, 4});
+        QVERIFY(!Result(window, "doPowerSpectrum"));
+
+        const auto *transform = dynamic_cast<TSectionImage *>(Result(window, "doCommandFFT"));
+        QCOMPARE(transform->name, QString("Fourier Transform of Body"));
+        QCOMPARE(transform->unitX, QString("1/A"));
+        QCOMPARE(transform->samplingX, 0.125f);
+        QCOMPARE(transform->GetModulusAt(8, 8), 10.0f);
+        const auto *back = dynamic_cast<TSectionImage *>(Result(FrontImageWindow, "doCommandIFFT"));
+        QVERIFY(!back->isComplex && back->volume->nz == 4);
+        QVERIFY(std::abs(back->volume->VoxelValue(2, 3, 3) - 4) < 1e-5);
+        QCOMPARE(back->samplingX, 0.5f);
+        QCOMPARE(back->unitX, QString("A"));
+        QVERIFY(!volume->isComplex);
     }
 };
 

@@ -7,6 +7,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/windowlist.h"
+#include "support/imagewindows.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -21,34 +22,12 @@ namespace {
 /// Every value tells its place.
 TRef<TImage> Ramp(int width, int height, const QString &name = "Ramp", int first = 0)
 {
-    auto ramp = TRef<TImage>::Adopt(new TImage(width, height));
-    float *value = ramp->array.Write();
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x)
-            *value++ = float(first + x + 1000 * y);
-    ramp->name = name;
-    ramp->modified = false;
-    return ramp;
+    return NewImage(width, height, name, [first](int x, int y) { return first + x + 1000 * y; });
 }
 
 TImageWindow *WindowOf(const TImage &image)
 {
     return dynamic_cast<TImageWindow *>(image.widget);
-}
-
-/// Shows the image as the program does, and waits until its window takes input.
-TImageWindow *Open(const TRef<TImage> &image)
-{
-    image->Show();
-    TImageWindow *const window = WindowOf(*image);
-    return window && QTest::qWaitForWindowActive(window) ? window : nullptr;
-}
-
-void CloseAll()
-{
-    while (WindowList.Count() > 0)
-        static_cast<TWindow *>(WindowList.ItemAt(0))->close();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
 void Turn(TImageWindow *window, int delta)
@@ -57,18 +36,6 @@ void Turn(TImageWindow *window, int delta)
     QWheelEvent event(place, window->Widget()->mapToGlobal(place), {}, {0, delta}, Qt::NoButton,
                       Qt::NoModifier, Qt::NoScrollPhase, false);
     QApplication::sendEvent(window->Widget(), &event);
-}
-
-void Drag(TImageWindow *window, const QPoint &from, const QPoint &to, Qt::KeyboardModifiers modifiers = {})
-{
-    QWidget *const canvas = window->Widget();
-    QTest::mousePress(canvas, Qt::LeftButton, modifiers, from);
-    for (const QPoint &point : {(from + to) / 2, to}) {
-        QMouseEvent move(QEvent::MouseMove, point, canvas->mapToGlobal(point), Qt::NoButton, Qt::LeftButton,
-                         modifiers);
-        QApplication::sendEvent(canvas, &move);
-    }
-    QTest::mouseRelease(canvas, Qt::LeftButton, modifiers, to);
 }
 
 /// The entries of the menu that opens at a point, disabled ones in brackets; one may be
