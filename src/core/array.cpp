@@ -64,7 +64,8 @@ void ConvertColumns(const char *buffer, float *target, int width, int height)
             const int top = int(band) * kRows, bottom = std::min(top + kRows, height);
             for (int x = 0; x < width; ++x) {
                 for (int y = top; y < bottom; ++y) {
-                    const qint64 from = (qint64(x) * height + y) * kParts, to = (qint64(y) * width + x) * kParts;
+                    const qint64 from = (qint64(x) * height + y) * kParts,
+                                 to = (qint64(y) * width + x) * kParts;
                     for (int part = 0; part < kParts; ++part)
                         target[to + part] = float(Load<TValue>(buffer, from + part));
                 }
@@ -245,7 +246,7 @@ void TArray::FlipRows()
     const qint64 rowFloats = FloatIndex(width, 0);
     RewriteFloats(data, FloatCount(), [&](const float *source, float *target) {
         // Each row trades places with its counterpart, also when both are one block.
-        ParallelRanges((height + 1) / 2, std::max<qint64>(kElementsPerPiece / std::max<qint64>(rowFloats, 1), 1),
+        ParallelRanges((height + 1) / 2, RowsPerPiece(rowFloats),
                        [=, this](qint64 begin, qint64 end) {
             for (qint64 y = begin; y < end; ++y) {
                 const qint64 upper = y * rowFloats, lower = (height - 1 - y) * rowFloats;
@@ -347,12 +348,13 @@ void TArray::ToPhaseAngle(bool positive)
         float phase = -1e10f;
         void operator+=(const TLargest &other) { phase = std::max(phase, other.phase); }
     };
-    const TLargest largest = GatherParts<TLargest>(count, kElementsPerPiece, [z = Read()](qint64 begin, qint64 end) {
-        TLargest part;
-        for (qint64 i = begin; i < end; ++i)
-            part.phase = std::max(part.phase, PhaseOf(z[2 * i], z[2 * i + 1]));
-        return part;
-    });
+    const TLargest largest =
+        GatherParts<TLargest>(count, kElementsPerPiece, [z = Read()](qint64 begin, qint64 end) {
+            TLargest part;
+            for (qint64 i = begin; i < end; ++i)
+                part.phase = std::max(part.phase, PhaseOf(z[2 * i], z[2 * i + 1]));
+            return part;
+        });
     // Phases that reach half a turn go round it; others are taken for noise about
     // zero, whose negative half is cut.
     const bool wraps = largest.phase >= 3;

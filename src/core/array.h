@@ -64,7 +64,10 @@ public:
     {
         return PixelPtr(WrappedIndex(x, width), WrappedIndex(y, height));
     }
-    float *ElementPtrWrapped(int x, int y) { return PixelPtr(WrappedIndex(x, width), WrappedIndex(y, height)); }
+    float *ElementPtrWrapped(int x, int y)
+    {
+        return PixelPtr(WrappedIndex(x, width), WrappedIndex(y, height));
+    }
     const float *RealPtrWrapped(int x, int y) const { return ElementPtrWrapped(x, y); }
     float *RealPtrWrapped(int x, int y) { return ElementPtrWrapped(x, y); }
     float *ImaginaryPtrWrapped(int x, int y) { return ElementPtrWrapped(x, y) + 1; }

@@ -22,7 +22,8 @@ TArray3D TArray3D::Unfilled(int nx, int ny, int nz, int kind)
     return array;
 }
 
-TArray3D::TArray3D(int nx, int ny, int nz, int kind, const float *values) : TArray3D(Unfilled(nx, ny, nz, kind))
+TArray3D::TArray3D(int nx, int ny, int nz, int kind, const float *values)
+    : TArray3D(Unfilled(nx, ny, nz, kind))
 {
     if (!values) {
         data.Clear();
@@ -50,7 +51,8 @@ TArray3D::TArray3D(const TArray3D &source, const VoxelBox &box)
     float *const target = Write();
     if (fourierOrder != 1) {
         for (qint64 row = 0; row < qint64(ny) * nz; ++row) {
-            const float *const from = source.GetVoxelPtr(box.x0, box.y0 + int(row % ny), box.z0 + int(row / ny));
+            const float *const from =
+                source.GetVoxelPtr(box.x0, box.y0 + int(row % ny), box.z0 + int(row / ny));
             std::copy_n(from, nx * parts, target + row * nx * parts);
         }
         return;
@@ -75,7 +77,7 @@ TArray3D &TArray3D::operator=(const TArray &section)
     }
     const qint64 floats = section.FloatCount();
     RewriteFloats(data, floats * nz, [&](const float *, float *target) {
-        ParallelRanges(nz, kElementsPerPiece / std::max<qint64>(floats, 1) + 1, [&](qint64 begin, qint64 end) {
+        ParallelRanges(nz, RowsPerPiece(floats), [&](qint64 begin, qint64 end) {
             for (qint64 z = begin; z < end; ++z)
                 std::copy_n(section.Read(), floats, target + z * floats);
         });

@@ -166,7 +166,8 @@ void TArray3D::Factorial()
 {
     // Through the gamma function, as whole numbers end at 12.
     if (!isComplex)
-        ChangeFloats(*this, [](float v) { return v < 0.5f ? 0 : float(std::tgamma(std::round(double(v)) + 1)); });
+        ChangeFloats(*this,
+                     [](float v) { return v < 0.5f ? 0 : float(std::tgamma(std::round(double(v)) + 1)); });
 }
 
 void TArray3D::Round()
@@ -198,7 +199,7 @@ void TArray3D::Repeat(int rx, int ry, int rz)
     const qint64 rowFloats = FloatIndex(nx, 0, 0), rows = qint64(tiles.ny) * tiles.nz;
     const float *const source = Read();
     float *const target = tiles.Write();
-    ParallelRanges(rows, kElementsPerPiece / std::max(tiles.nx, 1) + 1, [&](qint64 begin, qint64 end) {
+    ParallelRanges(rows, RowsPerPiece(tiles.nx), [&](qint64 begin, qint64 end) {
         for (qint64 row = begin; row < end; ++row) {
             const float *const from = source + (row / tiles.ny % nz * ny + row % tiles.ny % ny) * rowFloats;
             for (int tile = 0; tile < rx; ++tile)

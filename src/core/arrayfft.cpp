@@ -98,17 +98,18 @@ double TArray::DotProduct(const TArray &other) const
     if (isComplex != other.isComplex || count != other.count)
         return 0;
     const float *const a = Read(), *const b = other.Read();
-    const TProduct product = GatherParts<TProduct>(count, kElementsPerPiece, [=, this](qint64 begin, qint64 end) {
-        TProduct part;
-        for (qint64 i = begin; i < end; ++i) {
-            if (isComplex) {
-                part.re += double(a[2 * i]) * b[2 * i] + double(a[2 * i + 1]) * b[2 * i + 1];
-                part.im += double(a[2 * i + 1]) * b[2 * i] - double(a[2 * i]) * b[2 * i + 1];
-            } else {
-                part.re += double(a[i]) * b[i];
+    const TProduct product =
+        GatherParts<TProduct>(count, kElementsPerPiece, [=, this](qint64 begin, qint64 end) {
+            TProduct part;
+            for (qint64 i = begin; i < end; ++i) {
+                if (isComplex) {
+                    part.re += double(a[2 * i]) * b[2 * i] + double(a[2 * i + 1]) * b[2 * i + 1];
+                    part.im += double(a[2 * i + 1]) * b[2 * i] - double(a[2 * i]) * b[2 * i + 1];
+                } else {
+                    part.re += double(a[i]) * b[i];
+                }
             }
-        }
-        return part;
-    });
+            return part;
+        });
     return isComplex ? std::hypot(product.re, product.im) : product.re;
 }

@@ -14,8 +14,8 @@ bool HaveEqualCounts(const TArray &a, const TArray &b, const char *action, const
 {
     if (a.count == b.count)
         return true;
-    ShowMessage(QString::asprintf("Trying to %s two arrays of unequal size [%d,%d] %s [%d,%d]", action, a.width,
-                                  a.height, sign, b.width, b.height));
+    ShowMessage(QString::asprintf("Trying to %s two arrays of unequal size [%d,%d] %s [%d,%d]", action,
+                                  a.width, a.height, sign, b.width, b.height));
     return false;
 }
 
@@ -41,7 +41,10 @@ float Remainder(float value, float divisor)
 struct TRemainder {
     float operator()(float a, float b) const { return Remainder(a, b); }
     float operator()(float a, TElement b) const { return Remainder(a, b.real()); }
-    TElement operator()(TElement a, float b) const { return {Remainder(a.real(), b), Remainder(a.imag(), b)}; }
+    TElement operator()(TElement a, float b) const
+    {
+        return {Remainder(a.real(), b), Remainder(a.imag(), b)};
+    }
     TElement operator()(TElement a, TElement b) const
     {
         return {Remainder(a.real(), b.real()), Remainder(a.imag(), b.imag())};
@@ -249,7 +252,7 @@ void TArray::Convolve(const KernelMatrix &kernel)
     const int parts = isComplex ? 2 : 1;
     const qint64 rowFloats = qint64(parts) * width;
     RearrangeFloats(data, [&](const float *source, float *target) {
-        ParallelRanges(height, kElementsPerPiece / std::max(width, 1) + 1, [&](qint64 begin, qint64 end) {
+        ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
             for (qint64 y = begin; y < end; ++y) {
                 float *const row = target + y * rowFloats;
                 std::fill_n(row, rowFloats, 0.0f);

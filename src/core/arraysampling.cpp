@@ -28,9 +28,10 @@ std::complex<float> Interpolated(const TArray &array, float x, float y, bool cen
     const int left = int(x), top = int(y);
     const double dx = x - left, dy = y - top;
     // Neighbours without weight may lie outside.
-    const auto rowAt = [&](int row) -> std::complex<double> {
+    const auto rowAt = [&](int row) {
         const std::complex<double> first = ElementAt(array, left, row, centred);
-        return dx == 0 ? first : (1 - dx) * first + dx * std::complex<double>(ElementAt(array, left + 1, row, centred));
+        const std::complex<double> second = dx == 0 ? first : ElementAt(array, left + 1, row, centred);
+        return (1 - dx) * first + dx * second;
     };
     return std::complex<float>(dy == 0 ? rowAt(top) : (1 - dy) * rowAt(top) + dy * rowAt(top + 1));
 }
@@ -87,7 +88,7 @@ bool TArray::Resize(int newWidth, int newHeight)
     const double stepX = double(width) / newWidth, stepY = double(height) / newHeight;
     const float *const source = Read();
     float *const target = resized.Write();
-    ParallelRanges(count == 0 ? 0 : newHeight, kElementsPerPiece / std::max(newWidth, 1) + 1,
+    ParallelRanges(count == 0 ? 0 : newHeight, RowsPerPiece(newWidth),
                    [=](qint64 begin, qint64 end) {
         for (qint64 i = begin; i < end; ++i) {
             // The array goes on at its start beyond the last row and column.
@@ -131,7 +132,7 @@ void TArray::Tile(int nx, int ny)
         return;
     const float *const source = Read();
     float *const target = tiles.Write();
-    ParallelRanges(newHeight, kElementsPerPiece / std::max<qint64>(newWidth, 1) + 1, [=, this](qint64 begin, qint64 end) {
+    ParallelRanges(newHeight, RowsPerPiece(newWidth), [=, this](qint64 begin, qint64 end) {
         for (qint64 y = begin; y < end; ++y) {
             for (int tile = 0; tile < nx; ++tile)
                 std::memcpy(target + (y * nx + tile) * rowFloats, source + y % height * rowFloats,
@@ -228,7 +229,9 @@ void ChangePairs(TArray &array, TChange change)
 void TArray::LogPolar()
 {
     if (isComplex) {
-        ChangePairs(*this, [](auto z) { return std::complex<float>(std::log(std::abs(z)), PhaseOf(z.real(), z.imag())); });
+        ChangePairs(*this, [](auto z) {
+            return std::complex<float>(std::log(std::abs(z)), PhaseOf(z.real(), z.imag()));
+        });
         return;
     }
     const int w = width, h = height;
@@ -253,7 +256,8 @@ void TArray::LogRect()
 void TArray::Polar()
 {
     if (isComplex) {
-        ChangePairs(*this, [](auto z) { return std::complex<float>(std::abs(z), PhaseOf(z.real(), z.imag())); });
+        ChangePairs(*this,
+                    [](auto z) { return std::complex<float>(std::abs(z), PhaseOf(z.real(), z.imag())); });
         return;
     }
     const int w = width, h = height;
@@ -266,7 +270,9 @@ void TArray::Polar()
 void TArray::Rect()
 {
     if (isComplex) {
-        ChangePairs(*this, [](auto z) { return z.real() * std::complex<float>(std::cos(z.imag()), std::sin(z.imag())); });
+        ChangePairs(*this, [](auto z) {
+            return z.real() * std::complex<float>(std::cos(z.imag()), std::sin(z.imag()));
+        });
         return;
     }
     const int w = width, h = height;

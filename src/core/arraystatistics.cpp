@@ -103,9 +103,8 @@ template<typename TValue>
 TStatistics MeasureAll(qint64 count, TValue value)
 {
     const double reference = count > 0 ? ReferenceOf(value(0)) : 0;
-    return Conclude(GatherParts<TSums>(count, kElementsPerPiece, [=](qint64 begin, qint64 end) {
-        return MeasureRun(begin, end, reference, value);
-    }), reference);
+    const auto measure = [=](qint64 begin, qint64 end) { return MeasureRun(begin, end, reference, value); };
+    return Conclude(GatherParts<TSums>(count, kElementsPerPiece, measure), reference);
 }
 
 template<typename TValue>
@@ -116,15 +115,16 @@ TStatistics MeasureRegion(const TArray &array, const DRect &region, TValue value
         return MeasureAll(selected.IsEmpty() ? 0 : array.count, value);
     const double reference = ReferenceOf(value(qint64(selected.top) * array.width + selected.left));
     const int columns = selected.right - selected.left;
-    const qint64 rowsPerPiece = std::max<qint64>(kElementsPerPiece / columns, 1);
-    return Conclude(GatherParts<TSums>(selected.bottom - selected.top, rowsPerPiece, [&](qint64 begin, qint64 end) {
+    const auto measureRows = [&](qint64 begin, qint64 end) {
         TSums rows;
         for (qint64 y = selected.top + begin; y < selected.top + end; ++y) {
             const qint64 start = y * array.width + selected.left;
             rows += MeasureRun(start, start + columns, reference, value);
         }
         return rows;
-    }), reference);
+    };
+    const int rows = selected.bottom - selected.top;
+    return Conclude(GatherParts<TSums>(rows, RowsPerPiece(columns), measureRows), reference);
 }
 
 /// Calls measure with a function that gives the value of an element.
@@ -140,7 +140,8 @@ auto WithValues(const float *data, bool isComplex, TMeasure measure)
 
 TStatistics Measure(const TArray &array, const DRect &region = {})
 {
-    return WithValues(array.Read(), array.isComplex, [&](auto value) { return MeasureRegion(array, region, value); });
+    return WithValues(array.Read(), array.isComplex,
+                      [&](auto value) { return MeasureRegion(array, region, value); });
 }
 
 /// One member of the statistics of both parts of complex elements.

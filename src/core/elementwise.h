@@ -20,9 +20,8 @@ void PutElements(TArrayKind &array, const TOperation &operation)
     constexpr bool kIsComplex = std::is_same_v<TResult, TElement>;
     const qint64 floats = qint64(array.count) * (kIsComplex ? 2 : 1);
     const bool done = RewriteFloats(array.data, floats, [&](const float *source, float *target) {
-        ForEachElement(array.count, [at = operation(source), to = reinterpret_cast<TResult *>(target)](qint64 i) {
-            to[i] = at(i);
-        });
+        ForEachElement(array.count, [at = operation(source),
+                                     to = reinterpret_cast<TResult *>(target)](qint64 i) { to[i] = at(i); });
     });
     if (done)
         array.isComplex = kIsComplex;

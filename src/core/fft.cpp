@@ -44,7 +44,8 @@ fftwf_plan MakePlan(int length, int sign)
 
 void Execute(fftwf_plan plan, TComplex *source, TComplex *target)
 {
-    fftwf_execute_dft(plan, reinterpret_cast<fftwf_complex *>(source), reinterpret_cast<fftwf_complex *>(target));
+    fftwf_execute_dft(plan, reinterpret_cast<fftwf_complex *>(source),
+                      reinterpret_cast<fftwf_complex *>(target));
 }
 
 int LargestPrimeFactor(int n)
@@ -120,7 +121,8 @@ private:
             // The square is reduced first, as the angle of large ones loses its digits.
             const double angle = sign * Pi * double(i * i % (2 * qint64(mLength))) / mLength;
             mChirp[i] = TComplex(std::polar(1.0, angle));
-            source[i] = source[i == 0 ? 0 : mChirpLength - i] = TComplex(std::polar(1.0 / mChirpLength, -angle));
+            source[i] = source[i == 0 ? 0 : mChirpLength - i] =
+                TComplex(std::polar(1.0 / mChirpLength, -angle));
         }
         Execute(mPlan, source, target);
         std::copy_n(target, mChirpLength, mKernel.get());
@@ -217,7 +219,8 @@ void ColumnsToLines(const TColumns<const float> &source, qint64 column, int heig
             const TTwoElements a = *reinterpret_cast<const TTwoElements *>(upper + 2 * i);
             const TTwoElements b = *reinterpret_cast<const TTwoElements *>(lower + 2 * i);
             *reinterpret_cast<TTwoElements *>(scratch.Source(i) + y) = __builtin_shufflevector(a, b, 0, 2);
-            *reinterpret_cast<TTwoElements *>(scratch.Source(i + 1) + y) = __builtin_shufflevector(a, b, 1, 3);
+            *reinterpret_cast<TTwoElements *>(scratch.Source(i + 1) + y) =
+                __builtin_shufflevector(a, b, 1, 3);
         }
     }
     for (; y < height; ++y) {
@@ -248,7 +251,8 @@ void LinesToColumns(const TScratch &scratch, const TColumns<float> &target, qint
     }
 }
 
-void TransformColumns(const TColumns<const float> &source, const TColumns<float> &target, int height, int sign)
+void TransformColumns(const TColumns<const float> &source, const TColumns<float> &target, int height,
+                      int sign)
 {
     const TLineTransform &transform = LineTransform(height, sign);
     const qint64 columns = (source.floats + 1) / 2, bundles = (columns + kBundle - 1) / kBundle;
@@ -291,8 +295,8 @@ void TransformPlane(TComplex *data, int width, int height, int sign, float scale
     TransformRows(data, width, height, sign, scale);
     if (height > 1) {
         float *const floats = reinterpret_cast<float *>(data);
-        TransformColumns({floats, 2 * qint64(width), 2 * qint64(width)}, {floats, 2 * qint64(width), 2 * qint64(width)},
-                         height, sign);
+        TransformColumns({floats, 2 * qint64(width), 2 * qint64(width)},
+                         {floats, 2 * qint64(width), 2 * qint64(width)}, height, sign);
     }
 }
 
@@ -383,7 +387,8 @@ void WriteMirrored(const TComplex *plane, TComplex *mirror, int nx, int ny)
 }
 
 /// The part of a spectrum that a real result comes from.
-void AverageWithMirrored(const TComplex *plane, const TComplex *mirror, TComplex *average, int nx, int ny, float scale)
+void AverageWithMirrored(const TComplex *plane, const TComplex *mirror, TComplex *average, int nx, int ny,
+                         float scale)
 {
     ForMirroredRows(nx, ny, [=, half = scale / 2](qint64 row, qint64 mirrorRow) {
         const TComplex *const a = plane + row, *const b = mirror + mirrorRow;

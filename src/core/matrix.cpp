@@ -207,10 +207,11 @@ void CombineElements(Matrix &matrix, const Matrix &other, TCombine combine)
             if (!matrix.complex)
                 matrix.SetElement(row, col, combine(matrix.Element(row, col), other.Element(row, col)));
             else if (other.complex)
-                matrix.SetElementComplex(row, col,
-                                         combine(matrix.ElementComplex(row, col), other.ElementComplex(row, col)));
+                matrix.SetElementComplex(
+                    row, col, combine(matrix.ElementComplex(row, col), other.ElementComplex(row, col)));
             else
-                matrix.SetElementComplex(row, col, combine(matrix.ElementComplex(row, col), other.Element(row, col)));
+                matrix.SetElementComplex(row, col,
+                                         combine(matrix.ElementComplex(row, col), other.Element(row, col)));
         }
     }
 }
@@ -293,9 +294,11 @@ Matrix Matrix::Multiply(const Matrix &a, const Matrix &b)
             put(int(i / result.cols), int(i % result.cols), elements[i]);
     };
     if (result.complex)
-        store(SquareProduct<TNumber>(a, b), [&](int row, int col, TNumber z) { result.SetElementComplex(row, col, z); });
+        store(SquareProduct<TNumber>(a, b),
+              [&](int row, int col, TNumber z) { result.SetElementComplex(row, col, z); });
     else
-        store(SquareProduct<double>(a, b), [&](int row, int col, double v) { result.SetElement(row, col, v); });
+        store(SquareProduct<double>(a, b),
+              [&](int row, int col, double v) { result.SetElement(row, col, v); });
     return result;
 }
 

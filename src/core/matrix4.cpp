@@ -124,8 +124,9 @@ void Matrix4RotationZ(double degrees, Matrix4 &out)
 bool Solve3LinearEquation(const Matrix4 &matrix, const Vector3 &rightSide, Vector3 &solution)
 {
     const auto determinant = [](const Matrix4 &m) {
-        return m(0, 0) * (m(1, 1) * m(2, 2) - m(1, 2) * m(2, 1)) + m(0, 1) * (m(1, 2) * m(2, 0) - m(1, 0) * m(2, 2))
-             + m(0, 2) * (m(1, 0) * m(2, 1) - m(1, 1) * m(2, 0));
+        return m(0, 0) * (m(1, 1) * m(2, 2) - m(1, 2) * m(2, 1))
+               + m(0, 1) * (m(1, 2) * m(2, 0) - m(1, 0) * m(2, 2))
+               + m(0, 2) * (m(1, 0) * m(2, 1) - m(1, 1) * m(2, 0));
     };
     const double whole = determinant(matrix);
     if (std::fabs(whole) < 1e-10) {

@@ -11,6 +11,11 @@
 /// Elements that are worth a task of their own.
 inline constexpr qint64 kElementsPerPiece = qint64(1) << 16;
 
+inline qint64 RowsPerPiece(qint64 rowLength)
+{
+    return kElementsPerPiece / std::max<qint64>(rowLength, 1) + 1;
+}
+
 /// Calls body(i) for 0 … count − 1, in any order. The body holds its pointers by
 /// value, so that the compiler can make vector code of the loop.
 template<typename TBody>
@@ -87,7 +92,7 @@ bool MoveRows(TPixelBlock &block, qint64 rows, qint64 turned, const TSourceRow &
 {
     const qint64 rowFloats = rows > 0 ? block.Size() / rows : 0, rest = rowFloats - turned;
     return RearrangeFloats(block, [&](const float *source, float *target) {
-        ParallelRanges(rows, kElementsPerPiece / std::max<qint64>(rowFloats, 1) + 1, [&](qint64 begin, qint64 end) {
+        ParallelRanges(rows, RowsPerPiece(rowFloats), [&](qint64 begin, qint64 end) {
             for (qint64 y = begin; y < end; ++y) {
                 const float *const from = source + sourceRow(y) * rowFloats;
                 std::copy_n(from + rest, turned, target + y * rowFloats);

@@ -45,7 +45,8 @@ void ShellSortComplexByModulus(double *values, qint64 n, bool ascending)
 void SortComplexByModulus(float *values, qint64 n)
 {
     using TComplex = std::complex<float>;
-    SortByKey(reinterpret_cast<TComplex *>(values), n, true, [](const TComplex &value) { return std::norm(value); });
+    SortByKey(reinterpret_cast<TComplex *>(values), n, true,
+              [](const TComplex &value) { return std::norm(value); });
 }
 
 // --- median

@@ -31,7 +31,8 @@ void CombineElements(Vector &vector, const Vector &other, TCombine combine)
             continue;
         }
         const TNumber left = vector.ElementComplex(int(i));
-        const TNumber result = other.complex ? combine(left, other.ElementComplex(int(i))) : combine(left, other.data[i]);
+        const TNumber result =
+            other.complex ? combine(left, other.ElementComplex(int(i))) : combine(left, other.data[i]);
         vector.data[2 * i] = result.real();
         vector.data[2 * i + 1] = result.imag();
     }

@@ -67,7 +67,8 @@ void VecScale(const float *source, float x, float *destination, qint64 n)
 
 void VecComplexMultiply(const float *a, const float *b, float *destination, qint64 n)
 {
-    ForEachElement(n, [a = Pairs(a), b = Pairs(b), out = Pairs(destination)](qint64 i) { out[i] = a[i] * b[i]; });
+    ForEachElement(
+        n, [a = Pairs(a), b = Pairs(b), out = Pairs(destination)](qint64 i) { out[i] = a[i] * b[i]; });
 }
 
 void VecComplexMultiplyReal(const float *a, const float *real, float *destination, qint64 n)
@@ -77,7 +78,8 @@ void VecComplexMultiplyReal(const float *a, const float *real, float *destinatio
 
 void VecComplexMultiplyConjugate(const float *source, qint64 n, float *destination)
 {
-    ForEachElement(n, [from = Pairs(source), to = Pairs(destination)](qint64 i) { to[i] = to[i] * std::conj(from[i]); });
+    ForEachElement(
+        n, [from = Pairs(source), to = Pairs(destination)](qint64 i) { to[i] = to[i] * std::conj(from[i]); });
 }
 
 void VecComplexScale(const float *source, std::complex<float> c, float *destination, qint64 n)
@@ -167,7 +169,8 @@ void VectorAddScalar(const float *source, int step, float x, float *destination,
     ForEachElement(Visits(step, span), [=](qint64 i) { destination[i * stepOut] = source[i * step] + x; });
 }
 
-void VectorMultiplyScalar(const float *source, int step, float x, float *destination, int stepOut, qint64 span)
+void VectorMultiplyScalar(const float *source, int step, float x, float *destination, int stepOut,
+                          qint64 span)
 {
     ForEachElement(Visits(step, span), [=](qint64 i) { destination[i * stepOut] = x * source[i * step]; });
 }

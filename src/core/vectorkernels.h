@@ -34,7 +34,8 @@ void VectorAdd(const float *a, int stepA, const float *b, int stepB, float *out,
 /// b − a
 void VectorSubtract(const float *a, int stepA, const float *b, int stepB, float *out, int step, qint64 span);
 void VectorAddScalar(const float *source, int step, float x, float *destination, int stepOut, qint64 span);
-void VectorMultiplyScalar(const float *source, int step, float x, float *destination, int stepOut, qint64 span);
+void VectorMultiplyScalar(const float *source, int step, float x, float *destination, int stepOut,
+                          qint64 span);
 void VectorMax(const float *source, int step, float &result, qint64 span);
 void VectorMin(const float *source, int step, float &result, qint64 span);
 void VectorMean(const float *source, int step, float &result, qint64 span);

@@ -129,11 +129,6 @@ void TakePart(const float *source, int count, int displayMode, float *target)
     }
 }
 
-qint64 RowsPerPiece(qint64 width)
-{
-    return kElementsPerPiece / width + 1;
-}
-
 /// Positions in the display range are counted in steps of which a whole number
 /// makes a level of the picture, and another one a bin of the histogram.
 constexpr int kStepsPerLevel = 32, kStepsPerBin = 255, kSteps = kStepsPerLevel * kStepsPerBin;

@@ -240,7 +240,8 @@ void TArray3DTest::statistics()
     real.MinMax(min, max);
     QVERIFY(min == -4 && max == 5);
     const TArray3D::ComplexRanges ranges = complex.ComplexMinMax();
-    QVERIFY(ranges.minReal == -2 && ranges.maxReal == 5 && ranges.minImaginary == -4 && ranges.maxImaginary == 5);
+    QVERIFY(ranges.minReal == -2 && ranges.maxReal == 5 && ranges.minImaginary == -4
+            && ranges.maxImaginary == 5);
     QVERIFY(ranges.minModulus == 1 && ranges.maxPhase == float(Pi));
 }
 

@@ -179,7 +179,8 @@ void TArrayMathTest::functions_data()
     QTest::addColumn<std::function<void(TArray &)>>("change");
     QTest::addColumn<QVector<float>>("before");
     QTest::addColumn<QVector<float>>("after");
-    const auto row = [](const char *name, void (TArray::*change)(), QVector<float> before, QVector<float> after) {
+    const auto row = [](const char *name, void (TArray::*change)(), QVector<float> before,
+                        QVector<float> after) {
         QTest::newRow(name) << std::function<void(TArray &)>(change) << before << after;
     };
     const float e = std::exp(1.0f), half = float(HalfPi);
@@ -410,7 +411,8 @@ void TArraySamplingTest::transformOrder()
     QCOMPARE(array.ModulusAt(2, 2), atOrigin);
     // Whole positions and those beside them read the same place.
     QVERIFY(std::fabs(array.ModulusAt(2.011f, 2) - atOrigin) < 0.05f);
-    QVERIFY(std::fabs(array.PhaseAt(2.011f, 2) - std::arg(TComplex(array.Read()[0], array.Read()[1]))) < 0.05f);
+    QVERIFY(std::fabs(array.PhaseAt(2.011f, 2) - std::arg(TComplex(array.Read()[0], array.Read()[1])))
+            < 0.05f);
 }
 
 void TArraySamplingTest::otherSizes()

@@ -108,7 +108,8 @@ void TPixelBlockTest::threadsCopyAndWrite()
                 TPixelBlock copy = shared, another = copy;
                 copy.Write()[i] = float(t);
                 another.Write()[i] += float(2 * t);
-                wrong += copy.Read()[i] != float(t) || another.Read()[i] != float(2 * t) || shared.Read()[i] != 0;
+                wrong +=
+                    copy.Read()[i] != float(t) || another.Read()[i] != float(2 * t) || shared.Read()[i] != 0;
             }
         });
     }
@@ -178,7 +179,8 @@ void TArrayTest::typedBuffers_data()
     QTest::addColumn<QByteArray>("bytes");
     QTest::addColumn<QVector<float>>("values");
     const auto row = [](const char *name, int code, auto value, QVector<float> expected) {
-        QTest::newRow(name) << code << QByteArray(reinterpret_cast<const char *>(&value), sizeof value) << expected;
+        QTest::newRow(name) << code << QByteArray(reinterpret_cast<const char *>(&value), sizeof value)
+                            << expected;
     };
     row("signed byte", kInt8, char(-1), {-1});
     row("byte", kUInt8, char(-1), {255});
@@ -235,7 +237,8 @@ void TArrayTest::assignment()
 
     TArray other = Counting(4, 5);
     QVERIFY(!other.AssignValues(TArray(4, 4, TArray::kReal)));
-    QCOMPARE(Recorded().messages.last(), QString("Trying to equate two arrays of unequal size [4,5] = [4,4]"));
+    QCOMPARE(Recorded().messages.last(),
+             QString("Trying to equate two arrays of unequal size [4,5] = [4,4]"));
     QCOMPARE(Values(other), Values(Counting(4, 5)));
 
     // An array that looks into another block passes new values on.

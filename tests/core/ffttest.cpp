@@ -43,7 +43,8 @@ TFloats SlowTransform(const TFloats &data, const int (&size)[3], int sign)
             const size_t k = i / stride % n, start = i - k * stride;
             to[i] = 0;
             for (size_t j = 0; j < n; ++j)
-                to[i] += from[start + j * stride] * std::polar(1.0, sign * TwoPi * double(j * k % n) / double(n));
+                to[i] +=
+                    from[start + j * stride] * std::polar(1.0, sign * TwoPi * double(j * k % n) / double(n));
         }
         std::swap(from, to);
     }

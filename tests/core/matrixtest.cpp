@@ -55,7 +55,8 @@ double Difference(const Matrix &matrix, std::initializer_list<double> byRow)
     double difference = byRow.size() == std::size_t(matrix.rows) * matrix.cols ? 0 : 1e30;
     int i = 0;
     for (double value : byRow) {
-        difference = std::max(difference, std::fabs(matrix.Element(i / matrix.cols, i % matrix.cols) - value));
+        difference =
+            std::max(difference, std::fabs(matrix.Element(i / matrix.cols, i % matrix.cols) - value));
         ++i;
     }
     return difference;
@@ -85,7 +86,8 @@ void TMatrixTest::assignment()
 
 void TMatrixTest::ordersMix()
 {
-    Matrix byRow = Made(2, 3, {1, 2, 3, 4, 5, 6}), byColumn = Made(2, 3, {10, 20, 30, 40, 50, 60}, Matrix::kColumnMajor);
+    Matrix byRow = Made(2, 3, {1, 2, 3, 4, 5, 6}),
+           byColumn = Made(2, 3, {10, 20, 30, 40, 50, 60}, Matrix::kColumnMajor);
     QCOMPARE(byColumn.data[1], 40.0);
     byRow += byColumn;
     QCOMPARE(Difference(byRow, {11, 22, 33, 44, 55, 66}), 0.0);
@@ -118,12 +120,16 @@ void TMatrixTest::failures_data()
 {
     QTest::addColumn<std::function<void()>>("run");
     QTest::addColumn<QString>("text");
-    const auto row = [](std::function<void()> run, const char *text) { QTest::newRow(text) << run << QString(text); };
-    row([] { const Matrix b(2, 2); Matrix a(3, 3); a = b; }, "Attempting to Equate Two Matricies of unequal Size");
+    const auto row = [](std::function<void()> run, const char *text) {
+        QTest::newRow(text) << run << QString(text);
+    };
+    row([] { const Matrix b(2, 2); Matrix a(3, 3); a = b; },
+        "Attempting to Equate Two Matricies of unequal Size");
     row([] { Matrix a; a += 1; }, "Matrix is not Defined");
     row([] { Matrix a(2, 2); a += Matrix(2, 3); }, "Attempting to Add Matrix of unequal Size");
     row([] { Matrix::Multiply(Matrix(2, 3), Matrix(2, 3)); }, "Attempting to Multiply Non-Square Matricies");
-    row([] { Matrix::Multiply(Matrix(2, 2), Matrix(3, 3)); }, "Attempting to operate on Matricies of unequal Size");
+    row([] { Matrix::Multiply(Matrix(2, 2), Matrix(3, 3)); },
+        "Attempting to operate on Matricies of unequal Size");
     row([] { Matrix(2, 2).MultiplyVector(Vector(3)); },
         "Attempting to Multiply Matrix with Vector of unequal Size");
     row([] { Matrix(-1, -1); }, "Could not allocate object Matrix. Terminating");
@@ -218,13 +224,14 @@ void TMatrixTest::printing()
     matrix.Print();
     Vector vector(9);
     vector.Print();
-    QCOMPARE(Recorded().log,
-             QString("\nMatrix is not yet defined"
-                     "\n------------\nMatrix rows: 2 , cols: 1\n    1.00\n    -2.35\n-----------\n"
-                     "\n------------\nMatrix rows: 2 , cols: 1\n    (1.00,0.00)\n    (-2.35,0.00)\n-----------\n"
-                     "\n------------\nVector size: 9 \n"
-                     "\n      0.00      0.00      0.00      0.00      0.00      0.00      0.00      0.00"
-                     "\n      0.00\n------------\n"));
+    QCOMPARE(
+        Recorded().log,
+        QString("\nMatrix is not yet defined"
+                "\n------------\nMatrix rows: 2 , cols: 1\n    1.00\n    -2.35\n-----------\n"
+                "\n------------\nMatrix rows: 2 , cols: 1\n    (1.00,0.00)\n    (-2.35,0.00)\n-----------\n"
+                "\n------------\nVector size: 9 \n"
+                "\n      0.00      0.00      0.00      0.00      0.00      0.00      0.00      0.00"
+                "\n      0.00\n------------\n"));
 }
 
 void TMatrixTest::vectors()
@@ -258,9 +265,14 @@ void TMatrixTest::rotations()
 
     const double vector[4] = {1, 2, 3, 0};
     double turned[4];
-    const struct { void (*rotation)(double, Matrix4 &); double degrees; std::array<double, 3> turned; } rows[] = {
-        {Matrix4RotationX, 90, {1, 3, -2}}, {Matrix4RotationY, 90, {-3, 2, 1}}, {Matrix4RotationZ, 90, {2, -1, 3}},
-        {Matrix4RotationX, -180, {1, -2, -3}}, {Matrix4RotationZ, 270, {-2, 1, 3}},
+    const struct {
+        void (*rotation)(double, Matrix4 &);
+        double degrees;
+        std::array<double, 3> turned;
+    } rows[] = {
+        {Matrix4RotationX, 90, {1, 3, -2}},  {Matrix4RotationY, 90, {-3, 2, 1}},
+        {Matrix4RotationZ, 90, {2, -1, 3}},  {Matrix4RotationX, -180, {1, -2, -3}},
+        {Matrix4RotationZ, 270, {-2, 1, 3}},
     };
     for (const auto &row : rows) {
         row.rotation(row.degrees, turn);

@@ -218,7 +218,8 @@ void TNumbersTest::median_data()
         many[int(i)] = float(i * 7919 % many.size() - 1000);
     QTest::newRow("many") << many << false << 149000.5f;
     many[0] = std::numeric_limits<float>::quiet_NaN();
-    QTest::newRow("no numbers count as large") << many.mid(0, 299999) << true << MedianBySort(many.mid(0, 299999));
+    QTest::newRow("no numbers count as large")
+        << many.mid(0, 299999) << true << MedianBySort(many.mid(0, 299999));
     QTest::newRow("nothing") << QVector<float>{} << false << 0.0f;
 }
 
