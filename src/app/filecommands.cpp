@@ -15,15 +15,6 @@
 
 namespace {
 
-bool CanBeRead(const QString &path)
-{
-    QFile file(path);
-    if (file.open(QIODevice::ReadOnly))
-        return true;
-    ShowMessage("Unable to open file\n" + file.errorString());
-    return false;
-}
-
 /// What the reader has to say about a failure comes in one message with the name of
 /// the file. It says nothing when the user has cancelled.
 TRef<TImage> ReadImage(const QString &path)

@@ -3,17 +3,27 @@
 #include "core/host.h"
 #include "documents/image.h"
 #include "fileformats/mrc.h"
+#include "fileformats/rawimport.h"
+#include "fileformats/tiff.h"
 #include "frame/windowlist.h"
 
 #include <QFileInfo>
+#include <QSettings>
 
 namespace {
 
-/// The first word that the suffix contains decides, so that "mrcs" is read as "mrc".
+/// The first row with a word that the suffix contains decides, so that "mrcs" is read as
+/// "mrc", and "data" as "dat".
 const struct {
     const char *word;
     TImage *(*open)(const QString &path);
 } kReaders[] = {
+    {"dat", OpenRawImage},
+    {"raw", OpenRawImage},
+    {"wav", OpenRawImage},
+    {"bin", OpenRawImage},
+    {"tif", OpenTiffImage},
+    {"ebn", OpenEBNImage},
     {"mrc", OpenMRCImage},
 };
 
@@ -34,4 +44,24 @@ TImage *OpenImageFile(const QString &path)
     }
     ShowMessage("Cannot read the image. Invalid Image file extension");
     return nullptr;
+}
+
+TImage *OpenImageFileWithDialog()
+{
+    const QString path = ChooseFile("Open Image File", QSettings().value("images/opendirectory").toString(),
+                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.ser *.wav "
+                                    "*.bin)");
+    if (path.isEmpty() || !CanBeRead(path))
+        return nullptr;
+    RememberOpenDirectory(path);
+    return OpenImageFile(path);
+}
+
+bool CanBeRead(const QString &path)
+{
+    QFile file(path);
+    if (file.open(QIODevice::ReadOnly))
+        return true;
+    ShowMessage("Unable to open file\n" + file.errorString());
+    return false;
 }

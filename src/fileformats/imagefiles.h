@@ -9,3 +9,9 @@ class TImage;
 /// a message, when the user has cancelled, and for files that open in a window of
 /// their own.
 TImage *OpenImageFile(const QString &path);
+
+/// The same for a file that the user chooses.
+TImage *OpenImageFileWithDialog();
+
+/// Tells the user when the system refuses to open a file.
+bool CanBeRead(const QString &path);

@@ -183,7 +183,7 @@ TSaveResult TImage::ExportScaled(const QString &target, int type)
 TSaveResult TImage::SaveAsType(const QString &target, int typeCode, bool swap, int kind) const
 {
     if (kind != kSaveRawFloat)
-        return Write(*this, target, kind, {false, kind == kSaveTIFFFloat});
+        return Write(*this, target, kind, {});
     TArray values = array;
     values.UnshiftQuadrants();
     if (values.fourierOrder || !IsNumberType(typeCode))

@@ -2,7 +2,6 @@
 
 #include "core/byteorder.h"
 #include "core/host.h"
-#include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/safewriter.h"
 #include "fileformats/mrc.h"
@@ -149,31 +148,32 @@ void WriteText(TSafeWriter &file, const TArray &array, bool again)
 
 // --- formats with a header
 
-/// The fraction with the given denominator, or with a larger one where that would be coarse.
-TTiffRational Fraction(double value, int denominator)
+/// A whole number where that is exact enough.
+TTiffRational Fraction(double value)
 {
     constexpr double kTolerable = 1e-7;
-    constexpr int kLargest = 100'000'000;
+    constexpr std::uint32_t kLargest = 100'000'000;
+    std::uint32_t denominator = 1;
     while (denominator < kLargest && value * denominator < kLargest
            && std::abs(std::round(value * denominator) / denominator - value) > kTolerable * value)
         denominator *= 10;
-    return {RoundToInt(value * denominator), denominator};
+    return {std::uint32_t(std::llround(value * denominator)), denominator};
 }
 
-/// Pixels smaller than 0.05 Å need the smaller unit, or the number overflows.
-TTiffResolution Resolution(const TImage &image, bool again)
+/// In centimetres, which every program knows, as long as the number fits.
+TTiffResolution Resolution(const TImage &image)
 {
     const double angstroms = image.unitCode == kAngstrom ? 1 : image.unitCode == kNanometre ? 10 : 0;
     const double x = angstroms * image.samplingX, y = angstroms * image.samplingY;
     const double least = std::min(x, y), most = std::max(x, y);
-    if (!(least > 1e-4 && most < 1e12))
+    if (!(least > 1e-5 && most < 1e12))
         return {};
-    if (again || least < 0.05)
-        return {Fraction(1e4 / x, 10), Fraction(1e4 / y, 10), kTiffMicrometre};
-    return {Fraction(1e8 / x, 1), Fraction(1e8 / y, 1), kTiffCentimetre};
+    if (1e8 / least > std::numeric_limits<std::uint32_t>::max())
+        return {Fraction(1e4 / x), Fraction(1e4 / y), kTiffMicrometre};
+    return {Fraction(1e8 / x), Fraction(1e8 / y), kTiffCentimetre};
 }
 
-bool WriteTiff(TSafeWriter &file, const TImage &image, int type, bool again)
+bool WriteTiff(TSafeWriter &file, const TImage &image, int type)
 {
     // Every image has a palette; only one with colours is worth a colour map.
     const bool hasColors = type == kSaveTIFF8 && image.palette && image.paletteKind != kGreyPalette;
@@ -182,7 +182,7 @@ bool WriteTiff(TSafeWriter &file, const TImage &image, int type, bool again)
                        : type == kSaveTIFF16 ? kTiffGrey16
                        : image.isComplex     ? kTiffComplex
                                              : kTiffFloat;
-    if (!WriteTiffImage(file, layout, image.array.width, image.array.height, Resolution(image, again))) {
+    if (!WriteTiffImage(file, layout, image.array.width, image.array.height, Resolution(image))) {
         ShowMessage("The image is too large for a TIFF file");
         return false;
     }
@@ -278,7 +278,7 @@ TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, 
     case kSaveTIFF8:
     case kSaveTIFF16:
     case kSaveTIFFFloat:
-        if (!WriteTiff(file, image, type, options.again))
+        if (!WriteTiff(file, image, type))
             return TSaveResult::kFailed;
         break;
     case kSaveMRC: WriteMRCHeader(file, image); break;

@@ -7,8 +7,7 @@ class TSafeWriter;
 /// How an image is written.
 struct TWriteOptions {
     bool mayScale = false; ///< without asking; set when the user agrees
-    /// Files that Save writes again note resolutions and complex texts in their own way.
-    bool again = false;
+    bool again = false;    ///< by Save, which has its own way to note complex numbers as text
 };
 
 /// Writes an image as one of the save types; the image stays as it is.

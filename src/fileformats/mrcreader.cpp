@@ -8,8 +8,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "fileformats/mrcdialog.h"
-
-#include <QApplication>
+#include "fileformats/waitcursor.h"
 
 #include <climits>
 
@@ -173,12 +172,6 @@ bool ReadStack(TMRCFile &source, TImageStack &stack, quint64 largestInMemory)
     stack.SetFileName(source.file->Path());
     return true;
 }
-
-class TWaitCursor {
-public:
-    TWaitCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
-    ~TWaitCursor() { QApplication::restoreOverrideCursor(); }
-};
 
 } // namespace
 

@@ -6,8 +6,11 @@ set(sources
   mrc.cpp
   mrcdialog.cpp
   mrcreader.cpp
+  rawimport.cpp
+  rawimportdialog.cpp
   stackoutput.cpp
   stacksave.cpp
+  tiffreader.cpp
   tiffwriter.cpp
   videoencoder.cpp
 )

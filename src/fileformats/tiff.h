@@ -23,10 +23,11 @@ enum TTiffLayout {
     kTiffComplex = 6, ///< pairs of floats
 };
 
+/// The last one is known to few other programs.
 enum TTiffUnit { kTiffInch = 2, kTiffCentimetre = 3, kTiffMicrometre = 4 };
 
 struct TTiffRational {
-    std::int32_t numerator = 72, denominator = 1;
+    std::uint32_t numerator = 72, denominator = 1;
 };
 
 /// Pixels per unit. The default is a print size that says nothing about the object.

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/pixeltypes.h"
+
+#include <QString>
+
+class TImage;
+
+/// Where the numbers of a headerless file belong. The import dialog edits it.
+struct TRawImportSettings {
+    QString name;
+    qint64 fileLength = 0;
+    int width = 1024, height = 1024; ///< 0: the dialog estimates them from the length
+    int imageCount = 1;              ///< in the file, one after another
+    int firstImage = 1, lastImage = 1; ///< of those to read
+    qint64 byteOffset = 0;           ///< before the first image
+    float angle = 90;                ///< between the axes
+    int dataType = kUInt16;
+    bool swapBytes = false;
+};
+
+/// Of the last import, for the next one; also set for a numbered series.
+extern TRawImportSettings RawImportSettings;
+
+/// Asks how the numbers are to be read. Several images become a stack, of which the caller
+/// has the first one. None when cancelled, or after a message.
+TImage *OpenRawImage(const QString &path);
+
+/// Size, place of the data and unsigned 16-bit pixels. None after a message.
+TImage *OpenEBNImage(const QString &path);

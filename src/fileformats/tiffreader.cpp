@@ -1,0 +1,466 @@
+#include "core/filereader.h"
+#include "core/host.h"
+#include "core/pixelloops.h"
+#include "core/pixelreader.h"
+#include "documents/imagestack.h"
+#include "fileformats/tiff.h"
+#include "fileformats/waitcursor.h"
+
+#include <climits>
+#include <set>
+#include <vector>
+
+namespace {
+
+enum { kWhiteIsZero = 0, kRGB = 2, kPalette = 3 };
+
+/// Types of the samples by format and depth.
+constexpr struct TSampleType {
+    int format, bits, typeCode;
+} kSampleTypes[] = {
+    {1, 8, kUInt8},        {1, 16, kUInt16},      {1, 32, kUInt32},       {2, 8, kInt8},
+    {2, 16, kInt16},       {2, 32, kInt32},       {3, 32, kFloat32},      {3, 64, kFloat64},
+    {5, 32, kComplexInt16}, {6, 64, kComplex64}, {6, 128, kComplex128},
+};
+
+constexpr struct TRefused {
+    int photometric;
+    const char *name;
+} kRefused[] = {{4, "Transparency Mask"}, {5, "CMYK"}, {6, "YCbCr"}, {8, "CIELab"}};
+
+/// Units that ImageJ names in its description, in Angstrom.
+constexpr struct TUnitName {
+    const char *name;
+    double angstroms;
+} kUnitNames[] = {{"nm", 10},         {"micron", 1e4},     {"um", 1e4},     {"\\u00B5m", 1e4},
+                  {"angstrom", 1},    {"\\u00C5", 1},      {"A", 1}};
+
+/// How much each colour counts for grey.
+constexpr double kGreyWeights[] = {0.3, 0.59, 0.11};
+
+/// What a directory tells about its image.
+struct TPage {
+    qint64 width = 0, height = 0;
+    int bits = 1, samples = 1, format = 1;
+    int compression = 1, photometric = 1;
+    bool separatePlanes = false; ///< all red samples, then all green ones …
+    bool isPreview = false;      ///< a smaller version of another page
+    bool hasTiles = false;       ///< in place of strips
+    qint64 rowsPerStrip = 0;
+    std::vector<quint32> strips; ///< their places
+    float pixelsPerUnitX = 0, pixelsPerUnitY = 0;
+    int unit = kTiffInch;
+    double angstromsPerUnit = 0; ///< of a unit that the description names
+    std::vector<quint32> colors; ///< all reds, all greens, all blues
+
+    int typeCode = 0;
+
+    bool IsGrey() const { return photometric != kRGB || samples < 3; }
+    /// Floating-point pairs are complex numbers, other second samples say how opaque a
+    /// pixel is.
+    bool IsPairs() const { return format == 3 && samples == 2 && IsGrey() && !separatePlanes; }
+    int ArrayKind() const
+    {
+        return IsPairs() || IsComplexType(typeCode) ? TArray::kComplex : TArray::kReal;
+    }
+    int Planes() const { return separatePlanes ? samples : 1; }
+    int SamplesPerPlane() const { return separatePlanes ? 1 : samples; }
+    qint64 RowBytes() const { return width * SamplesPerPlane() * BytesPerPixel(typeCode); }
+};
+
+/// Rows that stand together in the file.
+struct TRun {
+    qint64 offset, rows;
+};
+
+class TTiffFile {
+public:
+    explicit TTiffFile(const QString &path) : mFile(path) {}
+
+    /// None when the file can't be read; see Error.
+    TRef<TImage> Read();
+    QString Error() const { return mError; }
+    bool HadColors() const { return mHadColors; }
+
+private:
+    bool ReadHeader();
+    bool ReadDirectories();
+    bool ReadDirectory(qint64 offset, TPage &page);
+    void ReadEntry(TPage &page);
+    std::vector<quint32> Numbers(int type, quint32 count);
+    float Rational();
+    double NamedUnit(quint32 count);
+    bool CheckPage(TPage &page);
+    bool FindRuns(const TPage &page, int plane, std::vector<TRun> &runs);
+    TRef<TImage> ReadPage(const TPage &page);
+    bool ReadSamples(const TPage &page, const std::vector<TRun> &runs, float *target);
+    bool AddGrey(const TPage &page, const std::vector<TRun> &runs, const double *weights, int count,
+                 float *target);
+    void Describe(const TPage &page, TImage &image);
+
+    bool Fail(const QString &text)
+    {
+        mError = text;
+        return false;
+    }
+    bool IsDamaged() { return Fail(QString("The Tiff file %1 is damaged or incomplete").arg(mFile.Path())); }
+    /// In a sound file the parts don't overlap, so that together they are no larger than the
+    /// file. This also limits the memory for a damaged one.
+    bool Claim(qint64 bytes)
+    {
+        mClaimed += bytes;
+        return mClaimed <= 2 * mFile.Size();
+    }
+
+    TFileReader mFile;
+    qint64 mNext = 0; ///< directory
+    qint64 mClaimed = 0;
+    std::vector<TPage> mPages;
+    QString mError;
+    bool mHadColors = false;
+};
+
+TRef<TImage> TTiffFile::Read()
+{
+    if (!ReadHeader() || !ReadDirectories())
+        return {};
+    std::vector<TRef<TImage>> images;
+    for (TPage &page : mPages) {
+        if (!CheckPage(page))
+            return {};
+        images.push_back(ReadPage(page));
+        if (!images.back())
+            return {};
+    }
+    if (images.size() == 1)
+        return images.front();
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    for (const TRef<TImage> &image : images) {
+        auto *const member = new TStackImage(*image, stack.Get());
+        stack->AddImage(member);
+        member->SetFileName(mFile.Path());
+        member->sourceFormat = kFromTIFF;
+        member->modified = false;
+    }
+    stack->SetFileName(mFile.Path());
+    return TRef<TImage>(stack->GetImage(0));
+}
+
+bool TTiffFile::ReadHeader()
+{
+    if (!mFile.IsOpen())
+        return Fail(QString("Unable to open the file %1 !").arg(mFile.Path()));
+    constexpr quint16 kBigEndian = 0x4d4d, kLittleEndian = 0x4949, kMagic = 42, kBigTiffMagic = 43;
+    const quint16 order = mFile.Value<quint16>();
+    mFile.bigEndian = order == kBigEndian;
+    const quint16 magic = mFile.Value<quint16>();
+    mNext = mFile.Value<quint32>();
+    if (magic == kBigTiffMagic)
+        return Fail("BigTIFF files can not be read");
+    const bool good = !mFile.Failed() && (order == kBigEndian || order == kLittleEndian) && magic == kMagic;
+    return good || Fail("Error Reading Tiff Header");
+}
+
+bool TTiffFile::ReadDirectories()
+{
+    std::set<qint64> known; // a chain that returns to itself ends
+    while (mNext != 0 && known.insert(mNext).second) {
+        TPage page;
+        if (!ReadDirectory(mNext, page))
+            return false;
+        mPages.push_back(std::move(page));
+    }
+    // Previews are often compressed, and of another size than the image.
+    const auto isPreview = [](const TPage &page) { return page.isPreview; };
+    if (!std::all_of(mPages.begin(), mPages.end(), isPreview))
+        std::erase_if(mPages, isPreview);
+    return !mPages.empty() || Fail("Error Reading Tiff Directory");
+}
+
+bool TTiffFile::ReadDirectory(qint64 offset, TPage &page)
+{
+    constexpr int kEntryBytes = 12;
+    if (!mFile.Holds(offset, 2))
+        return Fail("Error reading number of entries");
+    mFile.Seek(offset);
+    const int count = mFile.Value<quint16>();
+    const qint64 first = offset + 2, end = first + count * kEntryBytes;
+    if (!mFile.Holds(first, count, kEntryBytes) || !Claim(end - first))
+        return Fail("Error reading entries");
+    for (qint64 entry = first; entry < end; entry += kEntryBytes) {
+        mFile.Seek(entry);
+        ReadEntry(page);
+    }
+    if (!mFile.Holds(end, 4))
+        return Fail("Error reading next IFD");
+    mFile.Seek(end);
+    mNext = mFile.Value<quint32>();
+    return true;
+}
+
+void TTiffFile::ReadEntry(TPage &page)
+{
+    const int tag = mFile.Value<quint16>(), type = mFile.Value<quint16>();
+    const quint32 count = mFile.Value<quint32>();
+    const auto number = [&] {
+        const std::vector<quint32> numbers = Numbers(type, count);
+        return numbers.empty() ? 0 : numbers.front();
+    };
+    switch (tag) {
+    case 254: page.isPreview = number() & 1; break;
+    case 256: page.width = number(); break;
+    case 257: page.height = number(); break;
+    case 258:
+        page.bits = int(number());
+        page.samples = int(std::min(count, 0xffffu));
+        break;
+    case 259: page.compression = int(number()); break;
+    case 262: page.photometric = int(number()); break;
+    case 270: page.angstromsPerUnit = NamedUnit(count); break;
+    case 273: page.strips = Numbers(type, count); break;
+    case 277: page.samples = int(number()); break;
+    case 278: page.rowsPerStrip = number(); break;
+    case 282: page.pixelsPerUnitX = Rational(); break;
+    case 283: page.pixelsPerUnitY = Rational(); break;
+    case 284: page.separatePlanes = number() == 2; break;
+    case 296: page.unit = int(number()); break;
+    case 320: page.colors = Numbers(type, count); break;
+    case 322: page.hasTiles = true; break;
+    case 339: page.format = int(number()); break;
+    }
+}
+
+/// The whole numbers of the entry whose value comes next. Up to 4 bytes stand in the
+/// entry itself. None when they don't lie in the file.
+std::vector<quint32> TTiffFile::Numbers(int type, quint32 count)
+{
+    constexpr int kByte = 1, kShort = 3, kLong = 4;
+    const int size = type == kByte ? 1 : type == kShort ? 2 : type == kLong ? 4 : 0;
+    if (size == 0)
+        return {};
+    if (qint64(count) * size > 4)
+        mFile.Seek(mFile.Value<quint32>());
+    if (!mFile.Holds(mFile.Position(), count, size) || !Claim(qint64(count) * size))
+        return {};
+    std::vector<quint32> numbers(count);
+    for (quint32 &number : numbers)
+        number = size == 1 ? mFile.Value<quint8>() : size == 2 ? mFile.Value<quint16>() : mFile.Value<quint32>();
+    return numbers;
+}
+
+float TTiffFile::Rational()
+{
+    mFile.Seek(mFile.Value<quint32>());
+    const float numerator = float(mFile.Value<quint32>());
+    return numerator / float(mFile.Value<quint32>());
+}
+
+/// From a description such as "ImageJ=1.53t\nunit=nm\n"; 0 from others.
+double TTiffFile::NamedUnit(quint32 count)
+{
+    constexpr quint32 kEnough = 4096;
+    if (count <= 4 || !mFile.Seek(mFile.Value<quint32>()))
+        return 0;
+    const QByteArray text = mFile.Bytes(std::min(count, kEnough));
+    const int start = text.indexOf("\nunit=");
+    if (!text.startsWith("ImageJ=") || start < 0)
+        return 0;
+    const QByteArray name = text.mid(start + 6, text.indexOf('\n', start + 1) - start - 6);
+    for (const TUnitName &unit : kUnitNames) {
+        if (name == unit.name)
+            return unit.angstroms;
+    }
+    return 0;
+}
+
+/// Whether the image can be read, and how.
+bool TTiffFile::CheckPage(TPage &page)
+{
+    for (const TRefused &refused : kRefused) {
+        if (page.photometric == refused.photometric)
+            return Fail(QString("Morvik does not support %1 Tiff Files").arg(refused.name));
+    }
+    if (page.compression != 1)
+        return Fail("Morvik does not support compressed Tiff Files");
+    if (page.hasTiles)
+        return Fail("Tiff Files made of tiles can not be read");
+    if (page.format == 4) // of no known format
+        page.format = 1;
+    for (const TSampleType &sample : kSampleTypes) {
+        if (sample.format == page.format && sample.bits == page.bits)
+            page.typeCode = sample.typeCode;
+    }
+    if (page.typeCode == 0 || (IsComplexType(page.typeCode) && page.samples > 1))
+        return Fail(QString("Tiff Files with %1 Bits per Sample of the format %2 can not be read")
+                        .arg(page.bits)
+                        .arg(page.format));
+
+    const bool sized = page.width > 0 && page.height > 0 && page.width * page.height <= INT_MAX && page.samples > 0;
+    if (!sized || page.strips.empty() || !Claim(page.RowBytes() * page.height * page.Planes()))
+        return IsDamaged();
+    // Without compression, the lengths of the strips follow from their rows.
+    const qint64 stripsPerPlane = std::max<qint64>(qint64(page.strips.size()) / page.Planes(), 1);
+    if (page.rowsPerStrip <= 0 || page.rowsPerStrip > page.height)
+        page.rowsPerStrip = (page.height + stripsPerPlane - 1) / stripsPerPlane;
+    return true;
+}
+
+/// Neighbouring strips are read in one piece.
+bool TTiffFile::FindRuns(const TPage &page, int plane, std::vector<TRun> &runs)
+{
+    const qint64 stripsPerPlane = (page.height + page.rowsPerStrip - 1) / page.rowsPerStrip;
+    if (qint64(page.strips.size()) < stripsPerPlane * (plane + 1))
+        return false;
+    for (qint64 i = 0; i < stripsPerPlane; ++i) {
+        const qint64 offset = page.strips[size_t(plane * stripsPerPlane + i)];
+        const qint64 rows = std::min(page.rowsPerStrip, page.height - i * page.rowsPerStrip);
+        if (!mFile.Holds(offset, rows, page.RowBytes()))
+            return false;
+        if (!runs.empty() && runs.back().offset + runs.back().rows * page.RowBytes() == offset)
+            runs.back().rows += rows;
+        else
+            runs.push_back({offset, rows});
+    }
+    return true;
+}
+
+TRef<TImage> TTiffFile::ReadPage(const TPage &page)
+{
+    const int planes = page.IsGrey() ? 1 : page.Planes();
+    std::vector<std::vector<TRun>> runs(size_t(std::min(planes, 3)));
+    for (size_t plane = 0; plane < runs.size(); ++plane) {
+        if (!FindRuns(page, int(plane), runs[plane])) {
+            IsDamaged();
+            return {};
+        }
+    }
+
+    TArray pixels = TArray::Unfilled(int(page.width), int(page.height), page.ArrayKind());
+    float *const target = pixels.Write();
+    const bool asStored = page.IsGrey() && (page.SamplesPerPlane() == 1 || page.IsPairs());
+    bool read = true;
+    if (asStored) {
+        read = ReadSamples(page, runs[0], target);
+    } else {
+        constexpr double kFirstSample = 1;
+        std::fill_n(target, pixels.FloatCount(), 0.0f);
+        const int weighted = page.IsGrey() || page.separatePlanes ? 1 : 3;
+        for (size_t plane = 0; read && plane < runs.size(); ++plane)
+            read = AddGrey(page, runs[plane], page.IsGrey() ? &kFirstSample : kGreyWeights + plane, weighted, target);
+    }
+    if (!read) {
+        IsDamaged();
+        return {};
+    }
+    mHadColors = mHadColors || !page.IsGrey();
+    if (page.photometric == kWhiteIsZero && page.format == 1 && page.bits <= 16) {
+        const float white = float((1 << page.bits) - 1);
+        ForEachElement(pixels.count, [=](qint64 i) { target[i] = white - target[i]; });
+    }
+    auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
+    Describe(page, *image);
+    return image;
+}
+
+/// Every sample becomes a float.
+bool TTiffFile::ReadSamples(const TPage &page, const std::vector<TRun> &runs, float *target)
+{
+    const qint64 samplesPerRow = page.width * page.SamplesPerPlane();
+    const int floats = IsComplexType(page.typeCode) ? 2 : 1;
+    return std::all_of(runs.begin(), runs.end(), [&](const TRun &run) {
+        const qint64 count = run.rows * samplesPerRow;
+        const bool read = ReadPixels(mFile, run.offset, count, page.typeCode, mFile.bigEndian, target);
+        target += count * floats;
+        return read;
+    });
+}
+
+/// Adds the first samples of each pixel by their weights.
+bool TTiffFile::AddGrey(const TPage &page, const std::vector<TRun> &runs, const double *weights, int count,
+                        float *target)
+{
+    constexpr qint64 kPieceBytes = 4 << 20;
+    const int stride = page.SamplesPerPlane();
+    const qint64 rowsPerPiece = std::max<qint64>(kPieceBytes / page.RowBytes(), 1);
+    TPixelBlock piece(std::min(rowsPerPiece, page.height) * page.width * stride);
+    for (const TRun &run : runs) {
+        for (qint64 row = 0; row < run.rows; row += rowsPerPiece) {
+            const TRun part{run.offset + row * page.RowBytes(), std::min(rowsPerPiece, run.rows - row)};
+            if (!ReadSamples(page, {part}, piece.Write()))
+                return false;
+            const float *const samples = piece.Read();
+            const qint64 pixels = part.rows * page.width;
+            ForEachElement(pixels, [=](qint64 i) {
+                double sum = target[i];
+                for (int s = 0; s < count; ++s)
+                    sum += weights[s] * samples[i * stride + s];
+                target[i] = float(sum);
+            });
+            target += pixels;
+        }
+    }
+    return true;
+}
+
+/// Entry i of a colour map.
+RGBColor16 ColorAt(const std::vector<quint32> &colors, size_t i)
+{
+    const size_t count = colors.size() / 3;
+    return {quint16(colors[i]), quint16(colors[count + i]), quint16(colors[2 * count + i])};
+}
+
+/// Many programs write plain grey images with a palette.
+bool IsGreyRamp(const std::vector<RGBColor16> &palette)
+{
+    for (size_t i = 0; i < palette.size(); ++i) {
+        const RGBColor16 &color = palette[i];
+        if (color.red != color.green || color.green != color.blue || size_t(color.red >> 8) != i)
+            return false;
+    }
+    return true;
+}
+
+void TTiffFile::Describe(const TPage &page, TImage &image)
+{
+    // An inch is a print size that says nothing about the object.
+    const double angstroms = page.unit == kTiffCentimetre   ? 1e8
+                             : page.unit == kTiffMicrometre ? 1e4
+                                                            : page.angstromsPerUnit;
+    image.SetCalibration(angstroms / page.pixelsPerUnitX, angstroms / page.pixelsPerUnitY, kAngstrom);
+    image.sourceFormat = kFromTIFF;
+    image.modified = false;
+
+    if (page.photometric != kPalette || page.typeCode != kUInt8)
+        return;
+    std::vector<RGBColor16> palette;
+    for (size_t i = 0; i < std::min<size_t>(page.colors.size() / 3, 256); ++i)
+        palette.push_back(ColorAt(page.colors, i));
+    if (IsGreyRamp(palette))
+        return;
+    image.ApplyColorTable(palette.data(), int(palette.size()));
+    image.paletteKind = kIndexedPalette;
+    image.SetLimits(0, 255); // each value has its colour
+}
+
+} // namespace
+
+TImage *OpenTiffImage(const QString &path)
+try {
+    TTiffFile file(path);
+    TRef<TImage> image;
+    {
+        const TWaitCursor waiting;
+        image = file.Read();
+    }
+    if (!image) {
+        ShowMessage(file.Error());
+        return nullptr;
+    }
+    if (file.HadColors())
+        ShowMessage("RGB Tiff File will be converted to Grayscale");
+    image->SetFileName(path);
+    return image.Take();
+} catch (const std::bad_alloc &) {
+    ShowMessage(QString("There is not enough memory for the file %1").arg(path));
+    return nullptr;
+}
