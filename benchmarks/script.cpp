@@ -67,7 +67,8 @@ int main(int argc, char **argv)
             std::printf("  %4.1f times Python's %.1f ms  (at most 5)", time / python, python);
         std::printf("\n");
     };
-    beside("1,000,000 passes of s = s + i*0.5", 0, "int i; number s; for (i = 0; i < 1000000; i++) { s = s + i*0.5 }");
+    beside("1,000,000 passes of s = s + i*0.5", 0,
+           "int i; number s; for (i = 0; i < 1000000; i++) { s = s + i*0.5 }");
     beside("262,144 pixels", 1,
            "int x, y; image a(512, 512)\n"
            "for (y = 0; y < 512; y++) { for (x = 0; x < 512; x++) { a[x, y] = x*y } }");
@@ -76,7 +77,8 @@ int main(int argc, char **argv)
         std::printf("%-36s %7.1f ms  (at most %g)\n", name, TimeScript(script), most);
     };
     report("100,000 calls with a large image", 100,
-           "image a(4096, 4096); number s; for (int i = 0; i < 100000; i++) { s = s + GetPixel(a, i % 4096, 7) }");
+           "image a(4096, 4096); number s\n"
+           "for (int i = 0; i < 100000; i++) { s = s + GetPixel(a, i % 4096, 7) }");
     report("a*b + c of 4096 x 4096 pixels", 100,
            "image a(4096, 4096, 1); image b(4096, 4096, 2); image c(4096, 4096, 3); a = a*b + c");
 }

@@ -72,7 +72,8 @@ void Replace(TScriptVariable &target, TScriptVariable replacement)
     TView *const view = ViewOf(target);
     const TScriptVariable::TObjectOfValue before = target.object; // until its window has let go
 
-    const bool sameKind = (target.IsImage() && replacement.IsImage()) || (target.IsVolume() && replacement.IsVolume());
+    const bool sameKind =
+        (target.IsImage() && replacement.IsImage()) || (target.IsVolume() && replacement.IsVolume());
     target = std::move(replacement);
     if (sameKind)
         target.type = type;
@@ -362,7 +363,8 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
         if (value.Image())
             return Replace(target, Taken(value));
         if (value.Volume())
-            return Replace(target, TRef<TImage>::Adopt(value.Volume()->GetSection(value.Volume()->currentSection)));
+            return Replace(target,
+                           TRef<TImage>::Adopt(value.Volume()->GetSection(value.Volume()->currentSection)));
         if (value.Stack() && value.Stack()->currentImage)
             return Replace(target, TRef<TImage>::Adopt(new TImage(*value.Stack()->currentImage)));
         break;

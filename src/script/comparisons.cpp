@@ -69,7 +69,8 @@ TScriptVariable Compare(const TScriptVariable &left, TMaskOperation operation, c
     if (left.type == kStringType && right.type == kStringType && isEquality)
         return (left.Text() == right.Text()) == (operation == kEqual);
 
-    const bool leftIsPicture = left.Image() || left.Volume(), rightIsPicture = right.Image() || right.Volume();
+    const bool leftIsPicture = left.Image() || left.Volume(),
+               rightIsPicture = right.Image() || right.Volume();
     if (leftIsPicture && (right.IsNumber() || (left.IsImage() == right.IsImage() && rightIsPicture)))
         return MaskOf(left, operation, right);
     if (left.IsNumber() && rightIsPicture)

@@ -96,7 +96,8 @@ void Construct(TScriptVariable &variable, const TExpression &declarator)
         if (first.type == kComplexType)
             variable.number = first.number;
         else
-            variable.number = {VariableToNumber(first), arguments.HasNext() ? VariableToNumber(arguments.Next()) : 0};
+            variable.number = {VariableToNumber(first),
+                               arguments.HasNext() ? VariableToNumber(arguments.Next()) : 0};
         break;
     }
     case kImageType:

@@ -183,7 +183,8 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
 [[noreturn]] void FailWithoutElements(const TScriptVariable &variable)
 {
     const bool isMissing = variable.IsImage() || variable.IsVolume();
-    ScriptError(QString(isMissing ? "The Image %1 does not exist" : "%1 has no elements").arg(variable.Name()));
+    ScriptError(
+        QString(isMissing ? "The Image %1 does not exist" : "%1 has no elements").arg(variable.Name()));
 }
 
 } // namespace
@@ -239,7 +240,8 @@ TScriptVariable ReadElements(const TScriptVariable &variable, const TIndexes &in
         if (indexes.count != 6)
             SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
         const VoxelBox box = CornersOf(indexes); // the ends belong to the part
-        const bool overlaps = Overlaps(box.x0, box.x1 + 1, stack->width) && Overlaps(box.y0, box.y1 + 1, stack->height)
+        const bool overlaps = Overlaps(box.x0, box.x1 + 1, stack->width)
+                              && Overlaps(box.y0, box.y1 + 1, stack->height)
                               && Overlaps(box.z0, box.z1 + 1, stack->Count());
         Require(overlaps, kOutsideVolume);
         const TStackRange range{box.x0, box.y0, box.z0, box.x1, box.y1, box.z1};
@@ -264,7 +266,8 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         if (indexes.count != 3)
             SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
         CheckVoxel(*volume, indexes);
-        Put(NumberOf(value), volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]), volume->isComplex);
+        Put(NumberOf(value), volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]),
+            volume->isComplex);
     } else if (TImageStack *const stack = variable.Stack()) {
         if (indexes.count == 6)
             ScriptError("Cannot assign a sub-volume of an imagestack");

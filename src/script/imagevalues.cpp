@@ -191,7 +191,8 @@ namespace {
 
 /// Value at a point whose coordinates count from the upper left corner and from the
 /// centre.
-float FormulaValue(int formula, bool isVolume, const std::array<int, 3> &corner, const std::array<int, 3> &centre)
+float FormulaValue(int formula, bool isVolume, const std::array<int, 3> &corner,
+                   const std::array<int, 3> &centre)
 {
     const auto [x, y, z] = std::array<float, 3>{float(centre[0]), float(centre[1]), float(centre[2])};
     switch (formula) {
@@ -228,7 +229,8 @@ const char *TitleOf(int formula)
 
 void FillByFormula(TScriptVariable &variable, int formula)
 {
-    const int width = ImageExpressionSize.width(), height = ImageExpressionSize.height(), depth = ExpressionDepth;
+    const int width = ImageExpressionSize.width(), height = ImageExpressionSize.height(),
+              depth = ExpressionDepth;
     const bool isKnown = width > 0 && height > 0;
     if (formula >= kWidthFormula) {
         if (isKnown || formula == kDepthFormula) {

@@ -70,7 +70,8 @@ void RunMember(const TScriptMembers<T> &members, T &object, const QString &name,
 
     const TScriptMember<T> *const member = FindMember(members, name);
     if (!member)
-        ScriptError(QString("%1 is not a member function of class %2").arg(name.toLower(), members.className));
+        ScriptError(
+            QString("%1 is not a member function of class %2").arg(name.toLower(), members.className));
     const auto handler = HandlerOf(members, *member);
     if (!handler)
         ScriptError(QString("The member function %1 is not available in this version").arg(member->name));
@@ -92,16 +93,19 @@ void CallMember(TScriptVariable &variable, const QString &member, TScriptVariabl
         return Call(variable, ComplexMembers(), &variable.number, "", member, result);
     case kImageType:
     case kComplexImageType:
-        return Call(variable, ImageMembers(), variable.Image(), "The Image %1 does not exist", member, result);
+        return Call(variable, ImageMembers(), variable.Image(), "The Image %1 does not exist", member,
+                    result);
     case kMatrixType:
     case kComplexMatrixType:
-        return Call(variable, MatrixMembers(), variable.GetMatrix(), "The Matrix %1 does not exist", member, result);
+        return Call(variable, MatrixMembers(), variable.GetMatrix(), "The Matrix %1 does not exist", member,
+                    result);
     case kVectorType:
     case kComplexVectorType:
-        return Call(variable, VectorMembers(), variable.GetVector(), "The Vector %1 does not exist", member, result);
-    case kStackType:
-        return Call(variable, ImageStackMembers(), variable.Stack(), "The imagestack %1 does not exist", member,
+        return Call(variable, VectorMembers(), variable.GetVector(), "The Vector %1 does not exist", member,
                     result);
+    case kStackType:
+        return Call(variable, ImageStackMembers(), variable.Stack(), "The imagestack %1 does not exist",
+                    member, result);
     case kVolumeType:
     case kComplexVolumeType:
         return Call(variable, Image3DMembers(), variable.Volume(), "The 3D image %1 does not exist", member,

@@ -190,7 +190,8 @@ void NumberBefore(TScriptVariable &left, TOperation operation, const TScriptVari
 
 /// Complex numbers make the values complex first.
 template<typename TDocument, typename TValues>
-void CombineWithNumber(TDocument &document, TValues &values, TOperation operation, const TScriptVariable &number)
+void CombineWithNumber(TDocument &document, TValues &values, TOperation operation,
+                       const TScriptVariable &number)
 {
     if (number.type == kComplexType)
         Combine(values, operation, number.number);
@@ -273,14 +274,16 @@ void Operate(TScriptVariable &left, TOperation operation, const TScriptVariable 
 {
     const bool isText = left.type == kStringType || right.type == kStringType;
     if (isText && operation == kAdd) {
-        const bool canJoin = (IsScalar(left) || left.type == kStringType) && (IsScalar(right) || right.type == kStringType);
+        const bool canJoin =
+            (IsScalar(left) || left.type == kStringType) && (IsScalar(right) || right.type == kStringType);
         if (canJoin)
             left = TextOf(left) + TextOf(right);
         return;
     }
     if (isText) {
         const bool isImage = left.IsImage() || left.IsVolume();
-        if (right.type == kStringType && (operation == kMultiply || (operation == kSubtract && left.IsImage()))
+        if (right.type == kStringType
+            && (operation == kMultiply || (operation == kSubtract && left.IsImage()))
             && (isImage || IsScalar(left)))
             ScriptError(QString("A string cannot be assigned to %1")
                             .arg(isImage ? "an image" : left.IsNumber() ? "a number" : "a complex number"));
@@ -383,7 +386,8 @@ void NegateVariable(TScriptVariable &variable)
         variable.number = -variable.number.real();
     } else if (variable.type == kComplexType) {
         variable.number = -variable.number;
-    } else if (!IsMissing(variable) && (variable.IsImage() || variable.IsVolume() || variable.IsVector() || variable.IsMatrix())) {
+    } else if (!IsMissing(variable)
+               && (variable.IsImage() || variable.IsVolume() || variable.IsVector() || variable.IsMatrix())) {
         variable.Own();
         variable *= -1;
     }

@@ -65,8 +65,14 @@ bool IsValueType(int type)
 TScriptVariable::TScriptVariable(const QString &text) : type(kStringType), object(TCharString(text)) {}
 TScriptVariable::TScriptVariable(const char *text) : type(kStringType), object(TCharString(text)) {}
 TScriptVariable::TScriptVariable(TRef<TImage> image) : type(kImageType), object(Hold(std::move(image))) {}
-TScriptVariable::TScriptVariable(TRef<TImage3D> volume) : type(kVolumeType), object(Hold(std::move(volume))) {}
-TScriptVariable::TScriptVariable(TRef<TImageStack> stack) : type(kStackType), object(Hold(std::move(stack))) {}
+
+TScriptVariable::TScriptVariable(TRef<TImage3D> volume) : type(kVolumeType), object(Hold(std::move(volume)))
+{
+}
+
+TScriptVariable::TScriptVariable(TRef<TImageStack> stack) : type(kStackType), object(Hold(std::move(stack)))
+{
+}
 
 TScriptVariable::TScriptVariable(Vector vector)
     : type(kVectorType), object(std::make_shared<Vector>(std::move(vector)))

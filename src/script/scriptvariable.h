@@ -143,7 +143,8 @@ void InitVariable(TScriptVariable &variable, int type);
 void ResetVariable(TScriptVariable &variable); ///< no value any more
 
 void SetVariableInt(TScriptVariable &variable, int value);
-void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRect *rect = nullptr); ///< a copy
+/// A copy of the image or of a part.
+void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRect *rect = nullptr);
 /// An int stays one and cuts the value; everything else becomes a number.
 void SetNumberKeepingType(TScriptVariable &variable, float value);
 /// Throws "Variable is not a number" for everything but an int or number.

@@ -151,7 +151,8 @@ TFlow ExecEnd(const TStatement &)
 {
     QCoreApplication *const application = QCoreApplication::instance();
     if (application && application->metaObject()->indexOfSlot("quitApplication()") >= 0)
-        TJobGuard::WhenIdle(application, [application] { QMetaObject::invokeMethod(application, "quitApplication"); });
+        TJobGuard::WhenIdle(application,
+                            [application] { QMetaObject::invokeMethod(application, "quitApplication"); });
     AbortScript();
 }
 

@@ -17,7 +17,8 @@ bool IsPicture(const TScriptVariable &value)
 /// "A7 = image" shows the image in a window with the tag A7 when there is none.
 bool NamesNewWindow(const QString &name)
 {
-    return name.startsWith('a') && std::all_of(name.begin() + 1, name.end(), [](QChar c) { return c.isDigit(); });
+    return name.startsWith('a')
+           && std::all_of(name.begin() + 1, name.end(), [](QChar c) { return c.isDigit(); });
 }
 
 void ShowInNewWindow(const TScriptVariable &variable)

@@ -193,7 +193,8 @@ void TTokenizer::ReadNumber()
                && IsDigit(mText[position + 1]);
     };
     ++position;
-    while (position < mText.size() && (!IsDelimiter(mText[position]) || mText[position] == '.' || isExponentSign()))
+    while (position < mText.size()
+           && (!IsDelimiter(mText[position]) || mText[position] == '.' || isExponentSign()))
         ++position;
     mToken.kind = kNumberToken;
     mToken.text = mText.mid(mToken.start, position - mToken.start);

@@ -19,7 +19,8 @@ void TBuiltinTableTest::allNamesInTheirOrder()
     QCOMPARE(names.size(), 425);
 
     // Alphabetical, but for two names that stand behind others.
-    const int aberrations = names.indexOf("correctaberrations"), motif = names.indexOf("thresholdpeakswithmotif");
+    const int aberrations = names.indexOf("correctaberrations"),
+              motif = names.indexOf("thresholdpeakswithmotif");
     QCOMPARE(names[aberrations - 1], QString("correlate"));
     QCOMPARE(names[motif - 1], QString("transposematrix"));
     names.removeAll("correctaberrations");
@@ -40,10 +41,12 @@ void TBuiltinTableTest::helpListings_data()
     QTest::addColumn<QString>("begin");
     QTest::newRow("all") << "help *" << "------  Available function Names ---------\n\tabs\n\tac\n\tacos\n";
     QTest::newRow("prefix") << "help graph*" << "graph\ngraph\ngraphxy\ngraphxy\n";
-    QTest::newRow("one match") << "help CreateImageFromD*" << "createimagefromdisplay\nimage CreateImageFromDisplay()\n";
+    QTest::newRow("one match") << "help CreateImageFromD*"
+                               << "createimagefromdisplay\nimage CreateImageFromDisplay()\n";
     QTest::newRow("one function") << "help print" << "void Print(value)\n";
-    QTest::newRow("members") << "help cmplx"
-                             << "Available Complex Number Member Functions:\n\tset\t\t\tvoid set(number x, number y) - ";
+    QTest::newRow("members")
+        << "help cmplx"
+        << "Available Complex Number Member Functions:\n\tset\t\t\tvoid set(number x, number y) - ";
     QTest::newRow("library") << "help library" << "Available Library Functions:\n\tabs\n";
     QTest::newRow("nothing") << "help xyz" << "No matching Function Names\n";
     QTest::newRow("no topic") << "Help(3)" << "Syntax: help function\n\tUse of wild card";

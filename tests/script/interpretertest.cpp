@@ -85,16 +85,19 @@ void TInterpreterTest::values_data()
 
     QTest::newRow("int variables") << "int i = 7; print(i/2); i /= 2; print(i); i += 2.7; print(i)"
                                    << "3.5000 3 5";
-    QTest::newRow("first texts of numbers") << "string s = 2.5; print(s); s = 2.5; print(s)" << "2.500000 2.5000";
+    QTest::newRow("first texts of numbers") << "string s = 2.5; print(s); s = 2.5; print(s)"
+                                            << "2.500000 2.5000";
     QTest::newRow("complex numbers")
         << "complexnumber z(1, 0.5); print(z); z *= z; print(z); print(z == z); z += 1; print(z)"
         << "1, 0.500000 0.750000, 1 1 1.7500, 1";
-    QTest::newRow("members") << "complexnumber z(3, 4); print(z.modulus()); z.X(7); print(z.real()); print(z->conjugate())"
-                             << "5 7 7, -4";
+    QTest::newRow("members")
+        << "complexnumber z(3, 4); print(z.modulus()); z.X(7); print(z.real()); print(z->conjugate())"
+        << "5 7 7, -4";
     QTest::newRow("chained assignment") << "number a, b; a = b = 3; print(a + b)" << "6";
     QTest::newRow("increments") << "int i = 2; print(i++); print(++i); ++i; print(i)" << "2 4 5";
-    QTest::newRow("arrays") << "number a[3]; a[1] = 4; a[1] += 1; a[2] = a[1]*2; print(a[0] + a[2]); a[0]++; print(a[0])"
-                            << "10 1";
+    QTest::newRow("arrays")
+        << "number a[3]; a[1] = 4; a[1] += 1; a[2] = a[1]*2; print(a[0] + a[2]); a[0]++; print(a[0])"
+        << "10 1";
     QTest::newRow("braces end words") << "number x;{x=1}if(x){x=2}else{x=3}print(x)" << "2";
 }
 
@@ -111,25 +114,33 @@ void TInterpreterTest::statements_data()
                               << "3 /* 5 */ // 6";
     QTest::newRow("joined lines") << "print(1 + \\ and\n 2)" << "3";
     QTest::newRow("true from 1 on") << "if (0.5) { print(1) } else print(2)\nif (-1.5) print(3)" << "2 3";
-    QTest::newRow("else belongs to the nearest if") << "number x; if (0) if (1) x = 1; else x = 2; print(x)" << "0";
-    QTest::newRow("else if") << "int i = 3\nif (i == 1) print(1)\nelse if (i == 3)\n{ print(3) }\nelse print(4)" << "3";
-    QTest::newRow("loops") << "int i; for (int j = 0; j < 3; j++) i += j; while (i < 9) i++; do i--; while (i > 5)\nprint(i)"
-                           << "5";
+    QTest::newRow("else belongs to the nearest if") << "number x; if (0) if (1) x = 1; else x = 2; print(x)"
+                                                    << "0";
+    QTest::newRow("else if")
+        << "int i = 3\nif (i == 1) print(1)\nelse if (i == 3)\n{ print(3) }\nelse print(4)"
+        << "3";
+    QTest::newRow("loops")
+        << "int i; for (int j = 0; j < 3; j++) i += j; while (i < 9) i++; do i--; while (i > 5)\nprint(i)"
+        << "5";
     QTest::newRow("empty parts of for") << "int i; for (;;) { if (i++ > 3) break }\nprint(i)" << "5";
     QTest::newRow("continue") << "for (int i = 0; i < 5; i++) { if (i % 2) continue; print(i) }" << "0 2 4";
     QTest::newRow("break leaves the for loop from within while")
         << "int n; for (int i = 0; i < 3; i++) { while (1) { n++; break } }\nprint(n)" << "1";
     QTest::newRow("break without a for loop") << "int n; while (1) { if (n++ == 3) break }\nprint(n)" << "4";
-    QTest::newRow("declarations in loops") << "for (int i = 0; i < 3000; i++) { int k; k++ }\nprint(k)" << "1";
-    QTest::newRow("try") << "try { throw(\"a\") } catch { print(1) }\ntry { print(2) } catch { print(3) }" << "1 2";
+    QTest::newRow("declarations in loops") << "for (int i = 0; i < 3000; i++) { int k; k++ }\nprint(k)"
+                                           << "1";
+    QTest::newRow("try") << "try { throw(\"a\") } catch { print(1) }\ntry { print(2) } catch { print(3) }"
+                         << "1 2";
     QTest::newRow("every try has its own catch")
-        << "try { try { throw(\"a\") } catch { print(1); throw(\"b\") } } catch { print(2) }\nprint(3)" << "1 2 3";
+        << "try { try { throw(\"a\") } catch { print(1); throw(\"b\") } } catch { print(2) }\nprint(3)"
+        << "1 2 3";
     QTest::newRow("exit ends the run") << "try { print(1); exit() } catch { print(2) }\nprint(3)" << "1";
-    QTest::newRow("errors in branches that are not taken") << "if (0)\n{ x = = 2 }\nelse print(1)\nif (0) while (1 2)\n{ print(2) }\nprint(3)"
-                                                           << "1 3";
+    QTest::newRow("end without a program to quit") << "print(1); end; print(2)" << "1";
+    QTest::newRow("errors in branches that are not taken")
+        << "if (0)\n{ x = = 2 }\nelse print(1)\nif (0) while (1 2)\n{ print(2) }\nprint(3)"
+        << "1 3";
     QTest::newRow("carriage returns") << "print(1)\r\nprint(2)\rprint(3)" << "1 2 3";
     QTest::newRow("every character") << QString::fromUtf8("print(\"Å → α\")") << QString::fromUtf8("Å → α");
-    QTest::newRow("help with one match") << "help thrown*" << "No matching Function Names";
 }
 
 void TInterpreterTest::statements()
@@ -140,28 +151,36 @@ void TInterpreterTest::statements()
 void TInterpreterTest::functions_data()
 {
     ScriptColumns();
-    QTest::newRow("recursion") << "number f(number n)\n{ if (n < 2) return 1\n return n*f(n-1) }\nmain() { print(f(10)) }"
-                               << "3628800";
-    QTest::newRow("1000 nested calls") << "number f(number n) { if (n == 999) return n; int k; return f(n+1) }\n"
-                                          "main() { print(f(1)) }"
-                                       << "999";
-    QTest::newRow("return leaves loops") << "number f() { while (1) { for (;;) return 5 } }\nmain() { print(f()) }" << "5";
-    QTest::newRow("by reference") << "void swap(number &x, number &y) { number t = x; x = y; y = t }\n"
-                                     "main() { number x = 1, y = 2; swap(y, x); print(x); print(y); swap(x, y); print(x) }"
-                                  << "2 1 1";
+    QTest::newRow("recursion")
+        << "number f(number n)\n{ if (n < 2) return 1\n return n*f(n-1) }\nmain() { print(f(10)) }"
+        << "3628800";
+    QTest::newRow("1000 nested calls")
+        << "number f(number n) { if (n == 999) return n; int k; return f(n+1) }\n"
+           "main() { print(f(1)) }"
+        << "999";
+    QTest::newRow("return leaves loops")
+        << "number f() { while (1) { for (;;) return 5 } }\nmain() { print(f()) }"
+        << "5";
+    QTest::newRow("by reference")
+        << "void swap(number &x, number &y) { number t = x; x = y; y = t }\n"
+           "main() { number x = 1, y = 2; swap(y, x); print(x); print(y); swap(x, y); print(x) }"
+        << "2 1 1";
     QTest::newRow("by value") << "void f(number x) { x = 5 }\nmain() { number x = 1; f(x); print(x) }" << "1";
-    QTest::newRow("variables of the caller") << "void f() { x = 5 }\nmain() { number x = 1; f(); print(x) }" << "5";
+    QTest::newRow("variables of the caller") << "void f() { x = 5 }\nmain() { number x = 1; f(); print(x) }"
+                                             << "5";
     QTest::newRow("globals") << "number n = twice(4)\nimage a(8, 8);\nnumber twice(number x) { return 2*x }\n"
                                 "main() { a[3, 3] = n; print(a[3, 3]) }"
                              << "8";
     QTest::newRow("main in a comment") << "// main()\nprint(1)" << "1";
-    QTest::newRow("errors inside functions") << "void f(number n) { if (n == 0) throw(\"x\"); f(n-1) }\n"
-                                                "main() { number n = 7; try { f(50) } catch { print(n) }\n print(2) }"
-                                             << "7 2";
-    QTest::newRow("arguments keep their value") << "number f() { x = 5; return 1 }\n"
-                                                   "number add(number a, number b) { return a + b }\n"
-                                                   "main() { number x = 1; print(add(x, f())); x = 1; print(x + f()) }"
-                                                << "2 2";
+    QTest::newRow("errors inside functions")
+        << "void f(number n) { if (n == 0) throw(\"x\"); f(n-1) }\n"
+           "main() { number n = 7; try { f(50) } catch { print(n) }\n print(2) }"
+        << "7 2";
+    QTest::newRow("arguments keep their value")
+        << "number f() { x = 5; return 1 }\n"
+           "number add(number a, number b) { return a + b }\n"
+           "main() { number x = 1; print(add(x, f())); x = 1; print(x + f()) }"
+        << "2 2";
 }
 
 void TInterpreterTest::functions()
@@ -173,35 +192,46 @@ void TInterpreterTest::images_data()
 {
     ScriptColumns();
     QTest::newRow("operators leave variables alone")
-        << "image a(4, 4, 2); image b = a*3; print(a[0, 0]); print(b[0, 0]); b = 1 - a/b; print(b[3, 3]); print(a[0, 0])"
+        << "image a(4, 4, 2); image b = a*3; print(a[0, 0]); print(b[0, 0]); b = 1 - a/b;\n"
+           "print(b[3, 3]); print(a[0, 0])"
         << "2 6 0.666667 2";
-    QTest::newRow("pixels") << "image a(4, 3); a[3, 2] = 5; a[3, 2] += 2; a[3, 2]++; print(a[3, 2]); a++; print(a[0, 0])"
-                            << "8 1";
+    QTest::newRow("pixels")
+        << "image a(4, 3); a[3, 2] = 5; a[3, 2] += 2; a[3, 2]++; print(a[3, 2]); a++; print(a[0, 0])"
+        << "8 1";
     QTest::newRow("parts are read to the edge and stored before it")
-        << "image a(10, 10); a = icol; image b = a[0:9, 0:9]; print(b[9, 9]); b = a[2, 4, 2, 4]; print(b[0, 0])\n"
+        << "image a(10, 10); a = icol; image b = a[0:9, 0:9]; print(b[9, 9]); b = a[2, 4, 2, 4]\n"
+           "print(b[0, 0])\n"
            "a[0:9, 0:9] = 50; print(a[8, 8]); print(a[9, 9])"
         << "9 4 50 9";
-    QTest::newRow("formulas") << "image a(8, 4); a = icol + 10*irow; print(a[7, 3]); a = iradius; print(a[0, 2]); print(a[4, 2])"
-                              << "37 4 0";
-    QTest::newRow("masks") << "image a(4, 4); a = icol; image m = a > 1.5; print(m[1, 0] + 2*m[2, 0]); m = 2 < a; print(m[2, 0])"
-                           << "2 0";
+    QTest::newRow("formulas")
+        << "image a(8, 4); a = icol + 10*irow; print(a[7, 3]); a = iradius; print(a[0, 2]); print(a[4, 2])"
+        << "37 4 0";
+    QTest::newRow("masks")
+        << "image a(4, 4); a = icol; image m = a > 1.5; print(m[1, 0] + 2*m[2, 0]); m = 2 < a; print(m[2, 0])"
+        << "2 0";
     QTest::newRow("selection by pixels and by numbers")
-        << "image a(4, 4, 1); image b(4, 4, 2); image c(4, 4); c = icol > 1 ? a : b; print(c[0, 0]); print(c[3, 0])\n"
+        << "image a(4, 4, 1); image b(4, 4, 2); image c(4, 4); c = icol > 1 ? a : b\n"
+           "print(c[0, 0]); print(c[3, 0])\n"
            "c = 0 ? a : b; print(c[3, 0]); c = tert(1, a, b); print(c[3, 0])"
         << "2 1 2 1";
-    QTest::newRow("references and copies")
-        << "image a(4, 4); image b := a; b[0, 0] = 5; print(a[0, 0]); image c; c := a; c[0, 0] = 6; print(a[0, 0])" << "5 5";
+    QTest::newRow("references and copies") << "image a(4, 4); image b := a; b[0, 0] = 5; print(a[0, 0]); "
+                                              "image c; c := a; c[0, 0] = 6; print(a[0, 0])"
+                                           << "5 5";
     QTest::newRow("by value and by reference")
         << "void f(image a) { a = 1 }\nvoid g(image &a) { a = 2 }\nimage h(image a) { a = 3; return a }\n"
-           "main() { image x(4, 4); f(x); print(x[0, 0]); g(x); print(x[0, 0]); image y := h(x); print(y[0, 0]); print(x[0, 0]) }"
+           "main() { image x(4, 4); f(x); print(x[0, 0]); g(x); print(x[0, 0]); image y := h(x)\n"
+           "print(y[0, 0]); print(x[0, 0]) }"
         << "0 2 3 2";
-    QTest::newRow("complex images") << "compleximage a(4, 4); complexnumber z(1, 2); a = z; a = a*z; print(a[1, 1])\n"
-                                       "image b(4, 4, 1); b = b + z; print(b[0, 0]); a[0, 0] += 1; print(a[0, 0])"
-                                    << "-3, 4 2, 2 -2, 4";
+    QTest::newRow("complex images")
+        << "compleximage a(4, 4); complexnumber z(1, 2); a = z; a = a*z; print(a[1, 1])\n"
+           "image b(4, 4, 1); b = b + z; print(b[0, 0]); a[0, 0] += 1; print(a[0, 0])"
+        << "-3, 4 2, 2 -2, 4";
     QTest::newRow("volumes") << "image3d v(3, 4, 5); v = iplane; v[0, 0, 4] += 1; print(v[0, 0, 4])\n"
                                 "image3d w = v[0:2, 0:2, 3:5]; w = w*2; print(w[1, 1, 0]); print(v[1, 1, 3])"
                              << "5 6 3";
-    QTest::newRow("stacks") << "image a(3, 3, 1); imagestack s = a; s[1, 2, 0] = 5; print(s[1, 2, 0]); print(a[1, 2])" << "5 1";
+    QTest::newRow("stacks")
+        << "image a(3, 3, 1); imagestack s = a; s[1, 2, 0] = 5; print(s[1, 2, 0]); print(a[1, 2])"
+        << "5 1";
 }
 
 void TInterpreterTest::images()
@@ -212,7 +242,9 @@ void TInterpreterTest::images()
 void TInterpreterTest::errors_data()
 {
     ScriptColumns();
-    const auto fails = [](const char *script, const char *message) { QTest::newRow(qPrintable(QString(script).simplified())) << script << message; };
+    const auto fails = [](const char *script, const char *message) {
+        QTest::newRow(qPrintable(QString(script).simplified())) << script << message;
+    };
     fails("x = 5", "Error:  'x' is not defined in line 1 \nx");
     fails("f(3)", "Error:  'f' is not a defined function in line 1 \nf(3)");
     fails("number x = 1 2", "semicolon expected in line 1 \nnumber x = 1 2");
@@ -229,12 +261,16 @@ void TInterpreterTest::errors_data()
     fails("int i = 5; i /= 0", "Error: Division of an int by 0 in line 1 \nint i = 5; i /= 0");
     fails("number a[3]; a[3] = 1", "Error: Outside of Array bounds in line 1 \nnumber a[3]; a[3]");
     fails("image a(3, 3); a[3, 0] = 1", "Error: Outside Image bounds in line 1 \nimage a(3, 3); a[3, 0] = 1");
-    fails("image a(3, 3); a = a*\"x\"", "Error: A string cannot be assigned to an image in line 1 \nimage a(3, 3); a = a*\"x\"");
-    fails("image a; a = 1", "Error: Invalid assignment. The Image a does not exist in line 1 \nimage a; a = 1");
+    fails("image a(3, 3); a = a*\"x\"",
+          "Error: A string cannot be assigned to an image in line 1 \nimage a(3, 3); a = a*\"x\"");
+    fails("image a; a = 1",
+          "Error: Invalid assignment. The Image a does not exist in line 1 \nimage a; a = 1");
     fails("image a(0, 3)", "Error: The dimensions must be numbers above 0 in line 1 \nimage a(0, 3)");
-    fails("image a(1e6, 1e6)", "Error: The dimensions are too large for the memory in line 1 \nimage a(1e6, 1e6)");
-    fails("image a(3, 3); image b(4, 4); a = a < b", "Error: Image sub-expressions are of different sizes in line 1 \n"
-                                                     "image a(3, 3); image b(4, 4); a = a < b");
+    fails("image a(1e6, 1e6)",
+          "Error: The dimensions are too large for the memory in line 1 \nimage a(1e6, 1e6)");
+    fails("image a(3, 3); image b(4, 4); a = a < b",
+          "Error: Image sub-expressions are of different sizes in line 1 \n"
+          "image a(3, 3); image b(4, 4); a = a < b");
     fails("void f(number n) { }\nmain() { f() }", "parameter error in line 2 \nmain() { f()");
     fails("void f() { }\nf()", "Error: The function main is missing in line 1 \nvoid f(");
     fails("number f(number n) { return f(n) }\nmain() { f(1) }",
@@ -270,7 +306,8 @@ void TInterpreterTest::lineNumbers()
 void TInterpreterTest::deepNesting_data()
 {
     QTest::addColumn<QString>("part");
-    for (const char *const part : {"(", "{", "[", "-(", "1 + (", "f(", "a[", "x = ", "1 ? ", "if (1) ", "while (1) {", "try ", "2**"})
+    for (const char *const part :
+         {"(", "{", "[", "-(", "1 + (", "f(", "a[", "x = ", "1 ? ", "if (1) ", "while (1) {", "try ", "2**"})
         QTest::newRow(part) << part;
 }
 
@@ -316,7 +353,8 @@ void TInterpreterTest::secondRunIsRefused()
 void TInterpreterTest::nothingStaysBehind()
 {
     const int images = TImage::imageCount;
-    RunScript("image g(9, 9)\nimage f(image a) { image b = a*2; x = 1; return b }\nmain() { image c = f(g); image d[3] }");
+    RunScript("image g(9, 9)\nimage f(image a) { image b = a*2; x = 1; return b }\nmain() { image c = f(g)\n"
+              "image d[3] }");
     RunScript("image a(9, 9); image b := a; image3d v(3, 3, 3); imagestack s = a; throw(\"x\")");
     QCOMPARE(TImage::imageCount.load(), images);
     QVERIFY(!FindVariable("a"));

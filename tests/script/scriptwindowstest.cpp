@@ -37,7 +37,8 @@ void TScriptWindowsTest::tagNamesTheShownImage()
     const TRef<TImage> image = TRef<TImage>::Adopt(new TImage(8, 8));
     image->windowTag = 5;
     image->Show();
-    QCOMPARE(Log("A5 += 2; a5[1, 0] = 7; print(A5[1, 0]); image copy = A5*2; print(copy[0, 0])"), QString("7 4"));
+    QCOMPARE(Log("A5 += 2; a5[1, 0] = 7; print(A5[1, 0]); image copy = A5*2; print(copy[0, 0])"),
+             QString("7 4"));
     QCOMPARE(image->PixelValue(0, 0), 2.0f);
     QCOMPARE(image->PixelValue(1, 0), 7.0f);
     Close("A5");

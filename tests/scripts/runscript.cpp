@@ -51,14 +51,17 @@ QString Difference(const QString &log, const QString &expected)
     const QStringList found = log.split('\n'), wanted = expected.split('\n');
     for (int i = 0; i < std::max(found.size(), wanted.size()); ++i) {
         if (found.value(i) != wanted.value(i) || i >= found.size() || i >= wanted.size())
-            return QString("line %1\n   Actual:   %2\n   Expected: %3").arg(i + 1).arg(found.value(i), wanted.value(i));
+            return QString("line %1\n   Actual:   %2\n   Expected: %3")
+                .arg(i + 1)
+                .arg(found.value(i), wanted.value(i));
     }
     return {};
 }
 
 bool Compare(const QFileInfo &script)
 {
-    const QString expected = ReadText(script.path() + '/' + script.completeBaseName() + ".txt").value_or(QString());
+    const QString expected =
+        ReadText(script.path() + '/' + script.completeBaseName() + ".txt").value_or(QString());
     TComparingHost host;
     InstallHost(&host);
     RunFile(script.filePath());
