@@ -33,13 +33,12 @@ public:
     }
     void Draw(QPainter *painter) override
     {
-        DRect place = mPlace;
-        widget->ImageToScreen(place);
-        bounds = place.ToRectF().toRect();
+        FollowView();
         TImage::Draw(painter);
     }
     void MoveBy(int dx, int dy) override
     {
+        FollowView();
         TImage::MoveBy(dx, dy);
         KeepPlace();
     }
@@ -51,6 +50,12 @@ public:
     }
 
 private:
+    void FollowView()
+    {
+        DRect place = mPlace;
+        widget->ImageToScreen(place);
+        bounds = place.ToRectF().toRect();
+    }
     void KeepPlace()
     {
         const QRectF onScreen(bounds);

@@ -1,5 +1,7 @@
 set(sources
+  calibrationtest.cpp
   commandstest.cpp
+  editcommandstest.cpp
   imagewindowtest.cpp
   newimagetest.cpp
 )

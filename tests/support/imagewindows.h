@@ -79,6 +79,7 @@ inline void AcceptDialog(const QList<QPair<QString, QString>> &answers = {})
         for (const auto &[name, text] : answers) {
             if (auto *const edit = dialog->findChild<QLineEdit *>(name)) {
                 edit->selectAll();
+                QTest::keyClick(edit, Qt::Key_Delete);
                 QTest::keyClicks(edit, text);
             } else {
                 dialog->findChild<QAbstractButton *>(name)->click();

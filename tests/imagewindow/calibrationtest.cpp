@@ -1,0 +1,123 @@
+#include "core/openers.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "imagewindow/calibrateimagedialog.h"
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+
+#include <QLabel>
+
+namespace {
+
+TRef<TImage> Ramp()
+{
+    return NewImage(200, 100, "Ramp", [](int x, int y) { return x + 1000 * y; });
+}
+
+} // namespace
+
+/// The dialogs that tell and change what a pixel measures.
+class TCalibrationTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
+    void init() { Recorded().Clear(); }
+    void cleanup() { CloseAll(); }
+
+    void byALength()
+    {
+        const auto ramp = Ramp();
+        ramp->SetCalibration(0.123456789, 0.5, kAngstrom);
+        const auto run = [&](const QList<QPair<QString, QString>> &answers) {
+            TCalibrateImageDialog dialog(ramp.Get(), 30.6f);
+            if (dialog.findChild<QLabel *>("lengthInPixels")->text() != "31")
+                return false;
+            AcceptDialog(answers);
+            return dialog.exec() == QDialog::Accepted;
+        };
+        // What nobody edits keeps all its digits.
+        QVERIFY(run({{"nanometer", {}}}));
+        QCOMPARE(ramp->unitCode, int(kNanometre));
+        QCOMPARE(ramp->samplingX, 0.123456789f);
+        QCOMPARE(ramp->samplingY, 0.5f);
+
+        QVERIFY(run({{"calibratedLength", "10"}, {"inverseAngstrom", {}}}));
+        QCOMPARE(ramp->samplingX, 0.3268f);
+        QCOMPARE(ramp->samplingY, 0.3268f);
+        QCOMPARE(ramp->extentY, 32.68f);
+        QCOMPARE(ramp->unitX, QString("1/A"));
+        QVERIFY(ramp->modified);
+
+        for (const char *refused : {"0", "-3", ""})
+            QVERIFY(!run({{"calibratedLength", refused}}));
+        QCOMPARE(ramp->samplingX, 0.3268f);
+    }
+
+    void informationOfAnImage()
+    {
+        const auto ramp = Ramp();
+        TImageWindow *const window = Open(ramp);
+        QCOMPARE(window->CanvasSize(), QSize(200, 100));
+        AcceptDialog({{"imageName", "Slope"},
+                      {"xEqualYcalibration", {}},
+                      {"calibrationY", "2"},
+                      {"angstrom", {}}});
+        window->RunCommand("doShowImageInfo");
+        QCOMPARE(window->windowTitle(), window->tagText + " : Slope");
+        QCOMPARE(ramp->samplingX, 1.0f);
+        QCOMPARE(ramp->samplingY, 2.0f);
+        QCOMPARE(ramp->unitX, QString("A"));
+        QTRY_COMPARE(window->CanvasSize(), QSize(100, 100)); // the pixels have another shape
+
+        // A transform shows its data around the zero frequency, wherever that is stored.
+        AcceptDialog({{"reciprocalSpace", {}}});
+        window->RunCommand("doShowImageInfo");
+        QVERIFY(!ramp->realSpace);
+        QCOMPARE(ramp->PixelValue(0, 0), 0.0f);
+        QCOMPARE(ramp->GetModulusAt(100, 50), 0.0f);
+        AcceptDialog({{"realSpaceStorage", {}}});
+        window->RunCommand("doShowImageInfo");
+        QCOMPARE(ramp->PixelValue(100, 50), 0.0f);
+        QCOMPARE(ramp->GetModulusAt(100, 50), 0.0f);
+        AcceptDialog({{"realSpace", {}}});
+        window->RunCommand("doShowImageInfo");
+        QVERIFY(ramp->realSpace && !ramp->array.fourierOrder);
+        CancelDialog();
+        window->RunCommand("doShowImageInfo");
+        QCOMPARE(ramp->name, QString("Slope"));
+    }
+
+    /// Calibration and name belong to all images, also after the next step.
+    void informationOfAStackAndAVolume()
+    {
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 0; i < 2; ++i)
+            stack->AddImage(new TStackImage(*Ramp(), stack.Get()));
+        stack->Show();
+        const QList<QPair<QString, QString>> answers{
+            {"imageName", "All"}, {"calibrationX", "0.5"}, {"calibrationZ", "3"}, {"nanometer", {}}};
+        TImageWindow *window = WaitFor(stack->window);
+        AcceptDialog(answers);
+        window->RunCommand("doShowImageInfo");
+        stack->SetCurrentImage(1);
+        QCOMPARE(stack->currentImage->name, QString("All"));
+        QCOMPARE(stack->currentImage->samplingY, 0.5f);
+        QCOMPARE(stack->currentImage->unitX, QString("nm"));
+        QCOMPARE(stack->zStep, 3.0f);
+
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(150, 150, 2, TArray::kReal));
+        volume->Show();
+        window = WaitFor(volume->widget);
+        AcceptDialog(answers);
+        window->RunCommand("doShowImageInfo");
+        volume->SetSection(1);
+        QCOMPARE(volume->SectionImage()->name, QString("All"));
+        QCOMPARE(volume->SectionImage()->samplingX, 0.5f);
+        QCOMPARE(volume->sizeZ, 6.0f);
+        QCOMPARE(volume->unitX, QString("nm"));
+    }
+};
+
+TAVRO_TEST(TCalibrationTest)
+#include "calibrationtest.moc"

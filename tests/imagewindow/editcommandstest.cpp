@@ -1,0 +1,181 @@
+#include "core/clipboard.h"
+#include "core/lists.h"
+#include "core/openers.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+
+#include <QClipboard>
+
+namespace {
+
+TRef<TImage> Ramp(int width, int height)
+{
+    return NewImage(width, height, "Ramp", [](int x, int y) { return x + 100 * y; });
+}
+
+QList<QRect> PlacesOfObjects(const TImageWindow &window)
+{
+    QList<QRect> places;
+    for (TObject *object : *window.displayObjects)
+        places << object->bounds;
+    return places;
+}
+
+} // namespace
+
+/// Copying, pasting and deleting in image windows.
+class TEditCommandsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
+    void init()
+    {
+        Recorded().Clear();
+        ResetClipboard();
+        mImages = TImage::imageCount;
+    }
+    void cleanup()
+    {
+        CloseAll();
+        ResetClipboard();
+        QCOMPARE(int(TImage::imageCount), mImages);
+    }
+
+    void objects()
+    {
+        TImageWindow *const window = Open(Ramp(200, 200));
+        for (const int x : {10, 60}) {
+            auto *const object = new TObject;
+            object->SetBounds({x, 30, 8, 8});
+            object->SetSelected(true);
+            window->AddDisplayObject(object);
+        }
+        window->RunCommand("doCommandCopy");
+        QCOMPARE(InternalClipboard.Count(), 2);
+        QVERIFY(!QGuiApplication::clipboard()->image().isNull());
+        window->RunCommand("doCommandPaste");
+        const QList<QRect> copied{{10, 30, 8, 8}, {60, 30, 8, 8}}, pasted{{30, 50, 8, 8}, {80, 50, 8, 8}};
+        QCOMPARE(PlacesOfObjects(*window), copied + pasted);
+        QVERIFY(!window->displayObjects->ItemAt(0)->IsSelected());
+        QCOMPARE(window->currentObject, window->displayObjects->NewestItem());
+
+        window->RunCommand("doCommandDuplicate"); // of the two pasted ones
+        QCOMPARE(window->displayObjects->Count(), 6);
+        QCOMPARE(window->displayObjects->CountSelected(), 2);
+        QCOMPARE(window->displayObjects->NewestItem()->bounds, QRect(90, 60, 8, 8));
+
+        // A selection goes first, alone.
+        window->SetSelectionRect({20, 20, 40, 40});
+        window->RunCommand("doCommandCut");
+        QVERIFY(!window->selection);
+        QCOMPARE(window->displayObjects->Count(), 6);
+        window->RunCommand("doCommandCut");
+        QCOMPARE(PlacesOfObjects(*window), copied + pasted);
+        QVERIFY(!window->currentObject);
+        QCOMPARE(InternalClipboard.Count(), 2);
+    }
+
+    void partOfAnImage()
+    {
+        TImageWindow *const window = Open(Ramp(200, 200));
+        auto *const triangle = new TPolygonSelection(QPoint(10, 20), window);
+        for (const QPoint &vertex : {QPoint(50, 20), QPoint(10, 60), QPoint(10, 20)})
+            triangle->AddVertex(vertex);
+        window->SetSelection(triangle);
+        window->RunCommand("doCommandCopy");
+        window->close();
+
+        TImageWindow *const other = Open(Ramp(100, 100));
+        const TImage *const pasted = Result(other, "doCommandPaste");
+        QCOMPARE(pasted->name, QString("untitled"));
+        QCOMPARE(QSize(pasted->width, pasted->height), QSize(40, 40));
+        QCOMPARE(pasted->PixelValue(5, 6), 2615.0f);
+        QCOMPARE(pasted->PixelValue(35, 36), 0.0f);
+
+        other->SetSelectionRect({2, 3, 12, 13});
+        const TImage *const duplicate = Result(other, "doCommandDuplicate");
+        QCOMPARE(duplicate->name, QString("Ramp"));
+        QCOMPARE(duplicate->PixelValue(0, 0), 302.0f);
+    }
+
+    /// The copy outlives its source.
+    void stacksAndVolumes_data()
+    {
+        QTest::addColumn<bool>("isVolume");
+        QTest::addColumn<bool>("whole");
+        QTest::newRow("stack") << false << true;
+        QTest::newRow("image of a stack") << false << false;
+        QTest::newRow("volume") << true << true;
+        QTest::newRow("section") << true << false;
+    }
+    void stacksAndVolumes()
+    {
+        QFETCH(bool, isVolume);
+        QFETCH(bool, whole);
+        TImageWindow *window = nullptr;
+        if (isVolume) {
+            const auto volume = TRef<TImage3D>::Adopt(new TImage3D(150, 150, 3, TArray::kReal));
+            volume->SetVoxel(20, 30, 0, 7);
+            volume->Show();
+            window = WaitFor(volume->widget);
+        } else {
+            const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+            for (int i = 0; i < 3; ++i)
+                stack->AddImage(new TStackImage(*Ramp(150, 150), stack.Get()));
+            stack->GetImage(0)->SetPixel(20, 30, 7);
+            stack->Show();
+            window = WaitFor(stack->window);
+        }
+        CancelDialog();
+        window->RunCommand("doCommandCopy");
+        QCOMPARE(InternalClipboard.Count(), 0);
+
+        window->SetSelectionRect({20, 30, 40, 50});
+        AcceptDialog(whole ? QList<QPair<QString, QString>>() : QList<QPair<QString, QString>>{{"copyImage", {}}});
+        window->RunCommand("doCommandCopy");
+        TImageWindow *const other = Open(Ramp(100, 100));
+        window->image->modified = false;
+        window->close();
+
+        for (int times = 0; times < 2; ++times) {
+            TImage *const pasted = Result(other, "doCommandPaste");
+            QCOMPARE(pasted->name, QString("untitled"));
+            QCOMPARE(pasted->width, 20);
+            QCOMPARE(pasted->PixelValue(0, 0), 7.0f);
+            const auto *const section = dynamic_cast<TSectionImage *>(pasted);
+            const auto *const member = dynamic_cast<TStackImage *>(pasted);
+            QCOMPARE(section ? section->volume->nz : member ? member->stack->Count() : 1, whole ? 3 : 1);
+            QCOMPARE(pasted->GetType(), whole ? isVolume ? Code("sect") : Code("stkI") : Code("imag"));
+        }
+    }
+
+    /// A pasted image floats over the window's own, at the same pixels whatever the zoom.
+    void pasteInto()
+    {
+        const auto below = Ramp(200, 200), piece = Ramp(20, 10);
+        TImageWindow *const source = Open(piece), *const window = Open(below);
+        source->RunCommand("doCommandCopy");
+        window->RunCommand("doCommandPasteInto");
+        TObject *const floating = window->displayObjects->NewestItem();
+        QVERIFY(floating == window->currentObject && floating->IsSelected());
+        floating->MoveBy(30, 40);
+        window->zoom = 3;
+        window->PlacePicture();
+        window->Widget()->grab();
+        QCOMPARE(floating->bounds, QRect(90, 120, 60, 30));
+        floating->MoveBy(3, 0);
+        window->ResetZoom();
+        window->Widget()->grab();
+        QCOMPARE(floating->bounds, QRect(31, 40, 20, 10));
+    }
+
+private:
+    int mImages = 0;
+};
+
+TAVRO_TEST(TEditCommandsTest)
+#include "editcommandstest.moc"
