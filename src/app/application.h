@@ -32,6 +32,8 @@ public slots:
     void doCommandOpenImage();
     void openRecentFile(const QString &path);
     void doCommandNewImage();
+    void doCommandNewScriptFile();
+    void doCommandOpenScriptFile();
     void doCommandOpenLogWindow();
     void doCommandViewLogWindow() { doCommandOpenLogWindow(); }
     void doCommandPaste(); ///< while no document window is open

@@ -2,6 +2,7 @@ set(sources
   application.cpp
   commands.cpp
   filecommands.cpp
+  scriptcommands.cpp
   updateapplicationdialog.cpp
   version.cpp
   viewcommands.cpp

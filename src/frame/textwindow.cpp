@@ -18,7 +18,8 @@
 #include <QSettings>
 #include <QTextDocumentWriter>
 
-TTextWindow::TTextWindow(const QString &path) : editor(new QPlainTextEdit)
+TTextWindow::TTextWindow(const QString &path, QPlainTextEdit *ownEditor)
+    : editor(ownEditor ? ownEditor : new QPlainTextEdit)
 {
     setCentralWidget(editor);
     SetTitle(path.isEmpty() ? "Text Window" : QFileInfo(path).fileName());

@@ -10,8 +10,9 @@ class TTextWindow : public TWindow {
     Q_OBJECT
 
 public:
-    /// The path gives the title; the file is not read.
-    explicit TTextWindow(const QString &path = {});
+    /// The path gives the title; the file is not read. Kinds may bring an editor of
+    /// their own.
+    explicit TTextWindow(const QString &path = {}, QPlainTextEdit *ownEditor = nullptr);
 
     virtual void SetWindowSize(int width, int height);
     virtual void PrintWithDialog();

@@ -5,11 +5,13 @@ set(sources
   charstring.cpp
   comparisons.cpp
   complexmembers.cpp
+  completionwords.cpp
   declarations.cpp
   elements.cpp
   errors.cpp
   evaluator.cpp
   help.cpp
+  highlighter.cpp
   imagevalues.cpp
   interpreter.cpp
   members.cpp
@@ -17,7 +19,9 @@ set(sources
   parser.cpp
   scopes.cpp
   scriptvariable.cpp
+  scriptwindow.cpp
   statements.cpp
   stores.cpp
+  textedit.cpp
   tokenizer.cpp
 )

@@ -1,5 +1,6 @@
 set(sources
   builtintabletest.cpp
+  editortest.cpp
   interpretertest.cpp
   scriptvariabletest.cpp
   scriptwindowstest.cpp

@@ -1,0 +1,297 @@
+#include "script/scriptwindow.h"
+
+#include "core/host.h"
+#include "core/programstate.h"
+#include "frame/windowlist.h"
+#include "script/completionwords.h"
+#include "script/highlighter.h"
+#include "script/interpreter.h"
+#include "script/textedit.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QCompleter>
+#include <QFontComboBox>
+#include <QFontDatabase>
+#include <QPushButton>
+#include <QSettings>
+#include <QTextCodec>
+#include <QTextDocumentFragment>
+#include <QToolBar>
+
+TScriptWindow::TScriptWindow() : TTextWindow({}, new TTextEdit)
+{
+    kind = Code("prcs");
+    textEdit = static_cast<TTextEdit *>(editor);
+    textEdit->ownerWindow = this;
+    highlighter = new Highlighter(textEdit->document());
+    BuildToolBar();
+    ApplyDefaultFont();
+
+    auto *completer = new QCompleter(CompletionWords(), this);
+    completer->setModelSorting(QCompleter::CaseInsensitivelySortedModel);
+    completer->setWrapAround(false);
+    textEdit->SetCompleter(completer);
+
+    ResizeCanvas(750, 620);
+    SetScriptFileName({});
+    ScriptWindowList.Append(this);
+}
+
+TScriptWindow::TScriptWindow(const QString &path) : TScriptWindow()
+{
+    if (!LoadScript(path))
+        ShowMessage("Unable to open file\n" + path);
+}
+
+TScriptWindow::~TScriptWindow()
+{
+    ScriptWindowList.Remove(this);
+    if (untitledNumber >= 0)
+        ScriptUntitledNumbers.reset(untitledNumber);
+}
+
+// ---- the file
+
+void TScriptWindow::SetUntitledNumber()
+{
+    for (int number = 0; number < int(ScriptUntitledNumbers.size()); ++number) {
+        if (ScriptUntitledNumbers.test(number))
+            continue;
+        ScriptUntitledNumbers.set(number);
+        untitledNumber = number;
+        if (number > 0)
+            SetTitle(windowTitle() + ' ' + QString::number(number));
+        return;
+    }
+}
+
+void TScriptWindow::SetScriptFileName(const QString &path)
+{
+    filePath = path;
+    SetModified(false);
+    SetTitle(path.isEmpty() ? "untitled.txt" : QFileInfo(path).fileName());
+}
+
+/// UTF-8, else the system's own encoding. Only a text that says so is HTML: a line of
+/// a script may begin like a tag.
+static QString DecodedScript(const QByteArray &bytes)
+{
+    QTextCodec::ConverterState state;
+    QString text = QTextCodec::codecForName("UTF-8")->toUnicode(bytes.constData(), bytes.size(), &state);
+    if (state.invalidChars > 0 || state.remainingChars > 0)
+        text = QString::fromLocal8Bit(bytes);
+    const QString start = text.left(100).trimmed();
+    const bool isHtml = start.startsWith("<!DOCTYPE", Qt::CaseInsensitive) || start.startsWith("<html", Qt::CaseInsensitive);
+    return isHtml ? QTextDocumentFragment::fromHtml(text).toPlainText() : text;
+}
+
+bool TScriptWindow::LoadScript(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    textEdit->setPlainText(DecodedScript(file.readAll()));
+    SetScriptFileName(path);
+    return true;
+}
+
+QString TScriptWindow::ProposedPath() const
+{
+    const QString name = windowTitle().endsWith(".txt", Qt::CaseInsensitive) ? windowTitle() : windowTitle() + ".txt";
+    return QSettings().value("images/opendirectory").toString() + '/' + name;
+}
+
+bool TScriptWindow::fileSave()
+{
+    if (filePath.isEmpty())
+        return fileSaveAs();
+    if (!TTextWindow::fileSave())
+        return false;
+    SetScriptFileName(filePath);
+    RememberOpenDirectory(filePath);
+    return true;
+}
+
+bool TScriptWindow::MaybeSave()
+{
+    const bool isAltHeld = !IsClosedBySystem() && IsAltKeyDown();
+    if (isAltHeld || !IsModified() || filePath.startsWith(":/"))
+        return true;
+    switch (AskToSave("The script document '" + windowTitle()
+                          + "'\nhas been modified.\nDo you want to save your changes?",
+                      this)) {
+    case TSaveAnswer::kSave:
+        return fileSave();
+    case TSaveAnswer::kDiscard:
+        SetModified(false);
+        return true;
+    default:
+        return false;
+    }
+}
+
+/// With Alt all script windows close, without a question.
+void TScriptWindow::doCommandClose()
+{
+    if (!IsAltKeyDown())
+        return TTextWindow::doCommandClose();
+    for (int i = ScriptWindowList.Count() - 1; i >= 0; --i) {
+        auto *window = static_cast<TScriptWindow *>(ScriptWindowList.ItemAt(i));
+        window->SetModified(false);
+        window->CloseWindow();
+    }
+}
+
+// ---- running
+
+/// Word processors and web pages curl the quotation marks.
+static QString WithPlainQuotes(QString text)
+{
+    for (const ushort mark : {0x201C, 0x201D})
+        text.replace(QChar(mark), '"');
+    for (const ushort mark : {0x2018, 0x2019})
+        text.replace(QChar(mark), '\'');
+    return text;
+}
+
+void TScriptWindow::runScript()
+{
+    if (IsScriptRunning())
+        return ShowMessage("Script is currently running");
+    if (DefaultOpenDirectory.isEmpty())
+        LoadOpenDirectory();
+    isRunning = true;
+    ShowRunState();
+    RunScript(WithPlainQuotes(textEdit->toPlainText()));
+    isRunning = false;
+    ShowRunState();
+}
+
+void TScriptWindow::startStop()
+{
+    if (isRunning)
+        stopScript();
+    else
+        runScript();
+}
+
+void TScriptWindow::stopScript()
+{
+    if (!isRunning)
+        return PrintToLog("No Script is running\n");
+    PrintToLog("\nAborting Script...");
+    StopFlag = true;
+}
+
+void TScriptWindow::ShowRunState()
+{
+    mRunAction->setIcon(QIcon(isRunning ? ":/Images/stopScript.png" : ":/Images/runScript.png"));
+    mRunAction->setText(isRunning ? "&Stop" : "&Run");
+    mRunAction->setShortcut(isRunning ? Qt::CTRL + Qt::Key_Period : Qt::CTRL + Qt::Key_R);
+}
+
+// ---- tool bar and font
+
+void TScriptWindow::BuildToolBar()
+{
+    auto *bar = addToolBar("Control");
+    bar->setToolButtonStyle(Qt::ToolButtonFollowStyle);
+    mRunAction = bar->addAction("&Run", this, &TScriptWindow::startStop);
+    mRunAction->setPriority(QAction::LowPriority);
+    ShowRunState();
+
+    mFontFamilyBox = new QFontComboBox;
+    mFontFamilyBox->setObjectName("fontFamily");
+    connect(mFontFamilyBox, &QComboBox::textActivated, this, &TScriptWindow::textFamily);
+    mFontLockBox = new QCheckBox;
+    mFontLockBox->setObjectName("lockFonts");
+    mFontLockBox->setChecked(true);
+    connect(mFontLockBox, &QCheckBox::clicked, this, &TScriptWindow::setFontLockState);
+    mFontSizeBox = new QComboBox;
+    mFontSizeBox->setObjectName("comboSize");
+    mFontSizeBox->setEditable(true);
+    for (const int size : QFontDatabase::standardSizes())
+        mFontSizeBox->addItem(QString::number(size));
+    connect(mFontSizeBox, &QComboBox::textActivated, this, &TScriptWindow::textSize);
+    auto *setDefaultButton = new QPushButton("Set as Default");
+    setDefaultButton->setObjectName("setAsDefault");
+    connect(setDefaultButton, &QPushButton::clicked, this, &TScriptWindow::setAsTextDefault);
+
+    bar->addWidget(mFontFamilyBox);
+    bar->addWidget(mFontLockBox);
+    bar->addWidget(mFontSizeBox);
+    bar->addWidget(setDefaultButton);
+    setFontLockState();
+}
+
+void TScriptWindow::ApplyDefaultFont()
+{
+    QSettings settings;
+    settings.beginGroup("Scripting");
+    QFont font(settings.value("defaultFont", "Monaco").toString(),
+               std::max(settings.value("defaultTextSize", 11).toInt(), 1));
+    font.setFixedPitch(true);
+    font.setStyleHint(QFont::Monospace);
+    textEdit->setFont(font);
+    textEdit->updateLineNumberAreaWidth();
+    mFontFamilyBox->setCurrentFont(QFont(QFontInfo(font).family()));
+    mFontSizeBox->setCurrentText(QString::number(font.pointSize()));
+}
+
+void TScriptWindow::textFamily(const QString &family)
+{
+    QFont font = textEdit->font();
+    font.setFamily(family);
+    textEdit->setFont(font);
+    textEdit->updateLineNumberAreaWidth();
+}
+
+void TScriptWindow::textSize(const QString &size)
+{
+    QFont font = textEdit->font();
+    const float points = size.toFloat();
+    if (points <= 0)
+        return;
+    font.setPointSizeF(points);
+    textEdit->setFont(font);
+    textEdit->updateLineNumberAreaWidth();
+}
+
+/// The family can be chosen while it is unlocked.
+void TScriptWindow::setFontLockState()
+{
+    const bool locked = mFontLockBox->isChecked();
+    mFontFamilyBox->setEnabled(!locked);
+    mFontLockBox->setText(locked ? "unlock" : "lock");
+    mFontLockBox->setIcon(QIcon(QString(":/Images/lockIcon%1%2.png")
+                                    .arg(locked ? "Locked" : "Unlocked", backgroundMode ? "Black" : "White")));
+}
+
+void TScriptWindow::setAsTextDefault()
+{
+    QSettings settings;
+    settings.beginGroup("Scripting");
+    settings.setValue("defaultFont", mFontFamilyBox->currentText());
+    settings.setValue("defaultTextSize", mFontSizeBox->currentText());
+}
+
+// ---- light and dark
+
+void TScriptWindow::handleBackgroundChanged(int mode)
+{
+    backgroundMode = mode;
+    if (mode)
+        highlighter->SetDarkColors();
+    else
+        highlighter->SetLightColors();
+    setFontLockState();
+}
+
+void TScriptWindow::changeEvent(QEvent *event)
+{
+    TTextWindow::changeEvent(event);
+    const int mode = palette().color(QPalette::Window).redF() < 0.5;
+    if (event->type() == QEvent::PaletteChange && mode != backgroundMode)
+        handleBackgroundChanged(mode);
+}

@@ -1,0 +1,157 @@
+#include "core/programstate.h"
+#include "core/safewriter.h"
+#include "script/completionwords.h"
+#include "script/highlighter.h"
+#include "script/scriptwindow.h"
+#include "script/textedit.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QAbstractItemView>
+#include <QCompleter>
+#include <QPointer>
+#include <QTemporaryDir>
+#include <QTextBlock>
+#include <QTextLayout>
+
+class TEditorTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        Recorded().Clear();
+        mWindow = new TScriptWindow;
+        mWindow->show();
+        QVERIFY(QTest::qWaitForWindowExposed(mWindow));
+        mText = mWindow->textEdit;
+    }
+    void cleanup()
+    {
+        if (mWindow) {
+            mWindow->SetModified(false);
+            mWindow->close();
+        }
+        QTRY_VERIFY(!mWindow);
+    }
+
+    void tabsFollowTheBraces()
+    {
+        QTest::keyClicks(mText, "void main() {");
+        QTest::keyClick(mText, Qt::Key_Return);
+        QTest::keyClicks(mText, "if (x) {");
+        QTest::keyClick(mText, Qt::Key_Return);
+        QTest::keyClicks(mText, "}");
+        QCOMPARE(mText->toPlainText(), "void main() {\n\tif (x) {\n\t}");
+    }
+
+    void parenthesesAreChecked_data()
+    {
+        QTest::addColumn<QString>("line");
+        QTest::addColumn<QString>("log");
+        QTest::newRow("sound") << "f(a[1]) // (" << "";
+        QTest::newRow("open") << "x = (1 + 2" << "Missing Parenthesis\n";
+        QTest::newRow("too many") << "y = 3)" << "Too Many Parentheseses\n";
+        QTest::newRow("mixed") << "a = b[c);" << "Expected \"a = b[c]\" instead of \"a = b[c)\"\n";
+    }
+    void parenthesesAreChecked()
+    {
+        QFETCH(QString, line);
+        mText->insertPlainText(line);
+        QTest::keyClick(mText, Qt::Key_Return);
+        QTEST(Recorded().log, "log");
+    }
+
+    void namesAreOffered()
+    {
+        QTest::keyClicks(mText, "ac");
+        QVERIFY(!mText->completer->popup()->isVisible());
+        QTest::keyClicks(mText, "o");
+        QTRY_VERIFY(mText->completer->popup()->isVisible());
+        QCOMPARE(mText->completer->currentCompletion(), "acos");
+        mText->insertCompletion("acosh");
+        QCOMPARE(mText->toPlainText(), "acosh");
+        QTest::keyClicks(mText, "(");
+        QVERIFY(!mText->completer->popup()->isVisible());
+        QVERIFY(!CompletionWords().contains("ran1"));
+    }
+
+    void wordsHaveColours()
+    {
+        mText->setPlainText("number x = Sin(y) /* for\nfor */ for (;;) my(\"a//b\" // sin(");
+        const auto formatAt = [this](int line, int column) {
+            for (const auto &range : mText->document()->findBlockByNumber(line).layout()->formats())
+                if (column >= range.start && column < range.start + range.length)
+                    return range.format.foreground().color();
+            return QColor();
+        };
+        const auto is = [this](Highlighter::TFormat format) {
+            return mWindow->highlighter->Format(format).foreground().color();
+        };
+        QTRY_COMPARE(formatAt(0, 0), is(Highlighter::kType));
+        QCOMPARE(formatAt(0, 11), is(Highlighter::kBuiltin));
+        QCOMPARE(formatAt(0, 21), is(Highlighter::kComment));
+        QCOMPARE(formatAt(1, 0), is(Highlighter::kComment));
+        QCOMPARE(formatAt(1, 7), is(Highlighter::kKeyword));
+        QCOMPARE(formatAt(1, 16), is(Highlighter::kFunction));
+        QCOMPARE(formatAt(1, 22), is(Highlighter::kQuotation));
+        QCOMPARE(formatAt(1, 29), is(Highlighter::kComment));
+        QVERIFY(!mText->document()->isUndoAvailable()); // colours are no matter of undoing
+    }
+
+    void scriptsKeepTheirCharacters()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath("Fokus ü.s");
+        const QString text = QString::fromUtf8("a < b && c > d // µm Å 测试\n");
+        QVERIFY(WriteWholeFile(path, text.toUtf8()));
+        QVERIFY(mWindow->LoadScript(path));
+        QCOMPARE(mText->toPlainText(), text);
+        mText->insertPlainText("x");
+        QVERIFY(mWindow->IsModified());
+        QVERIFY(mWindow->fileSave());
+        QVERIFY(!mWindow->IsModified());
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readAll(), ("x" + text).toUtf8());
+
+        mText->insertPlainText("y");
+        mWindow->filePath = path + "/below a file.s";
+        QVERIFY(!mWindow->fileSave());
+        QVERIFY(mWindow->IsModified());
+        QCOMPARE(Recorded().messages.size(), 1);
+    }
+
+    void runsWithPlainQuotesAndStops()
+    {
+        mText->setPlainText(QString::fromUtf8("print(“ja”);"));
+        QTest::keyClick(mText, Qt::Key_Enter, Qt::KeypadModifier);
+        QCOMPARE(Recorded().log, "ja\n");
+        mText->setPlainText("while (1) { int i = 1; }");
+        QTimer::singleShot(50, mWindow, &TScriptWindow::startStop);
+        QElapsedTimer time;
+        time.start();
+        mWindow->startStop();
+        QVERIFY(time.elapsed() < 1000);
+        QVERIFY(!mWindow->isRunning);
+        QVERIFY(Recorded().messages.isEmpty());
+    }
+
+    void untitledScriptsAreNumbered()
+    {
+        TScriptWindow other;
+        mWindow->SetTitle("Untitled Script");
+        other.SetTitle("Untitled Script");
+        mWindow->SetUntitledNumber();
+        other.SetUntitledNumber();
+        QCOMPARE(mWindow->windowTitle(), "Untitled Script");
+        QCOMPARE(other.windowTitle(), "Untitled Script 1");
+    }
+
+private:
+    QPointer<TScriptWindow> mWindow;
+    TTextEdit *mText = nullptr;
+};
+
+TAVRO_TEST(TEditorTest)
+#include "editortest.moc"
