@@ -188,7 +188,7 @@ void TScriptWindow::ShowRunState()
 {
     mRunAction->setIcon(QIcon(isRunning ? ":/Images/stopScript.png" : ":/Images/runScript.png"));
     mRunAction->setText(isRunning ? "&Stop" : "&Run");
-    mRunAction->setShortcut(isRunning ? Qt::CTRL + Qt::Key_Period : Qt::CTRL + Qt::Key_R);
+    mRunAction->setShortcut(QKeySequence(isRunning ? "Ctrl+." : "Ctrl+R"));
 }
 
 // ---- tool bar and font
