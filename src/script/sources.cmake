@@ -4,16 +4,21 @@ set(sources
   atoms.cpp
   charstring.cpp
   comparisons.cpp
-  complexmembers.cpp
   completionwords.cpp
+  complexmembers.cpp
   declarations.cpp
   elements.cpp
   errors.cpp
   evaluator.cpp
   help.cpp
   highlighter.cpp
+  image3dmembers.cpp
+  imagemembers.cpp
+  imagestackmembers.cpp
   imagevalues.cpp
   interpreter.cpp
+  matrixmembers.cpp
+  memberfiles.cpp
   members.cpp
   operators.cpp
   parser.cpp

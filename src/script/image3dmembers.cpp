@@ -1,0 +1,366 @@
+#include "core/host.h"
+#include "displayobjects/peak.h"
+#include "script/memberfiles.h"
+#include "script/members.h"
+
+namespace {
+
+constexpr int kRefresh = 1; ///< the section image follows the voxels
+
+// ---- models of simple members
+
+template<void (TArray3D::*operation)()>
+void Do(TImage3D &volume, TScriptArguments &)
+{
+    (volume.voxels.*operation)();
+}
+
+/// After these the volume is real.
+template<void (TArray3D::*operation)()>
+void Part(TImage3D &volume, TScriptArguments &)
+{
+    (volume.voxels.*operation)();
+    volume.isComplex = volume.voxels.isComplex;
+}
+
+template<auto field>
+void Get(TImage3D &volume, TScriptArguments &)
+{
+    ScriptResult = volume.*field;
+}
+
+void Nothing(TImage3D &, TScriptArguments &)
+{
+    WriteToLog("This function does not change volumes\n");
+}
+
+// ---- values
+
+void Ceiling(TImage3D &volume, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'ceiling(number power)'");
+    volume.voxels.Ceiling(arguments.Number(0));
+}
+
+void Floor(TImage3D &volume, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'floor(number power)'");
+    volume.voxels.Floor(arguments.Number(0));
+}
+
+void Power(TImage3D &volume, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'pow(number power)'");
+    volume.voxels.Pow(arguments.Number(0));
+}
+
+template<float (TArray3D::*find)(int *, int *, int *) const>
+void Extreme(TImage3D &volume, TScriptArguments &arguments)
+{
+    int position[3] = {};
+    const float value = (volume.voxels.*find)(&position[0], &position[1], &position[2]);
+    for (int i = 0; i < std::min(arguments.Count(), 3); ++i)
+        arguments.Output(i) = position[i];
+    ScriptResult = value;
+}
+
+// ---- voxels
+
+/// Positions from 0 up to the last voxel of each axis.
+void CheckVoxel(const TImage3D &volume, TScriptArguments &arguments, const char *notNumbers, float least = 0)
+{
+    for (int i = 0; i < 3; ++i)
+        if (!arguments[i].IsNumber())
+            ScriptError(notNumbers);
+    const int size[3] = {volume.nx, volume.ny, volume.nz};
+    for (int i = 0; i < 3; ++i) {
+        if (arguments.Number(i) >= least * size[i] && arguments.Number(i) < size[i])
+            continue;
+        ScriptError(QString::asprintf("Voxel out of range. [%d, %d, %d] not within [%d, %d, %d]",
+                                      arguments.Rounded(0), arguments.Rounded(1), arguments.Rounded(2), volume.nx - 1,
+                                      volume.ny - 1, volume.nz - 1));
+    }
+}
+
+void GetVoxel(TImage3D &volume, TScriptArguments &arguments)
+{
+    arguments.Expect(3, "Number of arguments to GetVoxel must be 3");
+    CheckVoxel(volume, arguments, "First, second and third argument to GetVoxel must be a number");
+    if (!volume.voxels.isComplex) {
+        ScriptResult = volume.voxels.GetInterpolatedVoxel(arguments.Number(0), arguments.Number(1), arguments.Number(2));
+        return;
+    }
+    const TArray3D &voxels = volume.voxels;
+    const float *const voxel = voxels.GetVoxelPtr(arguments.Int(0), arguments.Int(1), arguments.Int(2));
+    ScriptResult = std::complex<float>(voxel[0], voxel[1]);
+}
+
+/// Complex voxels in reciprocal space count from the middle; there negative positions
+/// down to minus half the size exist too.
+void SetVoxel(TImage3D &volume, TScriptArguments &arguments)
+{
+    arguments.Expect(4, "Number of arguments to SetVoxel must be 4");
+    const TScriptVariable &value = arguments[3];
+    const bool isCentred = volume.voxels.isComplex && !volume.realSpace && value.type == kComplexType;
+    CheckVoxel(volume, arguments, "First, second and third argument to SetVoxel must be a number",
+               isCentred ? -0.5f : 0);
+    const float x = arguments.Number(0), y = arguments.Number(1), z = arguments.Number(2);
+    if (isCentred)
+        volume.SetVoxelCentred(int(x), int(y), int(z), value.number);
+    else if (volume.voxels.isComplex && value.type == kComplexType)
+        volume.voxels.SetVoxelComplex(x, y, z, value.number);
+    else if (volume.voxels.isComplex && value.IsNumber())
+        volume.voxels.SetVoxelComplex(x, y, z, arguments.Number(3));
+    else if (value.IsNumber())
+        volume.voxels.SetVoxel(x, y, z, arguments.Number(3));
+}
+
+// ---- sections and peaks
+
+int SectionPosition(const TImage3D &volume, TScriptArguments &arguments, int i, const char *text)
+{
+    if (!arguments[i].IsNumber() || arguments.Number(i) < 0 || arguments.Number(i) >= volume.nz)
+        ScriptError(QString::asprintf(text, 0, volume.nz - 1));
+    return arguments.Int(i);
+}
+
+void GetImage(TImage3D &volume, TScriptArguments &arguments)
+{
+    const int z =
+        SectionPosition(volume, arguments, 0, "Position of image to retrieve is out of range [%d - %d]");
+    TImage *const section = volume.GetSection(z);
+    section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);
+    TakeResult(section);
+}
+
+void SetImage(TImage3D &volume, TScriptArguments &arguments)
+{
+    const TImage &image = arguments.Image(0, "Image does not exist", "Image does not exist");
+    const int z = SectionPosition(volume, arguments, 1, "Position of image to set is out of range [%d - %d]");
+    volume.SetSectionData(image, z);
+    volume.SetSampling(image.samplingX, image.samplingY, volume.samplingZ);
+    volume.SetUnitCode(image.unitCode);
+}
+
+void GetPeakList(TImage3D &volume, TScriptArguments &)
+{
+    if (!volume.peakList || volume.peakList->Count() == 0)
+        ScriptError("The Image has no peak list");
+    auto *result = new TImage(4, volume.peakList->Count());
+    float *value = result->array.Write();
+    for (const auto &peak : volume.peakList->Items())
+        for (const double part : {peak->x, peak->y, peak->z, double(peak->value1)})
+            *value++ = float(part);
+    TakeResult(result);
+}
+
+void SetPeakList(TImage3D &volume, TScriptArguments &arguments)
+{
+    arguments.Expect(1, 10, "SetPeakList takes an Image 4 x numpeaks as an argument");
+    volume.SetPeakListFromImage(arguments.Image(0));
+}
+
+// ---- size, calibration, showing, saving
+
+void GetSize(TImage3D &volume, TScriptArguments &arguments)
+{
+    arguments.Output(0) = volume.nx;
+    arguments.Output(1) = volume.ny;
+    arguments.Output(2) = volume.nz;
+}
+
+void GetCalibration(TImage3D &volume, TScriptArguments &arguments)
+{
+    const float sampling[3] = {volume.samplingX, volume.samplingY, volume.samplingZ};
+    for (int i = 0; i < std::min(arguments.Count(), 3); ++i)
+        arguments.Output(i) = sampling[i];
+}
+
+void SetImageSpace(TImage3D &volume, TScriptArguments &arguments)
+{
+    volume.realSpace = volume.SectionImage()->realSpace = arguments.Number(0) == 0;
+}
+
+void SetSurveyMode(TImage3D &volume, TScriptArguments &arguments)
+{
+    volume.SectionImage()->SetDisplayRangeMode(arguments.Int(0));
+    volume.SectionImage()->UpdateDisplay(true);
+}
+
+void Display(TImage3D &volume, TScriptArguments &arguments)
+{
+    if (arguments.Count() > 0 && arguments[0].IsNumber() && arguments.Number(0) == 1)
+        ScriptError("Adjusting the voxels is not available in this version");
+    volume.Show();
+}
+
+void Save(TImage3D &volume, TScriptArguments &arguments)
+{
+    arguments.Expect(0, 1, "Argument to Save is either none or a filename");
+    QString path;
+    if (arguments.Count() == 0) {
+        if (!GetSaveFileName("Save Image3D as", volume.title + ".mrc", path, Code("MRC ")))
+            return;
+    } else if (arguments[0].type != kStringType) {
+        ScriptError("Argument to Save must be a string");
+    } else {
+        path = MemberFilePath(arguments.Text(0));
+    }
+    CheckSaved(volume.SaveAsMRC(path), path);
+}
+
+// ---- the table
+
+const TScriptMember<TImage3D> kMembers[] = {
+    {"acos", Code("acos"), "\tvoid acos() - Arc cosine of every voxel", Do<&TArray3D::Acos>, kRefresh},
+    {"acosh", Code("acsh"), "\tvoid acosh() - Inverse hyperbolic cosine of every voxel",
+     Do<&TArray3D::Acosh>, kRefresh},
+    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the volume to orthogonal axes"},
+    {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([bool upsample]) - "
+     "Resamples the volume to cubic voxels"},
+    {"amplitude", Code("modu"), "\tvoid amplitude() - Replaces complex values by their modulus",
+     Part<&TArray3D::Modulus>, kRefresh},
+    {"asin", Code("asin"), "\tvoid asin() - Arc sine of every voxel", Do<&TArray3D::Asin>, kRefresh},
+    {"asinh", Code("asnh"), "\tvoid asinh() - Inverse hyperbolic sine of every voxel",
+     Do<&TArray3D::Asinh>, kRefresh},
+    {"atan", Code("atan"), "\tvoid atan() - Arc tangent of every voxel", Do<&TArray3D::Atan>, kRefresh},
+    {"atan2", Code("atn2"), "\tvoid atan2() - Replaces complex values by their phase",
+     Part<&TArray3D::Atan2>, kRefresh},
+    {"atanh", Code("atnh"), "\tvoid atanh() - Inverse hyperbolic tangent of every voxel",
+     Do<&TArray3D::Atanh>, kRefresh},
+    {"beginfill", Code("BgFl"), "\tvoid beginfill() - Begins to fill the volume from projections"},
+    {"ceiling", Code("ceil"), "\tvoid ceiling(number max) - Limits the values from above", Ceiling, kRefresh},
+    {"clip", Code("clip"), "\tvoid clip() - Has no effect", Nothing},
+    {"cmsq", Code("cmsq"), "\tvoid cmsq() - Has no effect", Nothing},
+    {"cos", Code("cos "), "\tvoid cos() - Cosine of every voxel", Do<&TArray3D::Cos>, kRefresh},
+    {"cosh", Code("cosh"), "\tvoid cosh() - Hyperbolic cosine of every voxel", Do<&TArray3D::Cosh>, kRefresh},
+    {"depth", Code("dpth"), "\tnumber depth() - Returns the number of sections", Get<&TImage3D::nz>},
+    {"display", Code("dspl"), "\tvoid display([number adjust [, bool upsample]]) - "
+     "Shows the volume in a window",
+     Display},
+    {"endfill", Code("EnFl"), "\tvoid endfill() - Ends the filling from projections"},
+    {"exp", Code("exp "), "\tvoid exp() - Exponential of every voxel", Do<&TArray3D::Exp>, kRefresh},
+    {"exp1", Code("exp1"), "\tvoid exp1() - Exponential of every voxel, minus 1",
+     [](TImage3D &volume, TScriptArguments &) { volume.voxels.Exp(); volume.voxels -= 1; }, kRefresh},
+    {"factorial", Code("fact"), "\tvoid factorial() - Factorial of every voxel",
+     Do<&TArray3D::Factorial>, kRefresh},
+    {"fft2", Code("fft "), "\tvoid fft2() - Fourier transform of every section"},
+    {"fft", Code("I3fF"), "\tvoid fft() - Three-dimensional Fourier transform",
+     [](TImage3D &volume, TScriptArguments &) { volume.FFT(); }, kRefresh},
+    {"fillfromprojection", Code("fill"), "\tvoid fillfromprojection(image projection, number tilt [, number axis]) - "
+     "Adds a projection to the volume"},
+    {"floor", Code("flor"), "\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
+    {"getcalibration", Code("gcal"), "\tvoid getcalibration(number x [, number y [, number z]]) - "
+     "Sets x, y and z to the size of a voxel",
+     GetCalibration},
+    {"getdepth", Code("dpth"), "\tnumber getdepth() - Returns the number of sections"},
+    {"getheight", Code("hght"), "\tnumber getheight() - Returns the height of the volume",
+     Get<&TImage3D::ny>},
+    {"getimage", Code("I3gt"), "\timage getimage(number position) - "
+     "Returns a copy of a section, counted from 0",
+     GetImage},
+    {"getname", Code("gNam"), "\tvoid getname(string name) - Sets name to the name of the volume",
+     [](TImage3D &volume, TScriptArguments &arguments) { arguments.Output(0) = volume.title; }},
+    {"getpeaklist", Code("PkLs"), "\timage getpeaklist() - Returns x, y, z and value of the peaks as rows",
+     GetPeakList},
+    {"getsize", Code("gsiz"), "\tvoid getsize(number width, number height, number depth) - "
+     "Sets the three to the size of the volume",
+     GetSize},
+    {"getwidth", Code("wdth"), "\tnumber getwidth() - Returns the width of the volume", Get<&TImage3D::nx>},
+    {"getvoxel", Code("Gvxl"), "\tnumber getvoxel(number x, number y, number z) - "
+     "Returns the value at (x,y,z), between voxels an interpolated one",
+     GetVoxel},
+    {"haspeaklist", Code("hPks"), "\tbool haspeaklist() - Tells whether the volume has peaks",
+     [](TImage3D &volume, TScriptArguments &) { ScriptResult = volume.peakList != nullptr; }},
+    {"height", Code("hght"), "\tnumber height() - Returns the height of the volume"},
+    {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number frequency) - Removes low frequencies"},
+    {"ifft2", Code("ifft"), "\tvoid ifft2([bool keepcomplex]) - Inverse Fourier transform of every section"},
+    {"ifft", Code("I3iF"), "\tvoid ifft([bool keepcomplex]) - Three-dimensional inverse Fourier transform",
+     [](TImage3D &volume, TScriptArguments &arguments) { volume.IFFT(arguments.Count() == 1 && arguments.Flag(0)); }, kRefresh},
+    {"imaginary", Code("imag"), "\tvoid imaginary() - Replaces complex values by their imaginary part",
+     Part<&TArray3D::Imaginary>, kRefresh},
+    {"intensity", Code("int "), "\tvoid intensity() - Replaces complex values by their squared modulus",
+     Part<&TArray3D::Intensity>, kRefresh},
+    {"inverse", Code("nvrs"), "\tvoid inverse() - Has no effect", Nothing},
+    {"iscomplex", Code("CmpX"), "\tbool iscomplex() - Tells whether the volume is complex",
+     Get<&TImage3D::isComplex>},
+    {"log", Code("log "), "\tvoid log() - Natural logarithm of every voxel", Do<&TArray3D::Log>, kRefresh},
+    {"log1", Code("log1"), "\tvoid log1() - Natural logarithm of every voxel plus 1",
+     [](TImage3D &volume, TScriptArguments &) { volume.voxels += 1; volume.voxels.Log(); }, kRefresh},
+    {"log10", Code("lg10"), "\tvoid log10() - Logarithm of every voxel to the base 10",
+     Do<&TArray3D::Log10>, kRefresh},
+    {"log2", Code("log2"), "\tvoid log2() - Logarithm of every voxel to the base 2",
+     Do<&TArray3D::Log2>, kRefresh},
+    {"lowpassfilter", Code("lpsf"), "\tvoid lowpassfilter(number frequency) - Removes high frequencies"},
+    {"max", Code("max "), "\tnumber max([number x, number y, number z]) - "
+     "Returns the largest value, sets x, y and z to its position",
+     Extreme<&TArray3D::MaxValue>},
+    {"min", Code("min "), "\tnumber min([number x, number y, number z]) - "
+     "Returns the smallest value, sets x, y and z to its position",
+     Extreme<&TArray3D::MinValue>},
+    {"modulus", Code("modu"), "\tvoid modulus() - "
+     "Replaces complex values by their modulus", nullptr, kRefresh},
+    {"modulussq", Code("cmsq"), "\tvoid modulussq() - Has no effect"},
+    {"phase", Code("phas"), "\tvoid phase() - Replaces complex values by their phase",
+     Part<&TArray3D::Phase>, kRefresh},
+    {"polar", Code("polr"), "\tvoid polar() - Has no effect", Nothing},
+    {"pow", Code("pow "), "\tvoid pow(number power) - Raises every voxel to a power", Power, kRefresh},
+    {"pow2", Code("pow2"), "\tvoid pow2() - 2 to the power of every voxel", Do<&TArray3D::Pow2>, kRefresh},
+    {"pow10", Code("pw10"), "\tvoid pow10() - 10 to the power of every voxel",
+     Do<&TArray3D::Pow10>, kRefresh},
+    {"real", Code("real"), "\tvoid real() - Replaces complex values by their real part",
+     Part<&TArray3D::Real>, kRefresh},
+    {"repeat", Code("rept"), "\tvoid repeat(number x, number y) - Repeats the volume along x and y"},
+    {"rotatex", Code("I3rX"), "\tvoid rotatex(number degrees) - Rotates the volume about the x axis"},
+    {"rotatey", Code("I3rY"), "\tvoid rotatey(number degrees) - Rotates the volume about the y axis"},
+    {"rotatez", Code("I3rZ"), "\tvoid rotatez(number degrees) - Rotates the volume about the z axis"},
+    {"round", Code("rnd "), "\tvoid round() - Rounds every value", Do<&TArray3D::Round>, kRefresh},
+    {"save", Code("save"), "\tvoid save([string filename]) - Saves the volume as an MRC file", Save},
+    {"setimage", Code("I3st"), "\tvoid setimage(image source, number position) - "
+     "Copies an image into a section",
+     SetImage},
+    {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
+     "Marks the data as real (0) or reciprocal (1)",
+     SetImageSpace},
+    {"setname", Code("sNam"), "\tvoid setname(string name) - Names the volume",
+     [](TImage3D &volume, TScriptArguments &arguments) { volume.SetTitle(arguments.Text(0)); }},
+    {"setpeaklist", Code("sPkL"), "\tvoid setpeaklist(image peaks) - "
+     "Takes peaks from an image of 4 columns: x, y, z and value",
+     SetPeakList},
+    {"setvoxel", Code("Svxl"), "\tvoid setvoxel(number x, number y, number z, number value) - "
+     "Sets the value at (x,y,z)",
+     SetVoxel},
+    {"show", Code("dspl"), "\tvoid show([number adjust [, bool upsample]]) - Shows the volume in a window"},
+    {"sin", Code("sin "), "\tvoid sin() - Sine of every voxel", Do<&TArray3D::Sin>, kRefresh},
+    {"sinh", Code("sinh"), "\tvoid sinh() - Hyperbolic sine of every voxel", Do<&TArray3D::Sinh>, kRefresh},
+    {"sq", Code("sqr "), "\tvoid sq() - Squares every voxel", Do<&TArray3D::Square>, kRefresh},
+    {"sqrt", Code("sqrt"), "\tvoid sqrt() - Square root of every voxel", Do<&TArray3D::Sqrt>, kRefresh},
+    {"square", Code("sqr "), "\tvoid square() - Squares every voxel", nullptr, kRefresh},
+    {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
+     "Chooses the shown range: 0 from the cross hair, 1 from the whole section",
+     SetSurveyMode},
+    {"tan", Code("tan "), "\tvoid tan() - Tangent of every voxel", Do<&TArray3D::Tan>, kRefresh},
+    {"tanh", Code("tanh"), "\tvoid tanh() - Hyperbolic tangent of every voxel",
+     Do<&TArray3D::Tanh>, kRefresh},
+    {"trunc", Code("trnc"), "\tvoid trunc() - Cuts every value to a whole number",
+     Do<&TArray3D::Truncate>, kRefresh},
+    {"width", Code("wdth"), "\tnumber width() - Returns the width of the volume"},
+    {"wilsonfilter", Code("wlsf"), "\tvoid wilsonfilter(number frequency) - Wilson filter"},
+};
+
+void Refresh(TImage3D &volume, int rules)
+{
+    if (!(rules & kRefresh))
+        return;
+    volume.UpdateSectionImage();
+    RefreshShown(volume);
+}
+
+} // namespace
+
+const TScriptMembers<TImage3D> &Image3DMembers()
+{
+    static const TScriptMembers<TImage3D> members{"Image3D", "Available Image3D Member Functions:\n\n", kMembers,
+                                                  nullptr, Refresh};
+    return members;
+}

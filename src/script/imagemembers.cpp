@@ -1,0 +1,792 @@
+#include "core/host.h"
+#include "core/lists.h"
+#include "displayobjects/lattice.h"
+#include "displayobjects/peaklist.h"
+#include "displayobjects/selection.h"
+#include "frame/window.h"
+#include "script/memberfiles.h"
+#include "script/members.h"
+
+namespace {
+
+/// Flags of the members.
+enum TRule {
+    kRefresh = 1,     ///< a window that shows the image follows
+    kNotForLines = 2, ///< an image of one row is refused
+};
+
+// ---- models of simple members
+
+template<void (TImage::*operation)()>
+void Do(TImage &image, TScriptArguments &)
+{
+    (image.*operation)();
+}
+
+template<auto field>
+void Get(TImage &image, TScriptArguments &)
+{
+    ScriptResult = image.*field;
+}
+
+void Nothing(TImage &, TScriptArguments &) {}
+
+/// Complex data as a pair, as far as the image has any.
+void GiveComplex(std::complex<float> value)
+{
+    ScriptResult = value;
+}
+
+// ---- storage and complex data
+
+void ToRealSpaceStorage(TImage &image, TScriptArguments &)
+{
+    image.array.UnshiftQuadrants();
+    image.realSpace = true;
+}
+
+void ToReciprocalSpaceStorage(TImage &image, TScriptArguments &)
+{
+    image.array.ShiftQuadrants();
+    image.realSpace = false;
+}
+
+template<void (TImage::*operation)()>
+void Part(TImage &image, TScriptArguments &arguments)
+{
+    (image.*operation)();
+    if (arguments.Count() == 1 && arguments.Flag(0))
+        ToRealSpaceStorage(image, arguments);
+}
+
+template<void (TImage::*operation)(bool)>
+void PartWithFlag(TImage &image, TScriptArguments &arguments)
+{
+    (image.*operation)(false);
+    if (arguments.Count() == 1 && arguments.Flag(0))
+        ToRealSpaceStorage(image, arguments);
+}
+
+void TakePhase(TImage &image, TScriptArguments &arguments)
+{
+    image.Phase(arguments.Flag(0));
+    if (arguments.Flag(1))
+        ToRealSpaceStorage(image, arguments);
+}
+
+void ConjugateProduct(TImage &image, TScriptArguments &)
+{
+    TImage conjugate(image);
+    conjugate.Conjugate();
+    image *= conjugate;
+}
+
+// ---- transforms
+
+/// The command of the image's window, which shows the result in a new one; false when
+/// no image window shows it.
+bool RunInWindow(const TImage &image, const char *command)
+{
+    auto *const window = dynamic_cast<TWindow *>(image.widget);
+    return window && window->Kind() == Code("iwnd") && window->RunCommand(command);
+}
+
+void Transform(TImage &image, TScriptArguments &)
+{
+    if (!RunInWindow(image, "doCommandFFT"))
+        image.FFT();
+}
+
+void PowerSpectrum(TImage &image, TScriptArguments &)
+{
+    if (!RunInWindow(image, "doPowerSpectrum"))
+        image.MakePowerSpectrum();
+}
+
+/// The zero lag comes to the centre of the picture.
+void Autocorrelate(TImage &image, TScriptArguments &)
+{
+    image.array.AutoCorrelate();
+    image.array.ShiftOrigin(1);
+    image.array.fourierOrder = 0;
+    image.realSpace = true;
+    image.ArrayReplaced();
+    image.ContentChanged();
+}
+
+// ---- values
+
+void Ceiling(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'ceiling(number x'");
+    image.Ceiling(arguments.Number(0));
+}
+
+void Floor(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'floor(number x'");
+    image.Floor(arguments.Number(0));
+}
+
+void Clip(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(2, "Wrong number of arguments to 'clip(number min, number max)'");
+    image.Clip(arguments.Number(0), arguments.Number(1));
+}
+
+void Power(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'pow(number power)'");
+    image.Pow(arguments.Number(0));
+}
+
+void Sort(TImage &image, TScriptArguments &)
+{
+    image.array.SortValues();
+    image.ValuesChanged();
+}
+
+void CheckPosition(const TImage &image, int x, int y)
+{
+    if (x < 0 || y < 0 || x >= image.width || y >= image.height)
+        ScriptError(QString::asprintf("Pixel [%d,%d] is not within image", x, y));
+}
+
+void GetPixel(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(2, "Wrong number of arguments to 'GetPixel(number x,number y)'");
+    CheckPosition(image, arguments.Rounded(0), arguments.Rounded(1));
+    const float x = arguments.Number(0), y = arguments.Number(1);
+    if (image.isComplex)
+        GiveComplex({image.array.InterpolateReal(x, y), image.array.InterpolateImaginary(x, y)});
+    else
+        ScriptResult = image.array.ModulusAt(x, y);
+}
+
+void SetPixel(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(3, "Wrong number of arguments to 'SetPixel(number x,number y,number val)'");
+    const int x = arguments.Rounded(0), y = arguments.Rounded(1);
+    CheckPosition(image, x, y);
+    if (image.isComplex && arguments[2].type == kComplexType)
+        image.SetPixelValue(x, y, arguments[2].number);
+    else
+        image.SetPixel(x, y, arguments.Number(2));
+}
+
+// ---- statistics
+
+/// The selection of the image's window as fractions; the whole image without one.
+DRect Region(const TImage &image)
+{
+    const TSelection *const selection =
+        image.widget && image.widget->Kind() == Code("iwnd") ? image.widget->CurrentSelection() : nullptr;
+    if (!selection)
+        return {};
+    const DRect &rect = selection->imageRect;
+    return {rect.top / image.height, rect.left / image.width, rect.bottom / image.height, rect.right / image.width};
+}
+
+void Mean(TImage &image, TScriptArguments &)
+{
+    if (image.isComplex)
+        return GiveComplex(image.array.ComplexMean(Region(image)));
+    ScriptResult = image.mean = image.array.Mean(Region(image));
+}
+
+void RootMeanSquare(TImage &image, TScriptArguments &)
+{
+    if (image.isComplex)
+        return GiveComplex(image.array.ComplexRMS(Region(image)));
+    ScriptResult = image.array.RMS(Region(image));
+}
+
+void Variance(TImage &image, TScriptArguments &)
+{
+    image.sigma = image.array.Sigma(Region(image));
+    ScriptResult = image.sigma * image.sigma;
+}
+
+void Sigma(TImage &image, TScriptArguments &)
+{
+    if (image.isComplex)
+        return GiveComplex(image.array.ComplexSigma(Region(image)));
+    ScriptResult = image.sigma = image.array.Sigma(Region(image));
+}
+
+void Sum(TImage &image, TScriptArguments &)
+{
+    if (image.isComplex)
+        return GiveComplex(std::complex<float>(image.ComplexSum()));
+    image.array.ResetStatistics();
+    ScriptResult = image.Sum();
+}
+
+template<float (TArray::*find)(int &, int &), std::complex<float> (TArray::*findParts)(const DRect &) const>
+void Extreme(TImage &image, TScriptArguments &arguments)
+{
+    if (image.isComplex)
+        return GiveComplex((image.array.*findParts)(Region(image)));
+    int x = 0, y = 0;
+    const float value = (image.array.*find)(x, y);
+    if (arguments.Count() == 2) {
+        arguments.Output(0) = x;
+        arguments.Output(1) = y;
+    }
+    ScriptResult = value;
+}
+
+void CenterOfMass(TImage &image, TScriptArguments &arguments)
+{
+    float x = 0, y = 0;
+    image.CenterOfMass(x, y);
+    arguments.Output(0) = x;
+    arguments.Output(1) = y;
+}
+
+// ---- size and calibration
+
+void GetSize(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Output(0) = image.width;
+    arguments.Output(1) = image.height;
+}
+
+void GetCalibration(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments.Count() > 0)
+        arguments.Output(0) = image.samplingX;
+    if (arguments.Count() > 1)
+        arguments.Output(1) = image.samplingY;
+    ScriptResult = image.samplingX;
+}
+
+void SetCalibration(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments.Count() < 1 || arguments.Count() > 2)
+        return;
+    image.samplingX = image.samplingY = arguments.Number(0);
+    image.extentX = image.width * image.samplingX;
+    image.extentY = image.height * image.samplingY;
+    if (arguments.Count() == 2) {
+        image.unitCode = arguments.Rounded(1);
+        image.UpdateUnitStrings();
+    }
+}
+
+void SetCalibrationUnit(TImage &image, TScriptArguments &arguments)
+{
+    image.unitCode = arguments.Rounded(0);
+    image.UpdateUnitStrings();
+}
+
+void SetImageSpace(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments[0].type != kStringType)
+        image.realSpace = arguments.Number(0) == 0;
+    else if (arguments.Text(0).contains("real", Qt::CaseInsensitive))
+        image.realSpace = true;
+    else if (arguments.Text(0).contains("reciprocal", Qt::CaseInsensitive))
+        image.realSpace = false;
+}
+
+/// To two sizes, or to percents of the present one.
+void Resize(TImage &image, TScriptArguments &arguments)
+{
+    int width = arguments.Rounded(0, image.width), height = arguments.Rounded(1, image.height);
+    if (arguments.Count() == 1) {
+        width = RoundToInt(arguments.Number(0) * image.width / 100);
+        height = RoundToInt(arguments.Number(0) * image.height / 100);
+    }
+    if (arguments.Count() < 1 || arguments.Count() > 2)
+        return;
+    CheckNewSize(width, height);
+    image.Resize(width, height);
+}
+
+void Repeat(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(2, "Wrong number of arguments to 'Repeat(number x,number y)'");
+    const int nx = arguments.Rounded(0), ny = arguments.Rounded(1);
+    CheckNewSize(nx, ny, std::max(image.array.count, 1));
+    image.Repeat(nx, ny);
+}
+
+void Shift(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments.Count() == 0)
+        return image.Shift(image.width / 2, image.height / 2);
+    arguments.Expect(2, "Wrong number of arguments to 'ShiftOrigin(number x,number y)'");
+    image.Shift(arguments.Number(0), arguments.Number(1));
+}
+
+// ---- masks
+
+enum TMaskKind { kCosineMask, kHanningMask, kCircularMask };
+
+int DefaultRadius(const TImage &image)
+{
+    return std::min(image.width, image.height) / 2;
+}
+
+void ApplyCircularMask(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(0, 2,
+                     "Wrong number of arguments to ApplyCircularMask([, number radius = 0.5*min(width,height)] "
+                     "[, number edgewidth=0])");
+    image.Mask(kCircularMask, arguments.Int(0, DefaultRadius(image)), arguments.Int(1, 0));
+}
+
+void ApplyHanningMask(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(0, "ApplyHanningMask takes no arguments");
+    image.Mask(kHanningMask, 0, 0);
+}
+
+void ApplyMask(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments.Count() == 0)
+        return;
+    switch (arguments.Rounded(0)) {
+    case 0:
+        return image.Mask(kCircularMask, arguments.Rounded(1, DefaultRadius(image)), arguments.Rounded(2, 0));
+    case 1: return image.Mask(kCosineMask, 0, 0);
+    case 2: return image.Mask(kHanningMask, 0, 0);
+    case 3: ScriptError("The annular mask is not available in this version");
+    }
+}
+
+void ApplyMasksFromImage(TImage &, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'ApplyMasksFromImage(image sourceImage)'");
+}
+
+// ---- objects of the image's window
+
+TObject *FindObject(const TImage &image, TCode type)
+{
+    const TDisplayObjectList *const objects = image.widget ? image.widget->DisplayObjects() : nullptr;
+    return objects ? objects->FindOfType(type, 0) : nullptr;
+}
+
+void GetLattice(TImage &image, TScriptArguments &)
+{
+    const auto *const lattice = static_cast<const TLattice *>(FindObject(image, Code("latt")));
+    if (!lattice)
+        return TakeResult<TImage>(nullptr);
+    const DPoint columns[] = {lattice->origin, lattice->U, lattice->V};
+    auto *result = new TImage(3, 2);
+    for (int i = 0; i < 3; ++i) {
+        result->SetPixel(i, 0, float(columns[i].x));
+        result->SetPixel(i, 1, float(columns[i].y));
+    }
+    result->SetName("Lattice");
+    TakeResult(result);
+}
+
+void GetPeakList(TImage &image, TScriptArguments &)
+{
+    const auto *const list = static_cast<const TPeakList *>(FindObject(image, Code("pkLs")));
+    if (!list || list->Count() == 0)
+        return TakeResult<TImage>(nullptr);
+    auto *result = new TImage(3, list->Count());
+    float *value = result->array.Write();
+    for (const auto &peak : list->Peaks()) {
+        *value++ = float(peak->x);
+        *value++ = float(peak->y);
+        *value++ = peak->height;
+    }
+    result->SetName("PeakList");
+    TakeResult(result);
+}
+
+// ---- showing and saving
+
+void Display(TImage &image, TScriptArguments &)
+{
+    image.Show();
+}
+
+void SetBlackWhite(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(2, "SetBlackAndWhite must be called with values for black and white");
+    image.SetLimits(arguments.Number(0), arguments.Number(1));
+}
+
+void DisplayOnLogScale(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'DisplayLogScale(Boolean(1,0))'");
+    image.spectrumFlag = arguments.Rounded(0) != 0;
+}
+
+struct TWord {
+    const char *word;
+    int code;
+};
+
+/// The code of the first word that the text contains, or a number itself.
+template<size_t count>
+int CodeOf(TScriptArguments &arguments, const TWord (&words)[count], int otherwise)
+{
+    if (arguments[0].type != kStringType)
+        return arguments.Int(0);
+    for (const TWord &word : words)
+        if (arguments.Text(0).contains(word.word, Qt::CaseInsensitive))
+            return word.code;
+    return otherwise;
+}
+
+void SetPalette(TImage &image, TScriptArguments &arguments)
+{
+    static const TWord words[] = {{"gray", 0}, {"lava", 1}, {"blackbody", 1}, {"rainbow", 2}};
+    switch (CodeOf(arguments, words, 0)) {
+    case 0: return image.ResetGrayPalette();
+    case 1: return image.SetBlackBodyPalette();
+    case 2: return image.SetRainbowPalette();
+    }
+}
+
+/// Another kind of window takes the place of the image's own and shows a copy.
+void SetDisplayType(TImage &image, TScriptArguments &arguments)
+{
+    static const TWord words[] = {{"Raster", kPicture}, {"Surface", kSurface}, {"RGB", 2},
+                                  {"Line", kLines},     {"Table", kTable},     {"Argand", kArgand},
+                                  {"Complex", kComplexLines}};
+    const int type = CodeOf(arguments, words, kPicture);
+    if (type == image.displayType)
+        return;
+    if (type == 2)
+        return WriteToLog("The mode RGB is currently unsupported\n");
+    image.SetDisplayType(type);
+    auto *const window = dynamic_cast<TWindow *>(image.widget);
+    if (!window)
+        return;
+    const auto copy = TRef<TImage>::Adopt(new TImage(image));
+    copy->SetName(image.name);
+    copy->windowTag = window->WindowTag();
+    window->SetModified(false);
+    image.InvalidateDisplay();
+    copy->Show();
+}
+
+void Save(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments.Count() == 0) {
+        image.SaveAs();
+        return;
+    }
+    if (arguments[0].type != kStringType)
+        ScriptError("Argument to Save must be a string");
+    const QString path = MemberFilePath(arguments.Text(0));
+    CheckSaved(image.ExportScaled(path, arguments.Int(1, image.saveType)), path);
+}
+
+// ---- the table
+
+const TScriptMember<TImage> kMembers[] = {
+    {"ac", Code("aucc"), "\tvoid ac() - Replaces the image by its autocorrelation", Autocorrelate, kRefresh},
+    {"abs", Code("absv"), "\tvoid abs() - Absolute value of every pixel", Do<&TImage::Abs>, kRefresh},
+    {"acos", Code("acos"), "\tvoid acos() - Arc cosine of every pixel", Do<&TImage::Acos>, kRefresh},
+    {"acosh", Code("acsh"), "\tvoid acosh() - Inverse hyperbolic cosine of every pixel",
+     Do<&TImage::Acosh>, kRefresh},
+    {"amplitude", Code("modu"), "\tvoid amplitude([bool realspace]) - "
+     "Replaces complex values by their modulus",
+     Part<&TImage::Modulus>, kRefresh},
+    {"annularhighpassfilter", Code("hpsf"), "\tvoid annularhighpassfilter(number cutoff [, number edgewidth]) - "
+     "Removes low frequencies"},
+    {"annularlowpassfilter", Code("lpsf"), "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
+     "Removes high frequencies"},
+    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the image to orthogonal axes"},
+    {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([number sampling]) - "
+     "Resamples the image to square pixels"},
+    {"applyannularmask", Code("Amsk"), "\tvoid applyannularmask(number inner, number outer [, number edgewidth [, bool opaque]]) - "
+     "Keeps a ring"},
+    {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask([number radius [, number edgewidth]]) - "
+     "Keeps a disc",
+     ApplyCircularMask, kRefresh | kNotForLines},
+    {"applycosinemask", Code("Smsk"), "\tvoid applycosinemask() - "
+     "Fades the image towards its edges with a cosine",
+     [](TImage &image, TScriptArguments &) { image.Mask(0, 0, 0); }, kRefresh | kNotForLines},
+    {"applyfocusplate", Code("fcsP"), "\tvoid applyfocusplate(image plate [, number voltage [, number sampling]]) - "
+     "Gives every pixel of a wave a focus of its own"},
+    {"applyhanningmask", Code("Hmsk"), "\tvoid applyhanningmask() - "
+     "Fades the image towards its edges with a Hanning window",
+     ApplyHanningMask, kRefresh | kNotForLines},
+    {"applymasksfromimage", Code("MaSk"), "\tvoid applymasksfromimage(image source) - Has no effect",
+     ApplyMasksFromImage, kRefresh},
+    {"asin", Code("asin"), "\tvoid asin() - Arc sine of every pixel", Do<&TImage::Asin>, kRefresh},
+    {"asinh", Code("asnh"), "\tvoid asinh() - Inverse hyperbolic sine of every pixel",
+     Do<&TImage::Asinh>, kRefresh},
+    {"atan", Code("atan"), "\tvoid atan() - Arc tangent of every pixel", Do<&TImage::Atan>, kRefresh},
+    {"atanh", Code("atnh"), "\tvoid atanh() - Inverse hyperbolic tangent of every pixel",
+     Do<&TImage::Atanh>, kRefresh},
+    {"atan2", Code("atn2"), "\tvoid atan2() - Replaces complex values by their phase",
+     Do<&TImage::Atan2>, kRefresh},
+    {"autocorrelation", Code("aucc"), "\tvoid autocorrelation() - "
+     "Replaces the image by its autocorrelation", nullptr, kRefresh},
+    {"autocorrelate", Code("aucc"), "\tvoid autocorrelate() - "
+     "Replaces the image by its autocorrelation", nullptr, kRefresh},
+    {"bgs", Code("bgsf"), "\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
+    {"butterworth", Code("bWor"), "\tvoid butterworth(number cutoff [, number order]) - "
+     "Low-pass filter with a smooth edge"},
+    {"ccd", Code("rccd"), "\tvoid ccd() - Removes defects of the camera"},
+    {"ceiling", Code("ceil"), "\tvoid ceiling(number max) - Limits the values from above", Ceiling, kRefresh},
+    {"centerofmass", Code("cmas"), "\tvoid centerofmass(number x, number y) - "
+     "Sets x and y to the centre of mass",
+     CenterOfMass},
+    {"clip", Code("clip"), "\tvoid clip(number min, number max) - Limits the values on both sides",
+     Clip, kRefresh},
+    {"cmsq", Code("cmsq"), "\tvoid cmsq() - Multiplies the image by its complex conjugate",
+     ConjugateProduct, kRefresh},
+    {"complexconjugate", Code("conj"), "\tvoid complexconjugate() - "
+     "Replaces the image by its complex conjugate",
+     Do<&TImage::Conjugate>, kRefresh},
+    {"conjugate", Code("conj"), "\tvoid conjugate() - "
+     "Replaces the image by its complex conjugate", nullptr, kRefresh},
+    {"converttorealspacestorage", Code("cTRl"), "\tvoid converttorealspacestorage() - "
+     "Moves the origin of the data to the centre",
+     ToRealSpaceStorage, kRefresh},
+    {"converttoreciprocalspacestorage", Code("cTRc"), "\tvoid converttoreciprocalspacestorage() - "
+     "Moves the origin of the data to the first pixel",
+     ToReciprocalSpaceStorage, kRefresh},
+    {"copyobjects", Code("copy"), "\tvoid copyobjects() - Has no effect", Nothing},
+    {"cos", Code("cos "), "\tvoid cos() - Cosine of every pixel", Do<&TImage::Cos>, kRefresh},
+    {"cosh", Code("cosh"), "\tvoid cosh() - Hyperbolic cosine of every pixel", Do<&TImage::Cosh>, kRefresh},
+    {"display", Code("dspl"), "\tvoid display() - Shows the image in a window", Display, kRefresh},
+    {"displayonlogscale", Code("dslg"), "\tvoid displayonlogscale(bool log) - "
+     "Shows the image as a logarithm, or as it is",
+     DisplayOnLogScale, kRefresh | kNotForLines},
+    {"exp", Code("exp "), "\tvoid exp() - Exponential of every pixel", Do<&TImage::Exp>, kRefresh},
+    {"exp1", Code("exp1"), "\tvoid exp1() - Exponential of every pixel, minus 1",
+     [](TImage &image, TScriptArguments &) { image.Exp(); image -= 1; }, kRefresh},
+    {"factorial", Code("fact"), "\tvoid factorial() - Factorial of every pixel",
+     Do<&TImage::Factorial>, kRefresh},
+    {"fft", Code("fft "), "\tvoid fft() - Fourier transform; of a shown image in a new window", Transform},
+    {"fillfromprojection", Code("fill"), "\tvoid fillfromprojection(image projection, number angle) - "
+     "Adds a projection as lines through the centre"},
+    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Mirrors the image about its horizontal axis"},
+    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Mirrors the image about its vertical axis"},
+    {"floor", Code("flor"), "\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
+    {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter(number width) - "
+     "Removes low frequencies with a Gaussian"},
+    {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter(number width) - "
+     "Removes high frequencies with a Gaussian"},
+    {"getcalibration", Code("gcal"), "\tnumber getcalibration([number x [, number y]]) - "
+     "Returns the size of a pixel, sets x and y to it along both axes",
+     GetCalibration},
+    {"getcalibrationx", Code("gcal"), "\tnumber getcalibrationx() - Returns the size of a pixel along x"},
+    {"getcalibrationy", Code("gcal"), "\tnumber getcalibrationy() - Returns the size of a pixel along x"},
+    {"getcalibrationunit", Code("gclu"), "\tstring getcalibrationunit() - "
+     "Returns the unit of the calibration",
+     [](TImage &image, TScriptArguments &) { ScriptResult = image.unitX + " per Pixel"; }},
+    {"getgamma", Code("ggam"), "\tnumber getgamma() - Returns the angle between the axes in degrees",
+     Get<&TImage::axisAngle>},
+    {"getheight", Code("hght"), "\tnumber getheight() - Returns the height of the image",
+     Get<&TImage::height>},
+    {"getlattice", Code("gLat"), "\timage getlattice() - "
+     "Returns origin, U and V of the lattice in the image's window as columns",
+     GetLattice},
+    {"getname", Code("gnam"), "\tstring getname() - Returns the name of the image", Get<&TImage::name>},
+    {"getpeaklist", Code("gPks"), "\timage getpeaklist() - "
+     "Returns x, y and height of the peaks in the image's window as rows",
+     GetPeakList},
+    {"getpixel", Code("gpxl"), "\tnumber getpixel(number x, number y) - "
+     "Returns the value at (x,y), between pixels an interpolated one",
+     GetPixel},
+    {"getscale", Code("gcal"), "\tnumber getscale([number x [, number y]]) - Returns the size of a pixel"},
+    {"getscalex", Code("gCLx"), "\tnumber getscalex() - Returns the size of a pixel along x",
+     Get<&TImage::samplingX>},
+    {"getscaley", Code("gCLy"), "\tnumber getscaley() - Returns the size of a pixel along y",
+     Get<&TImage::samplingY>},
+    {"getsize", Code("gsiz"), "\tvoid getsize(number width, number height) - "
+     "Sets width and height to the size of the image",
+     GetSize},
+    {"getwidth", Code("wdth"), "\tnumber getwidth() - Returns the width of the image", Get<&TImage::width>},
+    {"haspeaklist", Code("hPks"), "\tbool haspeaklist() - Tells whether the image's window holds peaks",
+     [](TImage &image, TScriptArguments &) { ScriptResult = FindObject(image, Code("pkLs")) != nullptr; }},
+    {"haslattice", Code("hLat"), "\tbool haslattice() - Tells whether the image's window holds a lattice",
+     [](TImage &image, TScriptArguments &) { ScriptResult = FindObject(image, Code("latt")) != nullptr; }},
+    {"height", Code("hght"), "\tnumber height() - Returns the height of the image"},
+    {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number cutoff [, number edgewidth]) - "
+     "Removes low frequencies"},
+    {"ifft", Code("ifft"), "\tvoid ifft() - Inverse Fourier transform",
+     [](TImage &image, TScriptArguments &) { image.IFFT(!image.returnsToReal); }, kRefresh},
+    {"imaginary", Code("imag"), "\tvoid imaginary([bool realspace]) - "
+     "Replaces complex values by their imaginary part",
+     PartWithFlag<&TImage::Imaginary>, kRefresh},
+    {"intensity", Code("int "), "\tvoid intensity([bool realspace]) - "
+     "Replaces complex values by their squared modulus",
+     Part<&TImage::Intensity>, kRefresh},
+    {"inverse", Code("nvrs"), "\tvoid inverse() - Replaces every value v by 1/v"},
+    {"invert", Code("nvrt"), "\tvoid invert() - Inverts the contrast"},
+    {"invertpalette", Code("iPlt"), "\tvoid invertpalette() - "
+     "Exchanges the colours of the palette by their complements",
+     Do<&TImage::InvertPalette>, kRefresh},
+    {"iscomplex", Code("CmpX"), "\tbool iscomplex() - Tells whether the image is complex",
+     Get<&TImage::isComplex>},
+    {"laplacian", Code("lapl"), "\tvoid laplacian() - Laplacian filter"},
+    {"length", Code("lnth"), "\tnumber length() - Returns the root of the sum of squares",
+     [](TImage &image, TScriptArguments &) { ScriptResult = image.array.Norm(); }},
+    {"log", Code("log "), "\tvoid log() - Natural logarithm of every pixel", Do<&TImage::Log>, kRefresh},
+    {"log1", Code("log1"), "\tvoid log1() - Natural logarithm of every pixel plus 1",
+     [](TImage &image, TScriptArguments &) { image += 1; image.Log(); }, kRefresh},
+    {"trunc", Code("trnc"), "\tvoid trunc() - Cuts every value to a whole number",
+     Do<&TImage::Truncate>, kRefresh},
+    {"log10", Code("lg10"), "\tvoid log10() - Logarithm of every pixel to the base 10",
+     Do<&TImage::Log10>, kRefresh},
+    {"log2", Code("log2"), "\tvoid log2() - Logarithm of every pixel to the base 2",
+     Do<&TImage::Log2>, kRefresh},
+    {"lowpassfilter", Code("lpsf"), "\tvoid lowpassfilter(number cutoff [, number edgewidth]) - "
+     "Removes high frequencies"},
+    {"magnify", Code("resz"), "\tvoid magnify(number percent) or magnify(number width, number height) - "
+     "Resamples the image to another size",
+     Resize, kRefresh | kNotForLines},
+    {"max", Code("max "), "\tnumber max([number x, number y]) - "
+     "Returns the largest value, sets x and y to its position",
+     Extreme<&TArray::MaxWithPosition, &TArray::ComplexMax>},
+    {"mask", Code("mask"), "\tvoid mask(number kind [, number r1 [, number r2 [, bool opaque]]]) - "
+     "Mask: 0 circular, 1 cosine, 2 Hanning, 3 annular",
+     ApplyMask, kRefresh | kNotForLines},
+    {"mean", Code("mean"), "\tnumber mean() - Returns the mean value, in the selection if there is one",
+     Mean},
+    {"median", Code("medn"), "\tnumber median([bool ignorezeros]) - Returns the median",
+     [](TImage &image, TScriptArguments &arguments) { ScriptResult = image.array.Median(arguments.Count() == 1 && arguments.Flag(0)); }},
+    {"min", Code("min "), "\tnumber min([number x, number y]) - "
+     "Returns the smallest value, sets x and y to its position",
+     Extreme<&TArray::MinWithPosition, &TArray::ComplexMin>},
+    {"modulussq", Code("cmsq"), "\tvoid modulussq() - "
+     "Multiplies the image by its complex conjugate", nullptr, kRefresh},
+    {"modulus", Code("modu"), "\tvoid modulus([bool realspace]) - "
+     "Replaces complex values by their modulus", nullptr, kRefresh},
+    {"noisespectrum", Code("nois"), "\timage noisespectrum([number type]) - "
+     "Returns the radial average of the spectrum"},
+    {"oversample", Code("OSmp"), "\tvoid oversample(number factor) - Resamples the image in Fourier space"},
+    {"padwithzero", Code("pdw0"), "\tvoid padwithzero(number width, number height) - Adds a border of zeros"},
+    {"padwithmean", Code("pdwm"), "\tvoid padwithmean(number width, number height) - "
+     "Adds a border of the mean value"},
+    {"pasteobjects", Code("past"), "\tvoid pasteobjects() - Has no effect", Nothing},
+    {"phase", Code("phas"), "\tvoid phase([bool fullcircle [, bool realspace]]) - "
+     "Replaces complex values by their phase",
+     TakePhase, kRefresh},
+    {"pixel", Code("gpxl"), "\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
+    {"polar", Code("polr"), "\tvoid polar() - Resamples the image to polar coordinates",
+     Do<&TImage::Polar>, kRefresh | kNotForLines},
+    {"pow", Code("pow "), "\tvoid pow(number power) - Raises every pixel to a power", Power, kRefresh},
+    {"pow2", Code("pow2"), "\tvoid pow2() - 2 to the power of every pixel", Do<&TImage::Pow2>, kRefresh},
+    {"pow10", Code("pw10"), "\tvoid pow10() - 10 to the power of every pixel", Do<&TImage::Pow10>, kRefresh},
+    {"ps", Code("pwsp"), "\tvoid ps() - Power spectrum; of a shown image in a new window", PowerSpectrum},
+    {"rccd", Code("rccd"), "\tvoid rccd() - Removes defects of the camera"},
+    {"real", Code("real"), "\tvoid real([bool realspace]) - Replaces complex values by their real part",
+     PartWithFlag<&TImage::Real>, kRefresh},
+    {"rect", Code("rect"), "\tvoid rect() - Resamples the image from polar coordinates",
+     Do<&TImage::Rect>, kRefresh | kNotForLines},
+    {"removeccddefects", Code("rccd"), "\tvoid removeccddefects() - Removes defects of the camera"},
+    {"resize", Code("resz"), "\tvoid resize(number percent) - "
+     "Resamples the image to a part of its size", nullptr, kRefresh | kNotForLines},
+    {"resize", Code("resz"), "\tvoid resize(number width, number height) - "
+     "Resamples the image to another size", nullptr, kRefresh | kNotForLines},
+    {"repeat", Code("rpet"), "\tvoid repeat(number n, number m) - "
+     "Repeats the image n times along x and m times along y",
+     Repeat, kRefresh | kNotForLines},
+    {"rms", Code("rms "), "\tnumber rms() - "
+     "Returns the root of the mean square, in the selection if there is one",
+     RootMeanSquare},
+    {"rotate", Code("Rota"), "\tvoid rotate(number degrees) - Rotates the image clockwise"},
+    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the image to the left"},
+    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the image to the right"},
+    {"round", Code("rnd "), "\tvoid round() - Rounds every value", Do<&TImage::Round>, kRefresh},
+    {"save", Code("save"), "\tvoid save([string filename [, number type]]) - "
+     "Saves the image. Types: 1-ascii, 2-binary, 3-8bit-Tiff, 4-16Bit Tiff, 5-Floating TPoint Tiff, 6-MAL Input file, 7-MRC File",
+     Save},
+    {"selectallobjects", Code("selA"), "\tvoid selectallobjects() - Has no effect", Nothing},
+    {"setblackwhite", Code("BlWh"), "\tvoid setblackwhite(number black, number white) - "
+     "Sets the values that are shown black and white",
+     SetBlackWhite, kRefresh | kNotForLines},
+    {"setcalibration", Code("scal"), "\tvoid setcalibration(number sampling [, number unit]) - "
+     "Sets the size of a pixel and its unit",
+     SetCalibration, kNotForLines},
+    {"setcalibrationunit", Code("sclu"), "\tvoid setcalibrationunit(number unit) - "
+     "Sets the unit: 0 Pixels, 1 A, 2 nm, 3 1/Pixels, 4 1/A, 5 1/nm, 6 eV",
+     SetCalibrationUnit},
+    {"setgamma", Code("sgam"), "\tvoid setgamma(number degrees) - Sets the angle between the axes",
+     [](TImage &image, TScriptArguments &arguments) { image.axisAngle = arguments.Number(0); }},
+    {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
+     "Marks the data as real (0, \"real\") or reciprocal (1, \"reciprocal\")",
+     SetImageSpace},
+    {"setdisplaytype", Code("sDsT"), "\tvoid setdisplaytype(number type) - "
+     "Shows the image as 1 Raster, 3 Surface, 4 Line, 5 Table, 6 Argand or 7 Complex",
+     SetDisplayType},
+    {"setname", Code("snam"), "\tvoid setname(string name) - Names the image",
+     [](TImage &image, TScriptArguments &arguments) { image.SetName(arguments.Text(0)); }},
+    {"setpalette", Code("splt"), "\tvoid setpalette(number palette) - "
+     "Sets the colours: 0 \"gray\", 1 \"lava\", 2 \"rainbow\"",
+     SetPalette, kRefresh},
+    {"setpixel", Code("spxl"), "\tvoid setpixel(number x, number y, number value) - Sets the value at (x,y)",
+     SetPixel},
+    {"setscale", Code("scal"), "\tvoid setscale(number sampling [, number unit]) - "
+     "Sets the size of a pixel and its unit", nullptr, kNotForLines},
+    {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
+     "Chooses the shown range: 0 from the cross hair, 1 from the whole image",
+     [](TImage &image, TScriptArguments &arguments) { image.SetDisplayRangeMode(arguments.Int(0)); }, kRefresh},
+    {"setlimits", Code("BlWh"), "\tvoid setlimits(number black, number white) - "
+     "Sets the values that are shown black and white", nullptr, kRefresh | kNotForLines},
+    {"sharpen", Code("shrp"), "\tvoid sharpen() - Sharpens the image", Do<&TImage::Sharpen>, kRefresh},
+    {"shift", Code("shft"), "\tvoid shift([number x, number y]) - "
+     "Shifts the image periodically, by half its size without arguments",
+     Shift, kRefresh},
+    {"shiftcenter", Code("shft"), "\tvoid shiftcenter([number x, number y]) - "
+     "Shifts the image periodically", nullptr, kRefresh},
+    {"shiftwavefocus", Code("shfF"), "\tvoid shiftwavefocus(number focus [, number voltage [, number sampling]]) - "
+     "Propagates a wave"},
+    {"shiftorigin", Code("shft"), "\tvoid shiftorigin([number x, number y]) - "
+     "Shifts the image periodically", nullptr, kRefresh},
+    {"show", Code("dspl"), "\tvoid show() - Shows the image in a window", nullptr, kRefresh},
+    {"showimage", Code("dspl"), "\tvoid showimage() - Shows the image in a window", nullptr, kRefresh},
+    {"sigma", Code("sigm"), "\tnumber sigma() - "
+     "Returns the standard deviation, in the selection if there is one",
+     Sigma},
+    {"sin", Code("sin "), "\tvoid sin() - Sine of every pixel", Do<&TImage::Sin>, kRefresh},
+    {"sinh", Code("sinh"), "\tvoid sinh() - Hyperbolic sine of every pixel", Do<&TImage::Sinh>, kRefresh},
+    {"smooth", Code("smth"), "\tvoid smooth() - Smooths the image", Do<&TImage::Smooth>, kRefresh},
+    {"sobel", Code("sobl"), "\tvoid sobel() - Sobel filter", Do<&TImage::Sobel>, kRefresh | kNotForLines},
+    {"sort", Code("sort"), "\tvoid sort() - Sorts the values", Sort, kRefresh},
+    {"sq", Code("sqr "), "\tvoid sq() - Squares every pixel", Do<&TImage::Square>, kRefresh},
+    {"sqrt", Code("sqrt"), "\tvoid sqrt() - Square root of every pixel", Do<&TImage::Sqrt>, kRefresh},
+    {"square", Code("sqr "), "\tvoid square() - Squares every pixel", nullptr, kRefresh},
+    {"stdv", Code("sigm"), "\tnumber stdv() - Returns the standard deviation"},
+    {"sum", Code("sum "), "\tnumber sum() - Returns the sum of all values", Sum},
+    {"tan", Code("tan "), "\tvoid tan() - Tangent of every pixel", Do<&TImage::Tan>, kRefresh},
+    {"tanh", Code("tanh"), "\tvoid tanh() - Hyperbolic tangent of every pixel", Do<&TImage::Tanh>, kRefresh},
+    {"thf", Code("ThrF"), "\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
+    {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
+     "Subtracts the background in Fourier space"},
+    {"transpose", Code("trns"), "\tvoid transpose() - Exchanges rows and columns",
+     Do<&TImage::Transpose>, kRefresh},
+    {"update", Code("updt"), "\tvoid update() - Refreshes the window of the image", Nothing, kRefresh},
+    {"variance", Code("vrns"), "\tnumber variance() - Returns the square of the standard deviation",
+     Variance},
+    {"wf", Code("wien"), "\tvoid wf([number strength]) - Wiener filter"},
+    {"width", Code("wdth"), "\tnumber width() - Returns the width of the image"},
+    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
+};
+
+void Check(TImage &image, int rules)
+{
+    if ((rules & kNotForLines) && image.height == 1)
+        throw TScriptException{"Operation not allowed on 1-D Images"};
+}
+
+void Refresh(TImage &image, int rules)
+{
+    if (rules & kRefresh)
+        RefreshShown(image);
+}
+
+} // namespace
+
+const TScriptMembers<TImage> &ImageMembers()
+{
+    static const TScriptMembers<TImage> members{"Image", "Available Image Member Functions:\n\n", kMembers, Check,
+                                                Refresh};
+    return members;
+}

@@ -1,0 +1,326 @@
+#include "core/host.h"
+#include "script/memberfiles.h"
+#include "script/members.h"
+
+#include <QElapsedTimer>
+
+namespace {
+
+constexpr int kRefresh = 1; ///< the window of the stack follows
+
+void Nothing(TImageStack &, TScriptArguments &)
+{
+    WriteToLog("This function does not change image stacks\n");
+}
+
+/// The image at a position that the script gives; ends the run with the text.
+TStackImage &ImageAt(TImageStack &stack, TScriptArguments &arguments, int i, const char *text)
+{
+    const bool exists = arguments[i].IsNumber() && arguments.Number(i) >= 0 && arguments.Number(i) < stack.Count();
+    TStackImage *const image = exists ? stack.GetImage(arguments.Int(i)) : nullptr;
+    if (!image)
+        ScriptError(text);
+    return *image;
+}
+
+// ---- transforms and masks
+
+/// One image changes in memory only: a stack on disk has no place for the result.
+void ChangeImage(TImageStack &stack, TStackImage &image, void (*operation)(TImage &))
+{
+    if (stack.fileBacked)
+        ScriptError("The images of a stack on disk can only be transformed all together");
+    operation(image);
+    image.UpdateDisplay(true);
+}
+
+template<bool concurrent>
+void Transform(TImageStack &stack, TScriptArguments &arguments)
+{
+    static const char *const text = "ImageStack function FFT must be called with a number for an existing image";
+    const auto transform = [](TImage &image) { image.FFT(); };
+    if (arguments.Count() > 0)
+        return ChangeImage(stack, ImageAt(stack, arguments, 0, text), transform);
+    QElapsedTimer time;
+    time.start();
+    if (concurrent || stack.fileBacked) {
+        stack.FFT();
+    } else {
+        for (int i = 0; i < stack.Count(); ++i)
+            ChangeImage(stack, *stack.GetImage(i), transform);
+    }
+    WriteToLog(QString("Nano-seconds %1 : %2\n").arg(concurrent ? "Concurrent" : "Non-concurrent").arg(time.nsecsElapsed()));
+}
+
+void InverseTransform(TImageStack &stack, TScriptArguments &arguments)
+{
+    static const char *const text = "ImageStack function IFFT must be called with a number for an existing image";
+    if (arguments.Count() == 0)
+        return stack.IFFT(false);
+    ChangeImage(stack, ImageAt(stack, arguments, 0, text),
+                [](TImage &image) { image.IFFT(!image.returnsToReal); });
+}
+
+template<int kind>
+void Mask(TImageStack &stack, TScriptArguments &)
+{
+    stack.Mask(kind, 0, 0);
+    PrintToLog("Idle");
+}
+
+void CircularMask(TImageStack &stack, TScriptArguments &arguments)
+{
+    arguments.Expect(1, 10,
+                     "ImageStack function ApplyCircularMask(number radius ,number edgeWidth=0) must have at least "
+                     "one argument");
+    stack.Mask(2, arguments.Int(0), arguments.Int(1, 0));
+    PrintToLog("Idle");
+}
+
+// ---- images of the stack
+
+void GetImage(TImageStack &stack, TScriptArguments &arguments)
+{
+    TakeResult(new TImage(ImageAt(stack, arguments, 0, "Invalid number for the image to retrieve")));
+}
+
+void AddImage(TImageStack &stack, TScriptArguments &arguments)
+{
+    static const char *const text = "ImageStack function AddImage must be called with an existing image";
+    stack.AppendImage(new TStackImage(arguments.Image(0, text, text), &stack));
+}
+
+void DeleteImage(TImageStack &stack, TScriptArguments &arguments)
+{
+    stack.Remove(&ImageAt(stack, arguments, 0,
+                          "ImageStack function DeleteImage must be called with an existing image or a number for an "
+                          "existing image"));
+}
+
+void SetImage(TImageStack &stack, TScriptArguments &arguments)
+{
+    if (!arguments[0].IsImage())
+        return;
+    TStackImage &image = ImageAt(stack, arguments, 1, "Image Position outside the range of images in the stack");
+    image = arguments.Image(0);
+    image.UpdateDisplay(true);
+}
+
+void SetName(TImageStack &stack, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "ImageStack function SetName must be called with a name");
+    stack.SetName(arguments.Text(0));
+}
+
+void SetSurveyMode(TImageStack &stack, TScriptArguments &arguments)
+{
+    const int mode = arguments.Int(0);
+    stack.displayRangeMode = mode;
+    for (TObject *object : stack) {
+        auto *const image = static_cast<TStackImage *>(object);
+        image->SetDisplayRangeMode(mode);
+        image->UpdateDisplay(true);
+    }
+}
+
+// ---- saving
+
+void CheckImages(const TImageStack &stack, bool ofOneSize)
+{
+    if (stack.Count() == 0)
+        ScriptError("The Image Stack contains no Images");
+    if (ofOneSize && !stack.IsUniform())
+        ScriptError("Not all Images in The Image Stack have the same dimensions");
+}
+
+/// From the first argument, or asked for; empty when cancelled.
+QString ChoosePath(TScriptArguments &arguments, const char *title, const QString &name, TCode fileType,
+                   const char *notText)
+{
+    QString path;
+    if (arguments.Count() == 0)
+        GetSaveFileName(title, name, path, fileType);
+    else if (arguments[0].type != kStringType)
+        ScriptError(notText);
+    else
+        path = MemberFilePath(arguments.Text(0));
+    return path;
+}
+
+void Save(TImageStack &stack, TScriptArguments &arguments)
+{
+    CheckImages(stack, true);
+    arguments.Expect(0, 1, "Argument to Save is either none or a filename");
+    const QString path = ChoosePath(arguments, "Save ImageStack as", arguments.owner->Name() + ".mrc", Code("MRC "),
+                                    "Argument to Save must be a string");
+    if (!path.isEmpty())
+        CheckSaved(stack.SaveAsMRC(path), path);
+}
+
+void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
+{
+    CheckImages(stack, false);
+    arguments.Expect(0, 1, "Argument to Save is either none or a filename");
+    const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
+                                    "Argument to SaveAsImageSeries must be a string");
+    if (!path.isEmpty())
+        CheckSaved(stack.SaveAsRawFiles(path), path);
+}
+
+void SaveMovie(TImageStack &stack, TScriptArguments &arguments)
+{
+    CheckImages(stack, true);
+    const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
+                                    "Argument to SaveAsMovie must be a string");
+    if (!path.isEmpty() && !stack.SaveAsMovie(path, arguments.Number(1, 0.1f)))
+        CheckSaved(TSaveResult::kFailed, path);
+}
+
+// ---- the table
+
+const TScriptMember<TImageStack> kMembers[] = {
+    {"acos", Code("acos"), "\tvoid acos() - Arc cosine of every pixel"},
+    {"acosh", Code("acsh"), "\tvoid acosh() - Inverse hyperbolic cosine of every pixel"},
+    {"addimage", Code("STad"), "\tvoid addimage(image source) - Adds a copy of an image to the stack",
+     AddImage},
+    {"align", Code("alng"), "\tvoid align([number method [, number cutoff]]) - Aligns the images"},
+    {"annularhighpassfilter", Code("hpsf"), "\tvoid annularhighpassfilter(number cutoff [, number edgewidth [, bool keepmean]]) - "
+     "Removes low frequencies"},
+    {"annularlowpassfilter", Code("lpsf"), "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
+     "Removes high frequencies"},
+    {"applyannularmask", Code("Amsk"), "\tvoid applyannularmask(number low, number high [, bool keepmean]) - "
+     "Keeps the frequencies between two limits"},
+    {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask(number radius [, number edgewidth]) - "
+     "Keeps a disc of every image",
+     CircularMask, kRefresh},
+    {"applycosinemask", Code("Smsk"), "\tvoid applycosinemask() - "
+     "Fades the images towards their edges with a cosine",
+     Mask<0>, kRefresh},
+    {"applyhanningmask", Code("Hmsk"), "\tvoid applyhanningmask() - "
+     "Fades the images towards their edges with a Hanning window",
+     Mask<1>, kRefresh},
+    {"asin", Code("asin"), "\tvoid asin() - Arc sine of every pixel"},
+    {"asinh", Code("asnh"), "\tvoid asinh() - Inverse hyperbolic sine of every pixel"},
+    {"atan", Code("atan"), "\tvoid atan() - Arc tangent of every pixel"},
+    {"atanh", Code("atnh"), "\tvoid atanh() - Inverse hyperbolic tangent of every pixel"},
+    {"atan2", Code("atn2"), "\tvoid atan2() - Replaces complex values by their phase"},
+    {"bgs", Code("bgsf"), "\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
+    {"ccd", Code("rccd"), "\tvoid ccd([number timessigma]) - Removes defects of the camera"},
+    {"ceiling", Code("ceil"), "\tvoid ceiling(number max) - Limits the values from above"},
+    {"circularmask", Code("Cmsk"), "\tvoid circularmask(number radius [, number edgewidth]) - "
+     "Keeps a disc of every image", nullptr, kRefresh},
+    {"clip", Code("clip"), "\tvoid clip(number min, number max) - Limits the values on both sides"},
+    {"complexconjugate", Code("conj"), "\tvoid complexconjugate() - Has no effect", Nothing},
+    {"conjugate", Code("conj"), "\tvoid conjugate() - Has no effect"},
+    {"cos", Code("cos "), "\tvoid cos() - Cosine of every pixel"},
+    {"cosh", Code("cosh"), "\tvoid cosh() - Hyperbolic cosine of every pixel"},
+    {"cosinemask", Code("Smsk"), "\tvoid cosinemask() - "
+     "Fades the images towards their edges with a cosine", nullptr, kRefresh},
+    {"deleteimage", Code("STdl"), "\tvoid deleteimage(number position) - Removes an image from the stack",
+     DeleteImage},
+    {"display", Code("STds"), "\tvoid display() - Shows the stack in a window",
+     [](TImageStack &stack, TScriptArguments &) { stack.Show(); }},
+    {"exp", Code("exp "), "\tvoid exp() - Exponential of every pixel"},
+    {"exp1", Code("exp1"), "\tvoid exp1() - Exponential of every pixel, minus 1"},
+    {"factorial", Code("fact"), "\tvoid factorial() - Factorial of every pixel"},
+    {"fft", Code("STfF"), "\tvoid fft([number position]) - Fourier transform of all images, or of one",
+     Transform<true>, kRefresh},
+    {"sfft", Code("sTfF"), "\tvoid sfft([number position]) - Fourier transform of all images, or of one",
+     Transform<false>, kRefresh},
+    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - "
+     "Mirrors the images about their horizontal axis"},
+    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Mirrors the images about their vertical axis"},
+    {"floor", Code("flor"), "\tvoid floor(number min) - Limits the values from below"},
+    {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter() - Has no effect", Nothing},
+    {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter() - Has no effect", Nothing},
+    {"getimage", Code("STgt"), "\timage getimage(number position) - "
+     "Returns a copy of an image, counted from 0",
+     GetImage},
+    {"getnumberofimages", Code("STnI"), "\tnumber getnumberofimages() - Returns the number of images",
+     [](TImageStack &stack, TScriptArguments &) { ScriptResult = stack.Count(); }},
+    {"hanningmask", Code("Hmsk"), "\tvoid hanningmask() - "
+     "Fades the images towards their edges with a Hanning window", nullptr, kRefresh},
+    {"ifft", Code("STiF"), "\tvoid ifft([number position]) - "
+     "Inverse Fourier transform of all images, or of one",
+     InverseTransform, kRefresh},
+    {"imaginary", Code("imag"), "\tvoid imaginary() - Replaces complex values by their imaginary part"},
+    {"intensity", Code("int "), "\tvoid intensity() - Replaces complex values by their squared modulus"},
+    {"inverse", Code("nvrs"), "\tvoid inverse() - Replaces every value v by 1/v"},
+    {"invert", Code("nvrt"), "\tvoid invert() - Replaces every value v by 1/v"},
+    {"laplacian", Code("lapl"), "\tvoid laplacian() - Laplacian filter"},
+    {"log", Code("log "), "\tvoid log() - Natural logarithm of every pixel"},
+    {"log1", Code("log1"), "\tvoid log1() - Natural logarithm of every pixel plus 1"},
+    {"trunc", Code("trnc"), "\tvoid trunc() - Cuts every value to a whole number"},
+    {"log10", Code("lg10"), "\tvoid log10() - Logarithm of every pixel to the base 10"},
+    {"log2", Code("log2"), "\tvoid log2() - Logarithm of every pixel to the base 2"},
+    {"modulussq", Code("cmsq"), "\tvoid modulussq() - Replaces complex values by their squared modulus"},
+    {"modulus", Code("modu"), "\tvoid modulus() - Replaces complex values by their modulus"},
+    {"padwithzero", Code("pdw0"), "\tvoid padwithzero() - Has no effect", Nothing},
+    {"padwithmean", Code("pdwm"), "\tvoid padwithmean() - Has no effect", Nothing},
+    {"phase", Code("phas"), "\tvoid phase() - Replaces complex values by their phase"},
+    {"polar", Code("polr"), "\tvoid polar() - Resamples the images to polar coordinates"},
+    {"pow", Code("pow "), "\tvoid pow(number power) - Raises every pixel to a power"},
+    {"pow2", Code("pow2"), "\tvoid pow2() - 2 to the power of every pixel"},
+    {"pow10", Code("pw10"), "\tvoid pow10() - 10 to the power of every pixel"},
+    {"ps", Code("pwsp"), "\tvoid ps() - Power spectrum of every image",
+     [](TImageStack &stack, TScriptArguments &) { stack.PowerSpectrum(); }, kRefresh},
+    {"rccd", Code("rccd"), "\tvoid rccd([number timessigma]) - Removes defects of the camera"},
+    {"real", Code("real"), "\tvoid real() - Replaces complex values by their real part"},
+    {"rect", Code("rect"), "\tvoid rect() - Resamples the images from polar coordinates"},
+    {"removeccddefects", Code("rccd"), "\tvoid removeccddefects([number timessigma]) - "
+     "Removes defects of the camera"},
+    {"repeat", Code("reap"), "\tvoid repeat(number x, number y) - Repeats every image along x and y"},
+    {"rotate", Code("Rota"), "\tvoid rotate(number degrees) - Rotates the images clockwise"},
+    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the images to the left"},
+    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the images to the right"},
+    {"round", Code("rnd "), "\tvoid round() - Rounds every value"},
+    {"save", Code("save"), "\tvoid save([string filename]) - Saves the stack as an MRC file", Save},
+    {"saveasimageseries", Code("savI"), "\tvoid saveasimageseries([string basename]) - "
+     "Saves every image as a raw file",
+     SaveSeries},
+    {"saveasmovie", Code("svMo"), "\tvoid saveasmovie([string basename [, number duration]]) - "
+     "Saves the stack as a movie",
+     SaveMovie},
+    {"scale", Code("scal"), "\tvoid scale(number percentx [, number percenty]) - Resamples the images"},
+    {"sharpen", Code("shrp"), "\tvoid sharpen() - Sharpens the images"},
+    {"updateimage", Code("updt"), "\tvoid updateimage(image source, number position) - "
+     "Replaces an image of the stack",
+     SetImage},
+    {"setimage", Code("updt"), "\tvoid setimage(image source, number position) - "
+     "Replaces an image of the stack"},
+    {"setname", Code("name"), "\tvoid setname(string name) - Names the stack", SetName},
+    {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
+     "Chooses the shown range: 0 from the cross hair, 1 from the whole image",
+     SetSurveyMode},
+    {"show", Code("STds"), "\tvoid show() - Shows the stack in a window"},
+    {"sin", Code("sin "), "\tvoid sin() - Sine of every pixel"},
+    {"sinh", Code("sinh"), "\tvoid sinh() - Hyperbolic sine of every pixel"},
+    {"smooth", Code("smth"), "\tvoid smooth() - Smooths the images"},
+    {"sobel", Code("sobl"), "\tvoid sobel() - Sobel filter"},
+    {"sort", Code("sort"), "\tvoid sort() - Has no effect", Nothing},
+    {"sq", Code("sqr "), "\tvoid sq() - Squares every pixel"},
+    {"sqrt", Code("sqrt"), "\tvoid sqrt() - Square root of every pixel"},
+    {"square", Code("sqr "), "\tvoid square() - Squares every pixel"},
+    {"tan", Code("tan "), "\tvoid tan() - Tangent of every pixel"},
+    {"tanh", Code("tanh"), "\tvoid tanh() - Hyperbolic tangent of every pixel"},
+    {"thf", Code("ThrF"), "\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
+    {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
+     "Subtracts the background in Fourier space"},
+    {"wf", Code("wnFl"), "\tvoid wf([number position]) - Wiener filter of all images, or of one"},
+    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
+};
+
+void Refresh(TImageStack &stack, int rules)
+{
+    if ((rules & kRefresh) && stack.window)
+        stack.Show();
+}
+
+} // namespace
+
+const TScriptMembers<TImageStack> &ImageStackMembers()
+{
+    static const TScriptMembers<TImageStack> members{"ImageStack", "Available ImageStack Member Functions:\n\n",
+                                                     kMembers, nullptr, Refresh};
+    return members;
+}

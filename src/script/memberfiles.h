@@ -1,0 +1,12 @@
+#pragma once
+
+#include "documents/image.h"
+
+class QString;
+
+/// Where "save" of a member writes: a text with a "/" is the path, any other a name in
+/// the folder that was opened last.
+QString MemberFilePath(const QString &name);
+
+/// Ends the run when a save has failed.
+void CheckSaved(TSaveResult result, const QString &path);
