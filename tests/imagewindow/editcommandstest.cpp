@@ -8,6 +8,7 @@
 #include "support/recordinghost.h"
 
 #include <QClipboard>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -171,6 +172,38 @@ private slots:
         window->ResetZoom();
         window->Widget()->grab();
         QCOMPARE(floating->bounds, QRect(31, 40, 20, 10));
+    }
+
+    /// Nothing is lost on any way out of a window.
+    void saving()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath("slope.tif");
+        const auto ramp = Ramp(100, 100);
+        TImageWindow *const window = Open(ramp);
+        window->SetModified(true);
+        const QString title = window->windowTitle();
+        const auto isUnsaved = [&] { return window->IsModified() && window->windowTitle() == title; };
+
+        window->RunCommand("doCommandSave"); // cancelled
+        QVERIFY(isUnsaved() && Recorded().messages.isEmpty());
+        QFile(folder.filePath("file")).open(QIODevice::WriteOnly);
+        Recorded().paths << folder.filePath("file/below.tif");
+        window->RunCommand("doCommandSaveAs");
+        QVERIFY(isUnsaved() && Recorded().messages.size() == 1);
+        Recorded().saveAnswers << TSaveAnswer::kSave; // and cancelled again
+        QVERIFY(!window->close());
+        QVERIFY(isUnsaved() && !QFile::exists(path));
+
+        Recorded().paths << path;
+        window->RunCommand("doCommandSaveAs");
+        QVERIFY(!window->IsModified() && QFile::exists(path));
+        QCOMPARE(window->windowTitle(), window->tagText + " : slope");
+        QFile::remove(path);
+        window->SetModified(true);
+        Recorded().saveAnswers << TSaveAnswer::kSave; // unasked into its own file
+        QVERIFY(window->close());
+        QVERIFY(QFile::exists(path));
     }
 
 private:

@@ -4,4 +4,5 @@ set(sources
   editcommandstest.cpp
   imagewindowtest.cpp
   newimagetest.cpp
+  videorecordertest.cpp
 )
