@@ -18,3 +18,19 @@ double TImage::DotProduct(const TImage &other, bool subtractMeans)
     b -= float(b.Mean());
     return a.DotProduct(b);
 }
+
+void TImage::CenterOfMass(float &x, float &y)
+{
+    double sum = 0, sumX = 0, sumY = 0;
+    const int step = isComplex ? 2 : 1;
+    const float *value = std::as_const(array).Read();
+    for (int row = 0; row < height; ++row) {
+        for (int column = 0; column < width; ++column, value += step) {
+            sum += *value;
+            sumX += double(column) * *value;
+            sumY += double(row) * *value;
+        }
+    }
+    x = float(sumX / sum);
+    y = float(sumY / sum);
+}

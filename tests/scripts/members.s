@@ -1,0 +1,35 @@
+// Members of every kind of value.
+void main() {
+    image a(4,3);
+    a = icol + 10*irow;
+    number x, y;
+    print("size " + a.getwidth() + " x " + a.getheight() + ", mean " + a.mean());
+    print("maximum " + a.max(x,y) + " at " + x + ", " + y);
+    a.setpixel(1,1,99);
+    print("pixel " + a.getpixel(1,1) + ", between two " + a.getpixel(0.5,0));
+
+    image f = a;
+    f.fft();
+    print("transform complex " + f.iscomplex() + ", source " + a.iscomplex());
+    f.ifft();
+    print("and back " + f.getpixel(1,1));
+    a.ac();
+    print("zero lag " + a.getpixel(2,1));
+
+    image3d v(4,4,2);
+    v.setvoxel(1,2,1,7);
+    image section = v.getimage(1);
+    print("voxel " + v.getvoxel(1,2,1) + ", section " + section.max());
+
+    matrix m(2,2);
+    m.set(0,1,5);
+    m.transpose();
+    print("element " + m.at(1,0));
+
+    image line(8,1);
+    try {
+        line.polar();
+    } catch {
+        print("no polar map of a line");
+    }
+}
