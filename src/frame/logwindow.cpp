@@ -6,6 +6,7 @@
 #include "frame/windowlist.h"
 
 #include <QPlainTextEdit>
+#include <QTextBlock>
 
 #include <utility>
 
@@ -17,6 +18,29 @@ TLogWindow *Log = nullptr;
 bool IsDue(const QElapsedTimer &timer)
 {
     return !timer.isValid() || timer.elapsed() >= kFlushInterval;
+}
+
+/// An editor spends its time on paragraphs: a long text gets a tenth of a second in place
+/// of several when each holds many lines. It shows, copies and saves the same.
+constexpr int kLongText = 10000, kLinesInParagraph = 50;
+
+void InsertText(QTextCursor &cursor, QString text)
+{
+    if (text.count('\n') < kLongText) {
+        cursor.insertText(text);
+        return;
+    }
+    int line = 0;
+    for (QChar &character : text)
+        if (character == '\n' && ++line % kLinesInParagraph != 0)
+            character = QChar::LineSeparator;
+    QTextBlock paragraph = cursor.block();
+    cursor.beginEditBlock(); // the scroll bar counts the lines when it ends
+    cursor.insertText(text);
+    for (const int end = cursor.blockNumber(); paragraph.isValid() && paragraph.blockNumber() <= end;
+         paragraph = paragraph.next())
+        paragraph.setLineCount(1 + paragraph.text().count(QChar::LineSeparator));
+    cursor.endEditBlock();
 }
 
 } // namespace
@@ -72,7 +96,7 @@ void TLogWindow::Flush()
     const bool keepsSelection = cursor.hasSelection();
     if (keepsSelection)
         cursor.movePosition(QTextCursor::End);
-    cursor.insertText(std::exchange(mPending, {}));
+    InsertText(cursor, std::exchange(mPending, {}));
     if (!keepsSelection) {
         editor->setTextCursor(cursor);
         editor->ensureCursorVisible();

@@ -8,6 +8,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 #include <QTemporaryDir>
 
 /// The log and the text window.
@@ -70,6 +71,21 @@ private slots:
             PrintToLog(QString::number(i));
         QCOMPARE(Text().count('\n'), 10000);
         QVERIFY2(timer.elapsed() < 1000, qPrintable(QString("%1 ms").arg(timer.elapsed())));
+    }
+
+    void longTextsKeepTheirLines()
+    {
+        QString text("last\n");
+        for (int i = 0; i < 200000; ++i)
+            text += QString::number(i) + '\n';
+        QElapsedTimer timer;
+        timer.start();
+        WriteToLog(text);
+        WriteToLog("next");
+        QVERIFY(Text() == text + "next");
+        QVERIFY2(timer.elapsed() < 400, qPrintable(QString("%1 ms").arg(timer.elapsed())));
+        const QScrollBar *const bar = TLogWindow::Instance()->editor->verticalScrollBar();
+        QVERIFY(std::abs(bar->maximum() + bar->pageStep() - 200002) <= 1);
     }
 
     void theLastTextShowsByItself()
