@@ -34,6 +34,7 @@ public slots:
     void doCommandNewImage();
     void doCommandNewScriptFile();
     void doCommandOpenScriptFile();
+    void doCommandDumpCIFFile();
     void doCommandOpenLogWindow();
     void doCommandViewLogWindow() { doCommandOpenLogWindow(); }
     void doCommandPaste(); ///< while no document window is open

@@ -1,5 +1,6 @@
 #include "app/application.h"
 
+#include "cif/dumpcif.h"
 #include "core/clipboard.h"
 #include "core/host.h"
 #include "core/programstate.h"
@@ -70,6 +71,14 @@ void TTavroApplication::doCommandNewImage()
         return;
     if (const auto image = TRef<TImage>::Adopt(MakeNewImage(settings)))
         image->Show();
+}
+
+void TTavroApplication::doCommandDumpCIFFile()
+{
+    const QString folder = QSettings().value("structurefile/opendirectory").toString();
+    const QString path = ChooseFile("Open CIF File", folder, "Text Files (*.cif)");
+    if (!path.isEmpty() && CanBeRead(path))
+        DumpCifFile(path);
 }
 
 void TTavroApplication::doCommandOpenLogWindow()

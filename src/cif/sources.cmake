@@ -1,2 +1,19 @@
 set(sources
+  cifcache.cpp
+  cifcategory.cpp
+  cifchecks.cpp
+  cifconsistency.cpp
+  cifdatablock.cpp
+  cifdictionary.cpp
+  cifdocument.cpp
+  ciffileio.cpp
+  cifitem.cpp
+  ciflinks.cpp
+  ciflookup.cpp
+  cifmerge.cpp
+  cifparser.cpp
+  cifquery.cpp
+  cifstring.cpp
+  cifvalue.cpp
+  dumpcif.cpp
 )

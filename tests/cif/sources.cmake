@@ -1,2 +1,6 @@
 set(sources
+  cifdictionarytest.cpp
+  ciffilestest.cpp
+  cifreadertest.cpp
+  dumpciftest.cpp
 )

@@ -1,0 +1,190 @@
+#include "ciffolder.h"
+
+#include "support/test.h"
+
+/// What a dictionary demands of the files that are checked against it.
+class TCifDictionaryTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void values_data();
+    void values();
+    void tables_data();
+    void tables();
+    void unknownCategory();
+    void saveFrames();
+    void linkedNames();
+
+private:
+    TCifFolder mFolder;
+};
+
+void TCifDictionaryTest::values_data()
+{
+    QTest::addColumn<QByteArray>("item");
+    QTest::addColumn<QByteArray>("value");
+    QTest::addColumn<int>("status");
+    QTest::addColumn<QString>("finding"); // without "Value '…' of item '…'"
+    const auto row = [](const char *item, const char *value, int status = kCifPresent,
+                        const char *finding = "") {
+        QTest::addRow("%s %s", item, value)
+            << QByteArray(item) << QByteArray(value) << status << QString(finding);
+    };
+    row("n", "5");
+    row("n", "?", kCifUnknown);
+    row("n", "5x", kCifNotInPattern, "does not match regular expression [+-]?[0-9]+ 1 'x'");
+    row("n", "x", kCifNotInPattern, "does not match regular expression [+-]?[0-9]+ 0 'x'");
+    row("n", "0", kCifNotInRange, "is out of item range");
+    row("n", "10", kCifNotInRange, "is out of item range");
+    row("n", "12");
+    row("x", "0.01");
+    row("x", "-1", kCifNotInRange, "is out of item range");
+    row("on", "' NOT  yet '"); // neither the case nor the number of blanks matters
+    row("on", "no", kCifNotInEnumeration, "is not in enumeration list");
+    row("off", "no", kCifNotInEnumeration, "is not in enumeration list"); // by way of its parent
+}
+
+void TCifDictionaryTest::values()
+{
+    QFETCH(QByteArray, item);
+    QFETCH(QByteArray, value);
+    QFETCH(QString, finding);
+    const CifDocument document = mFolder.Read("data_a _site.id s _site." + item + ' ' + value + '\n');
+    const CifDataBlock &block = document.blocks[1];
+    const CifDataItem *const column = block.FindColumn("site", item.constData());
+    QTEST(column->values[0].status, "status");
+
+    QStringList expected;
+    if (!finding.isEmpty()) {
+        const QString shown = finding.endsWith("range") ? QString::number(value.toDouble(), 'f', 6) : value;
+        expected << "ERROR:\"Value '" + shown + "' of item '_site." + item + "' " + finding + '"';
+    }
+    QCOMPARE(Findings(block), expected);
+}
+
+void TCifDictionaryTest::tables_data()
+{
+    QTest::addColumn<QByteArray>("text");
+    QTest::addColumn<QByteArray>("item");
+    QTest::addColumn<QString>("values");
+    QTest::addColumn<QStringList>("findings");
+    const auto row = [](const char *name, const QByteArray &text, const char *item, const QString &values,
+                        const QStringList &findings = {}) {
+        QTest::newRow(name) << text << QByteArray(item) << values << findings;
+    };
+    row("uncertainties", "loop_ _site.id _site.x a 1.25(3) b 2 c 1.5(12)", "x_esd", "3|?|12");
+    row("uncertainty that is there", "loop_ _site.id _site.x _site.x_esd a 1.25(3) 4", "x_esd", "4",
+        {"Warning:\"Duplicate Values '4' and '3' of item '_site.x_esd'\""});
+    row("no item for uncertainties", "_site.id a _site.n 1(2)", "n", "1(2)",
+        {"ERROR:\"Value '1(2)' of item '_site.n' does not match regular expression [+-]?[0-9]+ 1 '('\"",
+         "Warning:\"Value '1(2)' of '_site.n' does not have 'associated_esd' related item\""});
+    row("defaults", "loop_ _site.id _site.third a ? b 5 c .", "third", "3|5|3");
+    row("key missing", "_site.n 1", "n", "1", {"ERROR:\"Category key '_site.id' is missing\""});
+    row("equal rows", "loop_ _site.id _site.n _site.third a 1 ? b 2 2 a 1 7", "third", "7|2",
+        {"Warning:\"Duplicate key values 'a' of item 'id' are detected\"",
+         "Warning:\"Duplicate key values 'a' of item 'datablock_id' are detected\""});
+    row("equal keys", "loop_ _site.id _site.n a 1 b 2 a 3 a 4", "n", "1|2|4", // the one after it stays
+        {"Warning:\"Duplicate key values '3' of item '_site.n' are detected\""});
+    row("equal keys in a second table", "loop_ _site.id _site.n a 1 b ? _site.id b _site.n 3 _site.third 4",
+        "third", "3|4",
+        {"ERROR:\"Repeated category 'site' at item name '_site.id'\"",
+         "Warning:\"Duplicate key values 'b' of item 'id' are detected\"",
+         "Warning:\"Duplicate key values 'a' of item 'datablock_id' are detected\""});
+    row("keys of another case", "loop_ _site.id _site.n a 1 A 2", "n", "1|2");
+    row("parent", "loop_ _kind.id k l loop_ _site.id _site.kind a k b m", "kind", "k|m",
+        {"Warning:\"Missing the parent item '_kind.id' of item '_site.kind' with value 'm'\""});
+    row("two parents", "loop_ _kind.id k l loop_ _site.id _site.next a a b k c ?", "next", "a|k|?",
+        {"Warning:\"Missing the parent item '_kind.id' of item '_site.next' with value 'a'\"",
+         "Warning:\"Missing the parent item '_site.id' of item '_site.next' with value 'k'\""});
+    row("in no parent", "_kind.id k _site.id a _site.next z", "next", "z",
+        {"ERROR:\"Value 'z' of item '_site.next' does not exist in any parent item\"",
+         "Warning:\"Missing the parent item '_site.id' of item '_site.next' with value 'z'\"",
+         "Warning:\"Missing the parent item '_kind.id' of item '_site.next' with value 'z'\""});
+}
+
+void TCifDictionaryTest::tables()
+{
+    QFETCH(QByteArray, text);
+    QFETCH(QByteArray, item);
+    const CifDocument document = mFolder.Read("data_a " + text + '\n');
+    QTEST(Column(document.blocks[1], "site", item.constData()), "values");
+    QTEST(Findings(document.blocks[1]), "findings");
+}
+
+/// It has no keys, so that no row can be taken for another.
+void TCifDictionaryTest::unknownCategory()
+{
+    const CifDocument document = mFolder.Read("data_a loop_ _shelf.a _shelf.b 1 x 1 x 1 x");
+    const CifDataBlock &block = document.blocks[1];
+    QCOMPARE(Column(block, "shelf", "b"), "x|x|x");
+    QCOMPARE(block.errors.Count(), 6);
+    QCOMPARE(Findings(block)[0],
+             "ERROR:\"item_type.code  for item '_shelf.a' aliasname '' is not recognized\"");
+}
+
+/// Dictionaries leave out the name of an item that is the name of its save frame. The core
+/// says which items those are.
+void TCifDictionaryTest::saveFrames()
+{
+    const CifString core = mFolder.Write("core.dic", R"(data_core.dic
+loop_ _item_type_list.code _item_type_list.primitive_code _item_type_list.construct
+code char '.*'  name uchar '_.*'
+loop_ _item_linked.parent_name _item_linked.child_name
+'_item.name' '_item_type.name'  '_item.name' '_item_structure.name'  '_category.id' '_item.category_id'
+save__category.id _item.name '_category.id' _item.category_id category _item.mandatory_code yes _item_type.code name save_
+save__item.name
+loop_ _item.name _item.category_id _item.mandatory_code
+'_item.name' item implicit  '_item_type.name' item_type implicit  '_item_structure.name' item_structure implicit
+_item_type.code name
+save_
+save__item.category_id _item.category_id item _item.mandatory_code implicit save_
+save__item_type.code _item.category_id item_type _item.mandatory_code yes _item_type.code code save_
+)");
+    const CifString shapes = mFolder.Write("shapes.dic", R"(data_shapes.dic
+loop_ _item_type_list.code _item_type_list.primitive_code _item_type_list.construct
+int numb 'a\tb\101'
+loop_ _item_structure_list.code _item_structure_list.dimension _item_structure_list.index  matrix 3 2
+save_shape _category.id shape save_
+save__shape.Size _item.mandatory_code no _item_type.code int _item_structure.organization columnwise
+_item_structure.code matrix save_
+save_empty save_
+)");
+    CifDocument document;
+    QCOMPARE(document.ReadFile(core, {}, true), 1);
+    QCOMPARE(Column(document.blocks[0], "item_type", "name"), "_category.id|_item.name|_item_type.code");
+
+    QCOMPARE(document.ReadFile(shapes, "core.dic", true), 1);
+    const CifDataBlock &block = document.blocks[1];
+    QCOMPARE(block.dictionaryTitle.c_str(), "core.dic");
+    QCOMPARE(Column(block, "item", "name"), "_shape.Size");
+    QCOMPARE(Column(block, "item", "category_id"), "shape");
+    QCOMPARE(block.typeConstructs[0].c_str(), "a\tbA");
+    const CifNameAttribute *const size = block.definitions.Find("_SHAPE.size");
+    QVERIFY(size);
+    QCOMPARE(size->type, int(kCifInteger));
+    QCOMPARE(size->elementCount, 9);
+    QCOMPARE(mFolder.Contents("shapes.dic").mid(size->fileOffset - 1, 11), "save__shape");
+    QVERIFY(Findings(block).contains("ERROR:\"Item name or reserved word 'loop_' is expected\""));
+}
+
+void TCifDictionaryTest::linkedNames()
+{
+    CifDocument document;
+    document.ReadFile(mFolder.Write("links.dic", R"(data_links.dic
+loop_ _item_linked.parent_name _item_linked.child_name
+'_a.x' '_b.x'  '_b.x' '_c.x'  '_a.x' '_d.x'  '_c.x' '_a.x'  '_a.x' . )"),
+                      {}, true);
+    const CifDataBlock &block = document.blocks[0];
+    const auto joined = [](const std::vector<CifString> &names) {
+        QStringList texts;
+        for (const CifString &name : names)
+            texts << name.c_str();
+        return texts.join(' ');
+    };
+    QCOMPARE(joined(block.GetDescendantNames("_a.x")), "_b.x _c.x _d.x"); // the circle ends
+    QCOMPARE(joined(block.GetAncestorNames("_d.x")), "_a.x _c.x _b.x");
+    QCOMPARE(joined(block.GetAncestorNames("_q.datablock_id")), "_datablock.id");
+}
+
+TAVRO_TEST(TCifDictionaryTest)
+#include "cifdictionarytest.moc"
