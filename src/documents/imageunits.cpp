@@ -83,10 +83,11 @@ void TImage::SetDisplayType(int code)
 
 void TImage::SetCalibration(double x, double y, int unit)
 {
-    if (!std::isfinite(x) || !std::isfinite(y) || x == 0 || y == 0)
+    const float newX = float(x), newY = float(y);
+    if (!std::isfinite(newX) || !std::isfinite(newY) || newX == 0 || newY == 0)
         return;
-    samplingX = float(x);
-    samplingY = float(y);
+    samplingX = newX;
+    samplingY = newY;
     extentX = width * samplingX;
     extentY = height * samplingY;
     unitCode = unit;

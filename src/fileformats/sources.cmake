@@ -1,6 +1,9 @@
 set(sources
+  dm.cpp
+  dmtags.cpp
   imagefiles.cpp
   imagesave.cpp
+  imageseries.cpp
   imagewriter.cpp
   membersave.cpp
   mrc.cpp
@@ -8,6 +11,8 @@ set(sources
   mrcreader.cpp
   rawimport.cpp
   rawimportdialog.cpp
+  peaktext.cpp
+  ser.cpp
   stackoutput.cpp
   stacksave.cpp
   tiffreader.cpp

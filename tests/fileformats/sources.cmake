@@ -1,4 +1,7 @@
 set(sources
+  dmtest.cpp
   movietest.cpp
   mrctest.cpp
+  peaktexttest.cpp
+  sertest.cpp
 )

@@ -1,0 +1,155 @@
+#include "fileformats/dm.h"
+
+#include "core/filereader.h"
+#include "core/host.h"
+#include "core/pixeltypes.h"
+#include "core/programstate.h"
+#include "fileformats/dmtags.h"
+
+#include <QFileInfo>
+
+#include <climits>
+#include <cmath>
+
+namespace {
+
+constexpr struct TDataType {
+    int code, typeCode;
+} kDataTypes[] = {
+    {1, kInt16},   {2, kFloat32}, {3, kComplex64}, {6, kUInt8},       {7, kInt32},   {9, kInt8},
+    {10, kUInt16}, {11, kUInt32}, {12, kFloat64},  {13, kComplex128}, {23, kRGBA32},
+};
+
+int TypeOf(const TDMDataSet &set)
+{
+    for (const TDataType &type : kDataTypes) {
+        if (type.code == set.dataType)
+            return type.typeCode;
+    }
+    return 0;
+}
+
+constexpr struct TLengthUnit {
+    const char *name;
+    int code;
+    double factor;
+} kUnits[] = {
+    {"pixels", kPixels, 1},
+    {"Å", kAngstrom, 1},
+    {"nm", kNanometre, 1},
+    {"µm", kNanometre, 1000},
+    {"μm", kNanometre, 1000}, // with the Greek letter
+    {"1/Å", kPerAngstrom, 1},
+    {"1/nm", kPerNanometre, 1},
+    {"1/µm", kPerNanometre, 0.001},
+    {"1/μm", kPerNanometre, 0.001},
+    {"eV", kElectronVolt, 1},
+};
+
+/// A picture is worth more than the lines beside it, and values more than colours. The
+/// first data set of a file is a coloured thumbnail.
+int Worth(const TDMDataSet &set, bool isFirst)
+{
+    const int type = TypeOf(set);
+    const bool isPicture = set.height > 1;
+    if (set.bytes == 0 || set.width <= 0 || type == 0 || (type == kRGBA32 && isFirst)
+        || (!isPicture && set.depth > 1))
+        return 0;
+    return (isPicture ? 3 : 1) + (type == kRGBA32 ? 0 : 1);
+}
+
+const TDMDataSet *Choose(const std::vector<TDMDataSet> &sets)
+{
+    const TDMDataSet *chosen = nullptr;
+    int best = 1;
+    for (const TDMDataSet &set : sets) {
+        const int worth = Worth(set, &set == &sets.front());
+        if (worth >= best) {
+            best = worth;
+            chosen = &set;
+        }
+    }
+    return chosen;
+}
+
+/// Whether all images lie in the data set, and then where.
+bool FindImages(const TDMDataSet &set, TImageSeries &series)
+{
+    const qint64 height = std::max<qint64>(set.height, 1), depth = std::max<qint64>(set.depth, 1);
+    const qint64 pixelBytes = BytesPerPixel(TypeOf(set));
+    if (set.width > INT_MAX / height || depth > set.bytes / (set.width * height * pixelBytes))
+        return false;
+    series.width = int(set.width);
+    series.height = int(height);
+    series.typeCode = TypeOf(set);
+    if (series.typeCode == kRGBA32)
+        series.swap = !series.swap; // blue comes first
+    for (qint64 i = 0; i < depth; ++i)
+        series.places.push_back(set.offset + i * set.width * height * pixelBytes);
+    return true;
+}
+
+void Calibrate(const TDMDataSet &set, TImage &image)
+{
+    int unit = kPixels;
+    double factor = 1;
+    for (const TLengthUnit &row : kUnits) {
+        if (set.x.unit == row.name) {
+            unit = row.code;
+            factor = row.factor;
+        }
+    }
+    // An image has one unit for both axes.
+    const double x = set.x.scale * factor;
+    image.SetCalibration(x, set.y.unit == set.x.unit ? set.y.scale * factor : x, unit);
+    if (image.height == 1 && std::isfinite(set.x.origin))
+        image.xOrigin = float(0 - set.x.origin * image.samplingX);
+}
+
+TImage *Refuse(const QString &reason)
+{
+    ShowMessage(reason);
+    return nullptr;
+}
+
+TImage *Open(const QString &path, int version)
+try {
+    TImageSeries series;
+    series.file = std::make_shared<TFileReader>(path);
+    if (!series.file->IsOpen())
+        return Refuse("unable to open the file");
+    std::vector<TDMDataSet> sets;
+    QString error;
+    if (!ReadDMTags(*series.file, version, sets, series.swap, error))
+        return Refuse(error);
+    const TDMDataSet *const set = Choose(sets);
+    if (!set)
+        return Refuse("Unknown Image Format");
+    if (!FindImages(*set, series))
+        return Refuse(QString("The file %1 is damaged or incomplete").arg(path));
+
+    series.progressTitle = QString("Reading Gatan DM%1 file").arg(version);
+    series.describe = [&](TImage &image, int) {
+        Calibrate(*set, image);
+        image.SetFileName(path);
+        image.SetName(QFileInfo(path).fileName());
+        image.saveType = kSaveRawFloat;
+        image.sourceFormat = version == 3 ? kFromDM3 : kFromDM4;
+        image.modified = false;
+    };
+    return series.Read(PhysicalMemorySize / 2).Take();
+} catch (const std::bad_alloc &) {
+    return Refuse(QString("There is not enough memory for the file %1").arg(path));
+}
+
+} // namespace
+
+TImage *OpenDM3Image(const QString &path)
+{
+    return Open(path, 3);
+}
+
+TImage *OpenDM4Image(const QString &path)
+{
+    return Open(path, 4);
+}

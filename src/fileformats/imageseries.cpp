@@ -1,0 +1,79 @@
+#include "fileformats/imageseries.h"
+
+#include "core/filereader.h"
+#include "core/host.h"
+#include "core/job.h"
+#include "core/pixelreader.h"
+#include "core/programstate.h"
+
+TOpenedSeries::TOpenedSeries(TImage *opened) : image(TRef<TImage>::Adopt(opened))
+{
+    if (const auto *const member = dynamic_cast<TStackImage *>(opened))
+        stack = TRef<TImageStack>(member->stack);
+}
+
+TRef<TImage> TImageSeries::Read(quint64 largestInMemory) const
+{
+    if (places.size() == 1) {
+        TArray pixels;
+        if (!ReadImage(0, pixels))
+            return {};
+        auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
+        describe(*image, 0);
+        return image;
+    }
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    // As images of floats they may need more than in the file; each has a palette and more
+    // beside its pixels.
+    const quint64 bytesOfImage = quint64(width) * quint64(height) * (IsComplexType(typeCode) ? 8 : 4) + 4096;
+    const bool isLarge =
+        quint64(file->Size()) > largestInMemory || places.size() * bytesOfImage > PhysicalMemorySize / 2;
+    if (!(isLarge ? KeepOnDisk(*stack) : ReadAll(*stack)))
+        return {};
+    stack->SetFileName(file->Path());
+    return TRef<TImage>(stack->GetImage(0));
+}
+
+bool TImageSeries::ReadImage(int index, TArray &pixels) const
+{
+    pixels = TArray::Unfilled(width, height, IsComplexType(typeCode) ? TArray::kComplex : TArray::kReal);
+    const bool read = ReadPixels(*file, places[size_t(index)], pixels.count, typeCode, swap, pixels.Write(),
+                                 TolerableGap(width, height));
+    if (!read)
+        ShowMessage(QString("The file %1 could not be read").arg(file->Path()));
+    return read;
+}
+
+bool TImageSeries::ReadAll(TImageStack &stack) const
+{
+    constexpr qint64 kLongRead = 200'000'000;
+    const int count = int(places.size());
+    // Events come through while the progress is shown.
+    std::unique_ptr<TJobGuard> job;
+    std::unique_ptr<TProgressReporter> progress;
+    if (file->Size() > kLongRead) {
+        job = std::make_unique<TJobGuard>();
+        if (!*job)
+            return false;
+        progress = NewProgressReporter(progressTitle);
+    }
+    for (int i = 0; i < count; ++i) {
+        TArray pixels;
+        if (!ReadImage(i, pixels))
+            return false;
+        auto *const member = new TStackImage(TImage(std::move(pixels), 90), &stack);
+        describe(*member, i);
+        stack.AddImage(member);
+        if (progress && progress->Report(float(i + 1) / float(count)))
+            return false;
+    }
+    return true;
+}
+
+bool TImageSeries::KeepOnDisk(TImageStack &stack) const
+{
+    if (!stack.KeepOnDisk(file, places, width, height, typeCode, swap))
+        return false;
+    describe(*stack.currentImage, 0);
+    return true;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "documents/imagestack.h"
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class TArray;
+class TFileReader;
+
+/// What is in a file, for those who want the whole series. Whoever wants to keep it copies
+/// the references. Both are none after a failure, which the user has been told.
+struct TOpenedSeries {
+    explicit TOpenedSeries(TImage *opened); ///< takes over the reference
+
+    TRef<TImage> image;      ///< or the first one of the stack
+    TRef<TImageStack> stack; ///< of several images
+};
+
+/// Images of one size and type in a file, wherever they stand in it. Readers find them,
+/// this makes the documents.
+class TImageSeries {
+public:
+    /// The image itself, or the first one of a stack that holds them all; a large stack
+    /// leaves the others in the file. None after a message, or when the user has stopped
+    /// it.
+    TRef<TImage> Read(quint64 largestInMemory) const;
+
+    std::shared_ptr<TFileReader> file;
+    std::vector<qint64> places; ///< of their first pixels, inside the file with all others
+    int width = 0, height = 0;
+    int typeCode = 0;
+    bool swap = false;
+    QString progressTitle;                     ///< for files that take a while
+    std::function<void(TImage &, int)> describe; ///< calibration and origin of image i
+
+private:
+    bool ReadImage(int index, TArray &pixels) const;
+    bool ReadAll(TImageStack &stack) const;
+    bool KeepOnDisk(TImageStack &stack) const;
+};

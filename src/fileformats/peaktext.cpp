@@ -1,0 +1,83 @@
+#include "fileformats/peaktext.h"
+
+#include "core/filereader.h"
+#include "core/host.h"
+#include "documents/image.h"
+
+#include <QSettings>
+
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+using TPeakRow = std::array<float, 3>;
+
+/// Three numbers at the beginning of the line; what follows may be anything.
+bool ReadRow(const QByteArray &line, TPeakRow &row)
+{
+    const char *next = line.begin(), *const end = line.end();
+    for (float &value : row) {
+        while (next != end && std::isspace(uchar(*next)))
+            ++next;
+        if (next != end && *next == '+')
+            ++next;
+        const auto [rest, error] = std::from_chars(next, end, value);
+        if (error != std::errc() || !std::isfinite(value))
+            return false;
+        next = rest;
+    }
+    return true;
+}
+
+} // namespace
+
+bool ReadNextLine(const QByteArray &text, int &position, QByteArray &line)
+{
+    const auto isBreak = [](char c) { return c == '\r' || c == '\n'; };
+    const int size = text.size();
+    while (position < size && (text[position] == ' ' || isBreak(text[position])))
+        ++position;
+    if (position >= size)
+        return false;
+    const int start = position;
+    while (position < size && !isBreak(text[position]))
+        ++position;
+    line = text.mid(start, position - start);
+    if (position < size)
+        ++position;
+    return true;
+}
+
+TImage *ReadPeakList(const QString &file)
+{
+    QString path = file;
+    if (path.isEmpty())
+        path = ChooseFile("Open Peak File", QSettings().value("images/opendirectory").toString(), "Text Files (*)");
+    if (path.isEmpty())
+        return nullptr;
+    TFileReader reader(path);
+    if (!reader.IsOpen()) {
+        ShowMessage("Unable to open file\n" + reader.ErrorText());
+        return nullptr;
+    }
+    const QByteArray text = reader.Bytes(reader.Size());
+    int position = 0;
+    QByteArray line;
+    if (!ReadNextLine(text, position, line) || line.simplified().count(' ') < 2) {
+        ShowMessage("Error Reading the file " + path);
+        return nullptr;
+    }
+    std::vector<TPeakRow> rows;
+    TPeakRow row;
+    while (ReadNextLine(text, position, line)) {
+        if (ReadRow(line, row))
+            rows.push_back(row);
+    }
+    if (rows.empty())
+        return nullptr;
+    std::reverse(rows.begin(), rows.end());
+    return new TImage(3, int(rows.size()), rows.data());
+}

@@ -1,0 +1,52 @@
+#include "documents/image.h"
+#include "fileformats/peaktext.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QTemporaryDir>
+
+class TPeakTextTest : public QObject {
+    Q_OBJECT
+private slots:
+    void read_data();
+    void read();
+};
+
+void TPeakTextTest::read_data()
+{
+    using TRows = QVector<float>;
+    QTest::addColumn<QByteArray>("text");
+    QTest::addColumn<TRows>("rows");
+    QTest::newRow("last peak first") << QByteArray("X Y Height\n10 20 5\n30 40 7\n") << TRows{30, 40, 7, 10, 20, 5};
+    QTest::newRow("line ends, tabs, signs")
+        << QByteArray("\r\n  X\tY\tHeight\r\n\t+1\t-2e3 \t.5 more 8 9 10\r4 5 6") << TRows{4, 5, 6, 1, -2000, 0.5};
+    QTest::newRow("other lines") << QByteArray("X Y Height\n1, 2, 3\n1 2\n# 1 2 3\n\n1 2 nan\n1 2 3") << TRows{1, 2, 3};
+    QTest::newRow("long line") << "X Y Height\n1 2 3" + QByteArray(600, ' ') + "4 5 6 7 8\n" << TRows{1, 2, 3};
+    QTest::newRow("titles only") << QByteArray("X Y Height\n") << TRows();
+    QTest::newRow("two titles") << QByteArray("X Y\n1 2 3\n") << TRows();
+    QTest::newRow("empty") << QByteArray() << TRows();
+}
+
+void TPeakTextTest::read()
+{
+    QFETCH(QByteArray, text);
+    QFETCH(QVector<float>, rows);
+    const QTemporaryDir folder;
+    QFile file(folder.filePath(QString::fromUtf8("é.txt")));
+    QVERIFY(file.open(QIODevice::WriteOnly) && file.write(text) == text.size());
+    file.close();
+    Recorded().Clear();
+    Recorded().paths << file.fileName();
+
+    const auto image = TRef<TImage>::Adopt(ReadPeakList({}));
+    QCOMPARE(bool(image), !rows.isEmpty());
+    if (image) {
+        QCOMPARE(image->width, 3);
+        QCOMPARE(QVector<float>(image->array.Read(), image->array.Read() + image->array.count), rows);
+    }
+    const bool hasTitles = text.simplified().startsWith("X Y Height");
+    QCOMPARE(Recorded().messages, hasTitles ? QStringList() : QStringList("Error Reading the file " + file.fileName()));
+}
+
+TAVRO_TEST(TPeakTextTest)
+#include "peaktexttest.moc"
