@@ -1,6 +1,10 @@
 set(sources
   dm.cpp
   dmtags.cpp
+  emd.cpp
+  hdffile.cpp
+  hdfinspector.cpp
+  hdftexts.cpp
   imagefiles.cpp
   imagesave.cpp
   imageseries.cpp

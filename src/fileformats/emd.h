@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/document.h"
+#include "documents/image.h"
+
+#include <vector>
+
+class HDFDataset;
+struct HDFFileContents;
+struct HDFFileObject;
+
+/// What a dimension of a data set is, as the file tells.
+struct TEMDAxis {
+    QString name;
+    double step = 1; ///< from one value to the next
+    int unit = kPixels;
+
+    bool IsComplex() const { return name.compare("complex", Qt::CaseInsensitive) == 0; }
+};
+
+/// Whether the object is the array of a group that is marked as one with data: data sets
+/// named "dim1" and so on beside it describe its dimensions.
+bool IsEMDData(const HDFFileContents &contents, const HDFFileObject &object);
+
+/// One for each dimension.
+std::vector<TEMDAxis> ReadEMDAxes(const HDFFileContents &contents, const HDFFileObject &object, int rank);
+
+/// The part of a data set that the user has chosen. The plane spans the first two
+/// dimensions.
+struct TEMDSelection {
+    std::vector<int> positions; ///< from 0, along every dimension
+    std::vector<bool> whole;    ///< dimensions that make a volume of the plane
+    int complexAxis = -1;       ///< whose first two positions are real and imaginary parts
+};
+
+/// New images; none when they can't be read. A list of numbers is one row.
+TRef<TImage> ReadEMDPlane(const HDFDataset &data, const std::vector<TEMDAxis> &axes, const TEMDSelection &selection);
+/// Whether more than a plane is chosen.
+bool SpansVolume(const HDFDataset &data, const TEMDSelection &selection);
+/// The section image of a volume.
+TRef<TImage> ReadEMDVolume(const HDFDataset &data, const std::vector<TEMDAxis> &axes,
+                           const TEMDSelection &selection);
