@@ -35,6 +35,8 @@ public slots:
     void doCommandNewScriptFile();
     void doCommandOpenScriptFile();
     void doCommandDumpCIFFile();
+    void doCommandPlayMovie();
+    void doCommandParseHDFFile(); ///< lists it in the log
     void doCommandOpenLogWindow();
     void doCommandViewLogWindow() { doCommandOpenLogWindow(); }
     void doCommandPaste(); ///< while no document window is open

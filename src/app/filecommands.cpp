@@ -5,12 +5,16 @@
 #include "core/host.h"
 #include "core/programstate.h"
 #include "documents/image.h"
+#include "fileformats/hdffile.h"
+#include "fileformats/hdftexts.h"
 #include "fileformats/imagefiles.h"
+#include "fileformats/videowindow.h"
 #include "frame/logwindow.h"
 #include "frame/windowlist.h"
 #include "imagewindow/createnewimagedialog.h"
 #include "imagewindow/newimage.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QSettings>
 
@@ -79,6 +83,29 @@ void TTavroApplication::doCommandDumpCIFFile()
     const QString path = ChooseFile("Open CIF File", folder, "Text Files (*.cif)");
     if (!path.isEmpty() && CanBeRead(path))
         DumpCifFile(path);
+}
+
+void TTavroApplication::doCommandPlayMovie()
+{
+    QSettings settings;
+    const QString folder = settings.value("moviefile/opendirectory", QDir::homePath()).toString();
+    const QString path = ChooseFile("Open Movie", folder, {});
+    if (path.isEmpty())
+        return;
+    settings.setValue("moviefile/opendirectory", QFileInfo(path).absolutePath());
+    PlayMovie(path);
+}
+
+void TTavroApplication::doCommandParseHDFFile()
+{
+    const QString folder = QSettings().value("images/opendirectory").toString();
+    const QString path = ChooseFile("Open HDF File", folder, "Text Files (*.emd *.hdf *.h5 *.h4)");
+    if (path.isEmpty())
+        return;
+    if (const auto contents = ReadHDFFileContents(path)) {
+        OpenLogWindow();
+        WriteToLog(ListHDFFile(*contents));
+    }
 }
 
 void TTavroApplication::doCommandOpenLogWindow()

@@ -13,6 +13,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QSpinBox>
 #include <QStackedWidget>
 #include <QStatusBar>
@@ -126,16 +127,19 @@ void THDFFileInspectorWindow::MakeDocks()
     mLoadAndDismiss->setEnabled(false);
     row->addLayout(buttons);
     row->addStretch();
-    auto *const scrolled = new QScrollArea; // for data of many dimensions
-    scrolled->setWidgetResizable(true);
-    scrolled->setFrameShape(QFrame::NoFrame);
-    scrolled->setWidget(mSelector);
-    addDockWidget(Qt::TopDockWidgetArea, dock("Data Selector", scrolled));
+    mSelectorFrame = new QScrollArea; // for data of many dimensions
+    mSelectorFrame->setWidgetResizable(true);
+    mSelectorFrame->setFrameShape(QFrame::NoFrame);
+    mSelectorFrame->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    mSelectorFrame->setWidget(mSelector);
+    addDockWidget(Qt::TopDockWidgetArea, dock("Data Selector", mSelectorFrame));
 
     mMetadata = new QPlainTextEdit;
     mMetadata->setReadOnly(true);
     mMetadata->setTabStopDistance(40);
-    addDockWidget(Qt::BottomDockWidgetArea, dock("Metadata", mMetadata));
+    QDockWidget *const metadata = dock("Metadata", mMetadata);
+    addDockWidget(Qt::BottomDockWidgetArea, metadata);
+    resizeDocks({metadata}, {150}, Qt::Vertical);
 }
 
 void THDFFileInspectorWindow::FillTree()
@@ -174,7 +178,6 @@ void THDFFileInspectorWindow::AutoSelectEMDData()
         const HDFFileObject &object = mContents->objects[size_t((*item)->data(0, kObjectRole).toInt())];
         if (!IsEMDData(*mContents, object))
             continue;
-        mTree->scrollToItem(*item);
         mTree->setCurrentItem(*item);
         return;
     }
@@ -234,6 +237,7 @@ void THDFFileInspectorWindow::SetupDataSelector()
         slot.whole->setChecked(isPlane || joins);
         slot.whole->setEnabled(!isPlane);
     }
+    mSelectorFrame->setFixedHeight(mSelector->sizeHint().height() + mSelectorFrame->horizontalScrollBar()->height());
 }
 
 THDFFileInspectorWindow::TSlot THDFFileInspectorWindow::MakeSlot(int dimension)
@@ -354,8 +358,8 @@ TImage *OpenHDFFile(const QString &path)
         return nullptr;
     if (auto contents = ReadHDFFileContents(path)) {
         auto *const inspector = new THDFFileInspectorWindow(std::move(contents));
-        inspector->show();
         inspector->AutoSelectEMDData();
+        inspector->show();
     }
     return nullptr;
 }

@@ -13,6 +13,7 @@ class QDockWidget;
 class QLabel;
 class QPlainTextEdit;
 class QPushButton;
+class QScrollArea;
 class QSpinBox;
 class QStackedWidget;
 class QTableView;
@@ -74,6 +75,7 @@ private:
     TImageWidget *mPicture;
     QTableView *mTable;
     QPlainTextEdit *mMetadata;
+    QScrollArea *mSelectorFrame;
     QWidget *mSelector;
     QPushButton *mLoad, *mLoadAndDismiss;
 };

@@ -2,8 +2,11 @@
 
 #include "core/host.h"
 #include "documents/image.h"
+#include "fileformats/dm.h"
+#include "fileformats/hdfinspector.h"
 #include "fileformats/mrc.h"
 #include "fileformats/rawimport.h"
+#include "fileformats/ser.h"
 #include "fileformats/tiff.h"
 #include "frame/windowlist.h"
 
@@ -23,8 +26,14 @@ const struct {
     {"wav", OpenRawImage},
     {"bin", OpenRawImage},
     {"tif", OpenTiffImage},
+    {"dm3", OpenDM3Image},
+    {"dm4", OpenDM4Image},
     {"ebn", OpenEBNImage},
     {"mrc", OpenMRCImage},
+    {"ser", OpenSERImage},
+    {"emd", OpenHDFFile},
+    {"hdf", OpenHDFFile},
+    {"h5", OpenHDFFile},
 };
 
 } // namespace

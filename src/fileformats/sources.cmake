@@ -22,4 +22,5 @@ set(sources
   tiffreader.cpp
   tiffwriter.cpp
   videoencoder.cpp
+  videowindow.cpp
 )

@@ -1,5 +1,6 @@
 #include "fileformats/videoencoder.h"
 
+#include "core/filereader.h"
 #include "core/host.h"
 #include "core/safewriter.h"
 
@@ -162,4 +163,30 @@ bool VideoEncoder::Close()
         return true;
     ShowMessage("Could not write the movie file: " + m->file.ErrorText());
     return false;
+}
+
+bool ProbeMovieSize(const QString &path, QSize &size, QString &error)
+{
+    constexpr qint64 kMostBeforeHeader = 8 << 20;
+    constexpr int kExtensionId = 1, kHeaderSize = 8;
+    TFileReader file(path);
+    if (!file.IsOpen()) {
+        error = "Could not open " + path;
+        return false;
+    }
+    const QByteArray bytes = file.Bytes(std::min(file.Size(), kMostBeforeHeader));
+    const auto byte = [&bytes](int i) { return i < bytes.size() ? uchar(bytes[i]) : 0; };
+    const int header = bytes.indexOf(QByteArray::fromHex("000001b3")) + 4;
+    size = {byte(header) << 4 | byte(header + 1) >> 4, (byte(header + 1) & 15) << 8 | byte(header + 2)};
+    if (header < 4 || size.isEmpty()) {
+        error = "Error reading video frame";
+        return false;
+    }
+    // The extension of MPEG-2 comes next, and has the upper bits.
+    const int next = bytes.indexOf(QByteArray::fromHex("000001"), header + kHeaderSize) + 3;
+    if (next > 3 && byte(next) == 0xb5 && byte(next + 1) >> 4 == kExtensionId) {
+        size.rwidth() |= ((byte(next + 2) & 1) << 1 | byte(next + 3) >> 7) << 12;
+        size.rheight() |= (byte(next + 3) >> 5 & 3) << 12;
+    }
+    return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSize>
 #include <QString>
 
 #include <memory>
@@ -35,3 +36,7 @@ private:
     struct TParts;
     std::unique_ptr<TParts> m;
 };
+
+/// The size that the first header of an MPEG file tells. False, with the reason, when there
+/// is none.
+bool ProbeMovieSize(const QString &path, QSize &size, QString &error);
