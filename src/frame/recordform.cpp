@@ -6,7 +6,7 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QFormLayout>
-#include <QHBoxLayout>
+#include <QGridLayout>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -134,20 +134,22 @@ QComboBox *TRecordForm::Choice(const char *name, const QString &label, const QSt
     return box;
 }
 
-QButtonGroup *TRecordForm::Options(const QString &label, const std::vector<TOption> &options, int &field)
+QButtonGroup *TRecordForm::Options(const QString &label, const std::vector<TOption> &options, int &field,
+                                   int columns)
 {
     auto *row = new QWidget;
-    auto *layout = new QHBoxLayout(row);
+    auto *layout = new QGridLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
     auto *group = new QButtonGroup(row);
     for (const TOption &option : options) {
+        const int place = group->buttons().size();
         auto *button = new QRadioButton(option.text);
         button->setObjectName(option.name);
         button->setChecked(option.code == field);
-        layout->addWidget(button);
+        layout->addWidget(button, place / columns, place % columns);
         group->addButton(button, option.code);
     }
-    layout->addStretch();
+    layout->setColumnStretch(layout->columnCount(), 1);
     Row(label, row);
     mStores->push_back([=, &field](bool write) {
         if (write && row->isEnabled())

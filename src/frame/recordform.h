@@ -49,13 +49,15 @@ public:
     /// The field holds the code beside the chosen text.
     QComboBox *Choice(const char *name, const QString &label, const QStringList &texts,
                       const std::vector<int> &codes, int &field);
-    /// Buttons side by side, of which one is pressed; the field holds its code.
+    /// Buttons of which one is pressed; the field holds its code. They stand side by
+    /// side, or in so many columns.
     struct TOption {
         const char *name;
         QString text;
         int code;
     };
-    QButtonGroup *Options(const QString &label, const std::vector<TOption> &options, int &field);
+    QButtonGroup *Options(const QString &label, const std::vector<TOption> &options, int &field,
+                          int columns = 100);
     void Row(const QString &label, QWidget *widget); ///< anything else
     void Row(QWidget *widget);                       ///< over the whole width
 

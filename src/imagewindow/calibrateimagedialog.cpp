@@ -46,7 +46,7 @@ TCalibrateImageDialog::TCalibrateImageDialog(TImage *image, float length, QWidge
                   {"inverseAngstrom", tr("1/Ångstrøm"), kPerAngstrom},
                   {"nanometer", tr("nanometer"), kNanometre},
                   {"inverseNanometer", tr("1/nanometer"), kPerNanometre}},
-                 mUnit);
+                 mUnit, 2);
     form.Row(tr("Inverse length"), mInverse);
     form.Row(tr("Calibration [unit/pixel]"), mCalibration);
     form.Buttons();

@@ -62,7 +62,7 @@ TImageEditDialog::TImageEditDialog(TImage *image, QWidget *parent)
                   {"inverseAngstrom", tr("1/Angstrom"), kPerAngstrom},
                   {"nanometer", tr("Nanometer"), kNanometre},
                   {"inverseNanometer", tr("1/Nanometer"), kPerNanometre}},
-                 mProperties.unit);
+                 mProperties.unit, 2);
     if (!mSquarePixels)
         form.Check("adjustSize", tr("Adjust Image  Display Size (when dx neq dy)"), mProperties.adjustSize);
 
