@@ -104,7 +104,14 @@ bool TWindowHost::SaveImagePath(const QString &title, const std::vector<TFileFor
     for (const TFileFormat &offered : formats)
         filters << QString("%1 (*.%2*)").arg(offered.name, offered.suffix);
     dialog.setNameFilters(filters);
-    const auto chosen = [&] { return std::max(filters.indexOf(dialog.selectedNameFilter()), 0); };
+    const auto chosen = [&] {
+        // Given as it is shown, which may be without its pattern.
+        const QString filter = dialog.selectedNameFilter();
+        const auto found = std::find_if(formats.begin(), formats.end(), [&](const TFileFormat &offered) {
+            return filter.startsWith(offered.name);
+        });
+        return found == formats.end() ? format : int(found - formats.begin());
+    };
     const auto useSuffix = [&] { dialog.setDefaultSuffix(formats[size_t(chosen())].suffix); };
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, useSuffix);
     dialog.selectNameFilter(filters.value(format));

@@ -141,6 +141,29 @@ private slots:
         QVERIFY(flagged && !FileDialogOpenFlag);
     }
 
+    void saveDialogGivesTheFormat()
+    {
+        QTemporaryDir folder;
+        const std::vector<TFileFormat> formats{{"16 Bit TIFF", "tif"}, {"MRC File", "mrc"}, {"ASCII", "txt"}};
+        QString path = folder.filePath("a");
+        int format = 1;
+        const auto accept = [](QFileDialog *dialog) {
+            dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Save)->click();
+        };
+        Answer<QFileDialog>(accept);
+        QVERIFY(GetSaveImageName("Save", formats, path, format));
+        QCOMPARE(format, 1);
+        QCOMPARE(path, folder.filePath("a.mrc"));
+        Answer<QFileDialog>([=](QFileDialog *dialog) {
+            QTest::keyClick(dialog->findChild<QComboBox *>("fileTypeCombo"), Qt::Key_Down);
+            accept(dialog);
+        });
+        path = folder.filePath("b");
+        QVERIFY(GetSaveImageName("Save", formats, path, format));
+        QCOMPARE(format, 2);
+        QCOMPARE(path, folder.filePath("b.txt"));
+    }
+
     void recordsChangeOnlyByGoodValues()
     {
         int width = 512, kind = 3;
