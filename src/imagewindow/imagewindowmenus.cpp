@@ -47,10 +47,10 @@ const TMenuRule kImageRules[] = {
 
     {"actionFFT", kReal | kSquare},
     {"actionLinked_Fourier_Transform", kPlain | kReal | kSquare | kUnlinked},
-    {"actionHanning_Masked_FFT", kReal | kSquare},
-    {"actionSoft_Circular_Masked_FFT", kReal | kSquare},
+    {"actionHanning_Masked_FFT", kReal | kSquare | kNoSection},
+    {"actionSoft_Circular_Masked_FFT", kReal | kSquare | kNoSection},
     {"actionIFFT", kComplex | kTransform},
-    {"actionPower_Spectrum", kReal | kSquare},
+    {"actionPower_Spectrum", kReal | kSquare | kNoSection},
     {"actionApply_Masks", kMask},
 
     {"actionWienerFilterNormal", kRealValues | kReal | kSquare},

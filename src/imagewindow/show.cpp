@@ -108,6 +108,8 @@ void TStackImage::Show(TView *owner, const QRect *rect)
         return BringToFront(stack->window);
     }
     SetDisplayRangeMode(stack->displayRangeMode);
+    if (!stack->title.isEmpty())
+        SetName(stack->title);
     TImage::Show(owner, rect);
     if (!stack->window)
         stack->window = widget;
@@ -141,9 +143,6 @@ void TImageStack::Show()
         ShowCurrentImage(*this);
         return BringToFront(window);
     }
-    if (!SelectImage(0))
-        return;
-    if (!title.isEmpty())
-        currentImage->SetName(title);
-    currentImage->Show();
+    if (SelectImage(0))
+        currentImage->Show();
 }

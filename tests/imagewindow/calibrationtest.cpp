@@ -1,3 +1,4 @@
+#include "core/host.h"
 #include "core/openers.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -52,6 +53,22 @@ private slots:
         for (const char *refused : {"0", "-3", ""})
             QVERIFY(!run({{"calibratedLength", refused}}));
         QCOMPARE(ramp->samplingX, 0.3268f);
+    }
+
+    void byARuler()
+    {
+        const auto ramp = Ramp();
+        TImageWindow *const window = Open(ramp);
+        window->UpdateMenus();
+        QVERIFY(!window->MenuAction("actionCalibrate")->isEnabled());
+        SetCurrentTool(kRulerTool);
+        Drag(window, {20, 30}, {120, 30});
+        window->UpdateMenus();
+        QVERIFY(window->MenuAction("actionCalibrate")->isEnabled());
+        AcceptDialog({{"calibratedLength", "25"}, {"nanometer", {}}});
+        window->RunCommand("doCalibrate");
+        QCOMPARE(ramp->samplingX, 0.25f);
+        QVERIFY2(Recorded().description.startsWith("Ruler=25.0nm"), qPrintable(Recorded().description));
     }
 
     void informationOfAnImage()

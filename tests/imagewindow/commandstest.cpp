@@ -1,6 +1,7 @@
 #include "core/lists.h"
 #include "core/openers.h"
 #include "core/programstate.h"
+#include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -16,6 +17,12 @@
 #include <cmath>
 
 namespace {
+
+/// 16 waves along x.
+TRef<TImage> Wave()
+{
+    return NewImage(512, 512, "Wave", [](int x, int) { return 10 + 3 * std::cos(2 * M_PI * 16 * x / 512); });
+}
 
 /// Three images of 32 × 32 ones, twos and threes.
 TRef<TImageStack> NewStack()
@@ -38,13 +45,37 @@ private slots:
     void init() { Recorded().Clear(); }
     void cleanup() { CloseAll(); }
 
+    /// Two pixels of what each command makes of the wave: the one that stands for its
+    /// frequency in a transform, and the next.
+    void everyCommand_data()
+    {
+        QTest::addColumn<QString>("title");
+        QTest::addColumn<double>("first");
+        QTest::addColumn<double>("second");
+        const double peak = 1.5 * 512 * 512, sine = 2 / M_PI;
+        QTest::newRow("doCommandFFT") << "Fourier Transform of " << peak << 0.0;
+        QTest::newRow("doPowerSpectrum") << "Power Spectrum of " << peak * peak << 0.0;
+        QTest::newRow("doCircular_Masked_FFT")
+            << "Circular Masked FFT of " << peak * sine * sine << peak * sine * sine / 3;
+        QTest::newRow("doHanning_Masked_FFT") << "Hanning Masked FFT of " << peak / 4 << peak / 8;
+    }
+    void everyCommand()
+    {
+        QFETCH(QString, title);
+        QFETCH(double, first);
+        QFETCH(double, second);
+        const TImage *const result = Result(Open(Wave()), QTest::currentDataTag());
+        QVERIFY(result);
+        QCOMPARE(result->name, title + "Wave");
+        QVERIFY(std::abs(result->GetModulusAt(272, 256) / first - 1) < 0.005);
+        QVERIFY(std::abs(result->GetModulusAt(273, 256) - second) < 0.005 * first);
+    }
+
     void transformsAWaveAndBack()
     {
-        const auto wave = NewImage(512, 512, "Source",
-                                   [](int x, int) { return 10 + 3 * std::cos(2 * M_PI * 16 * x / 512); });
+        const auto wave = Wave();
         TImage *const transform = Result(Open(wave), "doCommandFFT");
         QVERIFY(transform);
-        QCOMPARE(transform->name, QString("Fourier Transform of Source"));
         QCOMPARE(transform->unitX, QString("1/Pixels"));
         for (int y = 0; y < 512; ++y) {
             for (int x = 0; x < 512; ++x) {
@@ -66,6 +97,30 @@ private slots:
         QCOMPARE(QSize(coarse->width, coarse->height), QSize(128, 128));
         for (int x = 0; x < 128; ++x)
             QVERIFY(std::abs(coarse->GetModulusAt(x, 70) - 16 * wave->GetModulusAt(4 * x, 300)) < 1e-3);
+    }
+
+    /// What the masks over the transform of a whole image let through, its source shows.
+    void linksATransform()
+    {
+        const auto wave = Wave();
+        TImageWindow *const window = Open(wave);
+        const TImage *const transform = Result(window, "doCommandLinked_Fourier_Transform");
+        QCOMPARE(transform->name, QString("Linked Fourier Transform of Wave"));
+        window->UpdateMenus();
+        QVERIFY(!window->MenuAction("actionLinked_Fourier_Transform")->isEnabled());
+
+        TImageWindow *const linked = FrontImageWindow;
+        auto *const mask = new TSpotMask(linked);
+        mask->spotOffset = {16, 0};
+        mask->SetSelected(false);
+        linked->AddDisplayObject(mask);
+        LinkListeners(mask, linked, Code("cMsk"));
+        mask->TellChange();
+        for (int x = 0; x < 512; ++x)
+            QVERIFY(std::abs(wave->PixelValue(x, 9) - 3 * std::cos(2 * M_PI * x / 32)) < 1e-4);
+        mask->SetSelected(true);
+        linked->RunCommand("doCommandClear");
+        QVERIFY(std::abs(wave->PixelValue(0, 9) - 13) < 1e-4);
     }
 
     /// The zero frequency is the sum of what was transformed.
@@ -102,7 +157,6 @@ private slots:
         QVERIFY(sum(inside) < 0.6 * sum(inRect));
         QVERIFY(isCloseTo(result->GetModulusAt(8, 8), sum(inside)));
         result = Result(window, "doPowerSpectrum");
-        QCOMPARE(result->name, QString("Power Spectrum of Source"));
         QVERIFY(isCloseTo(result->GetModulusAt(8, 8), sum(inRect) * sum(inRect)));
 
         window->SetSelection(new TSelection(IRect(70, 70, 80, 80), window));

@@ -376,10 +376,8 @@ private slots:
         const auto source = Ramp(256, 256);
         TImageWindow *const window = Open(source);
         window->SetSelectionRect({20, 30, 84, 94});
-        const auto spectrum = TRef<TImage>::Adopt(new TImage(*source, IRect(20, 30, 84, 94)));
-        spectrum->FFT();
-        TImageWindow *const linked = Open(spectrum);
-        LinkListeners(window, linked, Code("Lfft"));
+        const TImage *const spectrum = Result(window, "doCommandLinked_Fourier_Transform");
+        TImageWindow *const linked = FrontImageWindow;
         QVERIFY(window->IsLinked() && linked->IsLinked());
 
         // The zero frequency is the sum of the region.
@@ -397,7 +395,7 @@ private slots:
         window->selection->SetSelected(true);
         QTest::keyClick(window->Widget(), Qt::Key_Down);
         QVERIFY(sumIsOf({20, 31, 84, 95}));
-        QCOMPARE(linked->image.Get(), spectrum.Get()); // the values came over
+        QCOMPARE(linked->image.Get(), spectrum); // the values came over
         Drag(window, {50, 50}, {70, 90});
         QVERIFY(sumIsOf({40, 71, 104, 135}));
 
