@@ -125,7 +125,8 @@ bool DRectContainsDPoint(const DPoint &point, const DRect &rect);
 double LineDistance(const DPoint &point, const DPoint &start, const DPoint &direction);
 /// The part of the line through a point that lies between (0, 0) and the lower right
 /// corner. False when there is none.
-bool ClipLine(const DPoint &point, const DPoint &direction, double right, double bottom, DPoint &a, DPoint &b);
+bool ClipLine(const DPoint &point, const DPoint &direction, double right, double bottom, DPoint &a,
+              DPoint &b);
 /// Less than 4 units from the line through a and b, and at most 4 beyond either end.
 bool IsPointNearSegment(const DPoint &point, const DPoint &a, const DPoint &b);
 /// Distance of a point from the segment from a to b, three coordinates each.

@@ -382,7 +382,8 @@ TObject *TAnnotationRect::Clone()
 bool TAnnotationRect::HitTestHandle(const QPoint &point)
 {
     const std::vector<DPoint> corners = CornersOf(ScreenRect());
-    return std::any_of(corners.begin(), corners.end(), [&](const DPoint &corner) { return IsOnHandle(point, corner); });
+    return std::any_of(corners.begin(), corners.end(),
+                       [&](const DPoint &corner) { return IsOnHandle(point, corner); });
 }
 
 bool TAnnotationRect::HitTest(const QPoint &point)

@@ -21,7 +21,8 @@ bool IsOnHandle(const QPoint &point, const DPoint &place, int reach)
            && std::abs(point.y() - RoundToInt(place.y)) <= reach;
 }
 
-void DrawArrowHead(QPainter *painter, const DPoint &from, const DPoint &tip, const FRGBColor &color, float width)
+void DrawArrowHead(QPainter *painter, const DPoint &from, const DPoint &tip, const FRGBColor &color,
+                   float width)
 {
     const DPoint shaft = tip - from;
     const double length = Length(shaft);

@@ -42,7 +42,8 @@ TLine::TLine(const QPoint &point, TView *view, const FRGBColor &color, const DRe
     BeginAt(point);
 }
 
-TLine::TLine(const QPoint &point, TImage *owner) : TObject(owner->displayArea, owner->widget), color(StandardColors[2])
+TLine::TLine(const QPoint &point, TImage *owner)
+    : TObject(owner->displayArea, owner->widget), color(StandardColors[2])
 {
     ownerObject = owner;
     BeginAt(point);
@@ -104,8 +105,9 @@ void TLine::SyncScreenPoints()
     screenEnd = imageEnd;
     ImageToScreen(screenStart);
     ImageToScreen(screenEnd);
-    bounds.setCoords(int(std::min(screenStart.x, screenEnd.x)) - 4, int(std::min(screenStart.y, screenEnd.y)) - 4,
-                     int(std::max(screenStart.x, screenEnd.x)) + 4, int(std::max(screenStart.y, screenEnd.y)) + 4);
+    const auto [left, right] = std::minmax({int(screenStart.x), int(screenEnd.x)});
+    const auto [top, bottom] = std::minmax({int(screenStart.y), int(screenEnd.y)});
+    bounds.setCoords(left - 4, top - 4, right + 4, bottom + 4);
 }
 
 DRect TLine::Limits()
@@ -275,8 +277,13 @@ QString TLine::LengthText(const char *const formats[6])
     const QString text = unitCode == kPixels
         ? QString::asprintf(format, length, angle)
         : QString::asprintf(format, length * sampling, kUnits[unitCode], length, angle);
-    return text + QString::asprintf("\nx1,y1 = %d,%d\nx2,y2 = %d,%d", RoundToInt(imageStart.x),
-                                    RoundToInt(imageStart.y), RoundToInt(imageEnd.x), RoundToInt(imageEnd.y));
+    return text + EndsText();
+}
+
+QString TLine::EndsText() const
+{
+    return QString::asprintf("\nx1,y1 = %d,%d\nx2,y2 = %d,%d", RoundToInt(imageStart.x), RoundToInt(imageStart.y),
+                             RoundToInt(imageEnd.x), RoundToInt(imageEnd.y));
 }
 
 QString TLine::GetInfoText()

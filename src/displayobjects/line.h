@@ -47,6 +47,7 @@ protected:
     void DrawShaft(QPainter *painter);
     void TakeCalibration();
     QString LengthText(const char *const formats[6]);
+    QString EndsText() const;
     virtual DRect Limits();                        ///< screen pixels
     virtual DRect EndLimits() { return Limits(); } ///< for the drag of an end
 

@@ -203,7 +203,7 @@ DRect TLineTrace::Limits()
 {
     if (!image)
         return TLine::Limits();
-    DRect picture(0, 0, image->height, image->width);
+    DRect picture(0, 0, image->height - 1, image->width - 1);
     ImageToScreen(picture);
     return picture;
 }
@@ -239,7 +239,5 @@ bool TLineTrace::ContextMenu(QContextMenuEvent *)
 
 QString TLineTrace::GetInfoText()
 {
-    return QString::asprintf("LineTrace=%.1f \nAngle=%.2f\nx1,y1 = %d,%d\nx2,y2 = %d,%d", GetLength(), GetAngle(),
-                             RoundToInt(imageStart.x), RoundToInt(imageStart.y), RoundToInt(imageEnd.x),
-                             RoundToInt(imageEnd.y));
+    return QString::asprintf("LineTrace=%.1f \nAngle=%.2f", GetLength(), GetAngle()) + EndsText();
 }

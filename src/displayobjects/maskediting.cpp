@@ -113,7 +113,8 @@ void TMask::DrawCircle(QPainter *painter, const DPoint &offset, double radius)
 {
     const DPoint upperLeft = OnScreen(offset - DPoint(radius, radius));
     const DPoint lowerRight = OnScreen(offset + DPoint(radius, radius));
-    FrameOvalColor(painter, DRect(upperLeft.y, upperLeft.x, lowerRight.y, lowerRight.x).ToIRect().ToRect(), kRed, 1);
+    const DRect place(upperLeft.y, upperLeft.x, lowerRight.y, lowerRight.x);
+    FrameOval16Color(painter, place.ToIRect(), kRed, 1);
 }
 
 void TMask::DrawArrow(QPainter *painter, const DPoint &tip, const FRGBColor &color)
@@ -491,6 +492,7 @@ QString TLineMask::GetInfoText()
     const char *const unit = UnitOf(image);
     if (!unit)
         return {};
+    const double period = Length(spacingVector) / numSpacings;
     return QString("Line Mask: \nSpacing = %1 %2 \nGa = %3 Deg")
-        .arg(Shown(Length(spacingVector) / numSpacings * image->samplingX), unit, ShownAngle(AngleOf(direction)));
+        .arg(Shown(period * image->samplingX), unit, ShownAngle(AngleOf(direction)));
 }

@@ -17,9 +17,14 @@ namespace {
 constexpr int kEditWidth = 60;
 constexpr int kMostTyped = 32767; // more pixels or periods have no meaning
 
-QString Whole(float value)
+bool IsAboveZero(int typed)
 {
-    return QString::number(RoundToInt(value));
+    return typed > 0;
+}
+
+bool IsNotNegative(int typed)
+{
+    return typed >= 0;
 }
 
 QWidget *SideBySide(std::initializer_list<QWidget *> widgets)
@@ -41,15 +46,6 @@ QWidget *VectorLabel(const char *name, const FRGBColor &color)
     swatch->setFixedSize(12, 12);
     swatch->fillColor = color;
     return SideBySide({swatch, new QLabel(TMaskPanel::tr("Number of lattice vectors"))});
-}
-
-/// Writes a number that may be taken into its field.
-template<typename T>
-bool Take(int typed, bool allowed, T &field)
-{
-    if (allowed)
-        field = T(typed);
-    return allowed;
 }
 
 } // namespace
@@ -125,6 +121,18 @@ void TMaskPanel::AddNumber(const char *name, QWidget *label, const QString &unit
     mRows->addRow(label, SideBySide({edit, new QLabel(unit)}));
 }
 
+template<typename T>
+void TMaskPanel::AddField(const char *name, QWidget *label, const QString &unit, T &field, const TAccept &allows)
+{
+    const auto show = [&field] { return QString::number(RoundToInt(double(field))); };
+    AddNumber(name, label, unit, show, [&field, allows](int typed) {
+        const bool allowed = allows(typed);
+        if (allowed)
+            field = T(typed);
+        return allowed;
+    });
+}
+
 void TMaskPanel::OrderTabs(std::initializer_list<const char *> names)
 {
     QWidget *last = nullptr;
@@ -149,8 +157,7 @@ TEditSpotMaskOptionsWindow::TEditSpotMaskOptionsWindow(TSpotMask *mask, QWidget 
     : TMaskPanel(mask, tr("Spot Mask Properties"), "TEditSpotMaskOptionsWindow", parent)
 {
     AddSoftEdge();
-    AddNumber("spotRadius", new QLabel(tr("Spot Radius")), tr("Pixels"), [mask] { return Whole(mask->spotRadius); },
-              [mask](int radius) { return Take(radius, radius > 0, mask->spotRadius); });
+    AddField("spotRadius", new QLabel(tr("Spot Radius")), tr("Pixels"), mask->spotRadius, IsAboveZero);
     AddCheck("oneSided", tr("One Sided Mask"), mask->oneSided);
     OrderTabs({"spotRadius", "edgeWidth", "opaque", "useSoftEdge", "oneSided"});
 }
@@ -159,10 +166,10 @@ TEditCircleMaskOptionsWindow::TEditCircleMaskOptionsWindow(TCircleMask *mask, QW
     : TMaskPanel(mask, tr("Annular Mask Properties"), "TEditCircleMaskOptionsWindow", parent)
 {
     AddSoftEdge();
-    AddNumber("innerRadius", new QLabel(tr("Inner Radius")), tr("Pixels"), [mask] { return Whole(mask->innerRadius); },
-              [mask](int radius) { return Take(radius, radius >= 0 && radius < mask->outerRadius, mask->innerRadius); });
-    AddNumber("outerRadius", new QLabel(tr("Outer Radius")), tr("Pixels"), [mask] { return Whole(mask->outerRadius); },
-              [mask](int radius) { return Take(radius, radius > mask->innerRadius, mask->outerRadius); });
+    AddField("innerRadius", new QLabel(tr("Inner Radius")), tr("Pixels"), mask->innerRadius,
+             [mask](int typed) { return typed >= 0 && typed < mask->outerRadius; });
+    AddField("outerRadius", new QLabel(tr("Outer Radius")), tr("Pixels"), mask->outerRadius,
+             [mask](int typed) { return typed > mask->innerRadius; });
     OrderTabs({"innerRadius", "outerRadius", "edgeWidth", "opaque", "useSoftEdge"});
 }
 
@@ -170,15 +177,13 @@ TEditLatticeMaskOptionsWindow::TEditLatticeMaskOptionsWindow(TLatticeMask *mask,
     : TMaskPanel(mask, tr("Lattice Mask Properties"), "TEditLatticeMaskOptionsWindow", parent)
 {
     AddSoftEdge();
-    AddNumber("spotRadius", new QLabel(tr("Spot Radius")), tr("Pixels"), [mask] { return Whole(mask->spotRadius); },
-              [mask](int radius) { return Take(radius, radius > 0, mask->spotRadius); });
-    AddNumber("numLatticeVectorsU", VectorLabel("colorU", StandardColors[2]), {},
-              [mask] { return QString::number(mask->numLatticeVectorsU); },
-              [mask](int count) { return Take(count, count >= 0, mask->numLatticeVectorsU); });
-    AddNumber("numLatticeVectorsV", VectorLabel("colorV", StandardColors[4]), {},
-              [mask] { return QString::number(mask->numLatticeVectorsV); },
-              [mask](int count) { return Take(count, count >= 0, mask->numLatticeVectorsV); });
-    OrderTabs({"numLatticeVectorsU", "numLatticeVectorsV", "edgeWidth", "spotRadius", "useSoftEdge", "opaque"});
+    AddField("spotRadius", new QLabel(tr("Spot Radius")), tr("Pixels"), mask->spotRadius, IsAboveZero);
+    AddField("numLatticeVectorsU", VectorLabel("colorU", StandardColors[2]), {}, mask->numLatticeVectorsU,
+             IsNotNegative);
+    AddField("numLatticeVectorsV", VectorLabel("colorV", StandardColors[4]), {}, mask->numLatticeVectorsV,
+             IsNotNegative);
+    OrderTabs({"numLatticeVectorsU", "numLatticeVectorsV", "edgeWidth", "spotRadius", "useSoftEdge",
+               "opaque"});
 }
 
 TEditWedgeMaskOptionsWindow::TEditWedgeMaskOptionsWindow(TWedgeMask *mask, QWidget *parent)
@@ -189,13 +194,22 @@ TEditWedgeMaskOptionsWindow::TEditWedgeMaskOptionsWindow(TWedgeMask *mask, QWidg
 TEditLineMaskOptionsWindow::TEditLineMaskOptionsWindow(TLineMask *mask, QWidget *parent)
     : TMaskPanel(mask, tr("Line Mask Properties"), "TEditLineMaskOptionsWindow", parent)
 {
-    AddNumber("lineWidth", new QLabel(tr("Line Width")), tr("Pixels"), [mask] { return QString::number(mask->lineWidth); },
-              [mask](int width) { return Take(width, width >= 0, mask->lineWidth); });
+    AddField("lineWidth", new QLabel(tr("Line Width")), tr("Pixels"), mask->lineWidth, IsNotNegative);
+    // Both change the vector across the lines as well.
     AddNumber("numLatticeVectorsV", VectorLabel("colorU", StandardColors[2]), {},
               [mask] { return QString::number(mask->numSpacings); },
-              [mask](int count) { return count >= 1 && (mask->SetNumSpacings(count), true); });
-    AddNumber("lineDistance", new QLabel(tr("Line Distance")), {}, [mask] { return QString::number(mask->lineDistance); },
-              [mask](int distance) { return distance >= 0 && (mask->SetLineDistance(float(distance)), true); });
+              [mask](int typed) {
+                  if (typed > 0)
+                      mask->SetNumSpacings(typed);
+                  return typed > 0;
+              });
+    AddNumber("lineDistance", new QLabel(tr("Line Distance")), {},
+              [mask] { return QString::number(mask->lineDistance); },
+              [mask](int typed) {
+                  if (typed >= 0)
+                      mask->SetLineDistance(float(typed));
+                  return typed >= 0;
+              });
     OrderTabs({"numLatticeVectorsV", "lineDistance", "lineWidth", "opaque"});
 }
 

@@ -40,9 +40,12 @@ protected:
     void AddSoftEdge();
     void AddCheck(const char *name, const QString &text, bool &field);
     using TShow = std::function<QString()>;
-    using TAccept = std::function<bool(int typed)>; ///< 0 for what is no number
+    using TAccept = std::function<bool(int typed)>; ///< takes a number; 0 for what is none
     void AddNumber(const char *name, QWidget *label, const QString &unit, const TShow &show,
                    const TAccept &accept);
+    /// The same for a field of the mask, shown as a whole number.
+    template<typename T>
+    void AddField(const char *name, QWidget *label, const QString &unit, T &field, const TAccept &allows);
     void OrderTabs(std::initializer_list<const char *> names);
 
 private:

@@ -16,7 +16,8 @@ struct TDisc {
     float radius, edge;
     int reach;
 
-    TDisc(float radius, int edge) : radius(radius), edge(edge), reach(std::max(RoundToInt(edge + radius), 0)) {}
+    TDisc(float radius, int edge)
+        : radius(radius), edge(edge), reach(std::max(RoundToInt(edge + radius), 0)) {}
     /// At a distance from its centre; 0 outside.
     float WeightAt(int x, int y) const
     {
@@ -108,7 +109,8 @@ void TSpotMask::Cover(TArray &shape, bool repeats)
 {
     const TDisc disc(spotRadius, SoftEdge());
     const int x = RoundToInt(centerX + spotOffset.x), y = RoundToInt(centerY + spotOffset.y);
-    const int twiceX = int(2 * centerX), twiceY = int(2 * centerY), width = shape.width, height = shape.height;
+    const int twiceX = int(2 * centerX), twiceY = int(2 * centerY);
+    const int width = shape.width, height = shape.height;
     float *const pixels = shape.Write();
     const auto set = [&](int column, int row, float weight) {
         column = Inside(column, width, repeats);
@@ -117,8 +119,10 @@ void TSpotMask::Cover(TArray &shape, bool repeats)
             pixels[qint64(row) * width + column] = weight;
     };
     // Not further than one picture away.
-    for (int row = std::max(y - disc.reach, -height); row <= std::min(y + disc.reach, 2 * height); ++row) {
-        for (int column = std::max(x - disc.reach, -width); column <= std::min(x + disc.reach, 2 * width); ++column) {
+    const int left = std::max(x - disc.reach, -width), right = std::min(x + disc.reach, 2 * width);
+    const int top = std::max(y - disc.reach, -height), bottom = std::min(y + disc.reach, 2 * height);
+    for (int row = top; row <= bottom; ++row) {
+        for (int column = left; column <= right; ++column) {
             const float weight = disc.WeightAt(column - x, row - y);
             if (weight == 0)
                 continue;
@@ -262,7 +266,8 @@ void TLineMask::Cover(TArray &shape, bool)
 {
     const TLines lines = Lines();
     const double half = lineWidth / 2;
-    const int width = std::min(int(2 * centerX), shape.width), height = std::min(int(2 * centerY), shape.height);
+    const int width = std::min(int(2 * centerX), shape.width);
+    const int height = std::min(int(2 * centerY), shape.height);
     ForEachRow(shape, [&, centerX = centerX, centerY = centerY](int y, float *row) {
         if (y >= height)
             return;

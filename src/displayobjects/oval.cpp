@@ -23,7 +23,8 @@ constexpr TDragMode kHandleModes[] = {kLeft, kRight, kTop, kBottom};
 TGraphicsCircle::TGraphicsCircle(float x, float y, float radius, const FRGBColor &color, TView *view)
     : TObject(view), x(x), y(y), radius(radius), color(color)
 {
-    bounds.setCoords(RoundToInt(x - radius), RoundToInt(y - radius), RoundToInt(x + radius), RoundToInt(y + radius));
+    bounds.setCoords(RoundToInt(x - radius), RoundToInt(y - radius), RoundToInt(x + radius),
+                     RoundToInt(y + radius));
 }
 
 TObject *TGraphicsCircle::Clone()
@@ -38,7 +39,8 @@ void TGraphicsCircle::Draw(QPainter *)
     DrawPlotMarker(x, y, radius, style);
 }
 
-TOval::TOval(int x, int y, int radius, float aspect, const FRGBColor &color, const DRect *limits, TView *window)
+TOval::TOval(int x, int y, int radius, float aspect, const FRGBColor &color, const DRect *limits,
+             TView *window)
     : TObject(window), x(x), y(y), radius(radius), aspect(aspect), color(color)
 {
     selected = true;

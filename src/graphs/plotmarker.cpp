@@ -12,7 +12,8 @@ void DrawPlotMarker(float x, float y, float radius, const TGraphStyle &style)
         return;
     const TPlotTransform &plot = PlotTransform;
     QRect visible;
-    visible.setCoords(plot.Column(plot.xMin), plot.Row(plot.yMax), plot.Column(plot.xMax), plot.Row(plot.yMin));
+    visible.setCoords(plot.Column(plot.xMin), plot.Row(plot.yMax), plot.Column(plot.xMax),
+                      plot.Row(plot.yMin));
     painter->setClipRect(visible);
 
     const int column = plot.Column(x), row = plot.Row(y), size = std::abs(plot.Row(y + radius) - row);

@@ -1,5 +1,8 @@
 set(sources
+  annotationtest.cpp
   latticetest.cpp
+  linetest.cpp
+  masktest.cpp
   peaklisttest.cpp
   peakmenutest.cpp
   selectiontest.cpp
