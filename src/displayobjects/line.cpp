@@ -235,7 +235,7 @@ void TLine::DrawShaft(QPainter *painter)
 {
     SyncScreenPoints();
     DrawLine(painter, float(screenStart.x), float(screenStart.y), float(screenEnd.x), float(screenEnd.y),
-             penWidth, &color);
+             ShownWidth(), &color);
 }
 
 void TLine::Draw(QPainter *painter)

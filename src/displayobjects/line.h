@@ -44,6 +44,7 @@ public:
 
 protected:
     void SyncScreenPoints();
+    virtual float ShownWidth() { return penWidth; } ///< screen pixels
     void DrawShaft(QPainter *painter);
     void TakeCalibration();
     QString LengthText(const char *const formats[6]);

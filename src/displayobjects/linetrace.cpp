@@ -177,9 +177,17 @@ void TLineTrace::ClearMarkers()
     Broadcast(&gone);
 }
 
+float TLineTrace::ShownWidth()
+{
+    return std::max(penWidth * GetZoom(), 1.0f);
+}
+
 void TLineTrace::Draw(QPainter *painter)
 {
+    // A wide band ends where the profile does.
+    painter->setPen(QPen(Qt::black, 1, Qt::SolidLine, Qt::FlatCap));
     TLine::Draw(painter);
+    painter->setPen(Qt::black);
     if (!profile)
         return;
     for (const TMarker &marker : {marker1, marker2})

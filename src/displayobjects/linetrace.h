@@ -55,8 +55,9 @@ public:
     QPointer<TGraphWindow> graphWindow;
 
 protected:
-    DRect Limits() override;    ///< the image
-    DRect EndLimits() override; ///< none: the profile brings the end back
+    float ShownWidth() override; ///< of the band that is averaged
+    DRect Limits() override;     ///< the image
+    DRect EndLimits() override;  ///< none: the profile brings the end back
 
 private:
     void PlaceEnds();

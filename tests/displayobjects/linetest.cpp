@@ -402,6 +402,10 @@ void TLineTest::markers()
     TImage image(200, 160);
     TToolView view(&image, 2);
     auto *const trace = view.DrawWith<TLineTrace>(kLineTraceTool, {10, 50}, {110, 50});
+    trace->penWidth = 9;
+    QCOMPARE(view.ColorAt({50, 54}), QColor(Qt::red)); // as wide as the band
+    QVERIFY(view.ColorAt({50, 56}) != QColor(Qt::red));
+    trace->penWidth = 1;
     trace->SetMarkers(50, -1);
     const QColor yellow = Qt::yellow;
     QCOMPARE(view.ColorAt({62, 50}), yellow);
