@@ -5,6 +5,9 @@
 #include "displayobjects/maskpanels.h"
 #include "documents/image.h"
 
+#include <algorithm>
+#include <cmath>
+
 TMask::TMask(TView *view) : TObject(view)
 {
     typeTag = Code("mask");
@@ -26,6 +29,9 @@ TMask::TMask(const TMask &source)
 TMask::~TMask()
 {
     panel.reset();
+    // Those who hear of it look for the masks that are left.
+    if (ownerList)
+        ownerList->Forget(this);
     TellChange();
 }
 
