@@ -495,6 +495,12 @@ void TImage::ApplyColorLUT()
 void TImage::ScaleToDisplayLevels(int levels)
 {
     ComputeModulusStatistics();
+    if (!std::isfinite(mean)) {
+        const TRangeScan finite = Scan(array.Read(), array.count);
+        dataMin = finite.count ? finite.min : 0;
+        dataMax = finite.count ? finite.max : 0;
+        mean = finite.Mean();
+    }
     if (spectrumFlag)
         dataMin = float(mean);
     if (!fixedDisplayRange) {

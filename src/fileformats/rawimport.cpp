@@ -156,7 +156,7 @@ void TRawFile::Describe(TImage &image) const
 } // namespace
 
 TImage *OpenRawImage(const QString &path)
-try {
+{
     const QFileInfo info(path);
     TRawImportSettings settings = RawImportSettings;
     if (settings.fileLength != info.size())
@@ -167,9 +167,13 @@ try {
     if (!AskForRawLayout(settings))
         return nullptr;
     RawImportSettings = settings;
+    return ReadRawImage(path, settings, true);
+}
 
+TImage *ReadRawImage(const QString &path, const TRawImportSettings &settings, bool asks)
+try {
     TRawFile file(path, settings);
-    return file.Check() && file.UserAcceptsByteOrder() ? file.Read().Take() : nullptr;
+    return file.Check() && (!asks || file.UserAcceptsByteOrder()) ? file.Read().Take() : nullptr;
 } catch (const std::bad_alloc &) {
     ShowMessage(QString("There is not enough memory for the file %1").arg(path));
     return nullptr;

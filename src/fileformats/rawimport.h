@@ -25,6 +25,8 @@ extern TRawImportSettings RawImportSettings;
 /// Asks how the numbers are to be read. Several images become a stack, of which the caller
 /// has the first one. None when cancelled, or after a message.
 TImage *OpenRawImage(const QString &path);
+/// The same when the layout is known; asks only about an unlikely byte order when told to.
+TImage *ReadRawImage(const QString &path, const TRawImportSettings &settings, bool asks = false);
 
 /// Size, place of the data and unsigned 16-bit pixels. None after a message.
 TImage *OpenEBNImage(const QString &path);

@@ -24,7 +24,7 @@ enum TTiffLayout {
 };
 
 /// The last one is known to few other programs.
-enum TTiffUnit { kTiffInch = 2, kTiffCentimetre = 3, kTiffMicrometre = 4 };
+enum TTiffUnit { kTiffNoUnit = 1, kTiffInch = 2, kTiffCentimetre = 3, kTiffMicrometre = 4 };
 
 struct TTiffRational {
     std::uint32_t numerator = 72, denominator = 1;

@@ -423,9 +423,10 @@ bool IsGreyRamp(const std::vector<RGBColor16> &palette)
 void TTiffFile::Describe(const TPage &page, TImage &image)
 {
     // An inch is a print size that says nothing about the object.
-    const double angstroms = page.unit == kTiffCentimetre   ? 1e8
+    const double angstroms = page.unit == kTiffNoUnit       ? page.angstromsPerUnit
+                             : page.unit == kTiffCentimetre ? 1e8
                              : page.unit == kTiffMicrometre ? 1e4
-                                                            : page.angstromsPerUnit;
+                                                            : 0;
     image.SetCalibration(angstroms / page.pixelsPerUnitX, angstroms / page.pixelsPerUnitY, kAngstrom);
     image.sourceFormat = kFromTIFF;
     image.modified = false;

@@ -1,9 +1,9 @@
-#include "core/byteorder.h"
 #include "core/pixeltypes.h"
 #include "core/programstate.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
+#include "fileformats/formats.h"
 #include "fileformats/mrc.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -17,30 +17,11 @@
 
 #include <cstring>
 #include <random>
-#include <vector>
 
 namespace {
 
-using TFloats = std::vector<float>;
-
-/// The bytes of an MRC file, number by number.
-struct TFileOfBytes {
-    QByteArray bytes = QByteArray(1024, '\0');
-    bool bigEndian = false;
-
-    template<typename T>
-    void Put(int offset, T value)
-    {
-        if (bigEndian)
-            ReverseBytes(&value, sizeof value);
-        std::memcpy(bytes.data() + offset, &value, sizeof value);
-    }
-    template<typename T>
-    void Append(T value)
-    {
-        bytes.resize(bytes.size() + int(sizeof value));
-        Put(bytes.size() - int(sizeof value), value);
-    }
+struct TFileOfBytes : TFileBytes {
+    TFileOfBytes() { bytes = QByteArray(1024, '\0'); }
     void Header(int nx, int ny, int nz, int mode)
     {
         const qint32 words[] = {nx, ny, nz, mode};
@@ -68,11 +49,6 @@ TFileOfBytes CountingFile(int nx, int ny, int nz)
     return file;
 }
 
-TFloats Values(const TArray &array)
-{
-    return {array.Read(), array.Read() + array.FloatCount()};
-}
-
 /// Answers the next dialog that opens: the button of this name is chosen, none cancels.
 void AnswerDialog(const QString &choice)
 {
@@ -86,6 +62,13 @@ void AnswerDialog(const QString &choice)
 }
 
 } // namespace
+
+TSampleFile MRCSample()
+{
+    return {CountingFile(4, 3, 2).bytes,
+            {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23},
+            [](const QString &path) { return TRef<TImage>(TMRCFileLoader(path).image).Take(); }};
+}
 
 class TMRCTest : public QObject {
     Q_OBJECT

@@ -4,4 +4,10 @@ set(sources
   mrctest.cpp
   peaktexttest.cpp
   sertest.cpp
+  formatstest.cpp
+  movietest.cpp
+  mrctest.cpp
+  rawimporttest.cpp
+  savetest.cpp
+  tifftest.cpp
 )

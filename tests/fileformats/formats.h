@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/byteorder.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <cstring>
+#include <vector>
+
+class TArray;
+class TImage;
+
+using TFloats = std::vector<float>;
+
+TFloats Values(const TArray &array);
+TFloats AllValues(const TImage &image); ///< of its whole stack
+
+/// The bytes of a file that a test makes, number by number.
+struct TFileBytes {
+    QByteArray bytes;
+    bool bigEndian = false;
+
+    template<typename T>
+    void Put(int offset, T value)
+    {
+        if (bigEndian)
+            ReverseBytes(&value, sizeof value);
+        std::memcpy(bytes.data() + offset, &value, sizeof value);
+    }
+    template<typename T>
+    void Append(T value)
+    {
+        bytes.resize(bytes.size() + int(sizeof value));
+        Put(bytes.size() - int(sizeof value), value);
+    }
+};
+
+/// A small sound file of one format, for the tests that every reader must pass. A new
+/// format gets a function here, beside its own tests, and a row in formatstest.cpp.
+struct TSampleFile {
+    QByteArray bytes;
+    TFloats values; ///< of all images; complex ones in pairs
+    /// The caller has the reference. Asks nothing, whatever the file holds.
+    TImage *(*open)(const QString &path);
+};
+TSampleFile EBNSample();
+TSampleFile MRCSample();
+TSampleFile RawSample();
+TSampleFile TiffSample();

@@ -1,0 +1,356 @@
+#include "core/programstate.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "fileformats/formats.h"
+#include "fileformats/imagefiles.h"
+#include "fileformats/rawimport.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QSettings>
+#include <QTemporaryDir>
+
+#include <cmath>
+
+namespace {
+
+constexpr const char *kSuffixes[] = {"", "txt", "raw", "tif", "tif", "tif", "dat", "mrc", "ebn"};
+
+/// 3 × 2 pixels.
+TImage MakeImage(const TFloats &values)
+{
+    TImage image(3, 2, values.data(), 90, values.size() == 12 ? kComplex64 : kFloat32);
+    image.SetCalibration(0.03, 0.03, kNanometre);
+    return image;
+}
+
+} // namespace
+
+class TSaveTest : public QObject {
+    Q_OBJECT
+private slots:
+    void init();
+    void readBack_data();
+    void readBack();
+    void texts();
+    void failures_data();
+    void failures();
+    void cancelled();
+    void colorsAndTransforms();
+    void saveAgain();
+    void chosenNames_data();
+    void chosenNames();
+    void members();
+    void series();
+    void rawExports_data();
+    void rawExports();
+
+private:
+    QString Path(const QString &name) const { return mFolder.filePath(name); }
+    QByteArray Bytes(const QString &name) const
+    {
+        QFile file(Path(name));
+        file.open(QIODevice::ReadOnly);
+        return file.readAll();
+    }
+    /// Headerless files as the numbers of a type.
+    TRef<TImage> Read(const QString &path, int rawType)
+    {
+        TRawImportSettings settings;
+        settings.width = 3;
+        settings.height = 2;
+        settings.dataType = rawType;
+        return TRef<TImage>::Adopt(rawType ? ReadRawImage(path, settings) : OpenImageFile(path));
+    }
+
+    QTemporaryDir mFolder;
+};
+
+void TSaveTest::init()
+{
+    Recorded().Clear();
+    QSettings().setValue("images/opendirectory", mFolder.path());
+}
+
+void TSaveTest::readBack_data()
+{
+    QTest::addColumn<int>("type");
+    QTest::addColumn<TFloats>("values");
+    QTest::addColumn<TFloats>("stored"); // none: the same
+    QTest::addColumn<QString>("question");
+    const TFloats any{-0.5, 1e7f, 2, 3, 4, 5}, pairs{0, 5, 3, 4, -1, 0, -2, 0, 3, 0, 4, 0};
+    const TFloats to16Bits{0, 13107, 26214, 39321, 52428, 65535}, to16000{0, 3200, 6400, 9600, 12800, 16000};
+    const QString to255 = "The Display data will be scaled between 0 - 255. Do you want to Continue?";
+    const QString to65535 = "The Display data will be scaled between 0 - 65535. Do you want to Continue?";
+    const QString toShort = "The data will be scaled between 0 - 16000. Do you want to Continue?";
+    const auto row = [](const char *name, int type, const TFloats &values, const TFloats &stored = {},
+                        const QString &question = {}) {
+        QTest::newRow(name) << type << values << stored << question;
+    };
+    row("floats", kSaveRawFloat, any);
+    row("complex floats", kSaveRawFloat, pairs);
+    row("float TIFF", kSaveTIFFFloat, any);
+    row("complex TIFF", kSaveTIFFFloat, pairs);
+    row("MRC", kSaveMRC, any);
+    row("complex MRC", kSaveMRC, pairs);
+    row("8 bits", kSaveTIFF8, {0, 10, 20, 30, 40, 50}, {0, 51, 102, 153, 204, 255}, to255);
+    row("8 bits, one value", kSaveTIFF8, {7, 7, 7, 7, 7, 7}, {}, to255);
+    row("8 bits, some of them no numbers", kSaveTIFF8, {0, 10, INFINITY, NAN, -INFINITY, 50}, {0, 51, 255, 0, 0, 255},
+        to255);
+    row("8 bits, moduli", kSaveTIFF8, pairs, {255, 255, 0, 63, 127, 191}, to255);
+    row("16 bits that fit", kSaveTIFF16, {0, 1, 2, 300, 1000.9f, 65535}, {0, 1, 2, 300, 1000, 65535});
+    row("16 bits for small values", kSaveTIFF16, {0, 1, 2, 3, 4, 5}, to16Bits, to65535);
+    row("16 bits for large values", kSaveTIFF16, {0, 20000, 40000, 60000, 80000, 100000}, to16Bits, to65535);
+    row("16 bits for negative values", kSaveTIFF16, {-1000, 0, 1000, 2000, 3000, 4000}, to16Bits, to65535);
+    row("MAL", kSaveMAL, {0, 1, 2, 3, 4, 5}, to16000);
+    row("MAL, negative values", kSaveMAL, {-3, -2, -1, 0, 1, 2}, to16000, toShort);
+    row("MAL, real parts", kSaveMAL, {0, 9, 1, 9, 2, 9, 3, 9, 4, 9, 5, 9}, to16000, toShort);
+    row("MAL, zeros", kSaveMAL, {0, 0, 0, 0, 0, 0});
+    row("EBN", kSaveEBN, {0, 1, 2, 3, 4, 5}, to16000);
+    row("EBN, negative values", kSaveEBN, {-3, -2, -1, 0, 1, 2}, to16000, toShort);
+    row("EBN, moduli", kSaveEBN, pairs, {16000, 16000, 3200, 6400, 9600, 12800});
+}
+
+void TSaveTest::readBack()
+{
+    QFETCH(int, type);
+    QFETCH(TFloats, values);
+    QFETCH(TFloats, stored);
+    QFETCH(QString, question);
+    TImage image = MakeImage(values);
+    const QString path = Path(QString("Ünï 测试.%1").arg(kSuffixes[type]));
+    QCOMPARE(image.ExportScaled(path, type), TSaveResult::kWritten);
+    QCOMPARE(Recorded().questions, question.isEmpty() ? QStringList() : QStringList(question));
+
+    const int rawType = type == kSaveMAL ? kInt16 : type != kSaveRawFloat ? 0 : image.isComplex ? kComplex64 : kFloat32;
+    const TRef<TImage> read = Read(path, rawType);
+    QVERIFY(read);
+    QCOMPARE(Values(read->array), stored.empty() ? values : stored);
+    if (!rawType && type != kSaveEBN)
+        QCOMPARE(read->samplingX, 0.3f); // in Å
+
+    // The open image only learns where it is.
+    QVERIFY(std::memcmp(image.array.Read(), values.data(), values.size() * sizeof(float)) == 0);
+    QCOMPARE(image.path, path);
+    QCOMPARE(image.saveType, type);
+    QVERIFY(!image.modified);
+
+    // Save writes the same file without a question.
+    const QByteArray before = Bytes(QFileInfo(path).fileName());
+    Recorded().Clear();
+    image.modified = true;
+    QCOMPARE(image.Save(), TSaveResult::kWritten);
+    QCOMPARE(Bytes(QFileInfo(path).fileName()), before);
+    QVERIFY(!image.modified && Recorded().questions.isEmpty());
+}
+
+void TSaveTest::texts()
+{
+    TImage real = MakeImage({0, -1.5, 2, 3, 4, 1e10f}), complex = MakeImage({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
+    real.ExportScaled(Path("real.txt"), kSaveText);
+    QCOMPARE(Bytes("real.txt"), QByteArray("\t0.000000\t-1.500000\t2.000000\n"
+                                           "\t3.000000\t4.000000\t10000000000.000000\n"));
+    complex.ExportScaled(Path("complex.txt"), kSaveText);
+    QCOMPARE(Bytes("complex.txt").left(41), QByteArray("(\t0.000000\t1.000000)(\t2.000000\t3.000000)("));
+    complex.Save();
+    QCOMPARE(Bytes("complex.txt").left(36), QByteArray("0.000000\t1.000000\t2.000000\t3.000000\t"));
+}
+
+void TSaveTest::failures_data()
+{
+    QTest::addColumn<int>("type");
+    for (int type = kSaveText; type <= kSaveEBN; ++type)
+        QTest::addRow("type %d", type) << type;
+}
+
+/// Nothing can be written below a file.
+void TSaveTest::failures()
+{
+    QFETCH(int, type);
+    QVERIFY(QFile(Path("file")).open(QIODevice::WriteOnly));
+    const QString below = Path("file/image.") + kSuffixes[type];
+    TImage image = MakeImage({0, 1, 2, 3, 4, 5});
+    QCOMPARE(image.ExportScaled(below, type), TSaveResult::kFailed);
+    QCOMPARE(Recorded().messages.size(), 1);
+    QVERIFY(Recorded().messages[0].contains(below));
+    QVERIFY(image.modified && image.path.isEmpty());
+    QVERIFY(!image.ExportRaw(below, kInt16, false));
+    QCOMPARE(image.SaveAsType(below, kInt16, false, type), TSaveResult::kFailed);
+    QCOMPARE(Recorded().messages.size(), 3);
+}
+
+void TSaveTest::cancelled()
+{
+    QVERIFY(QFile(Path("old.tif")).open(QIODevice::WriteOnly));
+    TImage image = MakeImage({0, 1, 2, 3, 4, 5});
+    Recorded().answers << false;
+    QCOMPARE(image.ExportScaled(Path("old.tif"), kSaveTIFF8), TSaveResult::kCancelled);
+    QVERIFY(QFile::exists(Path("old.tif")) && Bytes("old.tif").isEmpty());
+    QVERIFY(image.modified && image.path.isEmpty() && Recorded().messages.isEmpty());
+}
+
+void TSaveTest::colorsAndTransforms()
+{
+    // Colours belong to the levels of the picture.
+    TImage colored = MakeImage({0, 10, 20, 30, 40, 50});
+    colored.SetRainbowPalette();
+    colored.ExportScaled(Path("colored.tif"), kSaveTIFF8);
+    const TRef<TImage> read = Read(Path("colored.tif"), 0);
+    QCOMPARE(read->palette->entries[51], colored.palette->entries[51]);
+    QCOMPARE(read->displayMax, 255.0f);
+
+    // A transform is written as it is shown, with its origin at the centre.
+    TImage transform = MakeImage({1, 1, 1, 1, 1, 1});
+    transform.FFT();
+    transform.ExportScaled(Path("transform.mrc"), kSaveMRC);
+    QCOMPARE(Values(Read(Path("transform.mrc"), 0)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
+    QVERIFY(transform.array.fourierOrder);
+    QCOMPARE(transform.PixelValue(0, 0), 6.0f);
+}
+
+/// Files of other formats are never replaced unasked.
+void TSaveTest::saveAgain()
+{
+    MakeImage({0, 1, 2, 3, 4, 5}).ExportScaled(Path("opened.tif"), kSaveTIFFFloat);
+    const QByteArray before = Bytes("opened.tif");
+    const TRef<TImage> image = Read(Path("opened.tif"), 0);
+    QVERIFY(!image->SavesUnasked());
+    QCOMPARE(image->Save(), TSaveResult::kCancelled);
+    QCOMPARE(Bytes("opened.tif"), before);
+
+    Recorded().paths << Path("new.tif");
+    QCOMPARE(image->Save(), TSaveResult::kWritten);
+    QVERIFY(image->SavesUnasked());
+    image->SetFileName(Path("elsewhere.tif"));
+    QVERIFY(!image->SavesUnasked());
+}
+
+void TSaveTest::chosenNames_data()
+{
+    QTest::addColumn<QString>("chosen");
+    QTest::addColumn<QString>("format");
+    QTest::addColumn<QString>("written");
+    QTest::addColumn<int>("type");
+    QTest::newRow("as proposed") << "a" << "" << "a.tif" << int(kSaveTIFFFloat);
+    QTest::newRow("foreign suffix") << "a.png" << "MAL Input File" << "a.dat" << int(kSaveMAL);
+    QTest::newRow("raw files by their suffix") << "b.RAW" << "MRC File" << "b.raw" << int(kSaveRawFloat);
+    QTest::newRow("a number is no suffix") << "sample_0.5nm" << "MRC File" << "sample_0.5nm.mrc" << int(kSaveMRC);
+    QTest::newRow("several dots") << "a.b.tiff" << "16 Bit GrayScale TIFF" << "a.b.tiff" << int(kSaveTIFF16);
+}
+
+void TSaveTest::chosenNames()
+{
+    QFETCH(QString, chosen);
+    QFETCH(QString, format);
+    QFETCH(QString, written);
+    QFETCH(int, type);
+    TImage image = MakeImage({0, 1, 2, 3, 4, 5});
+    Recorded().paths << Path(chosen);
+    Recorded().format = format;
+    QCOMPARE(image.SaveAs(), TSaveResult::kWritten);
+    QCOMPARE(image.path, Path(written));
+    QCOMPARE(image.saveType, type);
+
+    // Nobody has agreed to replace a file of this name.
+    if (written == chosen)
+        return;
+    Recorded().Clear();
+    Recorded().paths << Path(chosen);
+    Recorded().format = format;
+    Recorded().answers << false;
+    QCOMPARE(image.SaveAs(), TSaveResult::kCancelled);
+    QVERIFY(Recorded().questions.value(0).contains(written));
+}
+
+/// An MRC file holds all images of a stack or volume; other files don't save them.
+void TSaveTest::members()
+{
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    for (int i = 0; i < 2; ++i)
+        stack->AddImage(new TStackImage(MakeImage({0, 1, 2, 3, 4, 300}), nullptr));
+    TStackImage *const image = stack->GetImage(1);
+    QCOMPARE(image->ExportScaled(Path("one.tif"), kSaveTIFFFloat), TSaveResult::kWritten);
+    QVERIFY(image->modified && image->path.isEmpty());
+
+    Recorded().paths << Path("all");
+    QCOMPARE(image->SaveAs(), TSaveResult::kWritten);
+    QVERIFY(!image->modified && !stack->GetImage(0)->modified);
+    QCOMPARE(stack->path, Path("all.mrc"));
+    QCOMPARE(TImageStack(Path("all.mrc")).Count(), 2);
+    stack->GetImage(0)->SetPixel(0, 0, 9);
+    QCOMPARE(image->Save(), TSaveResult::kWritten);
+    QCOMPARE(TImageStack(Path("all.mrc")).GetImage(0)->PixelValue(0, 0), 9.0f);
+
+    const auto volume = TRef<TImage3D>::Adopt(new TImage3D(Path("all.mrc")));
+    volume->SectionImage()->SetPixel(1, 0, 7);
+    QCOMPARE(volume->SectionImage()->Save(), TSaveResult::kWritten);
+    QCOMPARE(TImage3D(Path("all.mrc")).VoxelValue(1, 0, 0), 7.0f);
+
+    // Of a stack on disk only one image is in memory.
+    PhysicalMemorySize = 100;
+    const auto large = TRef<TImageStack>::Adopt(new TImageStack(Path("all.mrc")));
+    QVERIFY(large->fileBacked);
+    QCOMPARE(large->GetImage(0)->Save(), TSaveResult::kCancelled);
+}
+
+void TSaveTest::series()
+{
+    TImageStack stack;
+    for (int i = 0; i < 3; ++i)
+        stack.AddImage(new TStackImage(MakeImage({0, 1, 2, 3, 4, 5}), nullptr));
+    QCOMPARE(stack.SaveAsTIFFFiles(Path("series.tif")), TSaveResult::kWritten);
+    QCOMPARE(Recorded().questions.size(), 1);
+    QCOMPARE(Read(Path("series_003.tif"), 0)->PixelValue(1, 0), 13107.0f);
+    QCOMPARE(stack.SaveAsRawFiles(Path("series.raw")), TSaveResult::kWritten);
+    QCOMPARE(Bytes("series_001.raw").size(), 24);
+
+    QVERIFY(QFile(Path("file")).open(QIODevice::WriteOnly));
+    QCOMPARE(stack.SaveAsRawFiles(Path("file/series.raw")), TSaveResult::kFailed);
+    QCOMPARE(Recorded().messages.size(), 1);
+}
+
+void TSaveTest::rawExports_data()
+{
+    QTest::addColumn<int>("type");
+    QTest::addColumn<TFloats>("values");
+    QTest::addColumn<TFloats>("stored"); // none: the same
+    const TFloats small{0, 1, 2, 3, 4, 5}, fractions{0.1f, -2.25, 3, 1e20f, 4, 5};
+    const auto row = [](const char *name, int type, const TFloats &values, const TFloats &stored = {}) {
+        QTest::newRow(name) << type << values << stored;
+    };
+    row("int8, small range", kInt8, small, {0, 25, 50, 76, 101, 127});
+    row("int8 that fits", kInt8, {-50, 1, 2, 3.9f, 4, 50}, {-50, 1, 2, 3, 4, 50});
+    row("uint8 beyond the type", kUInt8, {1000, 1020, 1040, 1060, 1080, 1100}, {0, 51, 102, 153, 204, 255});
+    row("int16 that fits", kInt16, {0, 1, 2, 3, 4, 10000});
+    row("uint16 below 0", kUInt16, {-10000, 0, 10000, 20000, 30000, 40000}, {0, 13107, 26214, 39321, 52428, 65535});
+    row("int32, large range", kInt32, {0, 1e5f, 2e5f, 3e5f, 4e5f, 5e5f}, {0, 13107, 26214, 39321, 52428, 65535});
+    row("uint32 that fits", kUInt32, {0, 1, 2, 3, 4, 60000});
+    row("one value", kUInt8, {3, 3, 3, 3, 3, 3});
+    row("float", kFloat32, fractions);
+    row("double", kFloat64, fractions);
+    row("complex parts", kComplex128, {0, -1, 2, -3, 4, -5, 6, -7, 8, -9, 10, -11});
+}
+
+void TSaveTest::rawExports()
+{
+    QFETCH(int, type);
+    QFETCH(TFloats, values);
+    QFETCH(TFloats, stored);
+    TImage image = MakeImage(values);
+    for (const bool swap : {false, true}) {
+        QVERIFY(image.ExportRaw(Path("export.raw"), type, swap));
+        TRawImportSettings settings;
+        settings.width = 3;
+        settings.height = 2;
+        settings.dataType = type;
+        settings.swapBytes = swap;
+        const TRef<TImage> read = TRef<TImage>::Adopt(ReadRawImage(Path("export.raw"), settings));
+        QVERIFY(read);
+        QCOMPARE(Values(read->array), stored.empty() ? values : stored);
+    }
+    QVERIFY(image.modified && image.path.isEmpty());
+    QVERIFY(!image.ExportRaw(Path("unknown"), 11, false) && !QFile::exists(Path("unknown")));
+}
+
+TAVRO_TEST(TSaveTest)
+#include "savetest.moc"
