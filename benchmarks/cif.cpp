@@ -39,8 +39,8 @@ void WriteStructure(const QString &path, int atoms)
         file.write("_atom_site." + QByteArray(item) + '\n');
     for (int i = 1; i <= atoms; ++i) {
         const double x = i % 1009 / 7., y = i % 1013 / 7. - 70, z = i % 1019 / 7.;
-        file.write(QString::asprintf("ATOM %d C CA . GLY A 1 %d %.3f %.3f %.3f 1.00 %.2f %d\n", i, i / 8 + 1, x, y,
-                                     z, 10 + x / 10, i / 8 + 1)
+        file.write(QString::asprintf("ATOM %d C CA . GLY A 1 %d %.3f %.3f %.3f 1.00 %.2f %d\n", i, i / 8 + 1,
+                                     x, y, z, 10 + x / 10, i / 8 + 1)
                        .toLatin1());
     }
 }

@@ -144,27 +144,62 @@ void CifCategory::AddMandatoryItem(const CifDataBlock &dictionary, CifDataBlock 
 
 // --- keys
 
-std::string CifCategory::KeyOfRow(const TKeyColumns &columns, int row) const
-{
-    std::string key;
-    for (const TKeyColumn &column : columns)
-        items[column.item].AppendKey(key, row, column.caseSensitive);
-    return key;
-}
+struct CifCategory::TKeyCheck {
+    const ReVarCifArray<CifString> &keys;
+    CifDataBlock &block;
+    int line;
+    bool allItemsCount; ///< there are no others than keys
 
-/// The first row with each key. Rows at the end are added when they have come.
-const std::unordered_map<std::string, int> &CifCategory::RowsByKey(const TKeyColumns &columns)
-{
-    if (mRowsByKey.columns != columns)
-        mRowsByKey = {columns, {}, 0};
-    for (const int rows = RowCount(); mRowsByKey.rows < rows; ++mRowsByKey.rows)
-        mRowsByKey.firstRow.emplace(KeyOfRow(columns, mRowsByKey.rows), mRowsByKey.rows);
-    return mRowsByKey.firstRow;
-}
+    void Report(CifDataBlock::Kind kind, const std::string &text) const
+    {
+        block.ReportMessage(kind, line, text);
+    }
+    void ReportDuplicate(const CifString &value, const CifString &item) const
+    {
+        Report(CifDataBlock::kWarning,
+               "Duplicate key values '" + value + "' of item '" + item + "' are detected");
+    }
+};
 
 bool CifCategory::TellRowsApart(const ReVarCifArray<CifString> &keys)
 {
     return keys.Count() > 1 || (keys.Count() == 1 && keys[0].CompareNoCase("datablock_id") != 0);
+}
+
+/// Up to the first that is missing.
+CifCategory::TKeyColumns CifCategory::KeyColumns(const ReVarCifArray<CifString> &keys) const
+{
+    TKeyColumns columns;
+    for (const CifString &key : keys) {
+        const int item = FindItem(key);
+        if (item < 0)
+            break;
+        columns.push_back({item, items[item].caseSensitive});
+    }
+    return columns;
+}
+
+/// Empty when a part of it is unknown: such a row equals no other.
+std::string CifCategory::KeyOfRow(const TKeyColumns &columns, int row) const
+{
+    std::string key;
+    for (const TKeyColumn &column : columns) {
+        if (items[column.item].GetValueStatus(row) == kCifUnknown)
+            return {};
+        items[column.item].AppendKey(key, row, column.caseSensitive);
+    }
+    return key;
+}
+
+/// The first row with each key. Rows that have come since the last time are added.
+const CifCategory::TFirstRows &CifCategory::RowsByKey(const TKeyColumns &columns)
+{
+    if (mRowsByKey.columns != columns)
+        mRowsByKey = {columns, {}, 0};
+    for (const int rows = RowCount(); mRowsByKey.rows < rows; ++mRowsByKey.rows)
+        if (std::string key = KeyOfRow(columns, mRowsByKey.rows); !key.empty())
+            mRowsByKey.firstRows.emplace(std::move(key), mRowsByKey.rows);
+    return mRowsByKey.firstRows;
 }
 
 void CifCategory::CheckKeys(CifCategory &other, const ReVarCifArray<CifString> &keys, CifDataBlock &block,
@@ -172,53 +207,44 @@ void CifCategory::CheckKeys(CifCategory &other, const ReVarCifArray<CifString> &
 {
     if (keys.IsEmpty() || items.IsEmpty() || other.items.IsEmpty())
         return;
-    const bool isSame = this == &other;
-
-    TKeyColumns columns, otherColumns;
-    for (const CifString &key : keys) {
-        const int item = FindItem(key);
-        if (item < 0) {
-            block.ReportMessage(CifDataBlock::kError, line,
-                                "Category key '" + MakeItemName(name, key) + "' is missing");
-            return;
-        }
-        columns.push_back({item, items[item].caseSensitive});
-    }
-    const auto reportMissingValue = [&](const CifString &key) {
-        block.ReportMessage(CifDataBlock::kError, line,
-                            "Category key value of item '" + MakeItemName(name, key) + "' is missing");
+    const TKeyCheck check{keys, block, line, keys.Count() == other.items.Count()};
+    const TKeyColumns columns = KeyColumns(keys), otherColumns = other.KeyColumns(keys);
+    const int found = int(columns.size()), foundInOther = int(otherColumns.size());
+    const auto reportMissing = [&](const char *what, const CifString &key) {
+        check.Report(CifDataBlock::kError, what + MakeItemName(name, key) + "' is missing");
     };
-    for (int i = 0; i < keys.Count() && !isSame; ++i) {
-        const int item = other.FindItem(keys[i]);
-        if (item < 0)
-            return reportMissingValue(keys[i]);
-        otherColumns.push_back({item, columns[i].caseSensitive});
-    }
-    const int rows = RowCount();
-    for (int row = 0; row < rows; ++row)
-        for (int i = 0; i < keys.Count(); ++i)
+    constexpr const char *kKey = "Category key '", *kKeyValue = "Category key value of item '";
+    if (found < keys.Count())
+        return reportMissing(kKey, keys[found]);
+    if (foundInOther < keys.Count())
+        return reportMissing(kKeyValue, keys[foundInOther]);
+    for (int row = 0, rows = RowCount(); row < rows; ++row)
+        for (int i = 0; i < found; ++i)
             if (items[columns[i].item].GetValueStatus(row) == kCifUnknown)
-                reportMissingValue(keys[i]);
+                reportMissing(kKeyValue, keys[i]);
+    if (TellRowsApart(keys))
+        MergeEqualRows(other, columns, otherColumns, check);
+}
 
-    if (!TellRowsApart(keys))
-        return;
-
-    // Of the other category the rows are known; of this one they come to be known on the way.
-    std::unordered_map<std::string, int> earlier;
-    const auto &known = isSame ? earlier : other.RowsByKey(otherColumns);
-    const bool allCount = keys.Count() == other.items.Count();
+void CifCategory::MergeEqualRows(CifCategory &other, const TKeyColumns &columns,
+                                 const TKeyColumns &otherColumns, const TKeyCheck &check)
+{
+    // The rows of another category are all there; those of this one become known on the way.
+    TFirstRows earlier;
+    const bool isSame = this == &other;
+    const TFirstRows &known = isSame ? earlier : other.RowsByKey(otherColumns);
     std::vector<int> merged;
     bool isCompared = true;
-    for (int row = 0; row < rows; ++row) {
+    for (int row = 0, rows = RowCount(); row < rows; ++row) {
         std::string key = KeyOfRow(columns, row);
-        const auto found = known.find(key);
-        if (found != known.end() && isCompared) {
-            MergeRow(row, other, found->second, keys, allCount, block, line);
+        const auto equal = key.empty() ? known.end() : known.find(key);
+        if (equal != known.end() && isCompared) {
+            MergeRow(row, other, equal->second, check);
             merged.push_back(row);
             isCompared = false;
             continue;
         }
-        if (isSame && found == known.end())
+        if (isSame && !key.empty())
             earlier.emplace(std::move(key), row);
         isCompared = true;
     }
@@ -227,54 +253,45 @@ void CifCategory::CheckKeys(CifCategory &other, const ReVarCifArray<CifString> &
             item.values.EraseAll(merged);
 }
 
-void CifCategory::MergeRow(int row, CifCategory &other, int otherRow, const ReVarCifArray<CifString> &keys,
-                           bool allCount, CifDataBlock &block, int line)
+void CifCategory::MergeRow(int row, CifCategory &other, int otherRow, const TKeyCheck &check)
 {
-    struct TPair {
-        const CifDataItem *item;
-        const CifItemValue *value;
-        CifItemValue *other;
-        bool Differs() const
-        {
-            return value->IsPresent() && other->IsPresent()
-                   && value->rawText.CompareNoCase(other->rawText) != 0;
-        }
-    };
     // An item that only this category has joins the other, so that its value is not lost.
     std::vector<int> counterparts;
     for (const CifDataItem &item : items) {
         int counterpart = other.FindItem(item.keyword);
         if (counterpart < 0) {
+            counterpart = other.items.Count();
             CifDataItem joining;
             joining.CopyAttributes(item);
             joining.FillRows(other.RowCount());
             other.items.Append(std::move(joining));
-            counterpart = other.items.Count() - 1;
         }
         counterparts.push_back(counterpart);
     }
-    std::vector<TPair> pairs;
-    for (int i = 0; i < items.Count(); ++i)
-        if (items[i].values.Holds(row) && other.items[counterparts[i]].values.Holds(otherRow))
-            pairs.push_back(
-                {&items[i], &items[i].values[row], &other.items[counterparts[i]].values[otherRow]});
-
-    const auto report = [&](const CifString &value, const CifString &item) {
-        block.ReportMessage(CifDataBlock::kWarning, line,
-                            "Duplicate key values '" + value + "' of item '" + item + "' are detected");
-    };
-    if (std::none_of(pairs.begin(), pairs.end(), [](const TPair &pair) { return pair.Differs(); }))
-        for (const CifString &key : keys) {
-            CifString value;
-            items[FindItem(key)].GetValueText(row, 0, value);
-            report(value, key);
+    const auto forEachPair = [&](const auto &take) {
+        for (int i = 0; i < items.Count(); ++i) {
+            CifDataItem &counterpart = other.items[counterparts[i]];
+            if (items[i].values.Holds(row) && counterpart.values.Holds(otherRow))
+                take(items[i], items[i].values[row], counterpart.values[otherRow]);
         }
-    for (const TPair &pair : pairs) {
-        if (pair.Differs() && (allCount || !IsBookkeeping(pair.item->keyword)))
-            report(pair.value->rawText, pair.item->name);
-        if (pair.value->IsPresent() && !pair.other->IsPresent())
-            *pair.other = *pair.value;
-    }
+    };
+    const auto differ = [](const CifItemValue &first, const CifItemValue &second) {
+        return first.IsPresent() && second.IsPresent() && first.rawText.CompareNoCase(second.rawText) != 0;
+    };
+
+    bool areEqual = true;
+    forEachPair([&](const CifDataItem &, const CifItemValue &value, const CifItemValue &earlier) {
+        areEqual &= !differ(value, earlier);
+    });
+    if (areEqual)
+        for (const CifString &key : check.keys)
+            check.ReportDuplicate(items[FindItem(key)].values[row].rawText, key);
+    forEachPair([&](const CifDataItem &item, const CifItemValue &value, CifItemValue &earlier) {
+        if (differ(value, earlier) && (check.allItemsCount || !IsBookkeeping(item.keyword)))
+            check.ReportDuplicate(value.rawText, item.name);
+        if (value.IsPresent() && !earlier.IsPresent())
+            earlier = value;
+    });
 }
 
 // --- uncertainties

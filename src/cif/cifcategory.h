@@ -56,18 +56,22 @@ private:
         bool operator==(const TKeyColumn &) const = default;
     };
     using TKeyColumns = std::vector<TKeyColumn>;
+    using TFirstRows = std::unordered_map<std::string, int>;
     struct TRowsByKey {
         TKeyColumns columns;
-        std::unordered_map<std::string, int> firstRow;
-        int rows = 0; ///< so many are in the map
+        TFirstRows firstRows;
+        int rows = 0; ///< so many have been looked at
     };
+    struct TKeyCheck;
 
     CifDataItem NewItem(const CifDataBlock &dictionary, std::string_view itemName,
                         const CifItemValue &value) const;
+    TKeyColumns KeyColumns(const ReVarCifArray<CifString> &keys) const;
     std::string KeyOfRow(const TKeyColumns &columns, int row) const;
-    const std::unordered_map<std::string, int> &RowsByKey(const TKeyColumns &columns);
-    void MergeRow(int row, CifCategory &other, int otherRow, const ReVarCifArray<CifString> &keys,
-                  bool allCount, CifDataBlock &block, int line);
+    const TFirstRows &RowsByKey(const TKeyColumns &columns);
+    void MergeEqualRows(CifCategory &other, const TKeyColumns &columns, const TKeyColumns &otherColumns,
+                        const TKeyCheck &check);
+    void MergeRow(int row, CifCategory &other, int otherRow, const TKeyCheck &check);
 
     TRowsByKey mRowsByKey;
 };

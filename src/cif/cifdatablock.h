@@ -20,7 +20,7 @@ public:
     CifDataBlock(CifDataBlock &&) noexcept;
     CifDataBlock &operator=(CifDataBlock &&) noexcept;
 
-    bool progress = false;    ///< tells on the standard output how far the reading is
+    bool progress = false;    ///< reported as it is made
     int dictionaryIndex = -1; ///< in the document; its own for a block that describes itself
     int start = 0;            ///< of its "data_" word in the file
     CifString name;

@@ -49,7 +49,8 @@ int CifDocument::ReadFile(const CifString &path, const CifString &dictionaryName
     }
     std::error_code error;
     const std::filesystem::path place(path.c_str());
-    const auto folder = std::filesystem::canonical(std::filesystem::absolute(place).parent_path(), error);
+    const auto folder =
+        std::filesystem::canonical(std::filesystem::absolute(place, error).parent_path(), error);
     mOpenFiles = {(folder / place.filename()).string()};
     mIncludes = 0;
     try {
@@ -114,12 +115,8 @@ void CifDocument::ParseGlobalSection(CifFileIo &file, CifDataBlock &block, CifDa
                                      bool validate)
 {
     file.NextToken(block, dictionary);
-    while (file.code == CifFileIo::kItemName || file.code == CifFileIo::kLoop) {
-        CifCategory category;
-        if (file.code == CifFileIo::kLoop)
-            file.ParseLoop(dictionary, mGlobalBlock, category);
-        else
-            file.ParseItemPairs(dictionary, mGlobalBlock, category);
+    while (file.IsAtCategory()) {
+        CifCategory category = file.ParseCategory(dictionary, mGlobalBlock);
         mGlobalBlock.AddParsedCategory(dictionary ? *dictionary : mGlobalBlock, validate, file.GetLine(),
                                        file.frameStart, std::move(category), {}, {}, {});
     }
@@ -128,10 +125,9 @@ void CifDocument::ParseGlobalSection(CifFileIo &file, CifDataBlock &block, CifDa
 void CifDocument::ParseDataBlock(CifDataBlock &block, CifFileIo &file, CifDataBlock &dictionary,
                                  bool validate)
 {
-    const CifDataBlock *const names = &dictionary == &block ? nullptr : &dictionary;
     if (file.code == CifFileIo::kData && block.name.empty()) {
         block.name = NameAfterKeyword(file.token);
-        file.NextToken(block, names);
+        file.NextToken(block, &dictionary);
     }
     block.ReportProgress("Be patient, processing file '" + block.path + "' datablock '" + block.name + "'");
     for (const CifCategory &category : mGlobalBlock.categories)
@@ -139,66 +135,58 @@ void CifDocument::ParseDataBlock(CifDataBlock &block, CifFileIo &file, CifDataBl
                                 {}, {});
 
     CifString categoryFrame, itemFrame;
-    int nextProgress = kProgressLines;
-    const auto isCategory = [&file] {
-        return file.code == CifFileIo::kItemName || file.code == CifFileIo::kLoop;
-    };
     while (true) {
         const int entry = file.code;
-        const bool isCategoryFrame = entry == CifFileIo::kCategoryFrame,
-                   isItemFrame = entry == CifFileIo::kItemFrame;
         if (entry == CifFileIo::kInclude) {
             ParseInclude(block, file, dictionary, validate);
-            continue;
-        }
-        if (isCategoryFrame || isItemFrame) {
-            (isItemFrame ? itemFrame : categoryFrame) = NameAfterKeyword(file.token);
-            file.NextToken(block, names);
-            if (!isCategory())
+        } else if (entry == CifFileIo::kCategoryFrame || entry == CifFileIo::kItemFrame) {
+            const bool isItem = entry == CifFileIo::kItemFrame;
+            (isItem ? itemFrame : categoryFrame) = NameAfterKeyword(file.token);
+            file.NextToken(block, &dictionary);
+            if (!file.IsAtCategory())
                 file.ReportError(block, "Item name or reserved word 'loop_' is expected");
-        } else if (!isCategory()) {
+            ParseCategories(block, file, dictionary, validate, categoryFrame,
+                            isItem ? itemFrame : CifString());
+        } else if (file.IsAtCategory()) {
+            ParseCategories(block, file, dictionary, validate, {}, {});
+        } else {
             break;
         }
-        while (isCategory()) {
-            CifCategory category;
-            if (file.code == CifFileIo::kLoop)
-                file.ParseLoop(names, block, category);
-            else
-                file.ParseItemPairs(names, block, category);
-            block.AddParsedCategory(dictionary, validate, file.GetLine(), file.frameStart,
-                                    std::move(category), block.name,
-                                    isCategoryFrame || isItemFrame ? categoryFrame : CifString(),
-                                    isItemFrame ? itemFrame : CifString());
-            if (file.GetLine() > nextProgress) {
-                block.ReportProgress(std::to_string(file.GetLine()) + " lines are processed!");
-                nextProgress += kProgressLines;
-            }
-        }
         if (file.code == CifFileIo::kFrameEnd)
-            file.NextToken(block, names);
+            file.NextToken(block, &dictionary);
     }
     block.FinishBlock(dictionary, validate);
     block.Compact();
 }
 
+void CifDocument::ParseCategories(CifDataBlock &block, CifFileIo &file, CifDataBlock &dictionary,
+                                  bool validate, const CifString &categoryFrame, const CifString &itemFrame)
+{
+    while (file.IsAtCategory()) {
+        const int line = file.GetLine();
+        CifCategory category = file.ParseCategory(&dictionary, block);
+        block.AddParsedCategory(dictionary, validate, file.GetLine(), file.frameStart, std::move(category),
+                                block.name, categoryFrame, itemFrame);
+        if (file.GetLine() / kProgressLines > line / kProgressLines)
+            block.ReportProgress(std::to_string(file.GetLine()) + " lines are processed!");
+    }
+}
+
 /// The text of the other file continues the block. What cannot be opened is left out.
 void CifDocument::ParseInclude(CifDataBlock &block, CifFileIo &file, CifDataBlock &dictionary, bool validate)
 {
-    const CifDataBlock *const names = &dictionary == &block ? nullptr : &dictionary;
-    file.NextToken(block, names);
+    file.NextToken(block, &dictionary);
     const std::string path = IncludedFile(mOpenFiles.back(), file.token);
     const bool isOpen = std::find(mOpenFiles.begin(), mOpenFiles.end(), path) != mOpenFiles.end();
+    const bool isAllowed = ++mIncludes <= kMaxIncludes && mOpenFiles.size() <= kMaxIncludeDepth;
     CifFileIo included;
-    if (++mIncludes <= kMaxIncludes && mOpenFiles.size() <= kMaxIncludeDepth && !path.empty() && !isOpen
-        && included.Open(path) == 1) {
+    if (isAllowed && !isOpen && !path.empty() && included.Open(path) == 1) {
         mOpenFiles.push_back(path);
-        included.NextToken(block, names);
+        included.NextToken(block, &dictionary);
         ParseDataBlock(block, included, dictionary, validate);
         mOpenFiles.pop_back();
     }
-    file.NextToken(block, names);
-    if (file.code == CifFileIo::kFrameEnd)
-        file.NextToken(block, names);
+    file.NextToken(block, &dictionary);
 }
 
 // --- findings

@@ -31,13 +31,15 @@ public:
     const CifString *GetItemKeyword(int block, int category, int item) const;
     int GetItemType(int block, int category, int item) const; ///< or what does not exist
 
-    bool progress = false;
+    bool progress = false;              ///< tells on the standard output how far the reading is
     ReVarCifArray<CifDataBlock> blocks; ///< in the order of reading
 
 private:
     bool ParseFile(CifFileIo &file, int dictionaryIndex, bool validate);
     void ParseGlobalSection(CifFileIo &file, CifDataBlock &block, CifDataBlock *dictionary, bool validate);
     void ParseDataBlock(CifDataBlock &block, CifFileIo &file, CifDataBlock &dictionary, bool validate);
+    void ParseCategories(CifDataBlock &block, CifFileIo &file, CifDataBlock &dictionary, bool validate,
+                         const CifString &categoryFrame, const CifString &itemFrame);
     void ParseInclude(CifDataBlock &block, CifFileIo &file, CifDataBlock &dictionary, bool validate);
 
     bool ReadCache(const CifString &path, int dictionaryIndex);

@@ -43,11 +43,11 @@ int FileIo::Seek(int offset, Origin origin)
     if (!isAtEnd)
         target = std::clamp(target, 0L, std::max(length - 1, 0L));
 
-    const auto from = mText.begin() + std::min<long>(mPosition, target),
-               to = mText.begin() + std::max<long>(mPosition, target);
-    const int lines = int(std::count(from, to, '\n')), move = int(target) - mPosition;
+    const int move = int(target) - mPosition;
+    const auto first = mText.begin() + std::min(mPosition, int(target));
+    const int lines = int(std::count(first, first + std::abs(move), '\n'));
     mLine += move < 0 ? -lines : lines;
-    mPosition = int(target);
+    mPosition += move;
     return origin == kFromHere ? move : offset;
 }
 
@@ -90,7 +90,7 @@ void CifFileIo::ReadToBlank()
         Seek(-1);
 }
 
-/// A quote closes the value only before a blank, and not after a backslash.
+/// A quote closes the value only before a blank, and after a backslash not even there.
 int CifFileIo::ReadQuoted(CifDataBlock &block, char quote)
 {
     for (int character = GetChar(); character != -1 && character != '\n'; character = GetChar()) {
@@ -172,7 +172,5 @@ int CifFileIo::MatchKeyword(std::string_view word) const
 
 void CifFileIo::ReportError(CifDataBlock &block, const std::string &message)
 {
-    if (firstErrorLine == -1)
-        firstErrorLine = GetLine();
     block.ReportMessage(CifDataBlock::kError, GetLine(), message);
 }

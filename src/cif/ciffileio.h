@@ -63,19 +63,18 @@ public:
     void GiveBack() { mIsGivenBack = true; }
     /// 0 when the token begins with the word, which is in lower case.
     int MatchKeyword(std::string_view word) const;
-    void ReportError(CifDataBlock &block, const std::string &message);
+    void ReportError(CifDataBlock &block, const std::string &message); ///< at the current line
 
-    // Both begin at the current token and end at the first that does not belong to the
-    // category. Items are bound to a dictionary other than the block itself.
-    void ParseItemPairs(const CifDataBlock *dictionary, CifDataBlock &block, CifCategory &category);
-    void ParseLoop(const CifDataBlock *dictionary, CifDataBlock &block, CifCategory &category);
+    bool IsAtCategory() const { return code == kItemName || code == kLoop; }
+    /// A loop, or a run of names with a value each. Goes on to the first token that does not
+    /// belong to the category. Items are bound to a dictionary other than the block itself.
+    CifCategory ParseCategory(const CifDataBlock *dictionary, CifDataBlock &block);
 
     int code = 0;
     int valueStatus = 0;     ///< kCifUnknown for a bare "?", kCifNotApplicable for a bare "."
     CifString token;         ///< quotes and the like left out
     CifString canonicalName; ///< the dictionary's name for the item
     int frameStart = 0;      ///< position of the save frame, from 1
-    int firstErrorLine = -1;
 
 private:
     void ReadToBlank();
@@ -84,6 +83,8 @@ private:
     int ReadWord(CifDataBlock &block);
     int ReadFrameWord(CifDataBlock &block);
 
+    void ParseItemPairs(const CifDataBlock *dictionary, CifDataBlock &block, CifCategory &category);
+    void ParseLoop(const CifDataBlock *dictionary, CifDataBlock &block, CifCategory &category);
     CifString ItemName() const;
     void RegisterCategory(const CifString &itemName, const CifString &category, CifDataBlock &block);
     int AddItem(const CifDataBlock *dictionary, CifDataBlock &block, CifCategory &category);

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr size_t kLongText = 1000;
+
 /// The system's language decides when an expression is compiled whether it sees bytes.
 class TPlainLocale {
 public:
@@ -22,7 +24,7 @@ private:
 
 } // namespace
 
-CifPattern::CifPattern(const CifString &construct)
+CifPattern::CifPattern(const CifString &construct) : mConstruct(construct)
 {
     const TPlainLocale locale;
     mValid = regcomp(&mExpression, construct.c_str(), REG_EXTENDED) == 0;
@@ -34,8 +36,16 @@ CifPattern::~CifPattern()
         regfree(&mExpression);
 }
 
-int CifPattern::MatchLength(const CifString &text) const
+int CifPattern::MatchLength(const CifString &text)
 {
+    // Looking for a match everywhere may take time with the square of the length.
+    if (text.size() > kLongText && mConstruct.front() != '^') {
+        if (!mFromStart)
+            mFromStart = std::make_unique<CifPattern>("^(" + mConstruct + ')');
+        return mFromStart->MatchLength(text);
+    }
+    if (!mValid)
+        return 0;
     // A text that the matcher cannot take does not match either.
     regmatch_t match;
     return regexec(&mExpression, text.c_str(), 1, &match, 0) == 0 ? int(match.rm_eo - match.rm_so) : 0;

@@ -15,12 +15,14 @@ public:
     CifPattern &operator=(const CifPattern &) = delete;
 
     bool IsValid() const { return mValid; }
-    /// Length of the first match, 0 for none.
-    int MatchLength(const CifString &text) const;
+    /// Length of the first match, 0 for none; of a long text only a match at its beginning.
+    int MatchLength(const CifString &text);
 
 private:
+    CifString mConstruct;
     regex_t mExpression;
     bool mValid;
+    std::unique_ptr<CifPattern> mFromStart;
 };
 
 /// What a dictionary demands of the values of one item.

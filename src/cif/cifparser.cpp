@@ -65,11 +65,21 @@ CifItemValue CifFileIo::ValueFor(const CifDataItem &item) const
     return value;
 }
 
+CifCategory CifFileIo::ParseCategory(const CifDataBlock *dictionary, CifDataBlock &block)
+{
+    CifCategory category;
+    if (code == kLoop)
+        ParseLoop(dictionary, block, category);
+    else
+        ParseItemPairs(dictionary, block, category);
+    return category;
+}
+
 void CifFileIo::ParseItemPairs(const CifDataBlock *dictionary, CifDataBlock &block, CifCategory &category)
 {
     category.SetNameFromItem(ItemName());
     bool isRegistered = false;
-    for (; code == kItemName && IsOfCategory(ItemName(), category.name); NextToken(block, dictionary)) {
+    do {
         if (!isRegistered && HasKeyword(ItemName(), category.name)) {
             RegisterCategory(ItemName(), category.name, block);
             isRegistered = true;
@@ -87,7 +97,8 @@ void CifFileIo::ParseItemPairs(const CifDataBlock *dictionary, CifDataBlock &blo
             ReportError(block, "Item value expected");
             GiveBack();
         }
-    }
+        NextToken(block, dictionary);
+    } while (code == kItemName && IsOfCategory(ItemName(), category.name));
 }
 
 void CifFileIo::ParseLoop(const CifDataBlock *dictionary, CifDataBlock &block, CifCategory &category)

@@ -1,5 +1,7 @@
 #include "cif/cifvalue.h"
 
+#include <cmath>
+
 namespace {
 
 bool IsType(int type)
@@ -17,11 +19,9 @@ CifItemValue::CifItemValue(int type, int count, bool caseSensitive)
     SetFlag(kCaseSensitive, caseSensitive);
 }
 
-CifItemValue::CifItemValue(bool caseSensitive, const CifString &text)
-    : rawText(text), status(text.empty()  ? kCifUnknown
-                            : text == "." ? kCifNotApplicable
-                                          : kCifPresent)
+CifItemValue::CifItemValue(bool caseSensitive, const CifString &text) : rawText(text)
 {
+    status = text.empty() ? kCifUnknown : text == "." ? kCifNotApplicable : kCifPresent;
     SetFlag(kCaseSensitive, caseSensitive);
 }
 
@@ -96,7 +96,7 @@ void CifItemValue::ConvertType(int newType)
             rawText.clear();
             type == kCifInteger ? rawText.AppendInteger(long(number)) : rawText.AppendReal(number);
         } else {
-            number = newType == kCifInteger ? int(rawText.ToReal()) : rawText.ToReal();
+            number = newType == kCifInteger ? std::trunc(rawText.ToReal()) : rawText.ToReal();
         }
     }
     type = (unsigned char)newType;

@@ -33,14 +33,18 @@ void Flush(CifString &lines)
 
 void AppendValue(CifString &lines, const CifItemValue &value, int type)
 {
-    if (type == kCifInteger) {
+    if (value.list) {
+        for (const CifItemValue &element : *value.list) {
+            AppendValue(lines, element, type);
+            lines += ' ';
+        }
+        lines.pop_back();
+    } else if (type == kCifInteger) {
         lines.AppendInteger(long(value.number));
     } else if (type == kCifReal) {
         lines.AppendReal(value.number);
     } else {
-        CifString text;
-        value.GetText(text);
-        lines += text;
+        lines += value.rawText;
     }
 }
 

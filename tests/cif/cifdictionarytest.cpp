@@ -72,6 +72,7 @@ void TCifDictionaryTest::tables_data()
                         const QStringList &findings = {}) {
         QTest::newRow(name) << text << QByteArray(item) << values << findings;
     };
+    const QString missing = "ERROR:\"Category key value of item '_site.id' is missing\"";
     row("uncertainties", "loop_ _site.id _site.x a 1.25(3) b 2 c 1.5(12)", "x_esd", "3|?|12");
     row("uncertainty that is there", "loop_ _site.id _site.x _site.x_esd a 1.25(3) 4", "x_esd", "4",
         {"Warning:\"Duplicate Values '4' and '3' of item '_site.x_esd'\""});
@@ -90,6 +91,8 @@ void TCifDictionaryTest::tables_data()
         {"ERROR:\"Repeated category 'site' at item name '_site.id'\"",
          "Warning:\"Duplicate key values 'b' of item 'id' are detected\"",
          "Warning:\"Duplicate key values 'a' of item 'datablock_id' are detected\""});
+    row("unknown keys", "loop_ _site.id _site.n ? 1 ? 2 ? 3", "n", "1|2|3", // none is lost
+        QStringList({missing, missing, missing}));
     row("keys of another case", "loop_ _site.id _site.n a 1 A 2", "n", "1|2");
     row("parent", "loop_ _kind.id k l loop_ _site.id _site.kind a k b m", "kind", "k|m",
         {"Warning:\"Missing the parent item '_kind.id' of item '_site.kind' with value 'm'\""});
@@ -131,10 +134,13 @@ loop_ _item_type_list.code _item_type_list.primitive_code _item_type_list.constr
 code char '.*'  name uchar '_.*'
 loop_ _item_linked.parent_name _item_linked.child_name
 '_item.name' '_item_type.name'  '_item.name' '_item_structure.name'  '_category.id' '_item.category_id'
-save__category.id _item.name '_category.id' _item.category_id category _item.mandatory_code yes _item_type.code name save_
+save__category.id
+_item.name '_category.id' _item.category_id category _item.mandatory_code yes _item_type.code name
+save_
 save__item.name
 loop_ _item.name _item.category_id _item.mandatory_code
-'_item.name' item implicit  '_item_type.name' item_type implicit  '_item_structure.name' item_structure implicit
+'_item.name' item implicit  '_item_type.name' item_type implicit
+'_item_structure.name' item_structure implicit
 _item_type.code name
 save_
 save__item.category_id _item.category_id item _item.mandatory_code implicit save_

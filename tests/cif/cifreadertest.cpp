@@ -10,6 +10,8 @@ class TCifReaderTest : public QObject {
 
 private slots:
     void texts();
+    void positions();
+    void values();
     void tokens_data();
     void tokens();
     void categories_data();
@@ -30,6 +32,49 @@ void TCifReaderTest::texts()
     QCOMPARE(CifString("-99999999999").ToInteger(), std::numeric_limits<int>::min());
     QCOMPARE(CifString("-1.25(3)").ToReal(), -1.25);
     QCOMPARE(CifString().AppendReal(0.5).c_str(), "0.500000");
+}
+
+void TCifReaderTest::positions()
+{
+    const TCifFolder folder;
+    FileIo file;
+    QCOMPARE(file.Open(folder.Write("text.cif", "a\nb\n")), 1);
+    QCOMPARE(file.Seek(-1), 0);
+    QCOMPARE(file.Seek(3), 3);
+    QCOMPARE(file.GetLine(), 2);
+    QCOMPARE(file.Seek(-2), -2);
+    QCOMPARE(file.GetLine(), 1);
+    file.Seek(100, FileIo::kFromStart);
+    QCOMPARE(file.GetChar(), int('\n'));
+    QCOMPARE(file.GetChar(), -1);
+    file.Seek(1, FileIo::kFromEnd);
+    QCOMPARE(file.GetChar(), int('b'));
+}
+
+void TCifReaderTest::values()
+{
+    CifItemValue value;
+    QCOMPARE(value.SetValue(kCifText, kCifPresent, "1.5"), int(kCifPresent));
+    value.ConvertType(kCifReal);
+    QCOMPARE(value.number, 1.5);
+    value.ConvertType(kCifText);
+    QCOMPARE(value.rawText.c_str(), "1.500000");
+    QCOMPARE(value.AssignSameType(CifItemValue(3)), int(kCifWrongType));
+
+    CifDataItem item;
+    item.SetNames("site", "vec", {});
+    item.type = kCifInteger;
+    item.elementCount = 2;
+    QCOMPARE(item.AppendValue(CifItemValue(kCifInteger, 2, true)), 1);
+    QCOMPARE(item.SetElement(0, CifItemValue(7), 1), int(kCifNoRow)); // the first comes first
+    QCOMPARE(item.SetElement(0, CifItemValue(7), 0), int(kCifPresent));
+    QCOMPARE(item.SetElement(0, CifItemValue(8), 1), int(kCifPresent));
+    CifString text;
+    QCOMPARE(CifDataItem(item).GetValueText(0, 1, text), int(kCifPresent)); // a copy has its own list
+    QCOMPARE(text.c_str(), "8");
+    QCOMPARE(item.GetValueText(0, 2, text), int(kCifNoRow));
+    QCOMPARE(item.InsertValue(2, CifItemValue(7)), int(kCifNoRow));
+    QCOMPARE(item.InsertValue(1, CifItemValue(true, "x")), int(kCifWrongType));
 }
 
 void TCifReaderTest::tokens_data()
