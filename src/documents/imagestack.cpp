@@ -23,7 +23,8 @@ TImageStack::TImageStack(TImageStack &source, const TStackRange &range)
     }
 }
 
-TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TObjectList(), TDocument()
+TImageStack::TImageStack(TImageStack &source, const IRect *rect)
+    : TObjectList(), TDocument(), zStep(source.zStep)
 {
     if (rect) {
         for (int i = 0; i < source.Count(); ++i) {

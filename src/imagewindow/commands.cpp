@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <new>
-#include <optional>
 
 namespace {
 
@@ -44,13 +43,6 @@ const TImageCommand kImageCommands[] = {
 
 // --- the copies that a command works on
 
-std::optional<IRect> SelectedRect(const TImageWindow &window)
-{
-    if (!window.selection)
-        return {};
-    return window.selection->imageRect.ToIRect();
-}
-
 /// The part that was cut out of a transform is a picture of it. For an operation it is a
 /// transform again, with the zero frequency in its middle.
 void TakeAsTransform(TImage &part)
@@ -77,9 +69,9 @@ void RunOnStackInMemory(const TImageWindow &window, TImageStack &source, const T
                         const QString &title)
 {
     const std::optional<IRect> rect = command.options & kWholeImage ? std::nullopt : SelectedRect(window);
-    const auto result = TRef<TImageStack>::Adopt(new TImageStack(source, rect ? &*rect : nullptr));
-    if (!result->currentImage || result->width < 1 || result->height < 1)
+    if (rect && rect->ToRect().isEmpty())
         return;
+    const auto result = TRef<TImageStack>::Adopt(new TImageStack(source, rect ? &*rect : nullptr));
     const bool ofTransforms = result->currentImage->realSpace && !window.image->realSpace;
     RunOnStack(*result, command.label, [&](TImage &image) {
         if (ofTransforms)
@@ -102,14 +94,23 @@ void RunOnVolume(const TImageWindow &window, const TImage3D &source, const TImag
 
 } // namespace
 
+std::optional<IRect> SelectedRect(const TImageWindow &window)
+{
+    if (!window.selection)
+        return {};
+    const IRect rect = window.selection->imageRect.ToIRect();
+    return IRect(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, window.image->width),
+                 std::min(rect.bottom, window.image->height));
+}
+
 TRef<TImage> CopySelected(const TImageWindow &window, bool blankOutside)
 {
     const std::optional<IRect> rect = SelectedRect(window);
     if (!rect)
         return TRef<TImage>::Adopt(new TImage(*window.image));
-    const auto part = TRef<TImage>::Adopt(new TImage(*window.image, *rect));
-    if (part->width < 1 || part->height < 1)
+    if (rect->ToRect().isEmpty())
         return {};
+    const auto part = TRef<TImage>::Adopt(new TImage(*window.image, *rect));
     TSelection *const selection = window.selection.get();
     if (blankOutside && (selection->GetType() == Code("osel") || selection->GetType() == Code("psel")))
         part->ClearOutsideSelection(selection);

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "core/document.h"
+#include "core/geometry.h"
 
 #include <functional>
+#include <optional>
 
 class QByteArray;
 class TImage;
@@ -41,7 +43,11 @@ const TImageCommand *FindImageCommand(const QByteArray &name);
 
 void RunImageCommand(TImageWindow &window, const TImageCommand &command);
 
-/// The part of the shown image inside the rectangle of the selection, or all of it; what
+/// The pixels of the shown image inside the rectangle of the selection, perhaps none of
+/// them. No value without a selection.
+std::optional<IRect> SelectedRect(const TImageWindow &window);
+
+/// The part of the shown image inside that rectangle, or all of it; what
 /// lies outside an ellipse or polygon becomes 0 when asked. None when nothing is selected
 /// of the image.
 TRef<TImage> CopySelected(const TImageWindow &window, bool blankOutside);

@@ -3,6 +3,7 @@
 #include "core/clipboard.h"
 #include "core/host.h"
 #include "core/lists.h"
+#include "core/numbers.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -96,16 +97,19 @@ TImage3D *VolumeOf(const TImage &image)
     return section ? section->volume : nullptr;
 }
 
-/// A new object for the clipboard: what the window shows, cut to the selection.
+/// A new object for the clipboard: what the window shows, cut to the selection. None when
+/// nothing of it is selected.
 TObject *CopyForClipboard(const TImageWindow &window, bool whole)
 {
-    const bool isCut = window.selection != nullptr;
-    const IRect rect = isCut ? window.selection->imageRect.ToIRect() : IRect();
-    if (const TImage3D *const volume = whole ? VolumeOf(*window.image) : nullptr)
-        return isCut ? new TImage3D(*volume, rect) : new TImage3D(*volume);
-    if (TImageStack *const stack = whole ? StackInMemory(*window.image) : nullptr)
-        return new TCopiedStack(TRef<TImageStack>::Adopt(new TImageStack(*stack, isCut ? &rect : nullptr)));
-    return CopySelected(window, true).Take();
+    if (!whole)
+        return CopySelected(window, true).Take();
+    const std::optional<IRect> rect = SelectedRect(window);
+    if (rect && rect->ToRect().isEmpty())
+        return nullptr;
+    if (const TImage3D *const volume = VolumeOf(*window.image))
+        return rect ? new TImage3D(*volume, *rect) : new TImage3D(*volume);
+    TImageStack &stack = *StackInMemory(*window.image);
+    return new TCopiedStack(TRef<TImageStack>::Adopt(new TImageStack(stack, rect ? &*rect : nullptr)));
 }
 
 void ShowCopy(TImageStack &stack)
@@ -248,11 +252,9 @@ void TImageWindow::doCommandDuplicate()
 void TImageWindow::doCommandSave()
 {
     image->Save();
-    IsModified();
 }
 
 void TImageWindow::doCommandSaveAs()
 {
     image->SaveAs();
-    IsModified();
 }

@@ -110,7 +110,7 @@ void TImage::ClearOutsideSelection(TObject *object)
     auto *const selection = dynamic_cast<TSelection *>(object);
     if (!selection)
         return;
-    const QPoint corner(int(selection->imageRect.left), int(selection->imageRect.top));
+    const QPoint corner = selection->imageRect.ToIRect().ToRect().topLeft();
     const bool centred = !realSpace && array.fourierOrder;
     const int left = centred ? width - width / 2 : 0, top = centred ? height - height / 2 : 0;
     const int floats = isComplex ? 2 : 1;
