@@ -56,13 +56,13 @@ public:
     {
         if (message->code == Code("dlte")) {
             RemoveAt(*static_cast<int *>(message->data));
-            selectedIndex = -1;
+            Deselect();
             return true;
         }
         if (message->code == Code("sRow") || message->code == Code("slct")) {
             const int value = *static_cast<int *>(message->data);
             if (value == -1)
-                Mark(selectedIndex, false);
+                Deselect();
             else
                 Select(message->code == Code("sRow") ? value - 1 : value);
             return true;
@@ -80,15 +80,19 @@ private:
             if (Holds(index))
                 mItems[index]->selected = selected;
     }
+    void Deselect()
+    {
+        Mark(selectedIndex, false);
+        selectedIndex = -1;
+    }
     void Select(int index)
     {
         if (!Holds(index))
             return;
-        Mark(selectedIndex, false);
-        if (index == selectedIndex) {
-            selectedIndex = -1;
+        const bool again = index == selectedIndex;
+        Deselect();
+        if (again)
             return;
-        }
         Mark(index, true);
         selectedIndex = index;
     }

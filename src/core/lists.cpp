@@ -6,6 +6,7 @@
 
 TOwnerList::~TOwnerList()
 {
+    itemLeft = nullptr;
     DeleteAll();
 }
 
@@ -67,13 +68,8 @@ void TOwnerList::Forget(TObject *object)
 
 void TOwnerList::DeleteAll()
 {
-    while (!mItems.empty()) {
-        TObject *object = mItems.back();
-        mItems.pop_back();
-        object->ownerList = nullptr;
-        if (object->IsOwned())
-            object->LetGo();
-    }
+    while (!mItems.empty())
+        Remove(mItems.back());
 }
 
 static void ForgetView(TObject *object)
@@ -84,9 +80,8 @@ static void ForgetView(TObject *object)
 
 TDisplayObjectList::~TDisplayObjectList()
 {
-    for (TObject *object : *this)
-        if (!object->IsOwned())
-            ForgetView(object);
+    itemLeft = nullptr;
+    DeleteAll();
 }
 
 void TDisplayObjectList::Remove(TObject *object)

@@ -89,8 +89,17 @@ private slots:
         list->Remove(c);
         QCOMPARE(TCounted::alive, 2);
         QCOMPARE(c->ownerList, nullptr);
-        list.reset();
+
+        // Whoever keeps pointers to items hears of each that leaves.
+        list->Append(c);
+        QList<TObject *> left;
+        list->itemLeft = [&left](TObject *object) { left.append(object); };
+        list->DeleteAll();
+        QCOMPARE(left, (QList<TObject *>{c, a}));
         QCOMPARE(TCounted::alive, 1);
+        list->Append(c);
+        list.reset();
+        QCOMPARE(c->ownerList, nullptr);
         delete c;
     }
 
@@ -181,9 +190,14 @@ private slots:
         tell(Code("slct"), 1); // the same again deselects
         QVERIFY(!list.ItemAt(1)->selected);
         QCOMPARE(list.selectedIndex, -1);
+        tell(Code("slct"), 1);
+        tell(Code("slct"), -1);
+        tell(Code("slct"), 1); // not the same again: nothing was selected
+        QVERIFY(list.ItemAt(1)->selected);
         tell(Code("sRow"), 9);
         tell(Code("dlte"), 0);
         QCOMPARE(list.Count(), 2);
+        QVERIFY(!list.ItemAt(0)->selected);
         list.InsertAfter(0, new TItem{7});
         QCOMPARE(list.ItemAt(1)->value, 7);
     }
