@@ -370,7 +370,8 @@ TRows InverseByCofactors(const TRows &matrix, int n)
 struct TDecomposition {
     TRows triangles;
     std::vector<int> order; ///< given row in each place
-    double determinant = 1; ///< 0: not decomposed
+    double determinant = 1; ///< of a large matrix also 0 because it is so small
+    bool isSingular = true; ///< not decomposed
 
     TDecomposition(const TRows &matrix, int n) : triangles(matrix), order(n)
     {
@@ -392,7 +393,7 @@ struct TDecomposition {
                     pivot = row;
             }
             if (!(size(pivot) >= 1e-14)) {
-                determinant = 0;
+                determinant = std::isnan(size(pivot)) ? size(pivot) : 0;
                 return;
             }
             if (pivot != k) {
@@ -407,13 +408,14 @@ struct TDecomposition {
                     at(row, col) -= factor * at(k, col);
             }
         }
+        isSingular = false;
     }
 };
 
 TRows InverseByDecomposition(const TRows &matrix, int n)
 {
     const TDecomposition parts(matrix, n);
-    if (parts.determinant == 0)
+    if (parts.isSingular)
         return TRows(matrix.size(), std::numeric_limits<double>::quiet_NaN());
     // All columns of the identity are solved for together, row by row.
     TRows inverse(matrix.size());

@@ -196,6 +196,11 @@ void TMatrixTest::largeInverse()
         }
         QVERIFY(std::fabs(matrix.Determinant() * inverse.Determinant() - 1) < 1e-9);
     }
+    // The determinant is too small for a double, but nothing is singular.
+    Matrix small(120, 120), inverse(120, 120);
+    small.SetDiagonal(0.001);
+    small.Invert(inverse);
+    QCOMPARE(inverse.Element(119, 119), 1000.0);
     // The sign follows the exchanged rows.
     Matrix exchanged(6, 6);
     exchanged.SetDiagonal(2);
@@ -212,6 +217,8 @@ void TMatrixTest::singularMatrices()
         QVERIFY(std::fabs(matrix.Determinant()) < 1e-15);
         Matrix(n, n).Invert(inverse);
         QVERIFY(!std::isfinite(inverse.Element(0, 0)));
+        matrix.SetElement(1, 1, NAN);
+        QVERIFY(std::isnan(matrix.Determinant()));
     }
 }
 
