@@ -2,10 +2,10 @@
 
 #include "core/host.h"
 #include "core/pixelloops.h"
+#include "core/pixelreader.h"
 #include "core/pixeltypes.h"
 
 #include <cmath>
-#include <cstdint>
 #include <cstring>
 #include <limits>
 #include <new>
@@ -27,85 +27,6 @@ bool AllocateFloats(TPixelBlock &block, qint64 floats)
         return false;
     }
 }
-
-// --- typed buffers
-
-namespace {
-
-/// Buffers read from files need not be aligned.
-template<typename TValue>
-TValue Load(const char *buffer, qint64 index)
-{
-    TValue value;
-    std::memcpy(&value, buffer + index * qint64(sizeof value), sizeof value);
-    return value;
-}
-
-struct TRgba {
-    std::uint8_t bytes[4];
-
-    explicit operator float() const { return float(0.59 * bytes[2] + 0.3 * bytes[1] + 0.11 * bytes[3]); }
-};
-
-/// Both parts of a complex number count as values of their own.
-template<typename TValue, int kParts>
-void ConvertRows(const char *buffer, float *target, qint64 count)
-{
-    ForEachElement(count * kParts, [=](qint64 i) { target[i] = float(Load<TValue>(buffer, i)); });
-}
-
-template<typename TValue, int kParts>
-void ConvertColumns(const char *buffer, float *target, int width, int height)
-{
-    // A few rows at a time keep both sides in the cache.
-    constexpr int kRows = 16;
-    ParallelRanges((height + kRows - 1) / kRows, 8, [=](qint64 begin, qint64 end) {
-        for (qint64 band = begin; band < end; ++band) {
-            const int top = int(band) * kRows, bottom = std::min(top + kRows, height);
-            for (int x = 0; x < width; ++x) {
-                for (int y = top; y < bottom; ++y) {
-                    const qint64 from = (qint64(x) * height + y) * kParts,
-                                 to = (qint64(y) * width + x) * kParts;
-                    for (int part = 0; part < kParts; ++part)
-                        target[to + part] = float(Load<TValue>(buffer, from + part));
-                }
-            }
-        }
-    });
-}
-
-template<typename TValue, int kParts = 1>
-void Convert(const void *buffer, bool columnOrder, float *target, int width, int height)
-{
-    const char *const bytes = static_cast<const char *>(buffer);
-    if (columnOrder)
-        ConvertColumns<TValue, kParts>(bytes, target, width, height);
-    else
-        ConvertRows<TValue, kParts>(bytes, target, qint64(width) * height);
-}
-
-using TConverter = void (*)(const void *buffer, bool columnOrder, float *target, int width, int height);
-
-/// By type code; none for codes that are unknown.
-TConverter ConverterOf(int typeCode)
-{
-    switch (typeCode) {
-    case kInt8: return Convert<std::int8_t>;
-    case kUInt8: return Convert<std::uint8_t>;
-    case kInt16: return Convert<std::int16_t>;
-    case kUInt16: return Convert<std::uint16_t>;
-    case kInt32: return Convert<std::int32_t>;
-    case kUInt32: return Convert<std::uint32_t>;
-    case kFloat32: return Convert<float>;
-    case kFloat64: return Convert<double>;
-    case kComplex64: return Convert<float, 2>;
-    case kComplex128: return Convert<double, 2>;
-    case kRGBA32: return Convert<TRgba>;
-    default: return nullptr;
-    }
-}
-
-} // namespace
 
 // --- construction and assignment
 
@@ -132,7 +53,7 @@ TArray::TArray(int width, int height, int kind, const float *values)
     : TArray(Unfilled(width, height, kind))
 {
     if (values)
-        ConvertRows<float, 1>(reinterpret_cast<const char *>(values), Write(), FloatCount());
+        ForEachElement(FloatCount(), [values, target = Write()](qint64 i) { target[i] = values[i]; });
     else
         data.Clear();
 }
@@ -142,11 +63,10 @@ TArray::TArray(int length, int kind, const float *values) : TArray(length, 1, ki
 TArray TArray::FromBuffer(int width, int height, const void *buffer, int typeCode)
 {
     const int kind = IsComplexType(typeCode) ? kComplex : kReal;
-    const TConverter convert = ConverterOf(typeCode);
-    if (!buffer || !convert)
+    if (!buffer || BytesPerPixel(typeCode) == 0)
         return TArray(width, height, kind);
     TArray array = Unfilled(width, height, kind);
-    convert(buffer, false, array.Write(), width, height);
+    PixelsToFloats(buffer, array.count, typeCode, array.Write());
     return array;
 }
 
@@ -229,14 +149,19 @@ void TArray::ResetStatistics()
 
 void TArray::SetFromRaw(const void *buffer, int typeCode, bool columnOrder)
 {
-    const TConverter convert = ConverterOf(typeCode);
-    if (!convert) {
+    if (BytesPerPixel(typeCode) == 0) {
         ToRealPart();
         return;
     }
     const bool complex = IsComplexType(typeCode);
-    RewriteFloats(data, qint64(count) * (complex ? 2 : 1), [&](const float *, float *target) {
-        convert(buffer, columnOrder, target, width, height);
+    const qint64 floats = qint64(count) * (complex ? 2 : 1);
+    TPixelBlock columns;
+    if (columnOrder && !AllocateFloats(columns, floats))
+        return;
+    RewriteFloats(data, floats, [&](const float *, float *target) {
+        PixelsToFloats(buffer, count, typeCode, columnOrder ? columns.Write() : target);
+        if (columnOrder)
+            TransposePixels(columns.Read(), target, width, height, complex);
         isComplex = complex;
     });
 }

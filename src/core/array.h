@@ -48,8 +48,8 @@ public:
     TArray &operator=(const TArray &) = default;
     TArray &operator=(std::complex<float> value);
     TArray &operator=(float value); ///< fills; a complex array stays complex
-    /// Values, statistics and order of an array of equal count; the shape of the
-    /// source. False, after a message, when the counts differ.
+    /// Values, statistics and order of an array of equal count; the shape stays.
+    /// False, after a message, when the counts differ.
     bool AssignValues(const TArray &source);
 
     // --- elements, never checked

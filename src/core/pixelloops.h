@@ -4,6 +4,7 @@
 #include "core/pixelblock.h"
 
 #include <algorithm>
+#include <complex>
 #include <vector>
 
 // Loops over the elements of arrays: bare inside, on all cores when large.
@@ -45,6 +46,35 @@ TPart GatherParts(qint64 count, qint64 perPiece, TMeasure measure)
     for (const TPart &part : parts)
         whole += part;
     return whole;
+}
+
+/// Element (x, y) of the target, which is so wide and high, is element (y, x) of the
+/// source. Bands of rows that are written together keep both sides in the cache.
+template<typename TElement>
+void TransposeElements(const TElement *source, TElement *target, qint64 width, qint64 height)
+{
+    constexpr qint64 kBand = 16;
+    const qint64 bands = (height + kBand - 1) / kBand;
+    ParallelRanges(bands, RowsPerPiece(width * kBand), [=](qint64 begin, qint64 end) {
+        for (qint64 top = begin * kBand; top < std::min(end * kBand, height); top += kBand) {
+            const qint64 bottom = std::min(top + kBand, height);
+            for (qint64 x = 0; x < width; ++x) {
+                for (qint64 y = top; y < bottom; ++y)
+                    target[y * width + x] = source[x * height + y];
+            }
+        }
+    });
+}
+
+/// The same for floats or for pairs of them.
+inline void TransposePixels(const float *source, float *target, qint64 width, qint64 height, bool isComplex)
+{
+    using TPair = std::complex<float>;
+    if (isComplex)
+        TransposeElements(reinterpret_cast<const TPair *>(source), reinterpret_cast<TPair *>(target), width,
+                          height);
+    else
+        TransposeElements(source, target, width, height);
 }
 
 /// A block of that size, or a message and false.

@@ -33,26 +33,6 @@ struct TShiftedAxis {
     }
 };
 
-/// Bands of rows that are written together keep both sides in the cache.
-template<typename TElement>
-void CopyTransposed(const TArray &source, TArray &target)
-{
-    constexpr int kBand = 16;
-    const qint64 width = target.width, height = target.height;
-    const auto *const from = reinterpret_cast<const TElement *>(source.Read());
-    auto *const to = reinterpret_cast<TElement *>(target.Write());
-    const qint64 bands = (height + kBand - 1) / kBand;
-    ParallelRanges(bands, kElementsPerPiece / kBand / width + 1, [=](qint64 begin, qint64 end) {
-        for (qint64 band = begin; band < end; ++band) {
-            const qint64 top = band * kBand, bottom = std::min(top + kBand, height);
-            for (qint64 x = 0; x < width; ++x) {
-                for (qint64 y = top; y < bottom; ++y)
-                    to[y * width + x] = from[x * height + y];
-            }
-        }
-    });
-}
-
 /// A neighbour that does not count may be infinite or no number.
 float Between(float a, float b, float fraction)
 {
@@ -127,10 +107,7 @@ void TImage::Transpose()
         return;
     TArray turned = TArray::Unfilled(height, width, Kind(array));
     turned.fourierOrder = array.fourierOrder;
-    if (isComplex)
-        CopyTransposed<std::complex<float>>(array, turned);
-    else
-        CopyTransposed<float>(array, turned);
+    TransposePixels(array.Read(), turned.Write(), turned.width, turned.height, isComplex);
     array = std::move(turned);
     std::swap(samplingX, samplingY);
     std::swap(extentX, extentY);
