@@ -3,14 +3,17 @@
 #include "core/elementwise.h"
 #include "core/host.h"
 
+#include <limits>
 #include <new>
 
 // --- construction and assignment
 
 TArray3D TArray3D::Unfilled(int nx, int ny, int nz, int kind)
 {
-    // The product of three sizes may not fit even 64 bits.
-    if (nx < 0 || ny < 0 || nz < 0 || double(nx) * ny * nz > 1e15)
+    // A section is shown as an image, and the product of three sizes may not fit even
+    // 64 bits.
+    if (nx < 0 || ny < 0 || nz < 0 || qint64(nx) * ny > std::numeric_limits<int>::max()
+        || double(nx) * ny * nz > 1e15)
         throw std::bad_alloc();
     TArray3D array;
     array.nx = nx;

@@ -1,7 +1,7 @@
 #include "documents/image3d.h"
 
 #include "core/host.h"
-#include "core/parallel.h"
+#include "core/pixelloops.h"
 #include "core/pixelreader.h"
 #include "documents/imagestack.h"
 
@@ -15,16 +15,12 @@ namespace {
 /// Sections that were stored column after column.
 void ColumnsToRows(TArray3D &array)
 {
-    const int nx = array.nx, ny = array.ny, floats = array.isComplex ? 2 : 1;
-    const qint64 perSection = qint64(nx) * ny * floats;
+    const qint64 perSection = qint64(array.nx) * array.ny * (array.isComplex ? 2 : 1);
     float *const sections = array.Write();
-    ParallelItems(array.nz, [=](int z) {
-        float *target = sections + z * perSection;
-        const std::vector<float> columns(target, target + perSection);
-        for (int y = 0; y < ny; ++y) {
-            for (int x = 0; x < nx; ++x, target += floats)
-                std::copy_n(&columns[size_t((qint64(x) * ny + y) * floats)], floats, target);
-        }
+    ParallelItems(array.nz, [&](int z) {
+        float *const section = sections + z * perSection;
+        const std::vector<float> columns(section, section + perSection);
+        TransposePixels(columns.data(), section, array.nx, array.ny, array.isComplex);
     });
 }
 
@@ -63,10 +59,14 @@ TImage3D::TImage3D(int nx, int ny, int nz, int kind, float axisAngle) : TImage3D
 TImage3D::TImage3D(const TImage3D &real, const TImage3D &imaginary) : TImage3D()
 {
     TakeCalibration(real);
-    if (real.nx != imaginary.nx || real.ny != imaginary.ny || real.nz != imaginary.nz)
+    if (real.nx != imaginary.nx || real.ny != imaginary.ny || real.nz != imaginary.nz) {
         ShowMessage("Images need to have the same dimensions");
-    else
-        TakeVoxels(TArray3D(real.voxels, imaginary.voxels));
+        return;
+    }
+    TArray3D re = real.voxels, im = imaginary.voxels;
+    re.Real();
+    im.Real();
+    TakeVoxels(TArray3D(re, im));
 }
 
 TImage3D::TImage3D(const TImage3D &source) : TImage3D()
@@ -99,8 +99,8 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
         ShowMessage("Not all Images in The Image Stack have the same dimensions");
         return;
     }
-    TArray3D array(shown->array.width, shown->array.height, stack.Count(),
-                   shown->array.isComplex ? TArray::kComplex : TArray::kReal);
+    TArray3D array = TArray3D::Unfilled(shown->array.width, shown->array.height, stack.Count(),
+                                        shown->array.isComplex ? TArray::kComplex : TArray::kReal);
     const qint64 perSection = shown->array.FloatCount();
     axisAngle = shown->axisAngle;
     samplingX = shown->extentX / array.nx;

@@ -1,14 +1,14 @@
 #include "core/kernelmatrix.h"
 #include "documents/image.h"
 
-#include <numeric>
+#include <cmath>
 
 namespace {
 
-/// Two images in different spaces both end in transform order.
+/// Unless both are in real space, two images both end in transform order.
 void MatchSpaces(TImage &a, TImage &b)
 {
-    if (a.realSpace == b.realSpace)
+    if (a.realSpace && b.realSpace)
         return;
     for (TImage *image : {&a, &b}) {
         image->array.ShiftQuadrants();
@@ -90,11 +90,16 @@ void TImage::AssignComplexConstant(std::complex<float> value)
 
 TImage *TImage::ApplyKernel(const KernelMatrix &kernel)
 {
-    const float sum = std::accumulate(kernel.weights.begin(), kernel.weights.end(), 0.0f);
+    double sum = 0, size = 0;
+    for (const float weight : kernel.weights) {
+        sum += weight;
+        size += std::abs(weight);
+    }
     Change(*this, [&](TArray &a) {
         a.Convolve(kernel);
-        if (sum > 0)
-            a /= sum;
+        // Weights such as 0.1 don't cancel exactly; what is left of them is no sum.
+        if (sum > 1e-6 * size)
+            a /= float(sum);
     });
     return this;
 }

@@ -182,9 +182,10 @@ struct TSkew {
 
 } // namespace
 
+/// Angles that two axes can't have count as 90 degrees.
 bool TImage::IsSkewed() const
 {
-    return std::abs(axisAngle - 90) >= 0.01f;
+    return std::abs(axisAngle - 90) >= 0.01f && axisAngle > 0 && axisAngle < 180;
 }
 
 QRect TImage::GetDisplayFrame() const

@@ -28,6 +28,16 @@ TArray ArrayOf(const Vector &vector, int width, int height)
     return array;
 }
 
+/// Gives an image other values, which stand where its own ones stood: a transform
+/// stays in its order.
+void Replace(TImage &image, TArray values)
+{
+    values.fourierOrder = image.array.fourierOrder;
+    image.array.AssignValues(values);
+    image.ArrayReplaced();
+    image.ValuesChanged();
+}
+
 } // namespace
 
 TImage::TImage(const Matrix &matrix) : TImage()
@@ -46,18 +56,14 @@ void TImage::AssignFromMatrix(const Matrix &matrix)
 {
     if (width != matrix.cols || height != matrix.rows)
         throw TScriptException{"attempting to equate an Image to a Matrix of different size"};
-    array.AssignValues(ArrayOf(matrix));
-    ArrayReplaced();
-    ValuesChanged();
+    Replace(*this, ArrayOf(matrix));
 }
 
 void TImage::AssignFromVector(const Vector &vector)
 {
     if (array.count != vector.size)
         throw TScriptException{"attempting to equate an Image to a Vector of different size"};
-    array.AssignValues(ArrayOf(vector, width, height));
-    ArrayReplaced();
-    ValuesChanged();
+    Replace(*this, ArrayOf(vector, width, height));
 }
 
 Matrix &Matrix::operator=(const TImage &image)

@@ -148,6 +148,10 @@ const TMenuRow<TSectionImage> kVolumeRows[] = {
 void AverageStack(TStackImage &image)
 {
     TImageStack &stack = *image.stack;
+    if (!stack.IsUniform()) {
+        ShowMessage("Not all Images in The Image Stack have the same dimensions");
+        return;
+    }
     TRef<TImage> sum;
     for (int i = 0; i < stack.Count(); ++i) {
         TStackImage *const next = stack.GetImage(i);

@@ -210,6 +210,9 @@ void TImageDisplayTest::skewedAxes()
         image.SetDisplayRange(1, 0.5f, 0, 198);
         QCOMPARE(Grey(image.displayImage, start + 50, 0), 64);
     }
+    TImage impossible(100, 50, nullptr, -60);
+    impossible.MakeDisplayImage(true);
+    QCOMPARE(impossible.displayImage.size(), QSize(100, 50));
 }
 
 void TImageDisplayTest::palettes()

@@ -302,6 +302,13 @@ void TImageTest::kernels()
     box[1][1] = -8;
     constant.ApplyKernel(box);
     QCOMPARE(constant.PixelValue(2, 2), 0.0f);
+
+    // What rounding leaves of a sum is not divided by.
+    KernelMatrix edge(3, 1);
+    edge.weights = {0.3f, -0.1f, -0.2f};
+    constant += 5;
+    constant.ApplyKernel(edge);
+    QVERIFY(std::abs(constant.PixelValue(2, 2)) < 1e-5);
 }
 
 void TImageTest::valueFunctions()
@@ -341,6 +348,15 @@ void TImageTest::matrices()
         back = image;
         QCOMPARE(back.Element(2, 1), 6.0);
     }
+    // A transform goes out and comes back as it is stored.
+    TImage spectrum = Counting(4, 4);
+    spectrum.FFT();
+    const TImage before(spectrum);
+    Matrix coefficients;
+    coefficients = spectrum;
+    spectrum.AssignFromMatrix(coefficients);
+    QCOMPARE(spectrum.GetModulusAt(2, 2), before.GetModulusAt(2, 2));
+
     Vector vector(Counting(2, 2));
     QCOMPARE(vector.data, (std::vector<double>{0, 1, 10, 11}));
     vector.MakeComplex();

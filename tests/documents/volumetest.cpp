@@ -65,7 +65,9 @@ void TImage3DTest::construction()
 
     const auto real = NewVolume(2, 2, 1), imaginary = NewVolume(2, 2, 1);
     *imaginary->voxels.Write() = 9;
-    QCOMPARE(Values(TImage3D(*real, *imaginary)), (TFloats{0, 9, 1, 1, 2, 2, 3, 3}));
+    const TImage3D complex(*real, *imaginary);
+    QCOMPARE(Values(complex), (TFloats{0, 9, 1, 1, 2, 2, 3, 3}));
+    QCOMPARE(Values(TImage3D(*imaginary, complex)), (TFloats{9, 0, 1, 1, 2, 2, 3, 3}));
 }
 
 void TImage3DTest::typedBuffers()
