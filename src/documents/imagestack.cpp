@@ -164,6 +164,15 @@ void TImageStack::AppendImage(TStackImage *image)
         width = image->array.width;
         height = image->array.height;
     }
+    TellPosition();
+}
+
+void TImageStack::TellPosition()
+{
+    if (!window || !currentImage)
+        return;
+    ShowInfoOfObject(currentImage);
+    NotifyImageChanged(currentImage, true);
 }
 
 /// Takes an image out; the caller has the reference of the stack.
@@ -205,6 +214,7 @@ void TImageStack::Remove(TObject *object)
         currentImage = nullptr;
     currentIndex = std::max(IndexOf(currentImage), 0);
     image->Release();
+    TellPosition();
 }
 
 TStackImage *TImageStack::SelectImage(int index)

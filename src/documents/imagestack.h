@@ -171,6 +171,7 @@ private:
 
     void LetLeave(TStackImage *image);
     void RemoveImages();
+    void TellPosition(); ///< what the user is told of the shown image
     bool ReadImage(int index, TStackImage &image);
 
     TStackImage *mSpareImage = nullptr; ///< on disk: what GetImage reads others than the shown one into

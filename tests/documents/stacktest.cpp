@@ -2,6 +2,7 @@
 #include "documents/imagestack.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
+#include "support/testview.h"
 
 #include <vector>
 
@@ -120,6 +121,8 @@ void TImageStackTest::removedImages()
 {
     const int imagesBefore = TImage::imageCount;
     auto stack = NewStack(3);
+    TTestView view;
+    stack->window = &view;
     stack->SelectImage(1);
     // The shown image goes, held by its window alone; another takes its place.
     TRef<TImage> shown(stack->currentImage);
@@ -127,6 +130,7 @@ void TImageStackTest::removedImages()
     QCOMPARE(FirstValues(*stack), (std::vector<float>{0, 2}));
     QCOMPARE(stack->currentImage, stack->GetImage(1));
     QCOMPARE(stack->currentIndex, 1);
+    QCOMPARE(Recorded().description, QString("ImageStack Position 2\n\nWidth=8, Height=8\nDepth=2"));
     QCOMPARE(static_cast<TStackImage *>(shown.Get())->stack, nullptr);
     QCOMPARE(shown->GetInfoText(), QString("ImageStack Position 1\n\nWidth=8, Height=8\nDepth=1"));
 
