@@ -50,7 +50,7 @@ TArray FourierResampled(const TArray &source, int newWidth, int newHeight)
     const auto fits = [](int f, int size) { return 2 * f > -size && f <= size / 2; };
     const float *const spectrum = from.Read();
     float *const resampled = to.Write();
-    ParallelRanges(from.height, kElementsPerPiece / from.width + 1, [&](qint64 begin, qint64 end) {
+    ParallelRanges(from.height, RowsPerPiece(from.width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
             const int v = frequency(y, from.height);
             for (int x = 0; x < from.width; ++x) {
@@ -82,7 +82,7 @@ void TImage::Shift(float dx, float dy)
     TArray shifted = TArray::Unfilled(width, height, Kind(array));
     shifted.fourierOrder = array.fourierOrder;
     const TArray &source = array;
-    ParallelRanges(height, kElementsPerPiece / width + 1, [&](qint64 begin, qint64 end) {
+    ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
             const float *const upper = source.PixelPtr(0, rows.first[y]);
             const float *const lower = source.PixelPtr(0, rows.next[y]);
@@ -125,7 +125,7 @@ TImage *TImage::BinImage(int n)
     TArray binned = TArray::Unfilled(width / n, height / n, Kind(array));
     const TArray &source = array;
     const int floats = isComplex ? 2 : 1;
-    ParallelRanges(binned.height, kElementsPerPiece / width / n + 1, [&](qint64 begin, qint64 end) {
+    ParallelRanges(binned.height, RowsPerPiece(qint64(width) * n), [&](qint64 begin, qint64 end) {
         std::vector<double> sums(qint64(binned.width) * floats);
         for (int y = int(begin); y < end; ++y) {
             std::fill(sums.begin(), sums.end(), 0.0);
@@ -215,7 +215,7 @@ TImage *TImage::ToPolar(int angles, bool halfPlane)
     // Places are found on all cores, the sums formed in one order.
     std::vector<int> places(array.count, -1);
     std::vector<float> values(array.count);
-    ParallelRanges(height, kElementsPerPiece / std::max(width, 1) + 1, [&](qint64 begin, qint64 end) {
+    ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (int row = int(begin); row < end; ++row) {
             const int y = row - height / 2;
             // Of an odd width, the half plane leaves the last column out.

@@ -14,7 +14,7 @@ void ApplyWindow(TArray &array, const std::vector<float> &columns, const std::ve
     const std::complex<float> mean = array.isComplex ? array.ComplexMean() : float(array.Mean());
     float *const data = array.Write();
     const int width = array.width, floats = array.isComplex ? 2 : 1;
-    ParallelRanges(array.height, kElementsPerPiece / width + 1, [&](qint64 begin, qint64 end) {
+    ParallelRanges(array.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (qint64 y = begin; y < end; ++y) {
             float *pixel = data + y * width * floats;
             for (int x = 0; x < width; ++x, pixel += floats) {
@@ -52,7 +52,7 @@ void ApplyDisc(TArray &array, double radius, double edge)
         return !wraps ? i - size / 2 : i > size / 2 ? i - size : i;
     };
     float *const data = array.Write();
-    ParallelRanges(height, kElementsPerPiece / width + 1, [&](qint64 begin, qint64 end) {
+    ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
             for (int x = 0; x < width; ++x) {
                 const double d = std::hypot(fromCentre(x, width), fromCentre(y, height));

@@ -58,7 +58,7 @@ void TImage::Smooth()
     smooth.fourierOrder = array.fourierOrder;
     const float *const source = array.Read();
     float *const target = smooth.Write();
-    ParallelRanges(height, kElementsPerPiece / std::max(width, 1) + 1, [=, this](qint64 begin, qint64 end) {
+    ParallelRanges(height, RowsPerPiece(width), [=, this](qint64 begin, qint64 end) {
         std::vector<float> sums(rowFloats);
         for (qint64 y = begin; y < end; ++y) {
             const qint64 first = std::max<qint64>(y - 1, 0), last = std::min<qint64>(y + 1, height - 1);
@@ -97,11 +97,14 @@ void TImage::FeatherToMean(float percent)
     const std::vector<float> columns = FeatherWeights(width, percent), rows = FeatherWeights(height, percent);
     const float average = float(array.Mean());
     const int floats = isComplex ? 2 : 1;
-    for (int y = 0; y < height; ++y) {
-        float *const row = array.PixelPtr(0, y);
-        for (int x = 0; x < width; ++x)
-            row[x * floats] = average + (row[x * floats] - average) * columns[x] * rows[y];
-    }
+    float *const pixels = array.Write();
+    ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y) {
+            float *const row = pixels + y * width * floats;
+            for (qint64 x = 0; x < width; ++x)
+                row[x * floats] = average + (row[x * floats] - average) * columns[x] * rows[y];
+        }
+    });
     ValuesChanged();
 }
 
