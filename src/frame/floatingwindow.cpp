@@ -1,12 +1,46 @@
 #include "frame/floatingwindow.h"
 
 #include "core/programstate.h"
+#include "frame/windowlist.h"
 
+#include <QApplication>
 #include <QCloseEvent>
+#include <QDialog>
+#include <QTimer>
+
+#include <algorithm>
 
 namespace {
+
 QVector<TFloatingWindow *> Windows;
+
+/// A dialog opens in the middle of its window, which may lie beneath the floating ones:
+/// they would hide a part of it.
+void MoveFromUnderWindows(QDialog *dialog)
+{
+    const QRect place = dialog->frameGeometry();
+    int left = place.left();
+    for (const TFloatingWindow *window : Windows)
+        if (window->isVisible() && window->frameGeometry().intersects(place))
+            left = std::max(left, window->frameGeometry().right() + 1);
+    const int last = AvailableScreenGeometry().right() - place.width();
+    if (left != place.left() && left <= last)
+        dialog->move(left, place.top());
 }
+
+class TDialogWatch : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        auto *const dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(watched) : nullptr;
+        if (dialog && dialog->isModal()) // has no place before it is shown
+            QTimer::singleShot(0, dialog, [dialog] { MoveFromUnderWindows(dialog); });
+        return false;
+    }
+};
+
+} // namespace
 
 TFloatingWindow::TFloatingWindow(const QString &title, QWidget *parent)
     : QWidget(parent, Qt::Tool | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint),
@@ -15,10 +49,12 @@ TFloatingWindow::TFloatingWindow(const QString &title, QWidget *parent)
     setWindowTitle(title);
     setAttribute(Qt::WA_ShowWithoutActivating);
     setAttribute(Qt::WA_QuitOnClose, false);
-    if (mAbove)
+    if (mAbove) {
         StandBelow(mAbove);
-    else
+    } else {
         move(2, 30);
+        qApp->installEventFilter(new TDialogWatch(this));
+    }
     Windows.append(this);
 }
 

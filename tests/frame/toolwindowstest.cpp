@@ -12,6 +12,7 @@
 #include "frame/window.h"
 #include "frame/windowhost.h"
 
+#include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -49,6 +50,21 @@ private:
 private slots:
     void init() { InstallHost(&mHost); }
     void cleanup() { InstallHost(&Recorded()); }
+
+    void dialogsDontOpenBeneath()
+    {
+        TToolWindow palette;
+        palette.show();
+        const QRect taken = palette.frameGeometry();
+        for (const int left : {taken.left() + 10, taken.right() + 200}) {
+            QDialog dialog;
+            dialog.setModal(true);
+            dialog.resize(200, 100);
+            dialog.move(left, taken.top());
+            dialog.show();
+            QTRY_COMPARE(dialog.frameGeometry().left(), std::max(left, taken.right() + 1));
+        }
+    }
 
     void paletteHoldsOneTool()
     {
