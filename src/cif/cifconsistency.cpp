@@ -155,9 +155,12 @@ void CifDataBlock::DeleteDuplicateRows()
         std::map<int, std::vector<int>> duplicates; // of each first row
         for (int row = 0; row < category.RowCount(); ++row) {
             std::string key;
-            for (const CifDataItem *const item : keys)
+            bool isKnown = true;
+            for (const CifDataItem *const item : keys) {
+                isKnown &= item->GetValueStatus(row) != kCifUnknown;
                 item->AppendKey(key, row, false);
-            const int first = firstRows.emplace(std::move(key), row).first->second;
+            }
+            const int first = isKnown ? firstRows.emplace(std::move(key), row).first->second : row;
             if (first != row)
                 duplicates[first].push_back(row);
         }

@@ -13,6 +13,8 @@ private slots:
     void tables();
     void unknownCategory();
     void saveFrames();
+    void ownSaveFrames_data();
+    void ownSaveFrames();
     void linkedNames();
 
 private:
@@ -171,6 +173,42 @@ save_empty save_
     QCOMPARE(size->elementCount, 9);
     QCOMPARE(mFolder.Contents("shapes.dic").mid(size->fileOffset - 1, 11), "save__shape");
     QVERIFY(Findings(block).contains("ERROR:\"Item name or reserved word 'loop_' is expected\""));
+}
+
+void TCifDictionaryTest::ownSaveFrames_data()
+{
+    QTest::addColumn<QByteArray>("code");
+    QTest::addColumn<QString>("names");
+    QTest::addColumn<QStringList>("findings");
+    const QString subject = "ERROR:\"Value for mandatory item '_item_type.name' ";
+    QTest::newRow("implicit") << QByteArray("implicit") << "_a.x|_a.y|." // "." is no name to be replaced
+                              << QStringList("ERROR:\"Value for implicit mandatory item '_item_type.name' "
+                                             "specified as n.a.\"");
+    QTest::newRow("yes") << QByteArray("yes") << "?|?|."
+                         << QStringList({subject + "is missing at row0\"", subject + "is missing at row1\"",
+                                         subject + "specified as an n.a. at row2\""});
+    QTest::newRow("no") << QByteArray("no") << "?|?|." << QStringList();
+    QTest::newRow("other") << QByteArray("never") << "?|?|."
+                           << QStringList("ERROR:\"Mandatory code 'never' for item '_item_type.name' "
+                                          "is not recognized\"");
+}
+
+/// A dictionary that describes itself says only at its end which names come from save frames.
+void TCifDictionaryTest::ownSaveFrames()
+{
+    QFETCH(QByteArray, code);
+    CifDocument document;
+    document.ReadFile(mFolder.Write("own.dic", R"(data_own.dic
+loop_ _item_linked.parent_name _item_linked.child_name '_item.name' '_item_type.name'
+loop_ _category_key.id _category_key.name item_type '_item_type.name'
+_item.name '_item_type.name' _item.mandatory_code )"
+                                                   + code + R"(
+save__a.x _item_type.code int save_
+save__a.y _item_type.name ? _item_type.code real save_
+save__a.z _item_type.name . _item_type.code real save_)"),
+                      {}, false);
+    QTEST(Column(document.blocks[0], "item_type", "name"), "names");
+    QTEST(Findings(document.blocks[0]), "findings");
 }
 
 void TCifDictionaryTest::linkedNames()

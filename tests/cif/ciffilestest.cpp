@@ -14,6 +14,7 @@ class TCifFilesTest : public QObject {
 private slots:
     void unreadable();
     void broken();
+    void repeatedNames();
     void cache();
     void damagedCache();
     void includes();
@@ -71,6 +72,17 @@ void TCifFilesTest::broken()
     QCOMPARE(result, 0);
     folder.ReadAgain(&result);
     QCOMPARE(result, 0);
+}
+
+void TCifFilesTest::repeatedNames()
+{
+    const TCifFolder folder;
+    const CifDocument document = folder.Read("data_SMALL.dic data_small.dic");
+    QCOMPARE(document.blocks.Count(), 3);
+    QCOMPARE(Findings(document.blocks[1]),
+             QStringList("ERROR:\"Repeated datablock name at index 0 in file '"
+                         + QString::fromStdString(folder.Path("small.dic")) + "'\""));
+    QVERIFY(document.blocks[2].errors.IsEmpty()); // only the first name of a file is compared
 }
 
 void TCifFilesTest::cache()

@@ -1,5 +1,6 @@
 #include "ciffolder.h"
 
+#include "app/application.h"
 #include "cif/dumpcif.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -13,6 +14,7 @@ private slots:
     void listing();
     void structure();
     void failures();
+    void command();
 
 private:
     QString Log(const QByteArray &text)
@@ -108,6 +110,20 @@ void TDumpCifTest::failures()
     QCOMPARE(Log("2"), "");
     const QString message = "Parse error in file " + QString::fromStdString(mFolder.Path("test.cif"));
     QCOMPARE(Recorded().messages, QStringList({message, message}));
+}
+
+void TDumpCifTest::command()
+{
+    const auto choose = [](const QString &path) {
+        Recorded().paths << path;
+        static_cast<TTavroApplication *>(qApp)->doCommandDumpCIFFile();
+    };
+    choose("");
+    QCOMPARE(Recorded().messages.size(), 0);
+    choose("/nothing.cif");
+    QVERIFY(Recorded().messages.value(0).startsWith("Unable to open file"));
+    choose(QString::fromStdString(mFolder.Write("empty.cif", "")));
+    QCOMPARE(Recorded().log, QString("\nNumber of data blocks: 0\n\n"));
 }
 
 TAVRO_TEST(TDumpCifTest)
