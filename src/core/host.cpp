@@ -98,6 +98,11 @@ QString Host::OpenFile(const QString &, const QString &, const QString &)
     return {};
 }
 
+QString Host::OpenFolder(const QString &, const QString &)
+{
+    return {};
+}
+
 bool Host::SavePath(const QString &, const QString &, QString &, TCode)
 {
     return false;
@@ -296,6 +301,11 @@ bool ChooseFileToOpen(QString &path)
 QString ChooseFile(const QString &title, const QString &folder, const QString &filter)
 {
     return InstalledHost->OpenFile(title, folder, filter);
+}
+
+QString ChooseFolder(const QString &title, const QString &folder)
+{
+    return InstalledHost->OpenFolder(title, folder);
 }
 
 bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType)

@@ -77,6 +77,7 @@ int GetIntegerValue(int value, QWidget *parent = nullptr);
 bool ChooseFileToOpen(QString &path);
 /// A file to open: empty when cancelled. The filter is the toolkit's ("Images (*.tif)").
 QString ChooseFile(const QString &title, const QString &folder, const QString &filter);
+QString ChooseFolder(const QString &title, const QString &folder); ///< empty when cancelled
 /// The file type ('TEXT', 'TIFF', 'MRC ', 'BIN ', 'MPEG', 'STRC') sets filter and suffix.
 bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType);
 /// One of the formats that a file can be written in.
@@ -135,6 +136,7 @@ public:
     virtual bool Integer(const QString &prompt, int &value, QWidget *parent);
     virtual bool OpenPath(QString &path);
     virtual QString OpenFile(const QString &title, const QString &folder, const QString &filter);
+    virtual QString OpenFolder(const QString &title, const QString &folder);
     virtual bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType);
     virtual bool SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
                                int &format);

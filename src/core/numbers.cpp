@@ -1,7 +1,6 @@
 #include "core/numbers.h"
 
 #include <cmath>
-#include <cstdint>
 #include <limits>
 
 namespace {
@@ -89,14 +88,9 @@ int NearestPowerOfTwo(int n)
     return exponent < 31 ? 1 << exponent : std::numeric_limits<int>::max();
 }
 
-int Factorial(int n)
+double Factorial(int n)
 {
-    if (n < 1)
-        return 0;
-    std::uint32_t product = 1;
-    for (int i = 2; i <= n && product != 0; ++i)
-        product *= std::uint32_t(i);
-    return int(product);
+    return n < 1 ? 0 : std::tgamma(n + 1.0);
 }
 
 double SphericalBesselJ(int order, double x)

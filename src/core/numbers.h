@@ -36,7 +36,7 @@ float PhaseOf(float re, float im);
 bool IsPowerOfTwo(int n);
 int NearestPowerOfTwo(int n); ///< nearest in the logarithm
 
-int Factorial(int n); ///< 0 below 1; wraps from 13 on
+double Factorial(int n); ///< 0 below 1; infinite from 171 on
 double SphericalBesselJ(int order, double x); ///< orders 0 to 3
 double SphericalBesselY(int order, double x);
 

@@ -81,8 +81,5 @@ void TImage::Truncate()
 
 void TImage::Factorial()
 {
-    // From 34 on the factorial is 0 in 32 bits.
-    ChangeReals(*this, [](float value) {
-        return value > 0 ? float(::Factorial(RoundToInt(std::min(value, 34.0f)))) : 0.0f;
-    });
+    ChangeReals(*this, [](float value) { return float(::Factorial(RoundToInt(value))); });
 }

@@ -140,3 +140,9 @@ QString TWindowHost::OpenFile(const QString &title, const QString &folder, const
     TFileDialogScope scope;
     return QFileDialog::getOpenFileName(nullptr, title, folder.isEmpty() ? StartFolder() : folder, filter);
 }
+
+QString TWindowHost::OpenFolder(const QString &title, const QString &folder)
+{
+    TFileDialogScope scope;
+    return QFileDialog::getExistingDirectory(nullptr, title, folder.isEmpty() ? StartFolder() : folder);
+}

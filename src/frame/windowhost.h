@@ -13,6 +13,7 @@ public:
     bool Integer(const QString &prompt, int &value, QWidget *parent) override;
     bool OpenPath(QString &path) override;
     QString OpenFile(const QString &title, const QString &folder, const QString &filter) override;
+    QString OpenFolder(const QString &title, const QString &folder) override;
     bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType) override;
     bool SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
                        int &format) override;

@@ -46,7 +46,9 @@ public:
     // --- place and size (imagewindow/imagewindowsize.cpp)
     void FitWindowToImage(); ///< within the screen
     void SetWindowRect(const IRect &rect);
-    void ResetZoom() override; ///< one screen pixel for one image pixel
+    void ResetZoom() override { ShowAtZoom(1); } ///< one screen pixel for one image pixel
+    /// With the corner of the picture in that of the window, which takes its size.
+    void ShowAtZoom(double newZoom);
     void PlacePicture();       ///< imageRect follows zoom and offsets
     QRect GetViewRect() const override { return imageRect; }
 

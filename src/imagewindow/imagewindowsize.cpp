@@ -125,9 +125,10 @@ void TImageWindow::FitWindowToImage()
     SizeCanvas(imageRect.size());
 }
 
-void TImageWindow::ResetZoom()
+void TImageWindow::ShowAtZoom(double newZoom)
 {
     zoom = 1;
+    mTools.ZoomAt({0, 0}, newZoom); // which knows the limits
     xOffset = yOffset = 0;
     PlacePicture();
     // A picture that is larger than the screen keeps its size and is cut off.

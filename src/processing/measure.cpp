@@ -1,6 +1,41 @@
 #include "core/host.h"
 #include "documents/image.h"
 
+#include <algorithm>
+
+namespace {
+
+/// Mean of value(x, y) over the pixels of a disc. What lies outside the image does not
+/// count.
+template<typename TValue>
+float MeanOverDisc(const TImage &image, int x, int y, int radius, TValue value)
+{
+    double sum = 0;
+    qint64 count = 0;
+    for (int row = std::max(y - radius, 0); row <= std::min(y + radius, image.height - 1); ++row) {
+        for (int column = std::max(x - radius, 0); column <= std::min(x + radius, image.width - 1); ++column) {
+            const qint64 dx = column - x, dy = row - y;
+            if (dx * dx + dy * dy > qint64(radius) * radius)
+                continue;
+            sum += value(column, row);
+            ++count;
+        }
+    }
+    return count > 0 ? float(sum / double(count)) : 0;
+}
+
+} // namespace
+
+float TImage::GetPixelReal(int x, int y, int radius) const
+{
+    return MeanOverDisc(*this, x, y, radius, [this](int column, int row) { return ValueAt(column, row); });
+}
+
+float TImage::GetPixelImag(int x, int y, int radius) const
+{
+    return MeanOverDisc(*this, x, y, radius, [this](int column, int row) { return ImagAt(column, row); });
+}
+
 double TImage::DotProduct(const TImage &other, bool subtractMeans)
 {
     if (width != other.width || height != other.height) {

@@ -36,7 +36,37 @@ std::vector<float> FeatherWeights(int size, float percent)
     return weights;
 }
 
+/// Writes function(order, a + step·r) into each pixel (its real part), r being its
+/// distance from the centre and b the argument at half a width beyond it.
+void FillRadially(TImage &image, double (*function)(int order, double x), int order, float a, float b)
+{
+    if (order < 0 || order > 3)
+        return;
+    const int width = image.width, height = image.height, floats = image.isComplex ? 2 : 1;
+    const double step = (double(b) - a) / width;
+    float *const values = image.array.Write();
+    ParallelRanges(height, 16, [=](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y) {
+            float *const row = values + y * width * floats;
+            for (int x = 0; x < width; ++x)
+                row[x * floats] = float(function(order, a + step * std::hypot(x - width / 2, double(y - height / 2))));
+        }
+    });
+    image.ContentChanged();
+    image.UpdateDisplay(true);
+}
+
 } // namespace
+
+void TImage::FillBesselJ(int order, float a, float b)
+{
+    FillRadially(*this, SphericalBesselJ, order, a, b);
+}
+
+void TImage::FillBesselY(int order, float a, float b)
+{
+    FillRadially(*this, SphericalBesselY, order, a, b);
+}
 
 void TImage::Sharpen()
 {

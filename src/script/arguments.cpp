@@ -178,6 +178,14 @@ void FailWithBox(const QString &text)
     throw TScriptException{"Script Execution Error"};
 }
 
+TImage &ImageOrBox(TScriptArguments &arguments, int i, const char *wrongType, const char *missing)
+{
+    const TScriptVariable &value = arguments.InPlace(i);
+    if (value.IsImage() && !value.Image())
+        FailWithBox(arguments.WithName(i, missing));
+    return arguments.ImageInPlace(i, wrongType);
+}
+
 void CheckNewSize(int width, int height, int depth)
 {
     if (width < 1 || height < 1 || depth < 1)

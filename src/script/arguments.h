@@ -53,8 +53,7 @@ public:
     const QString &Text(int i);
 
     // Objects. The first text is for arguments of another type, the second for
-    // variables without an object; both end the run. Functions that show the second
-    // in a box test IsImage and Image of the argument first.
+    // variables without an object; both end the run (but see ImageOrBox).
 
     /// For reading only: may be the variable's own.
     const TImage &Image(int i, const char *wrongType = kNoImage, const char *missing = kMissingImage);
@@ -105,6 +104,11 @@ int ParseArguments(int most, TScriptArguments &arguments);
 
 /// Shows the text in a box, then throws "Script Execution Error".
 [[noreturn]] void FailWithBox(const QString &text);
+
+/// Like ImageInPlace for functions that show the text for a variable without an image in
+/// a box of its own.
+TImage &ImageOrBox(TScriptArguments &arguments, int i, const char *wrongType,
+                   const char *missing = TScriptArguments::kMissingImage);
 
 /// Sizes of new images, volumes, matrices and vectors: ends the run when one is below 1
 /// or the whole is beyond the memory of the machine.

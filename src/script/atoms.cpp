@@ -18,12 +18,7 @@ TScriptVariable *VariableOfWindow(const TExpression &expression)
     if (!image)
         return nullptr;
     TScriptVariable &variable = PushLocal(expression.name);
-    if (const auto *const section = dynamic_cast<TSectionImage *>(image); section && section->volume)
-        variable = TRef<TImage3D>(section->volume);
-    else if (const auto *const member = dynamic_cast<TStackImage *>(image); member && member->stack)
-        variable = TRef<TImageStack>(member->stack);
-    else
-        variable = TRef<TImage>(image);
+    variable = DocumentOf(image);
     return &variable;
 }
 

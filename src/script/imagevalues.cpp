@@ -278,6 +278,15 @@ TImage *ShownImage(const TScriptVariable &value)
     return value.Image();
 }
 
+TScriptVariable DocumentOf(TImage *image)
+{
+    if (const auto *const section = dynamic_cast<TSectionImage *>(image); section && section->volume)
+        return TRef<TImage3D>(section->volume);
+    if (const auto *const member = dynamic_cast<TStackImage *>(image); member && member->stack)
+        return TRef<TImageStack>(member->stack);
+    return TRef<TImage>(image);
+}
+
 void RefreshObject(const TScriptVariable &value)
 {
     if (TImage3D *const volume = value.Volume())

@@ -35,5 +35,7 @@ void FillByFormula(TScriptVariable &variable, int formula);
 /// The image through which a window shows the object: itself, the section of a volume
 /// or the current image of a stack.
 TImage *ShownImage(const TScriptVariable &value);
+/// The volume or stack that the image is a part of, else the image itself.
+TScriptVariable DocumentOf(TImage *image);
 /// Shows the object anew after its values have changed.
 void RefreshObject(const TScriptVariable &value);

@@ -6,8 +6,6 @@
 #include "core/numbers.h"
 #include "script/evaluator.h"
 
-#include <QWidget>
-
 #include <new>
 
 TScriptRun CurrentRun;
@@ -16,7 +14,7 @@ int AssignmentTarget = kEmptyType;
 QSize ImageExpressionSize(0, 0);
 int ExpressionDepth = 0;
 bool ExpressionIsComplex = false;
-std::unique_ptr<QWidget> ScriptProgressBar;
+std::unique_ptr<TProgressReporter> ScriptProgress;
 
 namespace {
 
@@ -101,5 +99,5 @@ bool RunScript(const QString &text)
 
 void FreeProgressWindow()
 {
-    ScriptProgressBar.reset();
+    ScriptProgress.reset();
 }

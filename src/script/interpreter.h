@@ -8,7 +8,7 @@
 
 #include <memory>
 
-class QWidget;
+class TProgressReporter;
 
 // The interpreter of the script language. It runs in the interface thread, one
 // script at a time; its state is program-wide.
@@ -34,8 +34,8 @@ extern QSize ImageExpressionSize;
 extern int ExpressionDepth;
 extern bool ExpressionIsComplex;
 
-/// The progress bar that a script has opened; closed with the run.
-extern std::unique_ptr<QWidget> ScriptProgressBar;
+/// The progress window that a script has opened; closed with the run.
+extern std::unique_ptr<TProgressReporter> ScriptProgress;
 void FreeProgressWindow();
 
 // --- variables

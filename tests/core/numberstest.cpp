@@ -18,7 +18,7 @@ private slots:
     void snapping();
     void angles();
     void powersOfTwo();
-    void factorialWraps();
+    void factorial();
     void sphericalBessel();
     void normWithoutOverflow();
     void deviates();
@@ -78,11 +78,12 @@ void TNumbersTest::powersOfTwo()
         QCOMPARE(NearestPowerOfTwo(row[0]), row[1]);
 }
 
-void TNumbersTest::factorialWraps()
+void TNumbersTest::factorial()
 {
-    const int rows[][2] = {{-3, 0}, {0, 0}, {1, 1}, {5, 120}, {12, 479001600}, {13, 1932053504}, {40, 0}};
-    for (const auto &row : rows)
-        QCOMPARE(Factorial(row[0]), row[1]);
+    const std::pair<int, double> rows[] = {{-3, 0}, {0, 0}, {1, 1}, {5, 120}, {13, 6227020800}, {20, 2432902008176640000}};
+    for (const auto &[n, expected] : rows)
+        QCOMPARE(Factorial(n), expected);
+    QVERIFY(std::isinf(Factorial(200)));
 }
 
 void TNumbersTest::sphericalBessel()

@@ -438,7 +438,7 @@ void TImageTest::functions()
     QCOMPARE(Values(copy), (std::vector<float>{2, -2, 4, 13, 1e12f, 0}));
     copy = image;
     copy.Factorial();
-    QCOMPARE(Values(copy), (std::vector<float>{6, 0, 24, 1932053504, 0, 0}));
+    QCOMPARE(Values(copy), (std::vector<float>{6, 0, 24, 6227020800.0f, INFINITY, 0}));
     copy = image;
     copy.contrast = 2;
     copy.Clip(5, 2);

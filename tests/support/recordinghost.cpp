@@ -77,6 +77,11 @@ QString TRecordingHost::OpenFile(const QString &, const QString &, const QString
     return paths.isEmpty() ? QString() : paths.takeFirst();
 }
 
+QString TRecordingHost::OpenFolder(const QString &, const QString &)
+{
+    return paths.isEmpty() ? QString() : paths.takeFirst();
+}
+
 bool TRecordingHost::SavePath(const QString &, const QString &, QString &path, TCode)
 {
     return OpenPath(path);

@@ -30,7 +30,14 @@ constexpr int kAnyArguments = 1000;
 constexpr int OneByOne(int most) { return -most; }
 
 // The families. Further ones are declared here and listed in builtintable.cpp.
+std::span<const TScriptBuiltin> ImageBuiltins();
+std::span<const TScriptBuiltin> WindowBuiltins();
+std::span<const TScriptBuiltin> FileBuiltins();
 std::span<const TScriptBuiltin> LogBuiltins();
+std::span<const TScriptBuiltin> DialogBuiltins();
+std::span<const TScriptBuiltin> MathBuiltins();    ///< element by element
+std::span<const TScriptBuiltin> SpecialBuiltins(); ///< special functions, random numbers
+std::span<const TScriptBuiltin> MatrixBuiltins();
 std::span<const TScriptBuiltin> SilentBuiltins(); ///< without an effect
 std::span<const TScriptBuiltin> LaterBuiltins();  ///< without an operation yet
 

@@ -7,7 +7,14 @@
 namespace {
 
 const auto kFamilies = {
+    ImageBuiltins,
+    WindowBuiltins,
+    FileBuiltins,
     LogBuiltins,
+    DialogBuiltins,
+    MathBuiltins,
+    SpecialBuiltins,
+    MatrixBuiltins,
     SilentBuiltins,
     LaterBuiltins,
 };

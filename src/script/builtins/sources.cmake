@@ -1,6 +1,13 @@
 set(sources
   builtintable.cpp
+  dialogbuiltins.cpp
+  filebuiltins.cpp
+  imagebuiltins.cpp
   laterbuiltins.cpp
   logbuiltins.cpp
+  mathbuiltins.cpp
+  matrixbuiltins.cpp
   silentbuiltins.cpp
+  specialbuiltins.cpp
+  windowbuiltins.cpp
 )

@@ -1,0 +1,319 @@
+#include "core/filereader.h"
+#include "core/host.h"
+#include "core/pixelreader.h"
+#include "core/programstate.h"
+#include "fileformats/imagefiles.h"
+#include "frame/windowlist.h"
+#include "script/builtins/builtin.h"
+#include "script/imagevalues.h"
+
+#include <QDir>
+#include <QSettings>
+
+// Image files, and the folder in which names without a path lie.
+
+namespace {
+
+void SetOpenDirectory(const QString &path)
+{
+    QSettings().setValue("images/opendirectory", path);
+    LoadOpenDirectory();
+}
+
+/// Opening a file remembers its folder for the next dialog. Scripts go on in the folder
+/// that they have chosen.
+class TOpenDirectoryKeeper {
+public:
+    ~TOpenDirectoryKeeper()
+    {
+        if (DefaultOpenDirectory != mDirectory)
+            SetOpenDirectory(mDirectory);
+    }
+
+private:
+    QString mDirectory = DefaultOpenDirectory;
+};
+
+/// Names without a full path lie in the open directory.
+QString PathOf(const QString &name)
+{
+    return QDir(DefaultOpenDirectory).absoluteFilePath(name);
+}
+
+/// The path that an argument names; the file must exist.
+QString ExistingFile(TScriptArguments &arguments, const char *noName)
+{
+    if (arguments[0].type != kStringType || arguments[0].Text().isEmpty())
+        throw TScriptException{noName};
+    const QString name = arguments.Text(0), path = PathOf(name);
+    if (!QFileInfo(path).isFile()) {
+        ShowMessage(QString("The file %1 was not found").arg(name));
+        throw TScriptException{"I/O Error"};
+    }
+    return path;
+}
+
+// --- opening
+
+bool IsRead(const TRef<TImage> &image) { return bool(image); }
+bool IsRead(const TRef<TImageStack> &stack) { return stack->Count() > 0; }
+bool IsRead(const TRef<TImage3D> &volume) { return volume->voxels.count > 0; }
+
+/// Runs a reader. What it has to say comes in one message with the name of the file. It
+/// says nothing when the user has cancelled, or when the file has got a window of its
+/// own: then there is no image.
+template<typename TReader>
+auto Read(const QString &path, TReader reader)
+{
+    TMessageCollector messages;
+    auto document = reader(path);
+    const QStringList reasons = IsRead(document) ? QStringList() : messages.Take();
+    if (!reasons.isEmpty()) {
+        ShowMessage(QString("The file %1 could not be read\n").arg(QFileInfo(path).fileName()) + reasons.join('\n'));
+        throw TScriptException{"I/O Error"};
+    }
+    return document;
+}
+
+TRef<TImage> ReadImage(const QString &path)
+{
+    return Read(path, [](const QString &file) { return TRef<TImage>::Adopt(OpenImageFile(file)); });
+}
+
+TRef<TImageStack> ReadMRCStack(const QString &path)
+{
+    return Read(path, [](const QString &file) { return TRef<TImageStack>::Adopt(new TImageStack(file)); });
+}
+
+TRef<TImage3D> ReadMRCVolume(const QString &path)
+{
+    return Read(path, [](const QString &file) { return TRef<TImage3D>::Adopt(new TImage3D(file)); });
+}
+
+bool IsMRCFile(const QString &path)
+{
+    return QFileInfo(path).suffix().contains("mrc", Qt::CaseInsensitive);
+}
+
+TRef<TImage> OpenChosenImage()
+{
+    auto image = TRef<TImage>::Adopt(OpenImageFileWithDialog());
+    if (!image)
+        throw TScriptException{"No image chosen"};
+    return image;
+}
+
+/// Numbers without a header: (file, width, height [, type [, offset [, swap]]]).
+void OpenRawImage(TScriptArguments &arguments)
+{
+    const QString path = ExistingFile(arguments, "Wrong number of arguments to openimage");
+    const int width = arguments.Rounded(1), height = arguments.Rounded(2);
+    CheckNewSize(width, height);
+    const int type = arguments.Rounded(3, kFloat32);
+    const bool swap = arguments.Rounded(5, 0) != 0;
+
+    TFileReader file(path);
+    TArray pixels = TArray::Unfilled(width, height, IsComplexType(type) ? TArray::kComplex : TArray::kReal);
+    const bool isKnownType = type >= kInt8 && type <= kComplex128;
+    if (!isKnownType || !file.IsOpen()
+        || !ReadPixels(file, arguments.Rounded(4, 0), pixels.count, type, swap, pixels.Write())) {
+        ShowMessage(QString("The file %1 could not be read").arg(arguments.Text(0)));
+        throw TScriptException{"I/O Arreor"};
+    }
+    auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
+    image->SetFileName(path);
+    image->modified = false;
+    ScriptResult = std::move(image);
+}
+
+/// A file with several images gives the first one, which knows the others; the second
+/// argument asks for all of them. MRC files are volumes without it.
+void OpenImage(TScriptArguments &arguments)
+{
+    const TOpenDirectoryKeeper keeper;
+    if (arguments.Count() == 0) {
+        ScriptResult = DocumentOf(OpenChosenImage().Get());
+        return;
+    }
+    if (arguments.Count() > 2)
+        return OpenRawImage(arguments);
+
+    const QString path = ExistingFile(arguments, "openimage must be called with a string");
+    const bool asStack = arguments.Flag(1);
+    if (IsMRCFile(path))
+        ScriptResult = asStack ? TScriptVariable(ReadMRCStack(path)) : TScriptVariable(ReadMRCVolume(path));
+    else if (const TRef<TImage> image = ReadImage(path); asStack)
+        ScriptResult = DocumentOf(image.Get());
+    else
+        ScriptResult = image;
+}
+
+/// A stack even of a single image, so that a script can treat all files alike.
+TRef<TImageStack> StackOf(const TImage &image)
+{
+    auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    stack->AddImage(new TStackImage(image, stack.Get()));
+    stack->SetFileName(image.path);
+    return stack;
+}
+
+void OpenStack(TScriptArguments &arguments)
+{
+    const TOpenDirectoryKeeper keeper;
+    if (arguments.Count() == 0) {
+        const TRef<TImage> image = OpenChosenImage();
+        if (TScriptVariable document = DocumentOf(image.Get()); document.IsStack())
+            ScriptResult = std::move(document);
+        else
+            ShowMessage(QString("The Image %1 is not a Stack Image").arg(image->name));
+        return;
+    }
+    const QString path = ExistingFile(arguments, "OpenStack must be called with a string");
+    if (IsMRCFile(path)) {
+        ScriptResult = ReadMRCStack(path);
+    } else if (const TRef<TImage> image = ReadImage(path)) {
+        ScriptResult = DocumentOf(image.Get());
+        if (!ScriptResult.IsStack())
+            ScriptResult = StackOf(*image);
+    }
+}
+
+void OpenWithDialog(TScriptArguments &)
+{
+    ScriptResult = OpenChosenImage();
+}
+
+// --- saving
+
+/// The user has been told what went wrong.
+void CheckSaved(TSaveResult result)
+{
+    if (result == TSaveResult::kFailed)
+        throw TScriptException{"I/O Error"};
+}
+
+/// To the file that the object came from.
+void SaveToOwnFile(const TScriptVariable &value)
+{
+    TImage &image = *ShownImage(value);
+    if (image.path.isEmpty()) {
+        const char *const what = value.IsVolume() ? "path" : "specification";
+        return ShowMessage(QString("The image %1 does not have a file %2").arg(image.name, what));
+    }
+    if (TImage3D *const volume = value.Volume())
+        CheckSaved(volume->SaveAsMRC(image.path));
+    else if (TImageStack *const stack = value.Stack())
+        CheckSaved(stack->SaveAsMRC(image.path));
+    else
+        CheckSaved(image.Save());
+}
+
+void SaveToFile(const TScriptVariable &value, const QString &path, int type)
+{
+    if (TImage3D *const volume = value.Volume())
+        CheckSaved(volume->SaveAsMRC(path));
+    else if (TImageStack *const stack = value.Stack())
+        CheckSaved(stack->SaveAsMRC(path));
+    else
+        CheckSaved(value.Image()->ExportScaled(path, type));
+}
+
+void SaveImage(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 3,
+                     "Wrong number of arguments to SaveImage(Image [,string name ] [ , number fileType = "
+                     "currentFileType]) ");
+    const TScriptVariable &value = arguments.InPlace(0);
+    const char *const kind = value.IsImage() ? "Image" : value.IsVolume() ? "Image3D" : "ImageStack";
+    if (!value.IsImage() && !value.IsVolume() && !value.IsStack())
+        arguments.WrongType(0, "Argument %s to SaveImage is not a valid image type");
+    if (!ShownImage(value))
+        throw TScriptException{QString("%1 argument to SaveImage does not exist").arg(kind)};
+    if (arguments.Count() == 1)
+        return SaveToOwnFile(value);
+
+    const TOpenDirectoryKeeper keeper;
+    const QString path = PathOf(arguments.Text(1));
+    if (!QFileInfo(path).dir().exists())
+        throw TScriptException{"Failed to set path to the file"};
+    SaveToFile(value, path, arguments.Int(2, ShownImage(value)->saveType));
+}
+
+void ExportImage(TScriptArguments &arguments)
+{
+    arguments.Expect(2, 4,
+                     "Wrong number of arguments to ExportImage(Image ,string filename [, number datatype = "
+                     "4ByteReal(7)] [, number swapBytes = false(0)]) ");
+    TImage &image = arguments.ImageInPlace(0, "Argument %s to ExportImage is not an image");
+    const QString name = arguments.Text(1);
+    const int type = arguments.Int(2, kFloat32);
+    if (!image.ExportRaw(PathOf(name), type, arguments.Int(3, 0) != 0))
+        throw TScriptException{"I/O Error"};
+}
+
+// --- folders and names
+
+void SetDirectory(TScriptArguments &arguments)
+{
+    if (arguments.Count() == 0) {
+        const QString path = ChooseFolder("Choose Working Directory", DefaultOpenDirectory);
+        if (QDir(path).exists() && !path.isEmpty())
+            SetOpenDirectory(path);
+        return;
+    }
+    if (arguments[0].type != kStringType)
+        throw TScriptException{"Directory path must be a string"};
+    const QString path = arguments.Text(0);
+    if (path.isEmpty() || !QDir(path).exists())
+        throw TScriptException{"Could not set directory! A complete path such as /User/username must be used"};
+    SetOpenDirectory(path);
+}
+
+void PathExtractBaseName(TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to PathExtractBaseName(String)");
+    if (arguments[0].type != kStringType)
+        throw TScriptException{"Argument to PathExtractBaseName(String) is not a string"};
+    const QString path = arguments.Text(0);
+    ScriptResult = path.left(path.lastIndexOf('.'));
+}
+
+const TScriptBuiltin kBuiltins[] = {
+    {"openimage", 6, OpenImage,
+     "image OpenImage([string fileName [, number width, number height [, number type = 7 [, number "
+     "offset = 0 [, bool swap = 0]]]]])\n"
+     "\tOpens an image file; raw data need their size"},
+    {"open", 6, OpenImage,
+     "image Open([string fileName [, number width, number height [, number type = 7 [, number offset = 0 "
+     "[, bool swap = 0]]]]])\n"
+     "\tOpens an image file; raw data need their size"},
+    {"openstack", 2, OpenStack, "imagestack OpenStack([string fileName])\n\tOpens an image file as a stack"},
+    {"openwithdialog", 0, OpenWithDialog,
+     "image OpenWithDialog()\n\tOpens an image file that the user chooses"},
+    {"openimagewithdialog", 0, OpenWithDialog,
+     "image OpenImageWithDialog()\n\tOpens an image file that the user chooses"},
+    {"saveimage", 3, SaveImage,
+     "void SaveImage(image source [, string fileName [, number fileType]])\n"
+     "\tSaves an image, volume or stack"},
+    {"exportimage", 4, ExportImage,
+     "void ExportImage(image source, string fileName [, number dataType = 7 [, bool swapBytes = 0]])\n"
+     "\tWrites the pixels alone"},
+    {"setdirectory", 1, SetDirectory,
+     "void SetDirectory([string path])\n\tSets the folder of files without a path"},
+    {"cd", 1, SetDirectory, "void CD([string path])\n\tSets the folder of files without a path"},
+    {"choosedirectory", 1, SetDirectory,
+     "void ChooseDirectory([string path])\n\tSets the folder of files without a path"},
+    {"getdirectorydialog", 1, SetDirectory,
+     "void GetDirectoryDialog([string path])\n\tSets the folder of files without a path"},
+    {"getdirectory", 0, [](TScriptArguments &) { ScriptResult = "."; },
+     "string GetDirectory()\n\tThe working folder"},
+    {"pathextractbasename", 1, PathExtractBaseName,
+     "string PathExtractBaseName(string path)\n\tPath without the last suffix"},
+};
+
+} // namespace
+
+std::span<const TScriptBuiltin> FileBuiltins()
+{
+    return kBuiltins;
+}
