@@ -5,14 +5,18 @@
 //
 // The log goes to standard output, everything else that the program says to standard
 // error. Questions answer themselves with their default, windows open on no screen.
+// Files without a folder lie in the current one; scripts that are compared have a folder
+// of their own, which goes with them.
 
 #include "app/windowopeners.h"
 #include "core/host.h"
+#include "frame/windowlist.h"
 #include "script/interpreter.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QFile>
+#include <QSettings>
 #include <QTemporaryDir>
 
 #include <clocale>
@@ -97,6 +101,9 @@ int main(int argc, char **argv)
     FillWindowOpeners();
 
     const QString path = application.arguments().value(1, TAVRO_SCRIPTS);
-    const bool succeeded = QFileInfo(path).isDir() ? CompareAll(QDir(path)) : RunFile(path);
+    const bool compares = QFileInfo(path).isDir();
+    QSettings().setValue("images/opendirectory", compares ? home.path() : QDir::currentPath());
+    LoadOpenDirectory();
+    const bool succeeded = compares ? CompareAll(QDir(path)) : RunFile(path);
     return succeeded ? 0 : 1;
 }

@@ -204,10 +204,13 @@ void SaveToOwnFile(const TScriptVariable &value)
         CheckSaved(volume->SaveAsMRC(image.path));
     else if (TImageStack *const stack = value.Stack())
         CheckSaved(stack->SaveAsMRC(image.path));
-    else
+    else if (image.SavesUnasked())
         CheckSaved(image.Save());
+    else
+        throw TScriptException{"The file " + image.path + " has another format. SaveImage needs a name"};
 }
 
+/// Without a type the name tells it, or else the image.
 void SaveToFile(const TScriptVariable &value, const QString &path, int type)
 {
     if (TImage3D *const volume = value.Volume())
@@ -236,7 +239,7 @@ void SaveImage(TScriptArguments &arguments)
     const QString path = PathOf(arguments.Text(1));
     if (!QFileInfo(path).dir().exists())
         throw TScriptException{"Failed to set path to the file"};
-    SaveToFile(value, path, arguments.Int(2, ShownImage(value)->saveType));
+    SaveToFile(value, path, arguments.Int(2, 0));
 }
 
 void ExportImage(TScriptArguments &arguments)
