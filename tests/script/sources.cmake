@@ -1,4 +1,5 @@
 set(sources
+  builtinstest.cpp
   builtintabletest.cpp
   editortest.cpp
   interpretertest.cpp

@@ -22,12 +22,12 @@ image first = openimage("planes.mrc")
 print(getwidth(first) + " x " + getheight(first))
 
 // Numbers without a header need a size and a type.
-exportimage(a, "ramp.bin", 4)
-b = openimage("ramp.bin", 40, 30, 4)
+exportimage(a, "ramp.bin")
+b = openimage("ramp.bin", 40, 30)
 print(getpixel(b, 39, 29))
-exportimage(a, "swapped.bin", 3, 1)
-b = openimage("swapped.bin", 40, 30, 3, 0, 1)
-print(getpixel(b, 39, 29))
+exportimage(a, "swapped.bin", 8, 1)
+b = openimage("swapped.bin", 40, 10, 8, 20*40*8, 1)
+print(getpixel(b, 39, 9))
 
 // A series of files
 for (int i = 1; i <= 3; i++)

@@ -1,8 +1,7 @@
-#include "core/filereader.h"
 #include "core/host.h"
-#include "core/pixelreader.h"
 #include "core/programstate.h"
 #include "fileformats/imagefiles.h"
+#include "fileformats/rawimport.h"
 #include "frame/windowlist.h"
 #include "script/builtins/builtin.h"
 #include "script/imagevalues.h"
@@ -55,22 +54,34 @@ QString ExistingFile(TScriptArguments &arguments, const char *noName)
 
 // --- opening
 
-bool IsRead(const TRef<TImage> &image) { return bool(image); }
-bool IsRead(const TRef<TImageStack> &stack) { return stack->Count() > 0; }
-bool IsRead(const TRef<TImage3D> &volume) { return volume->voxels.count > 0; }
+bool IsRead(const TRef<TImage> &image)
+{
+    return bool(image);
+}
+
+bool IsRead(const TRef<TImageStack> &stack)
+{
+    return stack->Count() > 0;
+}
+
+bool IsRead(const TRef<TImage3D> &volume)
+{
+    return volume->voxels.count > 0;
+}
 
 /// Runs a reader. What it has to say comes in one message with the name of the file. It
 /// says nothing when the user has cancelled, or when the file has got a window of its
 /// own: then there is no image.
 template<typename TReader>
-auto Read(const QString &path, TReader reader)
+auto Read(const QString &path, TReader reader, const char *error = "I/O Error")
 {
     TMessageCollector messages;
     auto document = reader(path);
     const QStringList reasons = IsRead(document) ? QStringList() : messages.Take();
     if (!reasons.isEmpty()) {
-        ShowMessage(QString("The file %1 could not be read\n").arg(QFileInfo(path).fileName()) + reasons.join('\n'));
-        throw TScriptException{"I/O Error"};
+        ShowMessage(QString("The file %1 could not be read\n").arg(QFileInfo(path).fileName())
+                    + reasons.join('\n'));
+        throw TScriptException{error};
     }
     return document;
 }
@@ -104,26 +115,19 @@ TRef<TImage> OpenChosenImage()
 }
 
 /// Numbers without a header: (file, width, height [, type [, offset [, swap]]]).
-void OpenRawImage(TScriptArguments &arguments)
+void OpenNumbers(TScriptArguments &arguments)
 {
     const QString path = ExistingFile(arguments, "Wrong number of arguments to openimage");
-    const int width = arguments.Rounded(1), height = arguments.Rounded(2);
-    CheckNewSize(width, height);
-    const int type = arguments.Rounded(3, kFloat32);
-    const bool swap = arguments.Rounded(5, 0) != 0;
-
-    TFileReader file(path);
-    TArray pixels = TArray::Unfilled(width, height, IsComplexType(type) ? TArray::kComplex : TArray::kReal);
-    const bool isKnownType = type >= kInt8 && type <= kComplex128;
-    if (!isKnownType || !file.IsOpen()
-        || !ReadPixels(file, arguments.Rounded(4, 0), pixels.count, type, swap, pixels.Write())) {
-        ShowMessage(QString("The file %1 could not be read").arg(arguments.Text(0)));
-        throw TScriptException{"I/O Arreor"};
-    }
-    auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
-    image->SetFileName(path);
-    image->modified = false;
-    ScriptResult = std::move(image);
+    TRawImportSettings layout;
+    layout.width = arguments.Rounded(1);
+    layout.height = arguments.Rounded(2);
+    CheckNewSize(layout.width, layout.height);
+    layout.dataType = arguments.Rounded(3, kFloat32);
+    layout.byteOffset = arguments.Rounded(4, 0);
+    layout.swapBytes = arguments.Rounded(5, 0) != 0;
+    ScriptResult = Read(
+        path, [&layout](const QString &file) { return TRef<TImage>::Adopt(ReadRawImage(file, layout)); },
+        "I/O Arreor");
 }
 
 /// A file with several images gives the first one, which knows the others; the second
@@ -136,7 +140,7 @@ void OpenImage(TScriptArguments &arguments)
         return;
     }
     if (arguments.Count() > 2)
-        return OpenRawImage(arguments);
+        return OpenNumbers(arguments);
 
     const QString path = ExistingFile(arguments, "openimage must be called with a string");
     const bool asStack = arguments.Flag(1);
@@ -268,7 +272,8 @@ void SetDirectory(TScriptArguments &arguments)
         throw TScriptException{"Directory path must be a string"};
     const QString path = arguments.Text(0);
     if (path.isEmpty() || !QDir(path).exists())
-        throw TScriptException{"Could not set directory! A complete path such as /User/username must be used"};
+        throw TScriptException{
+            "Could not set directory! A complete path such as /User/username must be used"};
     SetOpenDirectory(path);
 }
 

@@ -141,7 +141,8 @@ void GiveFoundImage(TScriptArguments &arguments, TImage *image)
 
 void GetNamedImage(TScriptArguments &arguments)
 {
-    arguments.Expect(1, 2, "Wrong number of arguments to getnamedimage(image,string) or getnamedimage(string)'");
+    arguments.Expect(1, 2,
+                     "Wrong number of arguments to getnamedimage(image,string) or getnamedimage(string)'");
     const QString title = arguments.Text(arguments.Count() - 1);
     if (TImage *const image = FindImageByTitle(title))
         GiveFoundImage(arguments, image);
@@ -153,8 +154,8 @@ void GetNamedImage(TScriptArguments &arguments)
 
 void GetNumberedImage(TScriptArguments &arguments)
 {
-    arguments.Expect(1, 2,
-                     "Wrong number of arguments to getnumberedimage(image,number) or getnumberedimage(number)'");
+    arguments.Expect(
+        1, 2, "Wrong number of arguments to getnumberedimage(image,number) or getnumberedimage(number)'");
     const QString tag = QString("A%1").arg(arguments.Rounded(arguments.Count() - 1));
     TImage *const image = FindImageByTag(tag);
     if (!image)
@@ -263,8 +264,8 @@ void SetCalibration(TScriptArguments &arguments)
 
 void SetScale(TScriptArguments &arguments)
 {
-    arguments.Expect(2, 3,
-                     "Wrong number of arguments to 'SetScale(image,number)' or 'SetScale(image,number,number)'");
+    arguments.Expect(
+        2, 3, "Wrong number of arguments to 'SetScale(image,number)' or 'SetScale(image,number,number)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to SetScale is not an image");
     const float x = arguments.Number(1);
     Calibrate(image, x, arguments.Number(2, x));
@@ -338,8 +339,8 @@ void GetPixelPhase(TScriptArguments &arguments)
 
 void GetPixelReal(TScriptArguments &arguments)
 {
-    arguments.Expect(3, 4,
-                     "Wrong number of arguments to GetPixelReal(number x, number y [, number radiusToAverage])");
+    arguments.Expect(
+        3, 4, "Wrong number of arguments to GetPixelReal(number x, number y [, number radiusToAverage])");
     const TImage &image = ImageOrBox(arguments, 0, "Argument %s to GetPixelReal is not an image");
     const QPoint pixel = PixelOf(arguments, image);
     ScriptResult = image.GetPixelReal(pixel.x(), pixel.y(), arguments.Rounded(3, 0));
@@ -347,8 +348,8 @@ void GetPixelReal(TScriptArguments &arguments)
 
 void GetPixelImag(TScriptArguments &arguments)
 {
-    arguments.Expect(3, 4,
-                     "Wrong number of arguments to GetPixelImag(number x, number y [, number radiusToAverage])");
+    arguments.Expect(
+        3, 4, "Wrong number of arguments to GetPixelImag(number x, number y [, number radiusToAverage])");
     const TImage &image = ImageOrBox(arguments, 0, "Argument %s to GetPixelImag is not an image");
     const QPoint pixel = PixelOf(arguments, image);
     ScriptResult = image.GetPixelImag(pixel.x(), pixel.y(), arguments.Rounded(3, 0));
@@ -374,15 +375,17 @@ void SetPixel(TScriptArguments &arguments)
 
 void GetSurveyMode(TScriptArguments &arguments)
 {
-    arguments.Expect(1, "Wrong number of arguments to GetSurveyMode(SurveyMode kCrossHair=0, kEntireImage = 1 ");
+    arguments.Expect(1,
+                     "Wrong number of arguments to GetSurveyMode(SurveyMode kCrossHair=0, kEntireImage = 1 ");
     ScriptResult =
-        ImageOrBox(arguments, 0, "Argument %s to GetSurveyMode is not an image", "%s is not an image").displayRangeMode;
+        ImageOrBox(arguments, 0, "Argument %s to GetSurveyMode is not an image", "%s is not an image")
+            .displayRangeMode;
 }
 
 void SetSurveyMode(TScriptArguments &arguments)
 {
-    arguments.Expect(2,
-                     "Wrong number of arguments to SetSurveyMode(image. SurveyMode kCrossHair=0, kEntireImage = 1 ");
+    arguments.Expect(
+        2, "Wrong number of arguments to SetSurveyMode(image. SurveyMode kCrossHair=0, kEntireImage = 1 ");
     TImage &image =
         arguments.ImageInPlace(0, "Argument %s to SetSurveyMode is not an image", "%s is not an image");
     image.SetDisplayRangeMode(arguments.Rounded(1));

@@ -7,15 +7,19 @@
 
 namespace {
 
-/// One function for all kinds of arguments. It is a function object for numbers, which
-/// may give another kind of number for complex ones or refuse them, and the operation
-/// that images and voxels have for it.
+enum TRules {
+    kNoRules = 0,
+    kNeedsComplex = 1, ///< images and volumes with complex data
+    kGivesNoImage = 2, ///< for other kinds of arguments, instead of an error
+};
+
+/// One function for all kinds of arguments: a function object for numbers, which may give
+/// another kind of number for complex ones or refuse them, and the operation that images
+/// and voxels have for it.
 struct TFunction {
     template<typename TOfNumber, typename TOfValues>
-    constexpr TFunction(const char *wrongCount, const char *wrongType, TOfNumber, TOfValues ofValues,
-                        bool needsComplex = false)
-        : wrongCount(wrongCount), wrongType(wrongType), ofNumber(Evaluate<TOfNumber, float>),
-          ofImage(ofValues), ofVoxels(ofValues), needsComplex(needsComplex)
+    constexpr TFunction(const char *name, TOfNumber, TOfValues ofValues, int rules = kNoRules)
+        : name(name), rules(rules), ofNumber(Evaluate<TOfNumber, float>), ofImage(ofValues), ofVoxels(ofValues)
     {
         if constexpr (std::is_invocable_v<TOfNumber, TElement>)
             ofComplex = Evaluate<TOfNumber, TElement>;
@@ -28,13 +32,12 @@ struct TFunction {
     void Change(TImage &image) const { ofImage(image); }
     void Change(TArray3D &voxels) const { ofVoxels(voxels); }
 
-    const char *wrongCount;
-    const char *wrongType; ///< thrown for other kinds; without it they give no image
+    const char *name; ///< in messages
+    int rules;
     TScriptVariable (*ofNumber)(float);
     TScriptVariable (*ofComplex)(TElement) = nullptr;
     void (*ofImage)(TImage &);
     void (*ofVoxels)(TArray3D &);
-    bool needsComplex; ///< images and volumes
 };
 
 /// Changes a copy of an image, or of the voxels of a volume.
@@ -66,20 +69,22 @@ void RequireComplex(TScriptArguments &arguments)
 
 void Apply(const TFunction &function, TScriptArguments &arguments)
 {
-    arguments.Expect(1, function.wrongCount);
+    if (arguments.Count() == 0)
+        throw TScriptException{QString("Wrong number of arguments to %1").arg(function.name)};
     const TScriptVariable &value = arguments[0];
     if (value.IsNumber()) {
         ScriptResult = function.ofNumber(VariableToNumber(value));
     } else if (value.type == kComplexType && function.ofComplex) {
         ScriptResult = function.ofComplex(value.number);
     } else if (value.IsImage() || value.IsVolume()) {
-        if (function.needsComplex)
+        if (function.rules & kNeedsComplex)
             RequireComplex(arguments);
-        ChangeCopy(arguments, TScriptArguments::kNoImage, [&function](auto &values) { function.Change(values); });
-    } else if (function.wrongType) {
-        throw TScriptException{function.wrongType};
-    } else {
+        ChangeCopy(arguments, TScriptArguments::kNoImage,
+                   [&function](auto &values) { function.Change(values); });
+    } else if (function.rules & kGivesNoImage) {
         TakeResult<TImage>(nullptr);
+    } else {
+        throw TScriptException{QString("Wrong type of arguments to %1").arg(function.name)};
     }
 }
 
@@ -91,40 +96,32 @@ void Apply(TScriptArguments &arguments)
 
 // --- exponentials, logarithms, powers
 
-constexpr TFunction kExp("Wrong number of arguments to exp", "Wrong type of arguments to exp",
-                         [](auto x) { return std::exp(x); }, [](auto &values) { values.Exp(); });
-constexpr TFunction kExp1("Wrong number of arguments to exp1", "Wrong type of arguments to exp1",
-                          [](auto x) { return std::exp(x) - 1.0f; },
-                          [](auto &values) {
-                              values.Exp();
-                              values -= 1.0f;
-                          });
-constexpr TFunction kPow10("Wrong number of arguments to pow10/exp10", "Wrong type of arguments to pow10/exp10",
-                           [](auto x) { return TExponential(10)(x); }, [](auto &values) { values.Pow10(); });
-constexpr TFunction kPow2("Wrong number of arguments to pow2/exp2", "Wrong type of arguments to pow2/exp2",
-                          [](auto x) { return TExponential(2)(x); }, [](auto &values) { values.Pow2(); });
-constexpr TFunction kLog("Wrong number of arguments to log", "Wrong type of arguments to log",
-                         [](auto x) { return std::log(x); }, [](auto &values) { values.Log(); });
+constexpr TFunction kExp("exp", [](auto x) { return std::exp(x); }, [](auto &values) { values.Exp(); });
+constexpr TFunction kPow10("pow10/exp10", [](auto x) { return TExponential(10)(x); },
+                           [](auto &values) { values.Pow10(); });
+constexpr TFunction kPow2("pow2/exp2", [](auto x) { return TExponential(2)(x); },
+                          [](auto &values) { values.Pow2(); });
+constexpr TFunction kLog("log", [](auto x) { return std::log(x); }, [](auto &values) { values.Log(); });
+constexpr TFunction kLog2("log2", [](auto x) { return TLogarithm{[](float v) { return std::log2(v); }}(x); },
+                          [](auto &values) { values.Log2(); });
+constexpr TFunction kLog10("log10", [](auto x) { return TLogarithm{[](float v) { return std::log10(v); }}(x); },
+                           [](auto &values) { values.Log10(); });
+constexpr TFunction kSquare("sq/square", [](auto x) { return x * x; }, [](auto &values) { values.Square(); });
+constexpr TFunction kSqrt("sqrt", [](auto x) { return std::sqrt(x); }, [](auto &values) { values.Sqrt(); });
+
+constexpr TFunction kExp1("exp1", [](auto x) { return std::exp(x) - 1.0f; }, [](auto &values) {
+    values.Exp();
+    values -= 1.0f;
+});
 
 struct TLogOfNext {
     float operator()(float x) const { return float(std::log(x + 1.0)); } // keeps the digits of a small x
     TElement operator()(TElement z) const { return std::log(z + 1.0f); }
 };
-constexpr TFunction kLog1("Wrong number of arguments to log1", "Wrong type of arguments to log1", TLogOfNext(),
-                          [](auto &values) {
-                              values += 1.0f;
-                              values.Log();
-                          });
-constexpr TFunction kLog2("Wrong number of arguments to log2", "Wrong type of arguments to log2",
-                          [](auto x) { return TLogarithm{[](float v) { return std::log2(v); }}(x); },
-                          [](auto &values) { values.Log2(); });
-constexpr TFunction kLog10("Wrong number of arguments to log10", "Wrong type of arguments to log10",
-                           [](auto x) { return TLogarithm{[](float v) { return std::log10(v); }}(x); },
-                           [](auto &values) { values.Log10(); });
-constexpr TFunction kSquare("Wrong number of arguments to sq/square", "Wrong type of arguments to sq/square",
-                            [](auto x) { return x * x; }, [](auto &values) { values.Square(); });
-constexpr TFunction kSqrt("Wrong number of arguments to sqrt", "Wrong type of arguments to sqrt",
-                          [](auto x) { return std::sqrt(x); }, [](auto &values) { values.Sqrt(); });
+constexpr TFunction kLog1("log1", TLogOfNext(), [](auto &values) {
+    values += 1.0f;
+    values.Log();
+});
 
 void Pow(TScriptArguments &arguments)
 {
@@ -143,39 +140,38 @@ void Pow(TScriptArguments &arguments)
 
 // --- trigonometric functions
 
-constexpr TFunction kAcos("Wrong number of arguments to acos", nullptr, [](auto x) { return std::acos(x); },
-                          [](auto &values) { values.Acos(); });
-constexpr TFunction kAcosh("Wrong number of arguments to acosh(image)", nullptr, [](auto x) { return std::acosh(x); },
-                           [](auto &values) { values.Acosh(); });
-constexpr TFunction kAsin("Wrong number of arguments to asin", nullptr, [](auto x) { return std::asin(x); },
-                          [](auto &values) { values.Asin(); });
-constexpr TFunction kAsinh("Wrong number of arguments to asinh(image)", nullptr, [](auto x) { return std::asinh(x); },
-                           [](auto &values) { values.Asinh(); });
-constexpr TFunction kAtan("Wrong number of arguments to atan(number)", nullptr, [](auto x) { return std::atan(x); },
-                          [](auto &values) { values.Atan(); });
-constexpr TFunction kAtanh("Wrong number of arguments to atanh(image)", nullptr, [](auto x) { return std::atanh(x); },
-                           [](auto &values) { values.Atanh(); });
-constexpr TFunction kCos("Wrong number of arguments to cos", nullptr, [](auto x) { return std::cos(x); },
-                         [](auto &values) { values.Cos(); });
-constexpr TFunction kCosh("Wrong number of arguments to cosh", nullptr, [](auto x) { return std::cosh(x); },
-                          [](auto &values) { values.Cosh(); });
-constexpr TFunction kSin("Wrong number of arguments to sin", nullptr, [](auto x) { return std::sin(x); },
-                         [](auto &values) { values.Sin(); });
-constexpr TFunction kSinh("Wrong number of arguments to sinh", nullptr, [](auto x) { return std::sinh(x); },
-                          [](auto &values) { values.Sinh(); });
-constexpr TFunction kTan("Wrong number of arguments to tan", nullptr, [](auto x) { return std::tan(x); },
-                         [](auto &values) { values.Tan(); });
-constexpr TFunction kTanh("Wrong number of arguments to tanh", nullptr, [](auto x) { return std::tanh(x); },
-                          [](auto &values) { values.Tanh(); });
+constexpr TFunction kAcos("acos", [](auto x) { return std::acos(x); },
+                          [](auto &values) { values.Acos(); }, kGivesNoImage);
+constexpr TFunction kAcosh("acosh(image)", [](auto x) { return std::acosh(x); },
+                           [](auto &values) { values.Acosh(); }, kGivesNoImage);
+constexpr TFunction kAsin("asin", [](auto x) { return std::asin(x); },
+                          [](auto &values) { values.Asin(); }, kGivesNoImage);
+constexpr TFunction kAsinh("asinh(image)", [](auto x) { return std::asinh(x); },
+                           [](auto &values) { values.Asinh(); }, kGivesNoImage);
+constexpr TFunction kAtan("atan(number)", [](auto x) { return std::atan(x); },
+                          [](auto &values) { values.Atan(); }, kGivesNoImage);
+constexpr TFunction kAtanh("atanh(image)", [](auto x) { return std::atanh(x); },
+                           [](auto &values) { values.Atanh(); }, kGivesNoImage);
+constexpr TFunction kCos("cos", [](auto x) { return std::cos(x); },
+                         [](auto &values) { values.Cos(); }, kGivesNoImage);
+constexpr TFunction kCosh("cosh", [](auto x) { return std::cosh(x); },
+                          [](auto &values) { values.Cosh(); }, kGivesNoImage);
+constexpr TFunction kSin("sin", [](auto x) { return std::sin(x); },
+                         [](auto &values) { values.Sin(); }, kGivesNoImage);
+constexpr TFunction kSinh("sinh", [](auto x) { return std::sinh(x); },
+                          [](auto &values) { values.Sinh(); }, kGivesNoImage);
+constexpr TFunction kTan("tan", [](auto x) { return std::tan(x); },
+                         [](auto &values) { values.Tan(); }, kGivesNoImage);
+constexpr TFunction kTanh("tanh", [](auto x) { return std::tanh(x); },
+                          [](auto &values) { values.Tanh(); }, kGivesNoImage);
 
 // --- rounding and limits
 
-constexpr TFunction kRound("Wrong number of arguments to round", nullptr, [](float x) { return std::round(x); },
-                           [](auto &values) { values.Round(); });
-constexpr TFunction kTruncate("Wrong number of arguments to int/trunc", nullptr,
-                              [](float x) { return std::trunc(x); }, [](auto &values) { values.Truncate(); });
-constexpr TFunction kAbs("Wrong number of arguments to Abs", "Wrong type of arguments to Abs",
-                         [](float x) { return std::fabs(x); }, [](auto &values) { values.Abs(); });
+constexpr TFunction kRound("round", [](float x) { return std::round(x); },
+                           [](auto &values) { values.Round(); }, kGivesNoImage);
+constexpr TFunction kTruncate("int/trunc", [](float x) { return std::trunc(x); },
+                              [](auto &values) { values.Truncate(); }, kGivesNoImage);
+constexpr TFunction kAbs("Abs", [](float x) { return std::fabs(x); }, [](auto &values) { values.Abs(); });
 
 void Floor(TScriptArguments &arguments)
 {
@@ -188,7 +184,8 @@ void Ceiling(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to ceiling(image,number)");
     const float most = arguments.Number(1);
-    ChangeCopy(arguments, "Argument %s to Ceiling is not an image", [=](auto &values) { values.Ceiling(most); });
+    ChangeCopy(arguments, "Argument %s to Ceiling is not an image",
+               [=](auto &values) { values.Ceiling(most); });
 }
 
 void Clip(TScriptArguments &arguments)
@@ -232,34 +229,28 @@ struct TRealPart {
     float operator()(float x) const { return x; }
     float operator()(TElement z) const { return z.real(); }
 };
-constexpr TFunction kReal("Wrong number of arguments to Real", "Wrong type of arguments to Real", TRealPart(),
-                          [](auto &values) { values.Real(); }, true);
-
 struct TImaginaryPart {
     float operator()(float) const { return 0; }
     float operator()(TElement z) const { return z.imag(); }
 };
-constexpr TFunction kImaginary("Wrong number of arguments to Imaginary", "Wrong type of arguments to Imaginary",
-                               TImaginaryPart(), [](auto &values) { values.Imaginary(); }, true);
-
 struct TModulus {
     float operator()(float x) const { return x; } // with its sign
     float operator()(TElement z) const { return std::abs(z); }
 };
-constexpr TFunction kModulus("Wrong number of arguments to Modulus", "Wrong type of arguments to Modulus",
-                             TModulus(), [](auto &values) { values.Modulus(); }, true);
-
 struct TPhase {
     float operator()(float) const { return 0; }
     float operator()(TElement z) const { return std::arg(z); }
 };
-constexpr TFunction kPhase("Wrong number of arguments to Phase", "Wrong type of arguments to Phase", TPhase(),
-                           [](auto &values) { values.Phase(); }, true);
 
-constexpr TFunction kIntensity("Wrong number of arguments to Intensity", "Wrong type of arguments to Intensity",
-                               [](auto x) { return std::norm(x); }, [](auto &values) { values.Intensity(); });
-constexpr TFunction kNorm("Wrong number of arguments to norm", nullptr, [](auto x) { return std::norm(x); },
-                          [](auto &values) { values.Intensity(); });
+constexpr TFunction kReal("Real", TRealPart(), [](auto &values) { values.Real(); }, kNeedsComplex);
+constexpr TFunction kImaginary("Imaginary", TImaginaryPart(), [](auto &values) { values.Imaginary(); },
+                               kNeedsComplex);
+constexpr TFunction kModulus("Modulus", TModulus(), [](auto &values) { values.Modulus(); }, kNeedsComplex);
+constexpr TFunction kPhase("Phase", TPhase(), [](auto &values) { values.Phase(); }, kNeedsComplex);
+constexpr TFunction kIntensity("Intensity", [](auto x) { return std::norm(x); },
+                               [](auto &values) { values.Intensity(); });
+constexpr TFunction kNorm("norm", [](auto x) { return std::norm(x); }, [](auto &values) { values.Intensity(); },
+                          kGivesNoImage);
 
 void Conjugate(TScriptArguments &arguments)
 {
@@ -339,7 +330,8 @@ void CombineTwo(TScriptArguments &arguments, TGetter get, TCombine combine)
 /// Of a point, of each pixel of two images, or the phase of a complex image.
 void Atan2(TScriptArguments &arguments)
 {
-    constexpr const char *kWrongCount = "Wrong number of arguments to atan2(number,number) or atan2(image,image)";
+    constexpr const char *kWrongCount =
+        "Wrong number of arguments to atan2(number,number) or atan2(image,image)";
     arguments.Expect(1, 2, kWrongCount);
     if (arguments.Count() == 1) {
         if (!arguments[0].IsImage())
@@ -370,7 +362,8 @@ const TImage &RealImageOf(TScriptArguments &arguments, int i)
 
 const TImage3D &RealVolumeOf(TScriptArguments &arguments, int i)
 {
-    const TImage3D &volume = arguments.Volume(i, TScriptArguments::kNoVolume, "Volume Image %s does not exist");
+    const TImage3D &volume =
+        arguments.Volume(i, TScriptArguments::kNoVolume, "Volume Image %s does not exist");
     if (volume.isComplex)
         arguments.WrongType(i, "Volume Image %s used as argument to the function Conplex is complex");
     return volume;
@@ -408,70 +401,45 @@ void Complex(TScriptArguments &arguments)
 }
 
 const TScriptBuiltin kBuiltins[] = {
-    {"abs", 1, Apply<kAbs>,
-     "number Abs(number x), image Abs(image source)\n\tAbsolute value"},
-    {"acos", 1, Apply<kAcos>,
-     "number Acos(number x), image Acos(image source)\n\tInverse cosine"},
+    {"abs", 1, Apply<kAbs>, "number Abs(number x), image Abs(image source)\n\tAbsolute value"},
+    {"acos", 1, Apply<kAcos>, "number Acos(number x), image Acos(image source)\n\tInverse cosine"},
     {"acosh", 1, Apply<kAcosh>,
      "number Acosh(number x), image Acosh(image source)\n\tInverse hyperbolic cosine"},
-    {"asin", 1, Apply<kAsin>,
-     "number Asin(number x), image Asin(image source)\n\tInverse sine"},
+    {"asin", 1, Apply<kAsin>, "number Asin(number x), image Asin(image source)\n\tInverse sine"},
     {"asinh", 1, Apply<kAsinh>,
      "number Asinh(number x), image Asinh(image source)\n\tInverse hyperbolic sine"},
-    {"atan", 1, Apply<kAtan>,
-     "number Atan(number x), image Atan(image source)\n\tInverse tangent"},
+    {"atan", 1, Apply<kAtan>, "number Atan(number x), image Atan(image source)\n\tInverse tangent"},
     {"atan2", 2, Atan2, "number Atan2(number y, number x)\n\tAngle of the point (x, y)"},
     {"atanh", 1, Apply<kAtanh>,
      "number Atanh(number x), image Atanh(image source)\n\tInverse hyperbolic tangent"},
-    {"cos", 1, Apply<kCos>,
-     "number Cos(number x), image Cos(image source)\n\tCosine"},
-    {"cosh", 1, Apply<kCosh>,
-     "number Cosh(number x), image Cosh(image source)\n\tHyperbolic cosine"},
-    {"sin", 1, Apply<kSin>,
-     "number Sin(number x), image Sin(image source)\n\tSine"},
-    {"sinh", 1, Apply<kSinh>,
-     "number Sinh(number x), image Sinh(image source)\n\tHyperbolic sine"},
-    {"tan", 1, Apply<kTan>,
-     "number Tan(number x), image Tan(image source)\n\tTangent"},
-    {"tanh", 1, Apply<kTanh>,
-     "number Tanh(number x), image Tanh(image source)\n\tHyperbolic tangent"},
-    {"exp", 1, Apply<kExp>,
-     "number Exp(number x), image Exp(image source)\n\tExponential function"},
+    {"cos", 1, Apply<kCos>, "number Cos(number x), image Cos(image source)\n\tCosine"},
+    {"cosh", 1, Apply<kCosh>, "number Cosh(number x), image Cosh(image source)\n\tHyperbolic cosine"},
+    {"sin", 1, Apply<kSin>, "number Sin(number x), image Sin(image source)\n\tSine"},
+    {"sinh", 1, Apply<kSinh>, "number Sinh(number x), image Sinh(image source)\n\tHyperbolic sine"},
+    {"tan", 1, Apply<kTan>, "number Tan(number x), image Tan(image source)\n\tTangent"},
+    {"tanh", 1, Apply<kTanh>, "number Tanh(number x), image Tanh(image source)\n\tHyperbolic tangent"},
+    {"exp", 1, Apply<kExp>, "number Exp(number x), image Exp(image source)\n\tExponential function"},
     {"exp1", 1, Apply<kExp1>,
      "number Exp1(number x), image Exp1(image source)\n\tExponential function minus 1"},
-    {"exp10", 1, Apply<kPow10>,
-     "number Exp10(number x), image Exp10(image source)\n\t10 to the power of x"},
-    {"pow10", 1, Apply<kPow10>,
-     "number Pow10(number x), image Pow10(image source)\n\t10 to the power of x"},
-    {"exp2", 1, Apply<kPow2>,
-     "number Exp2(number x), image Exp2(image source)\n\t2 to the power of x"},
-    {"pow2", 1, Apply<kPow2>,
-     "number Pow2(number x), image Pow2(image source)\n\t2 to the power of x"},
+    {"exp10", 1, Apply<kPow10>, "number Exp10(number x), image Exp10(image source)\n\t10 to the power of x"},
+    {"pow10", 1, Apply<kPow10>, "number Pow10(number x), image Pow10(image source)\n\t10 to the power of x"},
+    {"exp2", 1, Apply<kPow2>, "number Exp2(number x), image Exp2(image source)\n\t2 to the power of x"},
+    {"pow2", 1, Apply<kPow2>, "number Pow2(number x), image Pow2(image source)\n\t2 to the power of x"},
     {"pow", 2, Pow, "number Pow(number x, number power)\n\tx to a power"},
-    {"log", 1, Apply<kLog>,
-     "number Log(number x), image Log(image source)\n\tNatural logarithm"},
+    {"log", 1, Apply<kLog>, "number Log(number x), image Log(image source)\n\tNatural logarithm"},
     {"log1", 1, Apply<kLog1>,
      "number Log1(number x), image Log1(image source)\n\tNatural logarithm of x + 1"},
-    {"log10", 1, Apply<kLog10>,
-     "number Log10(number x), image Log10(image source)\n\tLogarithm to base 10"},
-    {"log2", 1, Apply<kLog2>,
-     "number Log2(number x), image Log2(image source)\n\tLogarithm to base 2"},
-    {"sq", 1, Apply<kSquare>,
-     "number Sq(number x), image Sq(image source)\n\tSquare"},
-    {"square", 1, Apply<kSquare>,
-     "number Square(number x), image Square(image source)\n\tSquare"},
-    {"sqrt", 1, Apply<kSqrt>,
-     "number Sqrt(number x), image Sqrt(image source)\n\tSquare root"},
+    {"log10", 1, Apply<kLog10>, "number Log10(number x), image Log10(image source)\n\tLogarithm to base 10"},
+    {"log2", 1, Apply<kLog2>, "number Log2(number x), image Log2(image source)\n\tLogarithm to base 2"},
+    {"sq", 1, Apply<kSquare>, "number Sq(number x), image Sq(image source)\n\tSquare"},
+    {"square", 1, Apply<kSquare>, "number Square(number x), image Square(image source)\n\tSquare"},
+    {"sqrt", 1, Apply<kSqrt>, "number Sqrt(number x), image Sqrt(image source)\n\tSquare root"},
     {"sgn", 1, Sgn, "number Sgn(number x)\n\t1 for x from 0 on, else -1"},
     {"distance", 2, Distance, "number Distance(number x, number y)\n\tRoot of x*x + y*y"},
-    {"round", 1, Apply<kRound>,
-     "number Round(number x), image Round(image source)\n\tNearest whole number"},
-    {"near", 1, Apply<kRound>,
-     "number Near(number x), image Near(image source)\n\tNearest whole number"},
-    {"int", 1, Apply<kTruncate>,
-     "number Int(number x), image Int(image source)\n\tWhole part"},
-    {"trunc", 1, Apply<kTruncate>,
-     "number Trunc(number x), image Trunc(image source)\n\tWhole part"},
+    {"round", 1, Apply<kRound>, "number Round(number x), image Round(image source)\n\tNearest whole number"},
+    {"near", 1, Apply<kRound>, "number Near(number x), image Near(image source)\n\tNearest whole number"},
+    {"int", 1, Apply<kTruncate>, "number Int(number x), image Int(image source)\n\tWhole part"},
+    {"trunc", 1, Apply<kTruncate>, "number Trunc(number x), image Trunc(image source)\n\tWhole part"},
     {"floor", 2, Floor, "image Floor(image source, number min)\n\tRaises smaller values to a minimum"},
     {"ceiling", 2, Ceiling, "image Ceiling(image source, number max)\n\tLowers larger values to a maximum"},
     {"clip", 3, Clip, "image Clip(image source, number min, number max)\n\tKeeps values between two bounds"},
@@ -485,8 +453,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"conjugate", 1, Conjugate, "complexnumber Conjugate(complexnumber z)\n\tComplex conjugate"},
     {"complexmodulussq", 1, ComplexModulusSq,
      "complexnumber ComplexModulusSq(complexnumber z)\n\tSquared modulus as a complex number"},
-    {"real", 1, Apply<kReal>,
-     "number Real(complexnumber z), image Real(image source)\n\tReal part"},
+    {"real", 1, Apply<kReal>, "number Real(complexnumber z), image Real(image source)\n\tReal part"},
     {"imaginary", 1, Apply<kImaginary>,
      "number Imaginary(complexnumber z), image Imaginary(image source)\n\tImaginary part"},
     {"modulus", 1, Apply<kModulus>,
@@ -497,8 +464,7 @@ const TScriptBuiltin kBuiltins[] = {
      "number Phase(complexnumber z), image Phase(image source)\n\tPhase in radians"},
     {"intensity", 1, Apply<kIntensity>,
      "number Intensity(complexnumber z), image Intensity(image source)\n\tSquared modulus"},
-    {"norm", 1, Apply<kNorm>,
-     "number Norm(complexnumber z), image Norm(image source)\n\tSquared modulus"},
+    {"norm", 1, Apply<kNorm>, "number Norm(complexnumber z), image Norm(image source)\n\tSquared modulus"},
 };
 
 } // namespace

@@ -11,15 +11,17 @@ namespace {
 // --- one number in, one number out
 
 struct TSpecialFunction {
-    const char *wrongCount, *wrongType;
+    const char *name; ///< in messages
     double (*function)(double);
+    const char *form = ""; ///< another one that the message tells
 };
 
 void Apply(const TSpecialFunction &function, TScriptArguments &arguments)
 {
-    arguments.Expect(1, function.wrongCount);
+    if (arguments.Count() == 0)
+        throw TScriptException{QString("Wrong number of arguments to %1(number)%2").arg(function.name, function.form)};
     if (!arguments[0].IsNumber())
-        throw TScriptException{function.wrongType};
+        throw TScriptException{QString("Wrong type of argument to %1(number)").arg(function.name)};
     ScriptResult = function.function(arguments.Number(0));
 }
 
@@ -30,29 +32,19 @@ void Apply(TScriptArguments &arguments)
 }
 
 constexpr TSpecialFunction kBesselJ0{
-    "Wrong number of arguments to BesselJ0(number) or BesselJ0(number sizeOfImage [, number rmin = 0 ] [, number "
-    "rmax = 10])",
-    "Wrong type of argument to BesselJ0(number)", ::j0};
-constexpr TSpecialFunction kBesselJ1{"Wrong number of arguments to BesselJ1(number)",
-                                     "Wrong type of argument to BesselJ1(number)", ::j1};
-constexpr TSpecialFunction kBesselY0{"Wrong number of arguments to BesselY0(number)",
-                                     "Wrong type of argument to BesselY0(number)", ::y0};
-constexpr TSpecialFunction kBesselY1{"Wrong number of arguments to BesselY1(number)",
-                                     "Wrong type of argument to BesselY1(number)", ::y1};
-constexpr TSpecialFunction kGamma{"Wrong number of arguments to Gamma(number)",
-                                  "Wrong type of argument to Gamma(number)", std::tgamma};
-constexpr TSpecialFunction kLogGamma{"Wrong number of arguments to LogGamma(number)",
-                                     "Wrong type of argument to LogGamma(number)", std::lgamma};
-constexpr TSpecialFunction kErf{"Wrong number of arguments to erf(number)", "Wrong type of argument to erf(number)",
-                                std::erf};
-constexpr TSpecialFunction kErfc{"Wrong number of arguments to erfc(number)",
-                                 "Wrong type of argument to erfc(number)", std::erfc};
+    "BesselJ0", ::j0, " or BesselJ0(number sizeOfImage [, number rmin = 0 ] [, number rmax = 10])"};
+constexpr TSpecialFunction kBesselJ1{"BesselJ1", ::j1};
+constexpr TSpecialFunction kBesselY0{"BesselY0", ::y0};
+constexpr TSpecialFunction kBesselY1{"BesselY1", ::y1};
+constexpr TSpecialFunction kGamma{"Gamma", std::tgamma};
+constexpr TSpecialFunction kLogGamma{"LogGamma", std::lgamma};
+constexpr TSpecialFunction kErf{"erf", std::erf};
+constexpr TSpecialFunction kErfc{"erfc", std::erfc};
 
 void BesselJN(TScriptArguments &arguments)
 {
-    arguments.Expect(2,
-                     "Wrong number of arguments to 'number BesselJN(number n, number argument)' or 'Image "
-                     "BesselJN(number n, number sizeOfImage [, number rmin = 0 ] [, number rmax = 10])'");
+    arguments.Expect(2, "Wrong number of arguments to 'number BesselJN(number n, number argument)' or 'Image "
+                        "BesselJN(number n, number sizeOfImage [, number rmin = 0 ] [, number rmax = 10])'");
     if (!arguments[0].IsNumber())
         throw TScriptException{"Wrong type of argument to BesselJN(number n, number argument)"};
     ScriptResult = ::jn(arguments.Int(0), arguments.Number(1));
@@ -60,9 +52,8 @@ void BesselJN(TScriptArguments &arguments)
 
 void BesselYN(TScriptArguments &arguments)
 {
-    arguments.Expect(2,
-                     "Wrong number of arguments to 'number BesselYN(number n, number argument)' or 'Image "
-                     "BesselYN(number n, number sizeOfImage [, number rmin = 0 ] [, number rmax = 10])'");
+    arguments.Expect(2, "Wrong number of arguments to 'number BesselYN(number n, number argument)' or 'Image "
+                        "BesselYN(number n, number sizeOfImage [, number rmin = 0 ] [, number rmax = 10])'");
     if (!arguments[0].IsNumber())
         throw TScriptException{"Wrong type of argument to BesselYN(number n, number argument)"};
     ScriptResult = ::yn(arguments.Int(0), arguments.Number(1));
@@ -78,19 +69,21 @@ struct TSphericalFunction {
 
 void Apply(const TSphericalFunction &function, TScriptArguments &arguments)
 {
-    const auto fail = [&function](const char *text) { throw TScriptException{QString(text).arg(function.name)}; };
+    const QString name = function.name;
     const bool givesNumber = arguments.Count() == 2;
     if (!arguments[0].IsNumber() && givesNumber)
-        fail("Wrong type of argument to number %1(number n, number argument)");
+        throw TScriptException{"Wrong type of argument to number " + name + "(number n, number argument)"};
     if (!arguments[0].IsNumber() || arguments.Count() < 2)
-        fail("Wrong type of argument to %1(number n, number sizeOfImage [, number rmin = 0 ] [, number rmax = 10])");
+        throw TScriptException{"Wrong type of argument to " + name
+                               + "(number n, number sizeOfImage [, number rmin = 0 ] [, number rmax = 10])"};
     const int order = arguments.Int(0);
     if (givesNumber) {
         ScriptResult = function.function(order, arguments.Number(1));
         return;
     }
     if (order > 3)
-        fail("Only order up to 3 for image %1(number n, number sizeOfImage, number rmin, number rmax)");
+        throw TScriptException{"Only order up to 3 for image " + name
+                               + "(number n, number sizeOfImage, number rmin, number rmax)"};
     const int size = arguments.Int(1);
     CheckNewSize(size, size);
     auto image = TRef<TImage>::Adopt(new TImage(size, size));
@@ -141,7 +134,8 @@ void GiveRandomNumber(float amplitude, bool isComplex)
 void GiveRandomImage(int width, int height, float amplitude, bool isComplex)
 {
     CheckNewSize(width, height);
-    auto image = TRef<TImage>::Adopt(new TImage(width, height, nullptr, 90, isComplex ? kComplex64 : kFloat32));
+    auto image =
+        TRef<TImage>::Adopt(new TImage(width, height, nullptr, 90, isComplex ? kComplex64 : kFloat32));
     FillRandomly(image->array.Write(), image->array.FloatCount(), amplitude);
     ScriptResult = std::move(image);
 }
@@ -149,7 +143,8 @@ void GiveRandomImage(int width, int height, float amplitude, bool isComplex)
 void GiveRandomVolume(int nx, int ny, int nz, float amplitude, bool isComplex)
 {
     CheckNewSize(nx, ny, nz);
-    auto volume = TRef<TImage3D>::Adopt(new TImage3D(nx, ny, nz, isComplex ? TArray::kComplex : TArray::kReal));
+    auto volume =
+        TRef<TImage3D>::Adopt(new TImage3D(nx, ny, nz, isComplex ? TArray::kComplex : TArray::kReal));
     FillRandomly(volume->voxels.Write(), volume->voxels.FloatCount(), amplitude);
     ScriptResult = std::move(volume);
 }

@@ -40,7 +40,8 @@ void ShowImage(TScriptArguments &arguments)
 void DisplayAt(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to DisplayAt(image,number,number)");
-    TImage &image = ImageOrBox(arguments, 0, "Argument %s to DisplayAt is not an image", "%s is not an image");
+    TImage &image =
+        ImageOrBox(arguments, 0, "Argument %s to DisplayAt is not an image", "%s is not an image");
     image.ShowAt(arguments.Rounded(1), arguments.Rounded(2));
     RefreshShown(image);
 }
@@ -224,8 +225,7 @@ void CloseImage(TScriptArguments &arguments)
 
 void DeleteImage(TScriptArguments &arguments)
 {
-    arguments.Expect(1, 2,
-                     "Wrong number of arguments to DeleteImage(Image [,number askToSave = 0 (false)])");
+    arguments.Expect(1, 2, "Wrong number of arguments to DeleteImage(Image [,number askToSave = 0 (false)])");
     TScriptVariable &variable = arguments.InPlace(0);
     if (!variable.IsImage() && !variable.IsVolume())
         arguments.WrongType(0, "Argument %s to DeleteImage is not an image");
@@ -272,7 +272,8 @@ const TScriptBuiltin kBuiltins[] = {
      "void GetWindowPosition(image source, number x, number y)\n"
      "\tGives the place of a window in two variables"},
     {"setwindowposition", 3, MoveWindow,
-     "void SetWindowPosition(image source, number x, number y)\n\tMoves a window"},
+     "void SetWindowPosition(image source, number x, number y)\n"
+     "\tMoves the left and upper edge of a window; the others stay"},
     {"getwindowsize", 3, GetWindowSize,
      "void GetWindowSize(image source, number width, number height)\n"
      "\tGives the size of a window in two variables"},

@@ -1,0 +1,217 @@
+#include "app/windowopeners.h"
+#include "core/programstate.h"
+#include "documents/image3d.h"
+#include "frame/windowlist.h"
+#include "imagewindow/imagewindow.h"
+#include "script/interpreter.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QSettings>
+#include <QTemporaryDir>
+
+/// What functions ask the user, and how they fail. What they compute is in tests/scripts.
+class TBuiltinsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void init();
+    void questions();
+    void progress();
+    void notesOutliveTheRun();
+    void filesOfTheUser();
+    void failures_data();
+    void failures();
+    void frontImage();
+    void closingAsks();
+
+private:
+    QTemporaryDir mFolder;
+};
+
+namespace {
+
+/// The log of a run, or the messages of one that failed.
+QString Run(const QString &script)
+{
+    return RunScript(script) ? Recorded().log.simplified() : Recorded().messages.join('|');
+}
+
+} // namespace
+
+void TBuiltinsTest::initTestCase()
+{
+    FillWindowOpeners();
+    QSettings().setValue("images/opendirectory", mFolder.path());
+    LoadOpenDirectory();
+}
+
+void TBuiltinsTest::init()
+{
+    Recorded().Clear();
+}
+
+void TBuiltinsTest::questions()
+{
+    TRecordingHost &host = Recorded();
+    host.answers = {true, false, true};
+    QCOMPARE(Run(R"(print(okcanceldialog("a"))
+                    print(continuecanceldialog("b"))
+                    print(twobuttondialog("c", "d", "e")))"),
+             QString("1 0 1"));
+    QCOMPARE(host.questions, (QStringList{"a", "b", "c"}));
+
+    init();
+    host.numbers = {7.5};
+    QCOMPARE(Run(R"(number x = 3
+                    print(getnumber("x", 5, x) + ", " + x)
+                    print(getnumber("x", x) + ", " + x))"),
+             QString("1, 7.5000 1, 7.5000"));
+
+    init();
+    Run(R"(okdialog("text"); errordialog(70000); twobuttondialog("c", "d"))");
+    QCOMPARE(host.messages, (QStringList{"text", "Error: 4464"}));
+    QCOMPARE(host.questions, QStringList());
+}
+
+void TBuiltinsTest::progress()
+{
+    QVERIFY(RunScript(R"(for (int i = 1; i < 9; i++) openandsetprogresswindow("a", "step", "" + i))"));
+    QVERIFY(!ScriptProgress);
+    QVERIFY(RunScript("closeprogresswindow()"));
+}
+
+void TBuiltinsTest::notesOutliveTheRun()
+{
+    const QString read = R"(number x = 1; getpersistentnumbernote("my/note", x); print(x))";
+    QCOMPARE(Run(read), QString("0"));
+    QVERIFY(RunScript(R"(setpersistentnumbernote("my/note", 2.5))"));
+    init();
+    QCOMPARE(Run(read), QString("2.5000"));
+}
+
+void TBuiltinsTest::filesOfTheUser()
+{
+    QTemporaryDir other;
+    const QString path = other.filePath("chosen.tif");
+    const auto run = [&path](const char *script) { return Run(QString(script).replace("PATH", path)); };
+    QCOMPARE(run(R"(image a(8, 6, 3); saveimage(a, "PATH"); print(1))"), QString("1"));
+    QCOMPARE(DefaultOpenDirectory, mFolder.path());
+
+    // Only the functions that are about the dialog stay in the chosen folder.
+    init();
+    Recorded().paths = QStringList{path, path};
+    QCOMPARE(run("print(getwidth(openimage()))"), QString("8"));
+    QCOMPARE(DefaultOpenDirectory, mFolder.path());
+    QVERIFY(RunScript("openwithdialog()"));
+    QCOMPARE(DefaultOpenDirectory, other.path());
+    Recorded().paths = QStringList{mFolder.path()};
+    QVERIFY(RunScript("setdirectory()"));
+    QCOMPARE(DefaultOpenDirectory, mFolder.path());
+
+    // A file is replaced unasked only by one of its own format.
+    init();
+    QCOMPARE(run(R"(image a(8, 6); saveimage(a, "PATH"); a = 5; saveimage(a)
+                    image b = openimage("PATH"); print(b[0, 0])
+                    exportimage(a, "a.bin", 8); b = openimage("a.bin", 8, 6, 8)
+                    try { saveimage(b) } catch { print("asks for a name") })"),
+             QString("5 asks for a name"));
+
+    // What can't be written is no success; without a file the run goes on.
+    init();
+    QCOMPARE(run(R"(image a("n", 8, 6); try { saveimage(a, "PATH/a.tif") } catch { saveimage(a); print(2) })"),
+             QString("2"));
+    QCOMPARE(Recorded().messages.last(), QString("The image n does not have a file specification"));
+}
+
+void TBuiltinsTest::failures_data()
+{
+    QTest::addColumn<QString>("script");
+    QTest::addColumn<QString>("expected"); ///< messages of the run that it ends
+    QTest::addColumn<bool>("isCaught");
+    const auto throws = [](const char *script, const char *messages) {
+        QTest::newRow(script) << QString(script) << QString(messages) << true;
+    };
+    const auto ends = [](const char *script, const char *text) {
+        QTest::newRow(script) << QString(script) << QString("Error: %1 in line 1 \n%2").arg(text, script) << false;
+    };
+    // Wrong counts can be caught; what is wrong with an argument ends the run; some
+    // functions first say what is missing.
+    throws("getwidth()", "Wrong number of arguments to 'getwidth(image)'");
+    ends("getwidth(3)", "Argument arg to GetWidth is not an image");
+    ends("image a; getwidth(a)", "The Image a does not exist");
+    throws("image a; getpixel(a, 0, 0)", "The Image a does not exist|Script Execution Error");
+    throws("image a(4, 4); getpixel(a, -0.5, 0)", "Pixel [-1,0] is not within image|Script Execution Error");
+    throws("image a(4, 4); setpixel(a, 4, 0, 1)", "Pixel [4,0] is not within image|Script Execution Error");
+    ends("getsize(createimage(3, 3), 1, 2)", "Argument 2 is not a variable");
+    throws("getfrontimage()", "No (or undefined) front image window");
+    throws("getnamedimage(\"none\")", "The image 'none' does not exist|Script Execution Error");
+    ends("image a(4, 4); setselection(a, 0, 0, 1, 1)", "SetSelection: The Image a is not displayed");
+    // Sizes
+    throws("createimage(\"a\", \"b\", 3)", "The dimensions must be numbers");
+    ends("createimage(0, 3)", "The dimensions must be numbers above 0");
+    ends("random(1e6, 1e6)", "The dimensions are too large for the memory");
+    throws("image a; a = random()", "Unkown Image Dimensions");
+    throws("image a(4, 4), b(3, 4); complex(a, b)",
+           "Images need to have the same dimensions|Script Execution Error");
+    throws("matrixmultiply(creatematrix(2, 3), creatematrix(3, 2))", "Matricies have different number of rows");
+    throws("matrix a(2, 2), b(3, 3); matrixmultiply(a, a, b)", "Attempting to Equate Two Matricies of unequal Size");
+    // Kinds
+    ends("image a(4, 4); real(a)", "The Image a is not Complex");
+    throws("exp(\"a\")", "Wrong type of arguments to exp");
+    throws("compleximage a(4, 4); clip(a, 0, 1)", "Clip does not take a complex image");
+    throws("image a(4, 4); negate(a*2)", "arg is not an image|Script Execution Error");
+    throws("invert(createimage(4, 1))", "Invert is not implemented on a 1D image");
+    // Files
+    throws("openimage(\"none.tif\")", "The file none.tif was not found|I/O Error");
+    throws("openimage(3, 4, 5)", "Wrong number of arguments to openimage");
+
+    ends("savepeaks(3)", "The function savepeaks is not available in this version");
+}
+
+void TBuiltinsTest::failures()
+{
+    QFETCH(QString, script);
+    QFETCH(QString, expected);
+    QFETCH(bool, isCaught);
+    QVERIFY(!RunScript(script));
+    QCOMPARE(Recorded().messages.join('|'), expected);
+    QCOMPARE(RunScript("try { " + script + " } catch { }"), isCaught);
+}
+
+void TBuiltinsTest::frontImage()
+{
+    const TRef<TImage3D> volume = TRef<TImage3D>::Adopt(new TImage3D(4, 4, 4, TArray::kReal));
+    volume->Show();
+    QCOMPARE(Run(R"(image3d v; print(getfrontimage(v)); v[1, 2, 3] = 5
+                    image a; getfrontimage(a); print(getwidth(a)))"),
+             QString("1 4"));
+    QCOMPARE(volume->VoxelValue(1, 2, 3), 0.0f);
+    init();
+    QCOMPARE(Run("imagestack s; getfrontimage(s)"), QString("Front Image is not an ImageStack"));
+    QVERIFY(RunScript("image3d v := getfrontimage(); v[1, 2, 3] = 5; delete(v)"));
+    QCOMPARE(volume->VoxelValue(1, 2, 3), 5.0f);
+    QVERIFY(!FrontImageWindow);
+}
+
+void TBuiltinsTest::closingAsks()
+{
+    Recorded().saveAnswers = {TSaveAnswer::kCancel, TSaveAnswer::kDiscard};
+    QVERIFY(!RunScript(R"(image a(8, 8); show(a)
+                          closeimage(a); print(getwidth(a))
+                          closeimage(a); getwidth(a))"));
+    QCOMPARE(Recorded().log, QString("8\n"));
+    QVERIFY(Recorded().messages.value(0).startsWith("Error: The Image a does not exist in line 3"));
+    QCOMPARE(Recorded().questions.size(), 2);
+
+    // A deleted image is asked about only on demand.
+    init();
+    QVERIFY(RunScript("image a(8, 8); show(a); delete(a)"));
+    QCOMPARE(Recorded().questions.size(), 0);
+    QVERIFY(RunScript("image a(8, 8); show(a); delete(a, 1)"));
+    QCOMPARE(Recorded().questions.size(), 1);
+}
+
+TAVRO_TEST(TBuiltinsTest)
+#include "builtinstest.moc"

@@ -1,0 +1,49 @@
+// Images on screen: every function takes the variable or the image of the front window.
+
+image a("radius", 200, 100)
+a = iradius
+show(a)
+print(doesimageexist("Radius"))
+print(getname(getfrontimage()))
+
+// The image in the window and that of the variable are the same.
+a[3, 2] = 500
+updateimage(a)
+image shown := getnamedimage("radius")
+print(shown[3, 2])
+setname(shown, "distance")
+print(getname(a))
+
+// Zoom, place, selection
+number x, y, top, left, bottom, right
+setzoom(a, 2)
+print(getzoom(a))
+setwindowposition(a, 30, 20)
+getwindowposition(a, x, y)
+print(x + ", " + y)
+setwindowsize(a, 300, 250)
+getwindowsize(a, x, y)
+print(x + " x " + y)
+print(getselection(a, top, left, bottom, right) + ": " + top + ", " + left + ", " + bottom + ", " + right)
+setselection(a, 10, 20, 30, 1000)
+print(getselection(a, top, left, bottom, right) + ": " + top + ", " + left + ", " + bottom + ", " + right)
+
+setlimits(a, 0, 50)
+setpalette(a, 2)
+displayonlogscale(a, 1)
+setdisplaytype(a, 2)
+
+// A result gets a window of its own, which keeps it.
+show(a*2)
+image double = getfrontimage()
+print(double[3, 2])
+
+// Closing a window leaves other names of the image alone.
+delete(a)
+print(doesimageexist("distance") + ", " + shown[3, 2])
+image3d v(8, 8, 8)
+show(v)
+delete(v)
+image hidden(8, 8)
+closeimage(hidden)
+print(getwidth(hidden))
