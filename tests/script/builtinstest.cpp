@@ -120,7 +120,8 @@ void TBuiltinsTest::filesOfTheUser()
 
     // What can't be written is no success; without a file the run goes on.
     init();
-    QCOMPARE(run(R"(image a("n", 8, 6); try { saveimage(a, "PATH/a.tif") } catch { saveimage(a); print(2) })"),
+    QCOMPARE(run(R"(image a("n", 8, 6)
+                    try { saveimage(a, "PATH/a.tif") } catch { saveimage(a); print(2) })"),
              QString("2"));
     QCOMPARE(Recorded().messages.last(), QString("The image n does not have a file specification"));
 }
@@ -134,7 +135,8 @@ void TBuiltinsTest::failures_data()
         QTest::newRow(script) << QString(script) << QString(messages) << true;
     };
     const auto ends = [](const char *script, const char *text) {
-        QTest::newRow(script) << QString(script) << QString("Error: %1 in line 1 \n%2").arg(text, script) << false;
+        const QString message = QString("Error: %1 in line 1 \n%2").arg(text, script);
+        QTest::newRow(script) << QString(script) << message << false;
     };
     // Wrong counts can be caught; what is wrong with an argument ends the run; some
     // functions first say what is missing.
@@ -155,8 +157,10 @@ void TBuiltinsTest::failures_data()
     throws("image a; a = random()", "Unkown Image Dimensions");
     throws("image a(4, 4), b(3, 4); complex(a, b)",
            "Images need to have the same dimensions|Script Execution Error");
-    throws("matrixmultiply(creatematrix(2, 3), creatematrix(3, 2))", "Matricies have different number of rows");
-    throws("matrix a(2, 2), b(3, 3); matrixmultiply(a, a, b)", "Attempting to Equate Two Matricies of unequal Size");
+    throws("matrixmultiply(creatematrix(2, 3), creatematrix(3, 2))",
+           "Matricies have different number of rows");
+    throws("matrix a(2, 2), b(3, 3); matrixmultiply(a, a, b)",
+           "Attempting to Equate Two Matricies of unequal Size");
     // Kinds
     ends("image a(4, 4); real(a)", "The Image a is not Complex");
     throws("exp(\"a\")", "Wrong type of arguments to exp");

@@ -19,7 +19,8 @@ enum TRules {
 struct TFunction {
     template<typename TOfNumber, typename TOfValues>
     constexpr TFunction(const char *name, TOfNumber, TOfValues ofValues, int rules = kNoRules)
-        : name(name), rules(rules), ofNumber(Evaluate<TOfNumber, float>), ofImage(ofValues), ofVoxels(ofValues)
+        : name(name), rules(rules), ofNumber(Evaluate<TOfNumber, float>), ofImage(ofValues),
+          ofVoxels(ofValues)
     {
         if constexpr (std::is_invocable_v<TOfNumber, TElement>)
             ofComplex = Evaluate<TOfNumber, TElement>;
@@ -104,7 +105,8 @@ constexpr TFunction kPow2("pow2/exp2", [](auto x) { return TExponential(2)(x); }
 constexpr TFunction kLog("log", [](auto x) { return std::log(x); }, [](auto &values) { values.Log(); });
 constexpr TFunction kLog2("log2", [](auto x) { return TLogarithm{[](float v) { return std::log2(v); }}(x); },
                           [](auto &values) { values.Log2(); });
-constexpr TFunction kLog10("log10", [](auto x) { return TLogarithm{[](float v) { return std::log10(v); }}(x); },
+constexpr TFunction kLog10("log10",
+                           [](auto x) { return TLogarithm{[](float v) { return std::log10(v); }}(x); },
                            [](auto &values) { values.Log10(); });
 constexpr TFunction kSquare("sq/square", [](auto x) { return x * x; }, [](auto &values) { values.Square(); });
 constexpr TFunction kSqrt("sqrt", [](auto x) { return std::sqrt(x); }, [](auto &values) { values.Sqrt(); });
@@ -249,8 +251,8 @@ constexpr TFunction kModulus("Modulus", TModulus(), [](auto &values) { values.Mo
 constexpr TFunction kPhase("Phase", TPhase(), [](auto &values) { values.Phase(); }, kNeedsComplex);
 constexpr TFunction kIntensity("Intensity", [](auto x) { return std::norm(x); },
                                [](auto &values) { values.Intensity(); });
-constexpr TFunction kNorm("norm", [](auto x) { return std::norm(x); }, [](auto &values) { values.Intensity(); },
-                          kGivesNoImage);
+constexpr TFunction kNorm("norm", [](auto x) { return std::norm(x); },
+                          [](auto &values) { values.Intensity(); }, kGivesNoImage);
 
 void Conjugate(TScriptArguments &arguments)
 {

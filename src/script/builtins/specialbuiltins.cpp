@@ -19,7 +19,8 @@ struct TSpecialFunction {
 void Apply(const TSpecialFunction &function, TScriptArguments &arguments)
 {
     if (arguments.Count() == 0)
-        throw TScriptException{QString("Wrong number of arguments to %1(number)%2").arg(function.name, function.form)};
+        throw TScriptException{
+            QString("Wrong number of arguments to %1(number)%2").arg(function.name, function.form)};
     if (!arguments[0].IsNumber())
         throw TScriptException{QString("Wrong type of argument to %1(number)").arg(function.name)};
     ScriptResult = function.function(arguments.Number(0));
