@@ -282,8 +282,8 @@ QString TLine::LengthText(const char *const formats[6])
 
 QString TLine::EndsText() const
 {
-    return QString::asprintf("\nx1,y1 = %d,%d\nx2,y2 = %d,%d", RoundToInt(imageStart.x), RoundToInt(imageStart.y),
-                             RoundToInt(imageEnd.x), RoundToInt(imageEnd.y));
+    return QString::asprintf("\nx1,y1 = %d,%d\nx2,y2 = %d,%d", RoundToInt(imageStart.x),
+                             RoundToInt(imageStart.y), RoundToInt(imageEnd.x), RoundToInt(imageEnd.y));
 }
 
 QString TLine::GetInfoText()

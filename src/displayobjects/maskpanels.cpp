@@ -122,7 +122,8 @@ void TMaskPanel::AddNumber(const char *name, QWidget *label, const QString &unit
 }
 
 template<typename T>
-void TMaskPanel::AddField(const char *name, QWidget *label, const QString &unit, T &field, const TAccept &allows)
+void TMaskPanel::AddField(const char *name, QWidget *label, const QString &unit, T &field,
+                          const TAccept &allows)
 {
     const auto show = [&field] { return QString::number(RoundToInt(double(field))); };
     AddNumber(name, label, unit, show, [&field, allows](int typed) {
