@@ -63,8 +63,9 @@ bool TTextWindow::fileSave()
         return fileSaveAs();
     const QString suffix = QFileInfo(filePath).suffix();
     QString error;
-    if (!WriteWholeFile(suffix.isEmpty() ? filePath + ".txt" : filePath, WrittenAs(editor->document(), suffix),
-                        &error)) {
+    // A file that was opened without a suffix keeps its name.
+    const bool lacksSuffix = suffix.isEmpty() && !QFileInfo::exists(filePath);
+    if (!WriteWholeFile(lacksSuffix ? filePath + ".txt" : filePath, WrittenAs(editor->document(), suffix), &error)) {
         ShowMessage("The file could not be written:\n" + error);
         return false;
     }

@@ -40,16 +40,24 @@ QSet<QString> Words(const T &names)
 QStringList CompletionWords()
 {
     const QSet<QString> hiddenFunctions = Words(kHiddenFunctions), hiddenMembers = Words(kHiddenMembers);
-    QSet<QString> words = Words(kLanguageWords), functions;
+    QStringList words;
+    QSet<QString> known;
+    for (const char *word : kLanguageWords)
+        words << word;
+    // A function of two forms has two rows, here as in the listings.
     for (const TScriptBuiltin *function : BuiltinTable()) {
-        functions.insert(function->name);
+        known << function->name;
         if (!hiddenFunctions.contains(function->name))
-            words.insert(function->name);
+            words << function->name;
     }
-    for (const QString &member : AllMemberNames())
-        if (!hiddenMembers.contains(member) && !functions.contains(member))
-            words.insert(member);
-    QStringList sorted = words.values();
-    sorted.sort(Qt::CaseInsensitive);
-    return sorted;
+    const QStringList members = NamesOf(ImageMembers()) + NamesOf(Image3DMembers())
+                                + NamesOf(ImageStackMembers()) + NamesOf(ComplexMembers())
+                                + MicroscopeMemberNames();
+    for (const QString &member : members) {
+        if (!hiddenMembers.contains(member) && !known.contains(member))
+            words << member;
+        known << member;
+    }
+    words.sort(Qt::CaseInsensitive);
+    return words;
 }

@@ -40,13 +40,6 @@ constexpr TWordList kWordLists[] = {
     {Highlighter::kIndex, "icol irow itheta iradius ipoints iwidth iheight idepth icolumn iplane"},
 };
 
-template<typename T>
-void AddMembers(const TScriptMembers<T> &members, QSet<QString> &names)
-{
-    for (const auto &row : members.rows)
-        names.insert(QString(row.name).toLower());
-}
-
 bool IsWordPart(QChar character)
 {
     return character.isLetterOrNumber() || character == '_';
@@ -61,9 +54,10 @@ Highlighter::Highlighter(QTextDocument *document) : QSyntaxHighlighter(document)
             mWords.insert(word, list.format);
     for (const TScriptBuiltin *function : BuiltinTable())
         mFunctions.insert(function->name, kBuiltin);
-    AddMembers(ImageMembers(), mMembers);
-    AddMembers(Image3DMembers(), mMembers);
-    AddMembers(ComplexMembers(), mMembers);
+    const QStringList members = NamesOf(ImageMembers()) + MicroscopeMemberNames() + NamesOf(Image3DMembers())
+                                + NamesOf(ComplexMembers());
+    for (const QString &member : members)
+        mMembers.insert(member);
     SetColors(DarkLook);
 }
 

@@ -60,7 +60,7 @@ void Extreme(TImage3D &volume, TScriptArguments &arguments)
     int position[3] = {};
     const float value = (volume.voxels.*find)(&position[0], &position[1], &position[2]);
     for (int i = 0; i < std::min(arguments.Count(), 3); ++i)
-        arguments.Output(i) = position[i];
+        arguments.SetOutput(i, position[i]);
     ScriptResult = value;
 }
 
@@ -137,7 +137,8 @@ void SetImage(TImage3D &volume, TScriptArguments &arguments)
 {
     const TImage &image = arguments.Image(0, "Image does not exist", "Image does not exist");
     const int z = SectionPosition(volume, arguments, 1, "Position of image to set is out of range [%d - %d]");
-    volume.SetSectionData(image, z);
+    if (!volume.SetSectionData(image, z))
+        return WriteToLog("The image does not fit into the volume, which has not changed\n");
     volume.SetSampling(image.samplingX, image.samplingY, volume.samplingZ);
     volume.SetUnitCode(image.unitCode);
 }
@@ -156,29 +157,33 @@ void GetPeakList(TImage3D &volume, TScriptArguments &)
 
 void SetPeakList(TImage3D &volume, TScriptArguments &arguments)
 {
-    arguments.Expect(1, 10, "SetPeakList takes an Image 4 x numpeaks as an argument");
-    volume.SetPeakListFromImage(arguments.Image(0));
+    static const char *const text = "SetPeakList takes an Image 4 x numpeaks as an argument";
+    arguments.Expect(1, 10, text);
+    const TImage &peaks = arguments.Image(0, text, text);
+    if (peaks.width != 4)
+        ScriptError(text);
+    volume.SetPeakListFromImage(peaks);
 }
 
 // ---- size, calibration, showing, saving
 
 void GetSize(TImage3D &volume, TScriptArguments &arguments)
 {
-    arguments.Output(0) = volume.nx;
-    arguments.Output(1) = volume.ny;
-    arguments.Output(2) = volume.nz;
+    arguments.SetOutput(0, volume.nx);
+    arguments.SetOutput(1, volume.ny);
+    arguments.SetOutput(2, volume.nz);
 }
 
 void GetCalibration(TImage3D &volume, TScriptArguments &arguments)
 {
     const float sampling[3] = {volume.samplingX, volume.samplingY, volume.samplingZ};
     for (int i = 0; i < std::min(arguments.Count(), 3); ++i)
-        arguments.Output(i) = sampling[i];
+        arguments.SetOutput(i, sampling[i]);
 }
 
 void SetImageSpace(TImage3D &volume, TScriptArguments &arguments)
 {
-    volume.realSpace = volume.SectionImage()->realSpace = arguments.Number(0) == 0;
+    volume.realSpace = arguments.Number(0) == 0;
 }
 
 void SetSurveyMode(TImage3D &volume, TScriptArguments &arguments)
@@ -206,146 +211,155 @@ void Save(TImage3D &volume, TScriptArguments &arguments)
     } else {
         path = MemberFilePath(arguments.Text(0));
     }
-    CheckSaved(volume.SaveAsMRC(path), path);
+    CheckSaved(volume.SaveAsMRC(path));
 }
 
 // ---- the table
 
 const TScriptMember<TImage3D> kMembers[] = {
-    {"acos", Code("acos"), "\tvoid acos() - Arc cosine of every voxel", Do<&TArray3D::Acos>, kRefresh},
-    {"acosh", Code("acsh"), "\tvoid acosh() - Inverse hyperbolic cosine of every voxel",
+    {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every voxel", Do<&TArray3D::Acos>, kRefresh},
+    {"acosh", Code("acsh"), "\t\t\tvoid acosh() - Inverse hyperbolic cosine of every voxel",
      Do<&TArray3D::Acosh>, kRefresh},
-    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the volume to orthogonal axes"},
+    {"adjustangle", Code("angl"), "\t\tvoid adjustangle() - Resamples the volume to orthogonal axes"},
     {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([bool upsample]) - "
      "Resamples the volume to cubic voxels"},
-    {"amplitude", Code("modu"), "\tvoid amplitude() - Replaces complex values by their modulus",
+    {"amplitude", Code("modu"), "\t\tvoid amplitude() - Replaces complex values by their modulus",
      Part<&TArray3D::Modulus>, kRefresh},
-    {"asin", Code("asin"), "\tvoid asin() - Arc sine of every voxel", Do<&TArray3D::Asin>, kRefresh},
-    {"asinh", Code("asnh"), "\tvoid asinh() - Inverse hyperbolic sine of every voxel",
+    {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every voxel", Do<&TArray3D::Asin>, kRefresh},
+    {"asinh", Code("asnh"), "\t\t\tvoid asinh() - Inverse hyperbolic sine of every voxel",
      Do<&TArray3D::Asinh>, kRefresh},
-    {"atan", Code("atan"), "\tvoid atan() - Arc tangent of every voxel", Do<&TArray3D::Atan>, kRefresh},
-    {"atan2", Code("atn2"), "\tvoid atan2() - Replaces complex values by their phase",
+    {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every voxel", Do<&TArray3D::Atan>, kRefresh},
+    {"atan2", Code("atn2"), "\t\t\tvoid atan2() - Replaces complex values by their phase",
      Part<&TArray3D::Atan2>, kRefresh},
-    {"atanh", Code("atnh"), "\tvoid atanh() - Inverse hyperbolic tangent of every voxel",
+    {"atanh", Code("atnh"), "\t\t\tvoid atanh() - Inverse hyperbolic tangent of every voxel",
      Do<&TArray3D::Atanh>, kRefresh},
-    {"beginfill", Code("BgFl"), "\tvoid beginfill() - Begins to fill the volume from projections"},
-    {"ceiling", Code("ceil"), "\tvoid ceiling(number max) - Limits the values from above", Ceiling, kRefresh},
-    {"clip", Code("clip"), "\tvoid clip() - Has no effect", Nothing},
-    {"cmsq", Code("cmsq"), "\tvoid cmsq() - Has no effect", Nothing},
-    {"cos", Code("cos "), "\tvoid cos() - Cosine of every voxel", Do<&TArray3D::Cos>, kRefresh},
-    {"cosh", Code("cosh"), "\tvoid cosh() - Hyperbolic cosine of every voxel", Do<&TArray3D::Cosh>, kRefresh},
-    {"depth", Code("dpth"), "\tnumber depth() - Returns the number of sections", Get<&TImage3D::nz>},
-    {"display", Code("dspl"), "\tvoid display([number adjust [, bool upsample]]) - "
+    {"beginfill", Code("BgFl"), "\t\tvoid beginfill() - Begins to fill the volume from projections"},
+    {"ceiling", Code("ceil"),
+     "\t\tvoid ceiling(number max) - Limits the values from above", Ceiling, kRefresh},
+    {"clip", Code("clip"), "\t\t\tvoid clip() - Has no effect", Nothing},
+    {"cmsq", Code("cmsq"), "\t\t\tvoid cmsq() - Has no effect", Nothing},
+    {"cos", Code("cos "), "\t\t\tvoid cos() - Cosine of every voxel", Do<&TArray3D::Cos>, kRefresh},
+    {"cosh", Code("cosh"),
+     "\t\t\tvoid cosh() - Hyperbolic cosine of every voxel", Do<&TArray3D::Cosh>, kRefresh},
+    {"depth", Code("dpth"), "\t\t\tnumber depth() - Returns the number of sections", Get<&TImage3D::nz>},
+    {"display", Code("dspl"), "\t\tvoid display([number adjust [, bool upsample]]) - "
      "Shows the volume in a window",
      Display},
-    {"endfill", Code("EnFl"), "\tvoid endfill() - Ends the filling from projections"},
-    {"exp", Code("exp "), "\tvoid exp() - Exponential of every voxel", Do<&TArray3D::Exp>, kRefresh},
-    {"exp1", Code("exp1"), "\tvoid exp1() - Exponential of every voxel, minus 1",
+    {"endfill", Code("EnFl"), "\t\tvoid endfill() - Ends the filling from projections"},
+    {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every voxel", Do<&TArray3D::Exp>, kRefresh},
+    {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every voxel, minus 1",
      [](TImage3D &volume, TScriptArguments &) { volume.voxels.Exp(); volume.voxels -= 1; }, kRefresh},
-    {"factorial", Code("fact"), "\tvoid factorial() - Factorial of every voxel",
+    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every voxel",
      Do<&TArray3D::Factorial>, kRefresh},
-    {"fft2", Code("fft "), "\tvoid fft2() - Fourier transform of every section"},
-    {"fft", Code("I3fF"), "\tvoid fft() - Three-dimensional Fourier transform",
+    {"fft2", Code("fft "), "\t\t\tvoid fft2() - Fourier transform of every section"},
+    {"fft", Code("I3fF"), "\t\t\tvoid fft() - Three-dimensional Fourier transform",
      [](TImage3D &volume, TScriptArguments &) { volume.FFT(); }, kRefresh},
-    {"fillfromprojection", Code("fill"), "\tvoid fillfromprojection(image projection, number tilt [, number axis]) - "
+    {"fillfromprojection", Code("fill"),
+     "\tvoid fillfromprojection(image projection, number tilt [, number axis]) - "
      "Adds a projection to the volume"},
-    {"floor", Code("flor"), "\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
+    {"floor", Code("flor"), "\t\t\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
     {"getcalibration", Code("gcal"), "\tvoid getcalibration(number x [, number y [, number z]]) - "
      "Sets x, y and z to the size of a voxel",
      GetCalibration},
-    {"getdepth", Code("dpth"), "\tnumber getdepth() - Returns the number of sections"},
-    {"getheight", Code("hght"), "\tnumber getheight() - Returns the height of the volume",
+    {"getdepth", Code("dpth"), "\t\tnumber getdepth() - Returns the number of sections"},
+    {"getheight", Code("hght"), "\t\tnumber getheight() - Returns the height of the volume",
      Get<&TImage3D::ny>},
-    {"getimage", Code("I3gt"), "\timage getimage(number position) - "
+    {"getimage", Code("I3gt"), "\t\timage getimage(number position) - "
      "Returns a copy of a section, counted from 0",
      GetImage},
-    {"getname", Code("gNam"), "\tvoid getname(string name) - Sets name to the name of the volume",
+    {"getname", Code("gNam"), "\t\tvoid getname(string name) - Sets name to the name of the volume",
      [](TImage3D &volume, TScriptArguments &arguments) { arguments.Output(0) = volume.title; }},
-    {"getpeaklist", Code("PkLs"), "\timage getpeaklist() - Returns x, y, z and value of the peaks as rows",
+    {"getpeaklist", Code("PkLs"), "\t\timage getpeaklist() - Returns x, y, z and value of the peaks as rows",
      GetPeakList},
-    {"getsize", Code("gsiz"), "\tvoid getsize(number width, number height, number depth) - "
+    {"getsize", Code("gsiz"), "\t\tvoid getsize(number width, number height, number depth) - "
      "Sets the three to the size of the volume",
      GetSize},
-    {"getwidth", Code("wdth"), "\tnumber getwidth() - Returns the width of the volume", Get<&TImage3D::nx>},
-    {"getvoxel", Code("Gvxl"), "\tnumber getvoxel(number x, number y, number z) - "
+    {"getwidth", Code("wdth"), "\t\tnumber getwidth() - Returns the width of the volume", Get<&TImage3D::nx>},
+    {"getvoxel", Code("Gvxl"), "\t\tnumber getvoxel(number x, number y, number z) - "
      "Returns the value at (x,y,z), between voxels an interpolated one",
      GetVoxel},
-    {"haspeaklist", Code("hPks"), "\tbool haspeaklist() - Tells whether the volume has peaks",
+    {"haspeaklist", Code("hPks"), "\t\tbool haspeaklist() - Tells whether the volume has peaks",
      [](TImage3D &volume, TScriptArguments &) { ScriptResult = volume.peakList != nullptr; }},
-    {"height", Code("hght"), "\tnumber height() - Returns the height of the volume"},
+    {"height", Code("hght"), "\t\t\tnumber height() - Returns the height of the volume"},
     {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number frequency) - Removes low frequencies"},
-    {"ifft2", Code("ifft"), "\tvoid ifft2([bool keepcomplex]) - Inverse Fourier transform of every section"},
-    {"ifft", Code("I3iF"), "\tvoid ifft([bool keepcomplex]) - Three-dimensional inverse Fourier transform",
+    {"ifft2", Code("ifft"),
+     "\t\t\tvoid ifft2([bool keepcomplex]) - Inverse Fourier transform of every section"},
+    {"ifft", Code("I3iF"),
+     "\t\t\tvoid ifft([bool keepcomplex]) - Three-dimensional inverse Fourier transform",
      [](TImage3D &volume, TScriptArguments &arguments) { volume.IFFT(arguments.Count() == 1 && arguments.Flag(0)); }, kRefresh},
-    {"imaginary", Code("imag"), "\tvoid imaginary() - Replaces complex values by their imaginary part",
+    {"imaginary", Code("imag"), "\t\tvoid imaginary() - Replaces complex values by their imaginary part",
      Part<&TArray3D::Imaginary>, kRefresh},
-    {"intensity", Code("int "), "\tvoid intensity() - Replaces complex values by their squared modulus",
+    {"intensity", Code("int "), "\t\tvoid intensity() - Replaces complex values by their squared modulus",
      Part<&TArray3D::Intensity>, kRefresh},
-    {"inverse", Code("nvrs"), "\tvoid inverse() - Has no effect", Nothing},
-    {"iscomplex", Code("CmpX"), "\tbool iscomplex() - Tells whether the volume is complex",
+    {"inverse", Code("nvrs"), "\t\tvoid inverse() - Has no effect", Nothing},
+    {"iscomplex", Code("CmpX"), "\t\tbool iscomplex() - Tells whether the volume is complex",
      Get<&TImage3D::isComplex>},
-    {"log", Code("log "), "\tvoid log() - Natural logarithm of every voxel", Do<&TArray3D::Log>, kRefresh},
-    {"log1", Code("log1"), "\tvoid log1() - Natural logarithm of every voxel plus 1",
+    {"log", Code("log "),
+     "\t\t\tvoid log() - Natural logarithm of every voxel", Do<&TArray3D::Log>, kRefresh},
+    {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every voxel plus 1",
      [](TImage3D &volume, TScriptArguments &) { volume.voxels += 1; volume.voxels.Log(); }, kRefresh},
-    {"log10", Code("lg10"), "\tvoid log10() - Logarithm of every voxel to the base 10",
+    {"log10", Code("lg10"), "\t\t\tvoid log10() - Logarithm of every voxel to the base 10",
      Do<&TArray3D::Log10>, kRefresh},
-    {"log2", Code("log2"), "\tvoid log2() - Logarithm of every voxel to the base 2",
+    {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every voxel to the base 2",
      Do<&TArray3D::Log2>, kRefresh},
     {"lowpassfilter", Code("lpsf"), "\tvoid lowpassfilter(number frequency) - Removes high frequencies"},
-    {"max", Code("max "), "\tnumber max([number x, number y, number z]) - "
+    {"max", Code("max "), "\t\t\tnumber max([number x, number y, number z]) - "
      "Returns the largest value, sets x, y and z to its position",
      Extreme<&TArray3D::MaxValue>},
-    {"min", Code("min "), "\tnumber min([number x, number y, number z]) - "
+    {"min", Code("min "), "\t\t\tnumber min([number x, number y, number z]) - "
      "Returns the smallest value, sets x, y and z to its position",
      Extreme<&TArray3D::MinValue>},
-    {"modulus", Code("modu"), "\tvoid modulus() - "
+    {"modulus", Code("modu"), "\t\tvoid modulus() - "
      "Replaces complex values by their modulus", nullptr, kRefresh},
-    {"modulussq", Code("cmsq"), "\tvoid modulussq() - Has no effect"},
-    {"phase", Code("phas"), "\tvoid phase() - Replaces complex values by their phase",
+    {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - Has no effect"},
+    {"phase", Code("phas"), "\t\t\tvoid phase() - Replaces complex values by their phase",
      Part<&TArray3D::Phase>, kRefresh},
-    {"polar", Code("polr"), "\tvoid polar() - Has no effect", Nothing},
-    {"pow", Code("pow "), "\tvoid pow(number power) - Raises every voxel to a power", Power, kRefresh},
-    {"pow2", Code("pow2"), "\tvoid pow2() - 2 to the power of every voxel", Do<&TArray3D::Pow2>, kRefresh},
-    {"pow10", Code("pw10"), "\tvoid pow10() - 10 to the power of every voxel",
+    {"polar", Code("polr"), "\t\t\tvoid polar() - Has no effect", Nothing},
+    {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every voxel to a power", Power, kRefresh},
+    {"pow2", Code("pow2"),
+     "\t\t\tvoid pow2() - 2 to the power of every voxel", Do<&TArray3D::Pow2>, kRefresh},
+    {"pow10", Code("pw10"), "\t\t\tvoid pow10() - 10 to the power of every voxel",
      Do<&TArray3D::Pow10>, kRefresh},
-    {"real", Code("real"), "\tvoid real() - Replaces complex values by their real part",
+    {"real", Code("real"), "\t\t\tvoid real() - Replaces complex values by their real part",
      Part<&TArray3D::Real>, kRefresh},
-    {"repeat", Code("rept"), "\tvoid repeat(number x, number y) - Repeats the volume along x and y"},
-    {"rotatex", Code("I3rX"), "\tvoid rotatex(number degrees) - Rotates the volume about the x axis"},
-    {"rotatey", Code("I3rY"), "\tvoid rotatey(number degrees) - Rotates the volume about the y axis"},
-    {"rotatez", Code("I3rZ"), "\tvoid rotatez(number degrees) - Rotates the volume about the z axis"},
-    {"round", Code("rnd "), "\tvoid round() - Rounds every value", Do<&TArray3D::Round>, kRefresh},
-    {"save", Code("save"), "\tvoid save([string filename]) - Saves the volume as an MRC file", Save},
-    {"setimage", Code("I3st"), "\tvoid setimage(image source, number position) - "
+    {"repeat", Code("rept"), "\t\t\tvoid repeat(number x, number y) - Repeats the volume along x and y"},
+    {"rotatex", Code("I3rX"), "\t\tvoid rotatex(number degrees) - Rotates the volume about the x axis"},
+    {"rotatey", Code("I3rY"), "\t\tvoid rotatey(number degrees) - Rotates the volume about the y axis"},
+    {"rotatez", Code("I3rZ"), "\t\tvoid rotatez(number degrees) - Rotates the volume about the z axis"},
+    {"round", Code("rnd "), "\t\t\tvoid round() - Rounds every value", Do<&TArray3D::Round>, kRefresh},
+    {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the volume as an MRC file", Save},
+    {"setimage", Code("I3st"), "\t\tvoid setimage(image source, number position) - "
      "Copies an image into a section",
-     SetImage},
+     SetImage, kRefresh},
     {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
      "Marks the data as real (0) or reciprocal (1)",
-     SetImageSpace},
-    {"setname", Code("sNam"), "\tvoid setname(string name) - Names the volume",
+     SetImageSpace, kRefresh},
+    {"setname", Code("sNam"), "\t\tvoid setname(string name) - Names the volume",
      [](TImage3D &volume, TScriptArguments &arguments) { volume.SetTitle(arguments.Text(0)); }},
-    {"setpeaklist", Code("sPkL"), "\tvoid setpeaklist(image peaks) - "
+    {"setpeaklist", Code("sPkL"), "\t\tvoid setpeaklist(image peaks) - "
      "Takes peaks from an image of 4 columns: x, y, z and value",
      SetPeakList},
-    {"setvoxel", Code("Svxl"), "\tvoid setvoxel(number x, number y, number z, number value) - "
+    {"setvoxel", Code("Svxl"), "\t\tvoid setvoxel(number x, number y, number z, number value) - "
      "Sets the value at (x,y,z)",
      SetVoxel},
-    {"show", Code("dspl"), "\tvoid show([number adjust [, bool upsample]]) - Shows the volume in a window"},
-    {"sin", Code("sin "), "\tvoid sin() - Sine of every voxel", Do<&TArray3D::Sin>, kRefresh},
-    {"sinh", Code("sinh"), "\tvoid sinh() - Hyperbolic sine of every voxel", Do<&TArray3D::Sinh>, kRefresh},
-    {"sq", Code("sqr "), "\tvoid sq() - Squares every voxel", Do<&TArray3D::Square>, kRefresh},
-    {"sqrt", Code("sqrt"), "\tvoid sqrt() - Square root of every voxel", Do<&TArray3D::Sqrt>, kRefresh},
-    {"square", Code("sqr "), "\tvoid square() - Squares every voxel", nullptr, kRefresh},
+    {"show", Code("dspl"),
+     "\t\t\tvoid show([number adjust [, bool upsample]]) - Shows the volume in a window"},
+    {"sin", Code("sin "), "\t\t\tvoid sin() - Sine of every voxel", Do<&TArray3D::Sin>, kRefresh},
+    {"sinh", Code("sinh"),
+     "\t\t\tvoid sinh() - Hyperbolic sine of every voxel", Do<&TArray3D::Sinh>, kRefresh},
+    {"sq", Code("sqr "), "\t\t\tvoid sq() - Squares every voxel", Do<&TArray3D::Square>, kRefresh},
+    {"sqrt", Code("sqrt"), "\t\t\tvoid sqrt() - Square root of every voxel", Do<&TArray3D::Sqrt>, kRefresh},
+    {"square", Code("sqr "), "\t\t\tvoid square() - Squares every voxel", nullptr, kRefresh},
     {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
      "Chooses the shown range: 0 from the cross hair, 1 from the whole section",
      SetSurveyMode},
-    {"tan", Code("tan "), "\tvoid tan() - Tangent of every voxel", Do<&TArray3D::Tan>, kRefresh},
-    {"tanh", Code("tanh"), "\tvoid tanh() - Hyperbolic tangent of every voxel",
+    {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every voxel", Do<&TArray3D::Tan>, kRefresh},
+    {"tanh", Code("tanh"), "\t\t\tvoid tanh() - Hyperbolic tangent of every voxel",
      Do<&TArray3D::Tanh>, kRefresh},
-    {"trunc", Code("trnc"), "\tvoid trunc() - Cuts every value to a whole number",
+    {"trunc", Code("trnc"), "\t\t\tvoid trunc() - Cuts every value to a whole number",
      Do<&TArray3D::Truncate>, kRefresh},
-    {"width", Code("wdth"), "\tnumber width() - Returns the width of the volume"},
-    {"wilsonfilter", Code("wlsf"), "\tvoid wilsonfilter(number frequency) - Wilson filter"},
+    {"width", Code("wdth"), "\t\t\tnumber width() - Returns the width of the volume"},
+    {"wilsonfilter", Code("wlsf"), "\t\tvoid wilsonfilter(number frequency) - Wilson filter"},
 };
 
 void Refresh(TImage3D &volume, int rules)

@@ -156,7 +156,8 @@ void GetPixel(TImage &image, TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to 'GetPixel(number x,number y)'");
     CheckPosition(image, arguments.Rounded(0), arguments.Rounded(1));
-    const float x = arguments.Number(0), y = arguments.Number(1);
+    // Up to half a pixel in front of the first one is still that pixel.
+    const float x = std::max(arguments.Number(0), 0.0f), y = std::max(arguments.Number(1), 0.0f);
     if (image.isComplex)
         GiveComplex({image.array.InterpolateReal(x, y), image.array.InterpolateImaginary(x, y)});
     else
@@ -172,6 +173,7 @@ void SetPixel(TImage &image, TScriptArguments &arguments)
         image.SetPixelValue(x, y, arguments[2].number);
     else
         image.SetPixel(x, y, arguments.Number(2));
+    image.ValuesChanged();
 }
 
 // ---- statistics
@@ -230,8 +232,8 @@ void Extreme(TImage &image, TScriptArguments &arguments)
     int x = 0, y = 0;
     const float value = (image.array.*find)(x, y);
     if (arguments.Count() == 2) {
-        arguments.Output(0) = x;
-        arguments.Output(1) = y;
+        arguments.SetOutput(0, x);
+        arguments.SetOutput(1, y);
     }
     ScriptResult = value;
 }
@@ -240,25 +242,33 @@ void CenterOfMass(TImage &image, TScriptArguments &arguments)
 {
     float x = 0, y = 0;
     image.CenterOfMass(x, y);
-    arguments.Output(0) = x;
-    arguments.Output(1) = y;
+    arguments.SetOutput(0, x);
+    arguments.SetOutput(1, y);
 }
 
 // ---- size and calibration
 
 void GetSize(TImage &image, TScriptArguments &arguments)
 {
-    arguments.Output(0) = image.width;
-    arguments.Output(1) = image.height;
+    arguments.SetOutput(0, image.width);
+    arguments.SetOutput(1, image.height);
 }
 
 void GetCalibration(TImage &image, TScriptArguments &arguments)
 {
     if (arguments.Count() > 0)
-        arguments.Output(0) = image.samplingX;
+        arguments.SetOutput(0, image.samplingX);
     if (arguments.Count() > 1)
-        arguments.Output(1) = image.samplingY;
+        arguments.SetOutput(1, image.samplingY);
     ScriptResult = image.samplingX;
+}
+
+void SetUnit(TImage &image, int code)
+{
+    if (code < kPixels || code > kElectronVolt)
+        ScriptError("Units are numbers from 0 to 6");
+    image.unitCode = code;
+    image.UpdateUnitStrings();
 }
 
 void SetCalibration(TImage &image, TScriptArguments &arguments)
@@ -268,16 +278,13 @@ void SetCalibration(TImage &image, TScriptArguments &arguments)
     image.samplingX = image.samplingY = arguments.Number(0);
     image.extentX = image.width * image.samplingX;
     image.extentY = image.height * image.samplingY;
-    if (arguments.Count() == 2) {
-        image.unitCode = arguments.Rounded(1);
-        image.UpdateUnitStrings();
-    }
+    if (arguments.Count() == 2)
+        SetUnit(image, arguments.Rounded(1));
 }
 
 void SetCalibrationUnit(TImage &image, TScriptArguments &arguments)
 {
-    image.unitCode = arguments.Rounded(0);
-    image.UpdateUnitStrings();
+    SetUnit(image, arguments.Rounded(0));
 }
 
 void SetImageSpace(TImage &image, TScriptArguments &arguments)
@@ -452,7 +459,9 @@ void SetDisplayType(TImage &image, TScriptArguments &arguments)
     static const TWord words[] = {{"Raster", kPicture}, {"Surface", kSurface}, {"RGB", 2},
                                   {"Line", kLines},     {"Table", kTable},     {"Argand", kArgand},
                                   {"Complex", kComplexLines}};
-    const int type = CodeOf(arguments, words, kPicture);
+    int type = CodeOf(arguments, words, kPicture);
+    if (type < kPicture || type > kComplexLines)
+        type = kPicture;
     if (type == image.displayType)
         return;
     if (type == 2)
@@ -471,35 +480,36 @@ void SetDisplayType(TImage &image, TScriptArguments &arguments)
 
 void Save(TImage &image, TScriptArguments &arguments)
 {
-    if (arguments.Count() == 0) {
-        image.SaveAs();
-        return;
-    }
+    if (arguments.Count() == 0)
+        return CheckSaved(image.SaveAs());
     if (arguments[0].type != kStringType)
         ScriptError("Argument to Save must be a string");
-    const QString path = MemberFilePath(arguments.Text(0));
-    CheckSaved(image.ExportScaled(path, arguments.Int(1, image.saveType)), path);
+    CheckSaved(image.ExportScaled(MemberFilePath(arguments.Text(0)), arguments.Int(1, image.saveType)));
 }
 
 // ---- the table
 
 const TScriptMember<TImage> kMembers[] = {
-    {"ac", Code("aucc"), "\tvoid ac() - Replaces the image by its autocorrelation", Autocorrelate, kRefresh},
-    {"abs", Code("absv"), "\tvoid abs() - Absolute value of every pixel", Do<&TImage::Abs>, kRefresh},
-    {"acos", Code("acos"), "\tvoid acos() - Arc cosine of every pixel", Do<&TImage::Acos>, kRefresh},
-    {"acosh", Code("acsh"), "\tvoid acosh() - Inverse hyperbolic cosine of every pixel",
+    {"ac", Code("aucc"),
+     "\t\t\tvoid ac() - Replaces the image by its autocorrelation", Autocorrelate, kRefresh},
+    {"abs", Code("absv"), "\t\t\tvoid abs() - Absolute value of every pixel", Do<&TImage::Abs>, kRefresh},
+    {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every pixel", Do<&TImage::Acos>, kRefresh},
+    {"acosh", Code("acsh"), "\t\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel",
      Do<&TImage::Acosh>, kRefresh},
-    {"amplitude", Code("modu"), "\tvoid amplitude([bool realspace]) - "
+    {"amplitude", Code("modu"), "\t\tvoid amplitude([bool realspace]) - "
      "Replaces complex values by their modulus",
      Part<&TImage::Modulus>, kRefresh},
-    {"annularhighpassfilter", Code("hpsf"), "\tvoid annularhighpassfilter(number cutoff [, number edgewidth]) - "
+    {"annularhighpassfilter", Code("hpsf"),
+     "\tvoid annularhighpassfilter(number cutoff [, number edgewidth]) - "
      "Removes low frequencies"},
-    {"annularlowpassfilter", Code("lpsf"), "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
+    {"annularlowpassfilter", Code("lpsf"),
+     "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
      "Removes high frequencies"},
-    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the image to orthogonal axes"},
+    {"adjustangle", Code("angl"), "\t\tvoid adjustangle() - Resamples the image to orthogonal axes"},
     {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([number sampling]) - "
      "Resamples the image to square pixels"},
-    {"applyannularmask", Code("Amsk"), "\tvoid applyannularmask(number inner, number outer [, number edgewidth [, bool opaque]]) - "
+    {"applyannularmask", Code("Amsk"),
+     "\tvoid applyannularmask(number inner, number outer [, number edgewidth [, bool opaque]]) - "
      "Keeps a ring"},
     {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask([number radius [, number edgewidth]]) - "
      "Keeps a disc",
@@ -507,41 +517,43 @@ const TScriptMember<TImage> kMembers[] = {
     {"applycosinemask", Code("Smsk"), "\tvoid applycosinemask() - "
      "Fades the image towards its edges with a cosine",
      [](TImage &image, TScriptArguments &) { image.Mask(0, 0, 0); }, kRefresh | kNotForLines},
-    {"applyfocusplate", Code("fcsP"), "\tvoid applyfocusplate(image plate [, number voltage [, number sampling]]) - "
+    {"applyfocusplate", Code("fcsP"),
+     "\tvoid applyfocusplate(image plate [, number voltage [, number sampling]]) - "
      "Gives every pixel of a wave a focus of its own"},
     {"applyhanningmask", Code("Hmsk"), "\tvoid applyhanningmask() - "
      "Fades the image towards its edges with a Hanning window",
      ApplyHanningMask, kRefresh | kNotForLines},
     {"applymasksfromimage", Code("MaSk"), "\tvoid applymasksfromimage(image source) - Has no effect",
      ApplyMasksFromImage, kRefresh},
-    {"asin", Code("asin"), "\tvoid asin() - Arc sine of every pixel", Do<&TImage::Asin>, kRefresh},
-    {"asinh", Code("asnh"), "\tvoid asinh() - Inverse hyperbolic sine of every pixel",
+    {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every pixel", Do<&TImage::Asin>, kRefresh},
+    {"asinh", Code("asnh"), "\t\t\tvoid asinh() - Inverse hyperbolic sine of every pixel",
      Do<&TImage::Asinh>, kRefresh},
-    {"atan", Code("atan"), "\tvoid atan() - Arc tangent of every pixel", Do<&TImage::Atan>, kRefresh},
-    {"atanh", Code("atnh"), "\tvoid atanh() - Inverse hyperbolic tangent of every pixel",
+    {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every pixel", Do<&TImage::Atan>, kRefresh},
+    {"atanh", Code("atnh"), "\t\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel",
      Do<&TImage::Atanh>, kRefresh},
-    {"atan2", Code("atn2"), "\tvoid atan2() - Replaces complex values by their phase",
+    {"atan2", Code("atn2"), "\t\t\tvoid atan2() - Replaces complex values by their phase",
      Do<&TImage::Atan2>, kRefresh},
     {"autocorrelation", Code("aucc"), "\tvoid autocorrelation() - "
      "Replaces the image by its autocorrelation", nullptr, kRefresh},
     {"autocorrelate", Code("aucc"), "\tvoid autocorrelate() - "
      "Replaces the image by its autocorrelation", nullptr, kRefresh},
-    {"bgs", Code("bgsf"), "\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
-    {"butterworth", Code("bWor"), "\tvoid butterworth(number cutoff [, number order]) - "
+    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
+    {"butterworth", Code("bWor"), "\t\tvoid butterworth(number cutoff [, number order]) - "
      "Low-pass filter with a smooth edge"},
-    {"ccd", Code("rccd"), "\tvoid ccd() - Removes defects of the camera"},
-    {"ceiling", Code("ceil"), "\tvoid ceiling(number max) - Limits the values from above", Ceiling, kRefresh},
-    {"centerofmass", Code("cmas"), "\tvoid centerofmass(number x, number y) - "
+    {"ccd", Code("rccd"), "\t\t\tvoid ccd() - Removes defects of the camera"},
+    {"ceiling", Code("ceil"),
+     "\t\tvoid ceiling(number max) - Limits the values from above", Ceiling, kRefresh},
+    {"centerofmass", Code("cmas"), "\t\tvoid centerofmass(number x, number y) - "
      "Sets x and y to the centre of mass",
      CenterOfMass},
-    {"clip", Code("clip"), "\tvoid clip(number min, number max) - Limits the values on both sides",
+    {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides",
      Clip, kRefresh},
-    {"cmsq", Code("cmsq"), "\tvoid cmsq() - Multiplies the image by its complex conjugate",
+    {"cmsq", Code("cmsq"), "\t\t\tvoid cmsq() - Multiplies the image by its complex conjugate",
      ConjugateProduct, kRefresh},
     {"complexconjugate", Code("conj"), "\tvoid complexconjugate() - "
      "Replaces the image by its complex conjugate",
      Do<&TImage::Conjugate>, kRefresh},
-    {"conjugate", Code("conj"), "\tvoid conjugate() - "
+    {"conjugate", Code("conj"), "\t\tvoid conjugate() - "
      "Replaces the image by its complex conjugate", nullptr, kRefresh},
     {"converttorealspacestorage", Code("cTRl"), "\tvoid converttorealspacestorage() - "
      "Moves the origin of the data to the centre",
@@ -549,24 +561,26 @@ const TScriptMember<TImage> kMembers[] = {
     {"converttoreciprocalspacestorage", Code("cTRc"), "\tvoid converttoreciprocalspacestorage() - "
      "Moves the origin of the data to the first pixel",
      ToReciprocalSpaceStorage, kRefresh},
-    {"copyobjects", Code("copy"), "\tvoid copyobjects() - Has no effect", Nothing},
-    {"cos", Code("cos "), "\tvoid cos() - Cosine of every pixel", Do<&TImage::Cos>, kRefresh},
-    {"cosh", Code("cosh"), "\tvoid cosh() - Hyperbolic cosine of every pixel", Do<&TImage::Cosh>, kRefresh},
-    {"display", Code("dspl"), "\tvoid display() - Shows the image in a window", Display, kRefresh},
+    {"copyobjects", Code("copy"), "\t\tvoid copyobjects() - Has no effect", Nothing},
+    {"cos", Code("cos "), "\t\t\tvoid cos() - Cosine of every pixel", Do<&TImage::Cos>, kRefresh},
+    {"cosh", Code("cosh"),
+     "\t\t\tvoid cosh() - Hyperbolic cosine of every pixel", Do<&TImage::Cosh>, kRefresh},
+    {"display", Code("dspl"), "\t\tvoid display() - Shows the image in a window", Display, kRefresh},
     {"displayonlogscale", Code("dslg"), "\tvoid displayonlogscale(bool log) - "
      "Shows the image as a logarithm, or as it is",
      DisplayOnLogScale, kRefresh | kNotForLines},
-    {"exp", Code("exp "), "\tvoid exp() - Exponential of every pixel", Do<&TImage::Exp>, kRefresh},
-    {"exp1", Code("exp1"), "\tvoid exp1() - Exponential of every pixel, minus 1",
+    {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every pixel", Do<&TImage::Exp>, kRefresh},
+    {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every pixel, minus 1",
      [](TImage &image, TScriptArguments &) { image.Exp(); image -= 1; }, kRefresh},
-    {"factorial", Code("fact"), "\tvoid factorial() - Factorial of every pixel",
+    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel",
      Do<&TImage::Factorial>, kRefresh},
-    {"fft", Code("fft "), "\tvoid fft() - Fourier transform; of a shown image in a new window", Transform},
+    {"fft", Code("fft "),
+     "\t\t\tvoid fft() - Fourier transform; of a shown image in a new window", Transform},
     {"fillfromprojection", Code("fill"), "\tvoid fillfromprojection(image projection, number angle) - "
      "Adds a projection as lines through the centre"},
     {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Mirrors the image about its horizontal axis"},
-    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Mirrors the image about its vertical axis"},
-    {"floor", Code("flor"), "\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
+    {"flipvertical", Code("flpv"), "\t\tvoid flipvertical() - Mirrors the image about its vertical axis"},
+    {"floor", Code("flor"), "\t\t\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter(number width) - "
      "Removes low frequencies with a Gaussian"},
     {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter(number width) - "
@@ -579,124 +593,128 @@ const TScriptMember<TImage> kMembers[] = {
     {"getcalibrationunit", Code("gclu"), "\tstring getcalibrationunit() - "
      "Returns the unit of the calibration",
      [](TImage &image, TScriptArguments &) { ScriptResult = image.unitX + " per Pixel"; }},
-    {"getgamma", Code("ggam"), "\tnumber getgamma() - Returns the angle between the axes in degrees",
+    {"getgamma", Code("ggam"), "\t\tnumber getgamma() - Returns the angle between the axes in degrees",
      Get<&TImage::axisAngle>},
-    {"getheight", Code("hght"), "\tnumber getheight() - Returns the height of the image",
+    {"getheight", Code("hght"), "\t\tnumber getheight() - Returns the height of the image",
      Get<&TImage::height>},
-    {"getlattice", Code("gLat"), "\timage getlattice() - "
+    {"getlattice", Code("gLat"), "\t\timage getlattice() - "
      "Returns origin, U and V of the lattice in the image's window as columns",
      GetLattice},
-    {"getname", Code("gnam"), "\tstring getname() - Returns the name of the image", Get<&TImage::name>},
-    {"getpeaklist", Code("gPks"), "\timage getpeaklist() - "
+    {"getname", Code("gnam"), "\t\tstring getname() - Returns the name of the image", Get<&TImage::name>},
+    {"getpeaklist", Code("gPks"), "\t\timage getpeaklist() - "
      "Returns x, y and height of the peaks in the image's window as rows",
      GetPeakList},
-    {"getpixel", Code("gpxl"), "\tnumber getpixel(number x, number y) - "
+    {"getpixel", Code("gpxl"), "\t\tnumber getpixel(number x, number y) - "
      "Returns the value at (x,y), between pixels an interpolated one",
      GetPixel},
-    {"getscale", Code("gcal"), "\tnumber getscale([number x [, number y]]) - Returns the size of a pixel"},
-    {"getscalex", Code("gCLx"), "\tnumber getscalex() - Returns the size of a pixel along x",
+    {"getscale", Code("gcal"), "\t\tnumber getscale([number x [, number y]]) - Returns the size of a pixel"},
+    {"getscalex", Code("gCLx"), "\t\tnumber getscalex() - Returns the size of a pixel along x",
      Get<&TImage::samplingX>},
-    {"getscaley", Code("gCLy"), "\tnumber getscaley() - Returns the size of a pixel along y",
+    {"getscaley", Code("gCLy"), "\t\tnumber getscaley() - Returns the size of a pixel along y",
      Get<&TImage::samplingY>},
-    {"getsize", Code("gsiz"), "\tvoid getsize(number width, number height) - "
+    {"getsize", Code("gsiz"), "\t\tvoid getsize(number width, number height) - "
      "Sets width and height to the size of the image",
      GetSize},
-    {"getwidth", Code("wdth"), "\tnumber getwidth() - Returns the width of the image", Get<&TImage::width>},
-    {"haspeaklist", Code("hPks"), "\tbool haspeaklist() - Tells whether the image's window holds peaks",
+    {"getwidth", Code("wdth"), "\t\tnumber getwidth() - Returns the width of the image", Get<&TImage::width>},
+    {"haspeaklist", Code("hPks"), "\t\tbool haspeaklist() - Tells whether the image's window holds peaks",
      [](TImage &image, TScriptArguments &) { ScriptResult = FindObject(image, Code("pkLs")) != nullptr; }},
-    {"haslattice", Code("hLat"), "\tbool haslattice() - Tells whether the image's window holds a lattice",
+    {"haslattice", Code("hLat"), "\t\tbool haslattice() - Tells whether the image's window holds a lattice",
      [](TImage &image, TScriptArguments &) { ScriptResult = FindObject(image, Code("latt")) != nullptr; }},
-    {"height", Code("hght"), "\tnumber height() - Returns the height of the image"},
+    {"height", Code("hght"), "\t\t\tnumber height() - Returns the height of the image"},
     {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number cutoff [, number edgewidth]) - "
      "Removes low frequencies"},
-    {"ifft", Code("ifft"), "\tvoid ifft() - Inverse Fourier transform",
+    {"ifft", Code("ifft"), "\t\t\tvoid ifft() - Inverse Fourier transform",
      [](TImage &image, TScriptArguments &) { image.IFFT(!image.returnsToReal); }, kRefresh},
-    {"imaginary", Code("imag"), "\tvoid imaginary([bool realspace]) - "
+    {"imaginary", Code("imag"), "\t\tvoid imaginary([bool realspace]) - "
      "Replaces complex values by their imaginary part",
      PartWithFlag<&TImage::Imaginary>, kRefresh},
-    {"intensity", Code("int "), "\tvoid intensity([bool realspace]) - "
+    {"intensity", Code("int "), "\t\tvoid intensity([bool realspace]) - "
      "Replaces complex values by their squared modulus",
      Part<&TImage::Intensity>, kRefresh},
-    {"inverse", Code("nvrs"), "\tvoid inverse() - Replaces every value v by 1/v"},
-    {"invert", Code("nvrt"), "\tvoid invert() - Inverts the contrast"},
+    {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v"},
+    {"invert", Code("nvrt"), "\t\t\tvoid invert() - Inverts the contrast"},
     {"invertpalette", Code("iPlt"), "\tvoid invertpalette() - "
      "Exchanges the colours of the palette by their complements",
      Do<&TImage::InvertPalette>, kRefresh},
-    {"iscomplex", Code("CmpX"), "\tbool iscomplex() - Tells whether the image is complex",
+    {"iscomplex", Code("CmpX"), "\t\tbool iscomplex() - Tells whether the image is complex",
      Get<&TImage::isComplex>},
-    {"laplacian", Code("lapl"), "\tvoid laplacian() - Laplacian filter"},
-    {"length", Code("lnth"), "\tnumber length() - Returns the root of the sum of squares",
+    {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter"},
+    {"length", Code("lnth"), "\t\t\tnumber length() - Returns the root of the sum of squares",
      [](TImage &image, TScriptArguments &) { ScriptResult = image.array.Norm(); }},
-    {"log", Code("log "), "\tvoid log() - Natural logarithm of every pixel", Do<&TImage::Log>, kRefresh},
-    {"log1", Code("log1"), "\tvoid log1() - Natural logarithm of every pixel plus 1",
+    {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", Do<&TImage::Log>, kRefresh},
+    {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1",
      [](TImage &image, TScriptArguments &) { image += 1; image.Log(); }, kRefresh},
-    {"trunc", Code("trnc"), "\tvoid trunc() - Cuts every value to a whole number",
+    {"trunc", Code("trnc"), "\t\t\tvoid trunc() - Cuts every value to a whole number",
      Do<&TImage::Truncate>, kRefresh},
-    {"log10", Code("lg10"), "\tvoid log10() - Logarithm of every pixel to the base 10",
+    {"log10", Code("lg10"), "\t\t\tvoid log10() - Logarithm of every pixel to the base 10",
      Do<&TImage::Log10>, kRefresh},
-    {"log2", Code("log2"), "\tvoid log2() - Logarithm of every pixel to the base 2",
+    {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every pixel to the base 2",
      Do<&TImage::Log2>, kRefresh},
     {"lowpassfilter", Code("lpsf"), "\tvoid lowpassfilter(number cutoff [, number edgewidth]) - "
      "Removes high frequencies"},
-    {"magnify", Code("resz"), "\tvoid magnify(number percent) or magnify(number width, number height) - "
+    {"magnify", Code("resz"), "\t\tvoid magnify(number percent) or magnify(number width, number height) - "
      "Resamples the image to another size",
      Resize, kRefresh | kNotForLines},
-    {"max", Code("max "), "\tnumber max([number x, number y]) - "
+    {"max", Code("max "), "\t\t\tnumber max([number x, number y]) - "
      "Returns the largest value, sets x and y to its position",
      Extreme<&TArray::MaxWithPosition, &TArray::ComplexMax>},
-    {"mask", Code("mask"), "\tvoid mask(number kind [, number r1 [, number r2 [, bool opaque]]]) - "
+    {"mask", Code("mask"), "\t\t\tvoid mask(number kind [, number r1 [, number r2 [, bool opaque]]]) - "
      "Mask: 0 circular, 1 cosine, 2 Hanning, 3 annular",
      ApplyMask, kRefresh | kNotForLines},
-    {"mean", Code("mean"), "\tnumber mean() - Returns the mean value, in the selection if there is one",
+    {"mean", Code("mean"), "\t\t\tnumber mean() - Returns the mean value, in the selection if there is one",
      Mean},
-    {"median", Code("medn"), "\tnumber median([bool ignorezeros]) - Returns the median",
+    {"median", Code("medn"), "\t\t\tnumber median([bool ignorezeros]) - Returns the median",
      [](TImage &image, TScriptArguments &arguments) { ScriptResult = image.array.Median(arguments.Count() == 1 && arguments.Flag(0)); }},
-    {"min", Code("min "), "\tnumber min([number x, number y]) - "
+    {"min", Code("min "), "\t\t\tnumber min([number x, number y]) - "
      "Returns the smallest value, sets x and y to its position",
      Extreme<&TArray::MinWithPosition, &TArray::ComplexMin>},
-    {"modulussq", Code("cmsq"), "\tvoid modulussq() - "
+    {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - "
      "Multiplies the image by its complex conjugate", nullptr, kRefresh},
-    {"modulus", Code("modu"), "\tvoid modulus([bool realspace]) - "
+    {"modulus", Code("modu"), "\t\tvoid modulus([bool realspace]) - "
      "Replaces complex values by their modulus", nullptr, kRefresh},
     {"noisespectrum", Code("nois"), "\timage noisespectrum([number type]) - "
      "Returns the radial average of the spectrum"},
-    {"oversample", Code("OSmp"), "\tvoid oversample(number factor) - Resamples the image in Fourier space"},
-    {"padwithzero", Code("pdw0"), "\tvoid padwithzero(number width, number height) - Adds a border of zeros"},
-    {"padwithmean", Code("pdwm"), "\tvoid padwithmean(number width, number height) - "
+    {"oversample", Code("OSmp"), "\t\tvoid oversample(number factor) - Resamples the image in Fourier space"},
+    {"padwithzero", Code("pdw0"),
+     "\t\tvoid padwithzero(number width, number height) - Adds a border of zeros"},
+    {"padwithmean", Code("pdwm"), "\t\tvoid padwithmean(number width, number height) - "
      "Adds a border of the mean value"},
-    {"pasteobjects", Code("past"), "\tvoid pasteobjects() - Has no effect", Nothing},
-    {"phase", Code("phas"), "\tvoid phase([bool fullcircle [, bool realspace]]) - "
+    {"pasteobjects", Code("past"), "\t\tvoid pasteobjects() - Has no effect", Nothing},
+    {"phase", Code("phas"), "\t\t\tvoid phase([bool fullcircle [, bool realspace]]) - "
      "Replaces complex values by their phase",
      TakePhase, kRefresh},
-    {"pixel", Code("gpxl"), "\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
-    {"polar", Code("polr"), "\tvoid polar() - Resamples the image to polar coordinates",
+    {"pixel", Code("gpxl"), "\t\t\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
+    {"polar", Code("polr"), "\t\t\tvoid polar() - Resamples the image to polar coordinates",
      Do<&TImage::Polar>, kRefresh | kNotForLines},
-    {"pow", Code("pow "), "\tvoid pow(number power) - Raises every pixel to a power", Power, kRefresh},
-    {"pow2", Code("pow2"), "\tvoid pow2() - 2 to the power of every pixel", Do<&TImage::Pow2>, kRefresh},
-    {"pow10", Code("pw10"), "\tvoid pow10() - 10 to the power of every pixel", Do<&TImage::Pow10>, kRefresh},
-    {"ps", Code("pwsp"), "\tvoid ps() - Power spectrum; of a shown image in a new window", PowerSpectrum},
-    {"rccd", Code("rccd"), "\tvoid rccd() - Removes defects of the camera"},
-    {"real", Code("real"), "\tvoid real([bool realspace]) - Replaces complex values by their real part",
+    {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power", Power, kRefresh},
+    {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel", Do<&TImage::Pow2>, kRefresh},
+    {"pow10", Code("pw10"),
+     "\t\t\tvoid pow10() - 10 to the power of every pixel", Do<&TImage::Pow10>, kRefresh},
+    {"ps", Code("pwsp"), "\t\t\tvoid ps() - Power spectrum; of a shown image in a new window", PowerSpectrum},
+    {"rccd", Code("rccd"), "\t\t\tvoid rccd() - Removes defects of the camera"},
+    {"real", Code("real"), "\t\t\tvoid real([bool realspace]) - Replaces complex values by their real part",
      PartWithFlag<&TImage::Real>, kRefresh},
-    {"rect", Code("rect"), "\tvoid rect() - Resamples the image from polar coordinates",
+    {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the image from polar coordinates",
      Do<&TImage::Rect>, kRefresh | kNotForLines},
     {"removeccddefects", Code("rccd"), "\tvoid removeccddefects() - Removes defects of the camera"},
-    {"resize", Code("resz"), "\tvoid resize(number percent) - "
+    {"resize", Code("resz"), "\t\t\tvoid resize(number percent) - "
      "Resamples the image to a part of its size", nullptr, kRefresh | kNotForLines},
-    {"resize", Code("resz"), "\tvoid resize(number width, number height) - "
+    {"resize", Code("resz"), "\t\t\tvoid resize(number width, number height) - "
      "Resamples the image to another size", nullptr, kRefresh | kNotForLines},
-    {"repeat", Code("rpet"), "\tvoid repeat(number n, number m) - "
+    {"repeat", Code("rpet"), "\t\t\tvoid repeat(number n, number m) - "
      "Repeats the image n times along x and m times along y",
      Repeat, kRefresh | kNotForLines},
-    {"rms", Code("rms "), "\tnumber rms() - "
+    {"rms", Code("rms "), "\t\t\tnumber rms() - "
      "Returns the root of the mean square, in the selection if there is one",
      RootMeanSquare},
-    {"rotate", Code("Rota"), "\tvoid rotate(number degrees) - Rotates the image clockwise"},
-    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the image to the left"},
-    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the image to the right"},
-    {"round", Code("rnd "), "\tvoid round() - Rounds every value", Do<&TImage::Round>, kRefresh},
-    {"save", Code("save"), "\tvoid save([string filename [, number type]]) - "
-     "Saves the image. Types: 1-ascii, 2-binary, 3-8bit-Tiff, 4-16Bit Tiff, 5-Floating TPoint Tiff, 6-MAL Input file, 7-MRC File",
+    {"rotate", Code("Rota"), "\t\t\tvoid rotate(number degrees) - Rotates the image clockwise"},
+    {"rotateleft", Code("RotL"), "\t\tvoid rotateleft() - Turns the image to the left"},
+    {"rotateright", Code("RotR"), "\t\tvoid rotateright() - Turns the image to the right"},
+    {"round", Code("rnd "), "\t\t\tvoid round() - Rounds every value", Do<&TImage::Round>, kRefresh},
+    {"save", Code("save"), "\t\t\tvoid save([string filename [, number type]]) - "
+     "Saves the image as one of the types\n"
+     "\t\t\t\t1-ascii\n\t\t\t\t2-binary\n\t\t\t\t3-8bit-Tiff\n\t\t\t\t4-16Bit Tiff\n"
+     "\t\t\t\t5-Floating TPoint Tiff\n\t\t\t\t6-MAL Input file\n\t\t\t\t7-MRC File",
      Save},
     {"selectallobjects", Code("selA"), "\tvoid selectallobjects() - Has no effect", Nothing},
     {"setblackwhite", Code("BlWh"), "\tvoid setblackwhite(number black, number white) - "
@@ -708,7 +726,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"setcalibrationunit", Code("sclu"), "\tvoid setcalibrationunit(number unit) - "
      "Sets the unit: 0 Pixels, 1 A, 2 nm, 3 1/Pixels, 4 1/A, 5 1/nm, 6 eV",
      SetCalibrationUnit},
-    {"setgamma", Code("sgam"), "\tvoid setgamma(number degrees) - Sets the angle between the axes",
+    {"setgamma", Code("sgam"), "\t\tvoid setgamma(number degrees) - Sets the angle between the axes",
      [](TImage &image, TScriptArguments &arguments) { image.axisAngle = arguments.Number(0); }},
     {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
      "Marks the data as real (0, \"real\") or reciprocal (1, \"reciprocal\")",
@@ -716,58 +734,61 @@ const TScriptMember<TImage> kMembers[] = {
     {"setdisplaytype", Code("sDsT"), "\tvoid setdisplaytype(number type) - "
      "Shows the image as 1 Raster, 3 Surface, 4 Line, 5 Table, 6 Argand or 7 Complex",
      SetDisplayType},
-    {"setname", Code("snam"), "\tvoid setname(string name) - Names the image",
+    {"setname", Code("snam"), "\t\tvoid setname(string name) - Names the image",
      [](TImage &image, TScriptArguments &arguments) { image.SetName(arguments.Text(0)); }},
-    {"setpalette", Code("splt"), "\tvoid setpalette(number palette) - "
+    {"setpalette", Code("splt"), "\t\tvoid setpalette(number palette) - "
      "Sets the colours: 0 \"gray\", 1 \"lava\", 2 \"rainbow\"",
      SetPalette, kRefresh},
-    {"setpixel", Code("spxl"), "\tvoid setpixel(number x, number y, number value) - Sets the value at (x,y)",
+    {"setpixel", Code("spxl"), "\t\tvoid setpixel(number x, number y, number value) - "
+     "Sets the Pixel Value at position (x,y) to 'value'",
      SetPixel},
-    {"setscale", Code("scal"), "\tvoid setscale(number sampling [, number unit]) - "
+    {"setscale", Code("scal"), "\t\tvoid setscale(number sampling [, number unit]) - "
      "Sets the size of a pixel and its unit", nullptr, kNotForLines},
     {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
      "Chooses the shown range: 0 from the cross hair, 1 from the whole image",
      [](TImage &image, TScriptArguments &arguments) { image.SetDisplayRangeMode(arguments.Int(0)); }, kRefresh},
-    {"setlimits", Code("BlWh"), "\tvoid setlimits(number black, number white) - "
+    {"setlimits", Code("BlWh"), "\t\tvoid setlimits(number black, number white) - "
      "Sets the values that are shown black and white", nullptr, kRefresh | kNotForLines},
-    {"sharpen", Code("shrp"), "\tvoid sharpen() - Sharpens the image", Do<&TImage::Sharpen>, kRefresh},
-    {"shift", Code("shft"), "\tvoid shift([number x, number y]) - "
+    {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the image", Do<&TImage::Sharpen>, kRefresh},
+    {"shift", Code("shft"), "\t\t\tvoid shift([number x, number y]) - "
      "Shifts the image periodically, by half its size without arguments",
      Shift, kRefresh},
-    {"shiftcenter", Code("shft"), "\tvoid shiftcenter([number x, number y]) - "
+    {"shiftcenter", Code("shft"), "\t\tvoid shiftcenter([number x, number y]) - "
      "Shifts the image periodically", nullptr, kRefresh},
-    {"shiftwavefocus", Code("shfF"), "\tvoid shiftwavefocus(number focus [, number voltage [, number sampling]]) - "
+    {"shiftwavefocus", Code("shfF"),
+     "\tvoid shiftwavefocus(number focus [, number voltage [, number sampling]]) - "
      "Propagates a wave"},
-    {"shiftorigin", Code("shft"), "\tvoid shiftorigin([number x, number y]) - "
+    {"shiftorigin", Code("shft"), "\t\tvoid shiftorigin([number x, number y]) - "
      "Shifts the image periodically", nullptr, kRefresh},
-    {"show", Code("dspl"), "\tvoid show() - Shows the image in a window", nullptr, kRefresh},
-    {"showimage", Code("dspl"), "\tvoid showimage() - Shows the image in a window", nullptr, kRefresh},
-    {"sigma", Code("sigm"), "\tnumber sigma() - "
+    {"show", Code("dspl"), "\t\t\tvoid show() - Shows the image in a window", nullptr, kRefresh},
+    {"showimage", Code("dspl"), "\t\tvoid showimage() - Shows the image in a window", nullptr, kRefresh},
+    {"sigma", Code("sigm"), "\t\t\tnumber sigma() - "
      "Returns the standard deviation, in the selection if there is one",
      Sigma},
-    {"sin", Code("sin "), "\tvoid sin() - Sine of every pixel", Do<&TImage::Sin>, kRefresh},
-    {"sinh", Code("sinh"), "\tvoid sinh() - Hyperbolic sine of every pixel", Do<&TImage::Sinh>, kRefresh},
-    {"smooth", Code("smth"), "\tvoid smooth() - Smooths the image", Do<&TImage::Smooth>, kRefresh},
-    {"sobel", Code("sobl"), "\tvoid sobel() - Sobel filter", Do<&TImage::Sobel>, kRefresh | kNotForLines},
-    {"sort", Code("sort"), "\tvoid sort() - Sorts the values", Sort, kRefresh},
-    {"sq", Code("sqr "), "\tvoid sq() - Squares every pixel", Do<&TImage::Square>, kRefresh},
-    {"sqrt", Code("sqrt"), "\tvoid sqrt() - Square root of every pixel", Do<&TImage::Sqrt>, kRefresh},
-    {"square", Code("sqr "), "\tvoid square() - Squares every pixel", nullptr, kRefresh},
-    {"stdv", Code("sigm"), "\tnumber stdv() - Returns the standard deviation"},
-    {"sum", Code("sum "), "\tnumber sum() - Returns the sum of all values", Sum},
-    {"tan", Code("tan "), "\tvoid tan() - Tangent of every pixel", Do<&TImage::Tan>, kRefresh},
-    {"tanh", Code("tanh"), "\tvoid tanh() - Hyperbolic tangent of every pixel", Do<&TImage::Tanh>, kRefresh},
-    {"thf", Code("ThrF"), "\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
+    {"sin", Code("sin "), "\t\t\tvoid sin() - Sine of every pixel", Do<&TImage::Sin>, kRefresh},
+    {"sinh", Code("sinh"), "\t\t\tvoid sinh() - Hyperbolic sine of every pixel", Do<&TImage::Sinh>, kRefresh},
+    {"smooth", Code("smth"), "\t\t\tvoid smooth() - Smooths the image", Do<&TImage::Smooth>, kRefresh},
+    {"sobel", Code("sobl"), "\t\t\tvoid sobel() - Sobel filter", Do<&TImage::Sobel>, kRefresh | kNotForLines},
+    {"sort", Code("sort"), "\t\t\tvoid sort() - Sorts the values", Sort, kRefresh},
+    {"sq", Code("sqr "), "\t\t\tvoid sq() - Squares every pixel", Do<&TImage::Square>, kRefresh},
+    {"sqrt", Code("sqrt"), "\t\t\tvoid sqrt() - Square root of every pixel", Do<&TImage::Sqrt>, kRefresh},
+    {"square", Code("sqr "), "\t\t\tvoid square() - Squares every pixel", nullptr, kRefresh},
+    {"stdv", Code("sigm"), "\t\t\tnumber stdv() - Returns the standard deviation"},
+    {"sum", Code("sum "), "\t\t\tnumber sum() - Returns the sum of all values", Sum},
+    {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel", Do<&TImage::Tan>, kRefresh},
+    {"tanh", Code("tanh"),
+     "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel", Do<&TImage::Tanh>, kRefresh},
+    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
     {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
      "Subtracts the background in Fourier space"},
-    {"transpose", Code("trns"), "\tvoid transpose() - Exchanges rows and columns",
+    {"transpose", Code("trns"), "\t\tvoid transpose() - Exchanges rows and columns",
      Do<&TImage::Transpose>, kRefresh},
-    {"update", Code("updt"), "\tvoid update() - Refreshes the window of the image", Nothing, kRefresh},
-    {"variance", Code("vrns"), "\tnumber variance() - Returns the square of the standard deviation",
+    {"update", Code("updt"), "\t\t\tvoid update() - Refreshes the window of the image", Nothing, kRefresh},
+    {"variance", Code("vrns"), "\t\tnumber variance() - Returns the square of the standard deviation",
      Variance},
-    {"wf", Code("wien"), "\tvoid wf([number strength]) - Wiener filter"},
-    {"width", Code("wdth"), "\tnumber width() - Returns the width of the image"},
-    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
+    {"wf", Code("wien"), "\t\t\tvoid wf([number strength]) - Wiener filter"},
+    {"width", Code("wdth"), "\t\t\tnumber width() - Returns the width of the image"},
+    {"wienerfilter", Code("wien"), "\t\tvoid wienerfilter([number strength]) - Wiener filter"},
 };
 
 void Check(TImage &image, int rules)

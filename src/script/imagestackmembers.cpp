@@ -23,13 +23,18 @@ TStackImage &ImageAt(TImageStack &stack, TScriptArguments &arguments, int i, con
     return *image;
 }
 
-// ---- transforms and masks
-
-/// One image changes in memory only: a stack on disk has no place for the result.
-void ChangeImage(TImageStack &stack, TStackImage &image, void (*operation)(TImage &))
+/// A stack on disk has no place for single images that change, come or go.
+void CheckInMemory(const TImageStack &stack)
 {
     if (stack.fileBacked)
-        ScriptError("The images of a stack on disk can only be transformed all together");
+        ScriptError("The images of a stack on disk can only be changed all together");
+}
+
+// ---- transforms and masks
+
+void ChangeImage(TImageStack &stack, TStackImage &image, void (*operation)(TImage &))
+{
+    CheckInMemory(stack);
     operation(image);
     image.UpdateDisplay(true);
 }
@@ -87,11 +92,18 @@ void GetImage(TImageStack &stack, TScriptArguments &arguments)
 void AddImage(TImageStack &stack, TScriptArguments &arguments)
 {
     static const char *const text = "ImageStack function AddImage must be called with an existing image";
-    stack.AppendImage(new TStackImage(arguments.Image(0, text, text), &stack));
+    const TImage &image = arguments.Image(0, text, text);
+    CheckInMemory(stack);
+    stack.AppendImage(new TStackImage(image, &stack));
 }
 
+/// By its position, or the image itself, as a script has it from a window.
 void DeleteImage(TImageStack &stack, TScriptArguments &arguments)
 {
+    CheckInMemory(stack);
+    auto *const image = dynamic_cast<TStackImage *>(arguments.InPlace(0).Image());
+    if (image && image->stack == &stack)
+        return stack.Remove(image);
     stack.Remove(&ImageAt(stack, arguments, 0,
                           "ImageStack function DeleteImage must be called with an existing image or a number for an "
                           "existing image"));
@@ -102,8 +114,13 @@ void SetImage(TImageStack &stack, TScriptArguments &arguments)
     if (!arguments[0].IsImage())
         return;
     TStackImage &image = ImageAt(stack, arguments, 1, "Image Position outside the range of images in the stack");
-    image = arguments.Image(0);
+    const TImage &source = arguments.Image(0);
+    CheckInMemory(stack);
+    if (source.array.count != image.array.count)
+        ScriptError("The image does not have the size of the images in the stack");
+    image = source;
     image.UpdateDisplay(true);
+    image.UpdateWidget();
 }
 
 void SetName(TImageStack &stack, TScriptArguments &arguments)
@@ -154,7 +171,7 @@ void Save(TImageStack &stack, TScriptArguments &arguments)
     const QString path = ChoosePath(arguments, "Save ImageStack as", arguments.owner->Name() + ".mrc", Code("MRC "),
                                     "Argument to Save must be a string");
     if (!path.isEmpty())
-        CheckSaved(stack.SaveAsMRC(path), path);
+        CheckSaved(stack.SaveAsMRC(path));
 }
 
 void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
@@ -164,7 +181,7 @@ void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
     const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
                                     "Argument to SaveAsImageSeries must be a string");
     if (!path.isEmpty())
-        CheckSaved(stack.SaveAsRawFiles(path), path);
+        CheckSaved(stack.SaveAsRawFiles(path));
 }
 
 void SaveMovie(TImageStack &stack, TScriptArguments &arguments)
@@ -172,21 +189,27 @@ void SaveMovie(TImageStack &stack, TScriptArguments &arguments)
     CheckImages(stack, true);
     const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
                                     "Argument to SaveAsMovie must be a string");
-    if (!path.isEmpty() && !stack.SaveAsMovie(path, arguments.Number(1, 0.1f)))
-        CheckSaved(TSaveResult::kFailed, path);
+    if (path.isEmpty())
+        return;
+    if (!stack.window)
+        ScriptError("A stack must be shown in a window to be saved as a movie");
+    if (!stack.SaveAsMovie(path, arguments.Number(1, 0.1f)))
+        CheckSaved(TSaveResult::kFailed);
 }
 
 // ---- the table
 
 const TScriptMember<TImageStack> kMembers[] = {
-    {"acos", Code("acos"), "\tvoid acos() - Arc cosine of every pixel"},
-    {"acosh", Code("acsh"), "\tvoid acosh() - Inverse hyperbolic cosine of every pixel"},
-    {"addimage", Code("STad"), "\tvoid addimage(image source) - Adds a copy of an image to the stack",
+    {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every pixel"},
+    {"acosh", Code("acsh"), "\t\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel"},
+    {"addimage", Code("STad"), "\t\tvoid addimage(image source) - Adds a copy of an image to the stack",
      AddImage},
-    {"align", Code("alng"), "\tvoid align([number method [, number cutoff]]) - Aligns the images"},
-    {"annularhighpassfilter", Code("hpsf"), "\tvoid annularhighpassfilter(number cutoff [, number edgewidth [, bool keepmean]]) - "
+    {"align", Code("alng"), "\t\t\tvoid align([number method [, number cutoff]]) - Aligns the images"},
+    {"annularhighpassfilter", Code("hpsf"),
+     "\tvoid annularhighpassfilter(number cutoff [, number edgewidth [, bool keepmean]]) - "
      "Removes low frequencies"},
-    {"annularlowpassfilter", Code("lpsf"), "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
+    {"annularlowpassfilter", Code("lpsf"),
+     "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
      "Removes high frequencies"},
     {"applyannularmask", Code("Amsk"), "\tvoid applyannularmask(number low, number high [, bool keepmean]) - "
      "Keeps the frequencies between two limits"},
@@ -199,115 +222,115 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"applyhanningmask", Code("Hmsk"), "\tvoid applyhanningmask() - "
      "Fades the images towards their edges with a Hanning window",
      Mask<1>, kRefresh},
-    {"asin", Code("asin"), "\tvoid asin() - Arc sine of every pixel"},
-    {"asinh", Code("asnh"), "\tvoid asinh() - Inverse hyperbolic sine of every pixel"},
-    {"atan", Code("atan"), "\tvoid atan() - Arc tangent of every pixel"},
-    {"atanh", Code("atnh"), "\tvoid atanh() - Inverse hyperbolic tangent of every pixel"},
-    {"atan2", Code("atn2"), "\tvoid atan2() - Replaces complex values by their phase"},
-    {"bgs", Code("bgsf"), "\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
-    {"ccd", Code("rccd"), "\tvoid ccd([number timessigma]) - Removes defects of the camera"},
-    {"ceiling", Code("ceil"), "\tvoid ceiling(number max) - Limits the values from above"},
-    {"circularmask", Code("Cmsk"), "\tvoid circularmask(number radius [, number edgewidth]) - "
+    {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every pixel"},
+    {"asinh", Code("asnh"), "\t\t\tvoid asinh() - Inverse hyperbolic sine of every pixel"},
+    {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every pixel"},
+    {"atanh", Code("atnh"), "\t\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel"},
+    {"atan2", Code("atn2"), "\t\t\tvoid atan2() - Replaces complex values by their phase"},
+    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
+    {"ccd", Code("rccd"), "\t\t\tvoid ccd([number timessigma]) - Removes defects of the camera"},
+    {"ceiling", Code("ceil"), "\t\tvoid ceiling(number max) - Limits the values from above"},
+    {"circularmask", Code("Cmsk"), "\t\tvoid circularmask(number radius [, number edgewidth]) - "
      "Keeps a disc of every image", nullptr, kRefresh},
-    {"clip", Code("clip"), "\tvoid clip(number min, number max) - Limits the values on both sides"},
+    {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides"},
     {"complexconjugate", Code("conj"), "\tvoid complexconjugate() - Has no effect", Nothing},
-    {"conjugate", Code("conj"), "\tvoid conjugate() - Has no effect"},
-    {"cos", Code("cos "), "\tvoid cos() - Cosine of every pixel"},
-    {"cosh", Code("cosh"), "\tvoid cosh() - Hyperbolic cosine of every pixel"},
-    {"cosinemask", Code("Smsk"), "\tvoid cosinemask() - "
+    {"conjugate", Code("conj"), "\t\tvoid conjugate() - Has no effect"},
+    {"cos", Code("cos "), "\t\t\tvoid cos() - Cosine of every pixel"},
+    {"cosh", Code("cosh"), "\t\t\tvoid cosh() - Hyperbolic cosine of every pixel"},
+    {"cosinemask", Code("Smsk"), "\t\tvoid cosinemask() - "
      "Fades the images towards their edges with a cosine", nullptr, kRefresh},
-    {"deleteimage", Code("STdl"), "\tvoid deleteimage(number position) - Removes an image from the stack",
+    {"deleteimage", Code("STdl"), "\t\tvoid deleteimage(number position) - Removes an image from the stack",
      DeleteImage},
-    {"display", Code("STds"), "\tvoid display() - Shows the stack in a window",
+    {"display", Code("STds"), "\t\tvoid display() - Shows the stack in a window",
      [](TImageStack &stack, TScriptArguments &) { stack.Show(); }},
-    {"exp", Code("exp "), "\tvoid exp() - Exponential of every pixel"},
-    {"exp1", Code("exp1"), "\tvoid exp1() - Exponential of every pixel, minus 1"},
-    {"factorial", Code("fact"), "\tvoid factorial() - Factorial of every pixel"},
-    {"fft", Code("STfF"), "\tvoid fft([number position]) - Fourier transform of all images, or of one",
+    {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every pixel"},
+    {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every pixel, minus 1"},
+    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel"},
+    {"fft", Code("STfF"), "\t\t\tvoid fft([number position]) - Fourier transform of all images, or of one",
      Transform<true>, kRefresh},
-    {"sfft", Code("sTfF"), "\tvoid sfft([number position]) - Fourier transform of all images, or of one",
+    {"sfft", Code("sTfF"), "\t\t\tvoid sfft([number position]) - Fourier transform of all images, or of one",
      Transform<false>, kRefresh},
     {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - "
      "Mirrors the images about their horizontal axis"},
-    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Mirrors the images about their vertical axis"},
-    {"floor", Code("flor"), "\tvoid floor(number min) - Limits the values from below"},
+    {"flipvertical", Code("flpv"), "\t\tvoid flipvertical() - Mirrors the images about their vertical axis"},
+    {"floor", Code("flor"), "\t\t\tvoid floor(number min) - Limits the values from below"},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter() - Has no effect", Nothing},
     {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter() - Has no effect", Nothing},
-    {"getimage", Code("STgt"), "\timage getimage(number position) - "
+    {"getimage", Code("STgt"), "\t\timage getimage(number position) - "
      "Returns a copy of an image, counted from 0",
      GetImage},
     {"getnumberofimages", Code("STnI"), "\tnumber getnumberofimages() - Returns the number of images",
      [](TImageStack &stack, TScriptArguments &) { ScriptResult = stack.Count(); }},
-    {"hanningmask", Code("Hmsk"), "\tvoid hanningmask() - "
+    {"hanningmask", Code("Hmsk"), "\t\tvoid hanningmask() - "
      "Fades the images towards their edges with a Hanning window", nullptr, kRefresh},
-    {"ifft", Code("STiF"), "\tvoid ifft([number position]) - "
+    {"ifft", Code("STiF"), "\t\t\tvoid ifft([number position]) - "
      "Inverse Fourier transform of all images, or of one",
      InverseTransform, kRefresh},
-    {"imaginary", Code("imag"), "\tvoid imaginary() - Replaces complex values by their imaginary part"},
-    {"intensity", Code("int "), "\tvoid intensity() - Replaces complex values by their squared modulus"},
-    {"inverse", Code("nvrs"), "\tvoid inverse() - Replaces every value v by 1/v"},
-    {"invert", Code("nvrt"), "\tvoid invert() - Replaces every value v by 1/v"},
-    {"laplacian", Code("lapl"), "\tvoid laplacian() - Laplacian filter"},
-    {"log", Code("log "), "\tvoid log() - Natural logarithm of every pixel"},
-    {"log1", Code("log1"), "\tvoid log1() - Natural logarithm of every pixel plus 1"},
-    {"trunc", Code("trnc"), "\tvoid trunc() - Cuts every value to a whole number"},
-    {"log10", Code("lg10"), "\tvoid log10() - Logarithm of every pixel to the base 10"},
-    {"log2", Code("log2"), "\tvoid log2() - Logarithm of every pixel to the base 2"},
-    {"modulussq", Code("cmsq"), "\tvoid modulussq() - Replaces complex values by their squared modulus"},
-    {"modulus", Code("modu"), "\tvoid modulus() - Replaces complex values by their modulus"},
-    {"padwithzero", Code("pdw0"), "\tvoid padwithzero() - Has no effect", Nothing},
-    {"padwithmean", Code("pdwm"), "\tvoid padwithmean() - Has no effect", Nothing},
-    {"phase", Code("phas"), "\tvoid phase() - Replaces complex values by their phase"},
-    {"polar", Code("polr"), "\tvoid polar() - Resamples the images to polar coordinates"},
-    {"pow", Code("pow "), "\tvoid pow(number power) - Raises every pixel to a power"},
-    {"pow2", Code("pow2"), "\tvoid pow2() - 2 to the power of every pixel"},
-    {"pow10", Code("pw10"), "\tvoid pow10() - 10 to the power of every pixel"},
-    {"ps", Code("pwsp"), "\tvoid ps() - Power spectrum of every image",
+    {"imaginary", Code("imag"), "\t\tvoid imaginary() - Replaces complex values by their imaginary part"},
+    {"intensity", Code("int "), "\t\tvoid intensity() - Replaces complex values by their squared modulus"},
+    {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v"},
+    {"invert", Code("nvrt"), "\t\t\tvoid invert() - Replaces every value v by 1/v"},
+    {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter"},
+    {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel"},
+    {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1"},
+    {"trunc", Code("trnc"), "\t\t\tvoid trunc() - Cuts every value to a whole number"},
+    {"log10", Code("lg10"), "\t\t\tvoid log10() - Logarithm of every pixel to the base 10"},
+    {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every pixel to the base 2"},
+    {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - Replaces complex values by their squared modulus"},
+    {"modulus", Code("modu"), "\t\tvoid modulus() - Replaces complex values by their modulus"},
+    {"padwithzero", Code("pdw0"), "\t\tvoid padwithzero() - Has no effect", Nothing},
+    {"padwithmean", Code("pdwm"), "\t\tvoid padwithmean() - Has no effect", Nothing},
+    {"phase", Code("phas"), "\t\t\tvoid phase() - Replaces complex values by their phase"},
+    {"polar", Code("polr"), "\t\t\tvoid polar() - Resamples the images to polar coordinates"},
+    {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power"},
+    {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel"},
+    {"pow10", Code("pw10"), "\t\t\tvoid pow10() - 10 to the power of every pixel"},
+    {"ps", Code("pwsp"), "\t\t\tvoid ps() - Power spectrum of every image",
      [](TImageStack &stack, TScriptArguments &) { stack.PowerSpectrum(); }, kRefresh},
-    {"rccd", Code("rccd"), "\tvoid rccd([number timessigma]) - Removes defects of the camera"},
-    {"real", Code("real"), "\tvoid real() - Replaces complex values by their real part"},
-    {"rect", Code("rect"), "\tvoid rect() - Resamples the images from polar coordinates"},
+    {"rccd", Code("rccd"), "\t\t\tvoid rccd([number timessigma]) - Removes defects of the camera"},
+    {"real", Code("real"), "\t\t\tvoid real() - Replaces complex values by their real part"},
+    {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the images from polar coordinates"},
     {"removeccddefects", Code("rccd"), "\tvoid removeccddefects([number timessigma]) - "
      "Removes defects of the camera"},
-    {"repeat", Code("reap"), "\tvoid repeat(number x, number y) - Repeats every image along x and y"},
-    {"rotate", Code("Rota"), "\tvoid rotate(number degrees) - Rotates the images clockwise"},
-    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the images to the left"},
-    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the images to the right"},
-    {"round", Code("rnd "), "\tvoid round() - Rounds every value"},
-    {"save", Code("save"), "\tvoid save([string filename]) - Saves the stack as an MRC file", Save},
+    {"repeat", Code("reap"), "\t\t\tvoid repeat(number x, number y) - Repeats every image along x and y"},
+    {"rotate", Code("Rota"), "\t\t\tvoid rotate(number degrees) - Rotates the images clockwise"},
+    {"rotateleft", Code("RotL"), "\t\tvoid rotateleft() - Turns the images to the left"},
+    {"rotateright", Code("RotR"), "\t\tvoid rotateright() - Turns the images to the right"},
+    {"round", Code("rnd "), "\t\t\tvoid round() - Rounds every value"},
+    {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the stack as an MRC file", Save},
     {"saveasimageseries", Code("savI"), "\tvoid saveasimageseries([string basename]) - "
      "Saves every image as a raw file",
      SaveSeries},
-    {"saveasmovie", Code("svMo"), "\tvoid saveasmovie([string basename [, number duration]]) - "
+    {"saveasmovie", Code("svMo"), "\t\tvoid saveasmovie([string basename [, number duration]]) - "
      "Saves the stack as a movie",
      SaveMovie},
-    {"scale", Code("scal"), "\tvoid scale(number percentx [, number percenty]) - Resamples the images"},
-    {"sharpen", Code("shrp"), "\tvoid sharpen() - Sharpens the images"},
-    {"updateimage", Code("updt"), "\tvoid updateimage(image source, number position) - "
+    {"scale", Code("scal"), "\t\t\tvoid scale(number percentx [, number percenty]) - Resamples the images"},
+    {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the images"},
+    {"updateimage", Code("updt"), "\t\tvoid updateimage(image source, number position) - "
      "Replaces an image of the stack",
      SetImage},
-    {"setimage", Code("updt"), "\tvoid setimage(image source, number position) - "
+    {"setimage", Code("updt"), "\t\tvoid setimage(image source, number position) - "
      "Replaces an image of the stack"},
-    {"setname", Code("name"), "\tvoid setname(string name) - Names the stack", SetName},
+    {"setname", Code("name"), "\t\tvoid setname(string name) - Names the stack", SetName},
     {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
      "Chooses the shown range: 0 from the cross hair, 1 from the whole image",
      SetSurveyMode},
-    {"show", Code("STds"), "\tvoid show() - Shows the stack in a window"},
-    {"sin", Code("sin "), "\tvoid sin() - Sine of every pixel"},
-    {"sinh", Code("sinh"), "\tvoid sinh() - Hyperbolic sine of every pixel"},
-    {"smooth", Code("smth"), "\tvoid smooth() - Smooths the images"},
-    {"sobel", Code("sobl"), "\tvoid sobel() - Sobel filter"},
-    {"sort", Code("sort"), "\tvoid sort() - Has no effect", Nothing},
-    {"sq", Code("sqr "), "\tvoid sq() - Squares every pixel"},
-    {"sqrt", Code("sqrt"), "\tvoid sqrt() - Square root of every pixel"},
-    {"square", Code("sqr "), "\tvoid square() - Squares every pixel"},
-    {"tan", Code("tan "), "\tvoid tan() - Tangent of every pixel"},
-    {"tanh", Code("tanh"), "\tvoid tanh() - Hyperbolic tangent of every pixel"},
-    {"thf", Code("ThrF"), "\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
+    {"show", Code("STds"), "\t\t\tvoid show() - Shows the stack in a window"},
+    {"sin", Code("sin "), "\t\t\tvoid sin() - Sine of every pixel"},
+    {"sinh", Code("sinh"), "\t\t\tvoid sinh() - Hyperbolic sine of every pixel"},
+    {"smooth", Code("smth"), "\t\t\tvoid smooth() - Smooths the images"},
+    {"sobel", Code("sobl"), "\t\t\tvoid sobel() - Sobel filter"},
+    {"sort", Code("sort"), "\t\t\tvoid sort() - Has no effect", Nothing},
+    {"sq", Code("sqr "), "\t\t\tvoid sq() - Squares every pixel"},
+    {"sqrt", Code("sqrt"), "\t\t\tvoid sqrt() - Square root of every pixel"},
+    {"square", Code("sqr "), "\t\t\tvoid square() - Squares every pixel"},
+    {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel"},
+    {"tanh", Code("tanh"), "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel"},
+    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
     {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
      "Subtracts the background in Fourier space"},
-    {"wf", Code("wnFl"), "\tvoid wf([number position]) - Wiener filter of all images, or of one"},
-    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
+    {"wf", Code("wnFl"), "\t\t\tvoid wf([number position]) - Wiener filter of all images, or of one"},
+    {"wienerfilter", Code("wien"), "\t\tvoid wienerfilter([number strength]) - Wiener filter"},
 };
 
 void Refresh(TImageStack &stack, int rules)

@@ -5,6 +5,7 @@
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "frame/window.h"
 #include "script/arguments.h"
 #include "script/scriptarray.h"
 
@@ -299,6 +300,9 @@ void RefreshShown(TImage &image)
 {
     if (!image.View())
         return;
+    auto *const window = dynamic_cast<TWindow *>(image.View());
+    if (window && window->Kind() == Code("iwnd"))
+        return window->Redraw(); // which fits the window and tells the tools too
     image.UpdateDisplay(true);
     image.UpdateWidget();
 }

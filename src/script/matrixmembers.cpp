@@ -67,8 +67,8 @@ void MatrixResize(Matrix &matrix, TScriptArguments &arguments)
 void MatrixSize(Matrix &matrix, TScriptArguments &arguments)
 {
     arguments.Expect(2, "void size(row,col) must be called with 2 arguments to hold the values");
-    arguments.Output(0) = matrix.rows;
-    arguments.Output(1) = matrix.cols;
+    arguments.SetOutput(0, matrix.rows);
+    arguments.SetOutput(1, matrix.cols);
 }
 
 const TScriptMember<Matrix> kMatrixMembers[] = {

@@ -8,5 +8,5 @@ class QString;
 /// the folder that was opened last.
 QString MemberFilePath(const QString &name);
 
-/// Ends the run when a save has failed.
-void CheckSaved(TSaveResult result, const QString &path);
+/// Ends the run when a save has failed, of which the user has been told.
+void CheckSaved(TSaveResult result);

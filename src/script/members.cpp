@@ -34,13 +34,6 @@ auto HandlerOf(const TScriptMembers<T> &members, const TScriptMember<T> &member)
     return nullptr;
 }
 
-template<typename T>
-void CollectNames(const TScriptMembers<T> &members, QStringList &names)
-{
-    for (const TScriptMember<T> &row : members.rows)
-        names << QString(row.name).toLower();
-}
-
 /// Runs a member on the object of the variable, which must be there.
 template<typename T>
 void Call(TScriptVariable &variable, const TScriptMembers<T> &members, T *object, const char *missing,
@@ -114,15 +107,20 @@ void CallMember(TScriptVariable &variable, const QString &member, TScriptVariabl
     ScriptError(QString("%1 has no member functions").arg(variable.Name()));
 }
 
-QStringList AllMemberNames()
+QStringList MicroscopeMemberNames()
 {
-    QStringList names;
-    CollectNames(ComplexMembers(), names);
-    CollectNames(ImageMembers(), names);
-    CollectNames(Image3DMembers(), names);
-    CollectNames(ImageStackMembers(), names);
-    CollectNames(MatrixMembers(), names);
-    CollectNames(VectorMembers(), names);
-    names.removeDuplicates();
-    return names;
+    static const char *const names =
+        "chi ctf displaychi displayctf displaylensfunction edit aperture apertureh aperturek cs cs5 "
+        "delta divergence focus focusspread inneraperture opticaxis opticaxishk outeraperture "
+        "phaseshift phaseplaterad1 phaseplaterad2 wavelength voltage vibrationx vibrationy vibration "
+        "twofoldastigmatism threefoldastigmatism getaperture getapertureh getaperturek "
+        "getaperturecenter getaperturecenterhk getbeamtilt getcoma getcs getcs5 getdelta getdivergence "
+        "getfocus getfocusspread getinneraperture getopticaxis getopticaxishk getouteraperture "
+        "getphaseshift getphaseplaterad1 getphaseplaterad2 getvoltage getvibrationx getvibrationy "
+        "getvibration lensfunction phaseplate print set3foldastigmatism set2foldastigmatism setaperture "
+        "setapertureh setaperturek setaperturehk setaperturecenter setbeamtilt setcoma setcs setcs5 "
+        "setdelta setdivergence setfocus setfocusspread setinneraperture setimagesampling setimagesize "
+        "setopticaxis setopticaxishk setouteraperture setphaseshift setphaseplaterad1 setphaseplaterad2 "
+        "setvibration setvibrationx setvibrationy setvoltage";
+    return QString(names).split(' ');
 }

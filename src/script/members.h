@@ -49,5 +49,14 @@ void CallMember(TScriptVariable &variable, const QString &member, TScriptVariabl
 template<typename T>
 void RunMember(const TScriptMembers<T> &members, T &object, const QString &name, TScriptVariable &result);
 
-/// Names of all members of all types, lower case, each once: for the highlighter.
-QStringList AllMemberNames();
+/// Names in lower case, in the order of the table.
+template<typename T>
+QStringList NamesOf(const TScriptMembers<T> &members)
+{
+    QStringList names;
+    for (const TScriptMember<T> &row : members.rows)
+        names << QString(row.name).toLower();
+    return names;
+}
+/// Of the members that scripts will have with their microscopes; the editor knows them.
+QStringList MicroscopeMemberNames();

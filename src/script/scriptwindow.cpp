@@ -143,6 +143,23 @@ void TScriptWindow::doCommandClose()
     }
 }
 
+// ---- menus
+
+void TScriptWindow::on_actionFileMenuAboutToShow()
+{
+    TTextWindow::on_actionFileMenuAboutToShow();
+    SetActionText("actionSave", "Save " + windowTitle() + (filePath.isEmpty() ? "..." : ""));
+    SetActionText("actionSave_As", "Save As...");
+    EnableActions({"actionSave"}, IsModified());
+}
+
+void TScriptWindow::on_actionEditMenuAboutToShow()
+{
+    TTextWindow::on_actionEditMenuAboutToShow();
+    EnableActions({"actionDelete"}, false);
+    EnableActions({"actionSelect_All"}, true);
+}
+
 // ---- running
 
 /// Word processors and web pages curl the quotation marks.

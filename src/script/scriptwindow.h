@@ -36,6 +36,8 @@ public slots:
     void startStop(); ///< the button of both
     void doCommandClose() override;
     void handleBackgroundChanged(int mode) override;
+    void on_actionFileMenuAboutToShow() override;
+    void on_actionEditMenuAboutToShow() override;
 
     void textFamily(const QString &family);
     void textSize(const QString &size);

@@ -177,7 +177,9 @@ void TTextEdit::keyPressEvent(QKeyEvent *event)
     if (RunsWindowCommand(event))
         return;
     if (key == Qt::Key_Return) {
-        QPlainTextEdit::keyPressEvent(event);
+        // With Shift too: lines are counted, and another kind of break would not be one.
+        QKeyEvent lineEnd(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r");
+        QPlainTextEdit::keyPressEvent(&lineEnd);
         updateCurrentIndentLevel();
         checkParenthesisClosure();
         textCursor().insertText(QString(std::max(indentLevel, 0), '\t'));
@@ -249,9 +251,12 @@ void TTextEdit::insertCompletion(const QString &word)
 {
     if (!completer || completer->widget() != this)
         return;
+    const int begun = completer->completionPrefix().length();
     QTextCursor cursor = textCursor();
-    cursor.movePosition(QTextCursor::Left);
-    cursor.movePosition(QTextCursor::EndOfWord);
-    cursor.insertText(word.right(word.length() - completer->completionPrefix().length()));
+    if (begun > 0) {
+        cursor.movePosition(QTextCursor::Left);
+        cursor.movePosition(QTextCursor::EndOfWord);
+    }
+    cursor.insertText(word.mid(begun));
     setTextCursor(cursor);
 }

@@ -73,7 +73,10 @@ private slots:
         QCOMPARE(mText->toPlainText(), "acosh");
         QTest::keyClicks(mText, "(");
         QVERIFY(!mText->completer->popup()->isVisible());
-        QVERIFY(!CompletionWords().contains("ran1"));
+        QStringList words = CompletionWords();
+        QCOMPARE(words.size(), 564);
+        QCOMPARE(words.removeDuplicates(), 4); // functions of two forms
+        QVERIFY(!words.contains("ran1") && words.contains("setfocusspread"));
     }
 
     void wordsHaveColours()
@@ -115,6 +118,14 @@ private slots:
         QVERIFY(file.open(QIODevice::ReadOnly));
         QCOMPARE(file.readAll(), ("x" + text).toUtf8());
 
+        const QString bare = folder.filePath("script");
+        QVERIFY(WriteWholeFile(bare, "a"));
+        QVERIFY(mWindow->LoadScript(bare));
+        mText->insertPlainText("b");
+        QVERIFY(mWindow->fileSave());
+        QCOMPARE(QFileInfo(bare).size(), 2);
+        QVERIFY(!QFileInfo::exists(bare + ".txt"));
+
         mText->insertPlainText("y");
         mWindow->filePath = path + "/below a file.s";
         QVERIFY(!mWindow->fileSave());
@@ -135,6 +146,19 @@ private slots:
         QVERIFY(time.elapsed() < 1000);
         QVERIFY(!mWindow->isRunning);
         QVERIFY(Recorded().messages.isEmpty());
+    }
+
+    void closesWhenItsScriptHasEnded()
+    {
+        mText->setPlainText("while (1) { int i = 1; }");
+        QTimer::singleShot(20, mWindow, [this] {
+            mWindow->SetModified(false);
+            mWindow->close();
+        });
+        QTimer::singleShot(60, mWindow, &TScriptWindow::stopScript);
+        mWindow->runScript();
+        QVERIFY(mWindow);
+        QTRY_VERIFY(!mWindow);
     }
 
     void untitledScriptsAreNumbered()

@@ -1,4 +1,5 @@
 #include "app/windowopeners.h"
+#include "core/programstate.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -18,6 +19,7 @@ private slots:
     void newTagOpensWindow();
     void windowFollowsReplacedImage();
     void windowOutlivesTheScript();
+    void membersReachTheWindow();
 
 private:
     QString Log(const QString &script)
@@ -85,6 +87,28 @@ void TScriptWindowsTest::windowOutlivesTheScript()
     QCOMPARE(FindImageByTag("A7")->PixelValue(0, 0), 5.0f);
     Close("A7");
     QTRY_COMPARE(TImage::imageCount.load(), images);
+}
+
+void TScriptWindowsTest::membersReachTheWindow()
+{
+    QCOMPARE(Log("image a(8, 8); a = icol; A7 = a; A7.fft(); print(A7.iscomplex())"), QString("0"));
+    TImage *const shown = FindImageByTag("A7");
+    TWindow *const transform = FrontWindow;
+    QVERIFY(transform->ShownImage() != shown);
+    transform->SetModified(false);
+    transform->CloseWindow();
+
+    const QImage before = shown->displayImage.copy();
+    QVERIFY(RunScript("A7.setpixel(0, 0, 99); A7.update()"));
+    QVERIFY(shown->displayImage != before);
+    QVERIFY(RunScript("A7.resize(200, 100)"));
+    QCOMPARE(shown->displayImage.size(), QSize(200, 100));
+    QVERIFY(!shown->frameChanged); // the window has followed
+
+    Recorded().Clear();
+    QVERIFY(!RunScript("A7.save(\"/dev/null/a.tif\")"));
+    QCOMPARE(Recorded().messages.size(), 1);
+    Close("A7");
 }
 
 TAVRO_TEST(TScriptWindowsTest)
