@@ -1,4 +1,5 @@
 #include "fileformats/videoencoder.h"
+#include "fileformats/videowindow.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -118,6 +119,10 @@ void TMovieTest::record()
     QVERIFY(file.open(QIODevice::ReadOnly));
     const QByteArray bytes = file.readAll();
     QCOMPARE(bytes.right(4), QByteArray("\x00\x00\x01\xB7", 4));
+    QSize size;
+    QString error;
+    QVERIFY(ProbeMovieSize(path, size, error));
+    QCOMPARE(size, QSize(kWidth, kHeight));
     const TMovie movie = Decode(bytes);
     QCOMPARE(movie.codec, int(AV_CODEC_ID_MPEG2VIDEO));
     QCOMPARE(QSize(movie.width, movie.height), QSize(kWidth, kHeight));
@@ -145,6 +150,12 @@ void TMovieTest::refuse()
     encoder.FlushFrames();
     encoder.Close();
     QCOMPARE(old.size(), 3);
+
+    Recorded().Clear();
+    QVERIFY(!PlayMovie(old.fileName()));
+    QVERIFY(!PlayMovie("/missing.MPG"));
+    QCOMPARE(Recorded().messages, (QStringList{"Failure to import video file:\nError reading video frame",
+                                               "Failure to import video file:\nCould not open /missing.MPG"}));
 }
 
 TAVRO_TEST(TMovieTest)
