@@ -1,6 +1,7 @@
 #include "fileformats/hdffile.h"
 
 #include "core/host.h"
+#include "core/parallel.h"
 
 #include <QFile>
 
@@ -192,6 +193,23 @@ void Reorder(const float *source, float *target, std::vector<TAxis> axes)
     }
 }
 
+/// The same on all cores.
+void ReorderAll(const float *source, float *target, const std::vector<TAxis> &axes)
+{
+    constexpr qint64 kLeast = 1 << 16;
+    if (axes.empty())
+        return Reorder(source, target, axes);
+    const TAxis last = axes.back();
+    qint64 rest = 1;
+    for (size_t i = 0; i + 1 < axes.size(); ++i)
+        rest *= axes[i].count;
+    ParallelRanges(last.count, kLeast / rest + 1, [&](qint64 begin, qint64 end) {
+        std::vector<TAxis> part = axes;
+        part.back().count = end - begin;
+        Reorder(source + begin * last.from, target + begin * last.to, std::move(part));
+    });
+}
+
 } // namespace
 
 // --- data sets
@@ -224,7 +242,7 @@ bool HDFDataset::ReadPart(const THDFSizes &start, const THDFSizes &count, hid_t 
 /// Whole chunks, as each is read and unpacked in one piece, and as many as are worth a call.
 THDFSizes HDFDataset::BlockSizes(const THDFSizes &count) const
 {
-    constexpr qint64 kValues = 1 << 22;
+    constexpr qint64 kValues = 1 << 18;
     THDFSizes block(count.size(), 1);
     const THDFHandle properties(H5Dget_create_plist(mId), H5Pclose);
     if (H5Pget_layout(properties) == H5D_CHUNKED)
@@ -263,7 +281,7 @@ bool HDFDataset::Read(const THDFSizes &start, const THDFSizes &count, float *tar
                 axes.push_back({qint64(size[i]), from, to});
             to *= qint64(count[i]);
         }
-        Reorder(values.data(), target + offset, std::move(axes));
+        ReorderAll(values.data(), target + offset, axes);
 
         size_t next = rank;
         while (next > 0 && (first[next - 1] += block[next - 1]) >= count[next - 1])
