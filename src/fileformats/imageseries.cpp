@@ -23,15 +23,20 @@ TRef<TImage> TImageSeries::Read(quint64 largestInMemory) const
         return image;
     }
     const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    return ReadInto(*stack, largestInMemory) ? TRef<TImage>(stack->GetImage(0)) : TRef<TImage>();
+}
+
+bool TImageSeries::ReadInto(TImageStack &stack, quint64 largestInMemory) const
+{
     // As images of floats they may need more than in the file; each has a palette and more
     // beside its pixels.
     const quint64 bytesOfImage = quint64(width) * quint64(height) * (IsComplexType(typeCode) ? 8 : 4) + 4096;
     const bool isLarge =
         quint64(file->Size()) > largestInMemory || places.size() * bytesOfImage > PhysicalMemorySize / 2;
-    if (!(isLarge ? KeepOnDisk(*stack) : ReadAll(*stack)))
-        return {};
-    stack->SetFileName(file->Path());
-    return TRef<TImage>(stack->GetImage(0));
+    if (!(isLarge ? KeepOnDisk(stack) : ReadAll(stack)))
+        return false;
+    stack.SetFileName(file->Path());
+    return true;
 }
 
 bool TImageSeries::ReadImage(int index, TArray &pixels) const
@@ -75,5 +80,6 @@ bool TImageSeries::KeepOnDisk(TImageStack &stack) const
     if (!stack.KeepOnDisk(file, places, width, height, typeCode, swap))
         return false;
     describe(*stack.currentImage, 0);
+    stack.currentImage->fileType = 0; // the file holds more than is in memory
     return true;
 }

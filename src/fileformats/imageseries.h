@@ -26,6 +26,8 @@ public:
     /// leaves the others in the file. None after a message, or when the user has stopped
     /// it.
     TRef<TImage> Read(quint64 largestInMemory) const;
+    /// The same into an empty stack, also a single image.
+    bool ReadInto(TImageStack &stack, quint64 largestInMemory) const;
 
     std::shared_ptr<TFileReader> file;
     std::vector<qint64> places; ///< of their first pixels, inside the file with all others

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "core/document.h"
-
-#include <QString>
+#include "fileformats/imageseries.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -62,13 +60,7 @@ QString PathOfMRCFile(const QString &path);
 /// cancels, or after a message.
 TImage *OpenMRCImage(const QString &path);
 
-/// Reads a series for the reconstruction, always as images: one, or a stack and its
-/// first image. Whoever wants to keep them copies the references. Both are none after a
-/// failure, which the user has been told.
-class TMRCFileLoader {
-public:
+/// Reads a series for the reconstruction, always as images.
+struct TMRCFileLoader : TOpenedSeries {
     explicit TMRCFileLoader(const QString &path);
-
-    TRef<TImage> image;
-    TRef<TImageStack> stack;
 };

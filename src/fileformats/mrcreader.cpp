@@ -2,11 +2,9 @@
 
 #include "core/filereader.h"
 #include "core/host.h"
-#include "core/job.h"
 #include "core/pixelreader.h"
 #include "core/programstate.h"
 #include "documents/image3d.h"
-#include "documents/imagestack.h"
 #include "fileformats/mrcdialog.h"
 #include "fileformats/waitcursor.h"
 
@@ -48,13 +46,7 @@ struct TMRCFile {
     /// False, after a message, for a file that can't be read.
     bool Open(const QString &path);
     qint64 PixelCount() const { return qint64(header.nx) * header.ny; }
-    int ArrayKind() const { return IsComplexType(typeCode) ? TArray::kComplex : TArray::kReal; }
-    /// Memory for all sections as images; each has a palette and more beside its pixels.
-    qint64 BytesAsImages() const { return header.nz * (PixelCount() * 4 * ArrayKind() + 4096); }
-    bool Read(int firstSection, int sections, float *target);
-    /// None after a message.
-    TRef<TImage> ReadImage(int section);
-    void Describe(TImage &image) const;
+    TImageSeries Series() const; ///< only as long as this lives
 
 private:
     bool CheckSize();
@@ -97,80 +89,26 @@ bool TMRCFile::CheckSize()
     return header.nz <= (file->Size() - start + gap) / imageBytes;
 }
 
-bool TMRCFile::Read(int firstSection, int sections, float *target)
+TImageSeries TMRCFile::Series() const
 {
-    const bool read = ReadPixels(*file, start + firstSection * imageBytes, sections * PixelCount(), typeCode,
-                                 header.swap, target, TolerableGap(header.nx, header.ny));
-    if (!read)
-        ShowMessage(QString("The MRC file %1 could not be read").arg(file->Path()));
-    return read;
-}
-
-void TMRCFile::Describe(TImage &image) const
-{
-    image.SetCalibration(Sampling(header.cellX, header.mx, header.nx),
-                         Sampling(header.cellY, header.my, header.ny), kAngstrom);
-    image.SetFileName(file->Path());
-    image.saveType = image.fileType = kSaveMRC;
-    image.sourceFormat = kFromMRC;
-    image.modified = false;
-}
-
-TRef<TImage> TMRCFile::ReadImage(int section)
-{
-    TArray pixels = TArray::Unfilled(header.nx, header.ny, ArrayKind());
-    if (!Read(section, 1, pixels.Write()))
-        return {};
-    auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
-    Describe(*image);
-    return image;
-}
-
-bool ReadImages(TMRCFile &source, TImageStack &stack)
-{
-    const int count = source.header.nz;
-    // Events come through while the progress is shown.
-    std::unique_ptr<TJobGuard> job;
-    std::unique_ptr<TProgressReporter> progress;
-    if (source.file->Size() > 200'000'000) {
-        job = std::make_unique<TJobGuard>();
-        if (!*job)
-            return false;
-        progress = NewProgressReporter("Reading MRC file");
-    }
-    for (int i = 0; i < count; ++i) {
-        const TRef<TImage> section = source.ReadImage(i);
-        if (!section)
-            return false;
-        auto *const image = new TStackImage(*section, &stack);
-        source.Describe(*image);
-        stack.AddImage(image);
-        if (progress && progress->Report(float(i + 1) / count))
-            return false;
-    }
-    return true;
-}
-
-/// Files above the limit stay on disk, as do those that would fill the memory once
-/// they are images of floats.
-bool ReadStack(TMRCFile &source, TImageStack &stack, quint64 largestInMemory)
-{
-    const MRCHeader &header = source.header;
-    if (quint64(source.file->Size()) > largestInMemory
-        || quint64(source.BytesAsImages()) > PhysicalMemorySize / 2) {
-        std::vector<qint64> places(size_t(header.nz));
-        for (int i = 0; i < header.nz; ++i)
-            places[size_t(i)] = source.start + i * source.imageBytes;
-        if (!stack.KeepOnDisk(source.file, std::move(places), header.nx, header.ny, source.typeCode,
-                              header.swap))
-            return false;
-        source.Describe(*stack.currentImage);
-        stack.currentImage->fileType = 0; // the file holds more than is in memory
-    } else if (!ReadImages(source, stack)) {
-        return false;
-    }
-    stack.SetFileName(source.file->Path());
-    return true;
+    TImageSeries series;
+    series.file = file;
+    for (int i = 0; i < header.nz; ++i)
+        series.places.push_back(start + i * imageBytes);
+    series.width = header.nx;
+    series.height = header.ny;
+    series.typeCode = typeCode;
+    series.swap = header.swap;
+    series.progressTitle = "Reading MRC file";
+    series.describe = [this](TImage &image, int) {
+        image.SetCalibration(Sampling(header.cellX, header.mx, header.nx),
+                             Sampling(header.cellY, header.my, header.ny), kAngstrom);
+        image.SetFileName(file->Path());
+        image.saveType = image.fileType = kSaveMRC;
+        image.sourceFormat = kFromMRC;
+        image.modified = false;
+    };
+    return series;
 }
 
 } // namespace
@@ -182,7 +120,7 @@ try {
         return nullptr;
     if (source.header.nz == 1) {
         const TWaitCursor waiting;
-        return source.ReadImage(0).Take();
+        return source.Series().Read(PhysicalMemorySize).Take();
     }
     bool asStack = true;
     if (source.file->Size() >= 4'000'000'000)
@@ -206,7 +144,7 @@ try {
 TImageStack::TImageStack(const QString &path) : TImageStack()
 {
     TMRCFile source;
-    if (!source.Open(path) || !ReadStack(source, *this, PhysicalMemorySize / 4)) {
+    if (!source.Open(path) || !source.Series().ReadInto(*this, PhysicalMemorySize / 4)) {
         RemoveImages();
         return;
     }
@@ -221,9 +159,13 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     if (!source.Open(path))
         return;
     const MRCHeader &header = source.header;
-    TArray3D array = TArray3D::Unfilled(header.nx, header.ny, header.nz, source.ArrayKind());
-    if (!source.Read(0, header.nz, array.Write()))
+    TArray3D array = TArray3D::Unfilled(header.nx, header.ny, header.nz,
+                                        IsComplexType(source.typeCode) ? TArray::kComplex : TArray::kReal);
+    if (!ReadPixels(*source.file, source.start, array.count, source.typeCode, header.swap, array.Write(),
+                    TolerableGap(header.nx, header.ny))) {
+        ShowMessage(QString("The file %1 could not be read").arg(path));
         return;
+    }
     TakeVoxels(std::move(array));
 
     const double x = Sampling(header.cellX, header.mx, nx), y = Sampling(header.cellY, header.my, ny);
@@ -236,20 +178,12 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     kind = ReadMRCKind(header);
 }
 
-TMRCFileLoader::TMRCFileLoader(const QString &path)
+static TImage *OpenSeries(const QString &path)
 {
     constexpr quint64 kLargestInMemory = 1'000'000'000;
-    TMRCFile source;
-    if (!source.Open(path))
-        return;
     const TWaitCursor waiting;
-    if (source.header.nz == 1) {
-        image = source.ReadImage(0);
-        return;
-    }
-    const auto series = TRef<TImageStack>::Adopt(new TImageStack);
-    if (!ReadStack(source, *series, kLargestInMemory))
-        return;
-    stack = series;
-    image = TRef<TImage>(series->GetImage(0));
+    TMRCFile source;
+    return source.Open(path) ? source.Series().Read(kLargestInMemory).Take() : nullptr;
 }
+
+TMRCFileLoader::TMRCFileLoader(const QString &path) : TOpenedSeries(OpenSeries(path)) {}
