@@ -6,8 +6,14 @@
 #include <QFile>
 
 #include <algorithm>
+#include <csignal>
 #include <functional>
 #include <numeric>
+#include <set>
+
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -133,14 +139,9 @@ std::vector<QByteArray> AttributeNames(hid_t object)
     return names;
 }
 
-HDFFileObject::TKind KindOf(hid_t group, const char *name, const H5L_info_t &link)
+HDFFileObject::TKind KindOf(H5O_type_t type)
 {
-    if (link.type != H5L_TYPE_HARD)
-        return HDFFileObject::kLink;
-    H5O_info_t info;
-    if (H5Oget_info_by_name2(group, name, &info, H5O_INFO_BASIC, H5P_DEFAULT) < 0)
-        return HDFFileObject::kUnidentified;
-    switch (info.type) {
+    switch (type) {
     case H5O_TYPE_GROUP: return HDFFileObject::kGroup;
     case H5O_TYPE_DATASET: return HDFFileObject::kDataset;
     case H5O_TYPE_NAMED_DATATYPE: return HDFFileObject::kDatatype;
@@ -148,21 +149,61 @@ HDFFileObject::TKind KindOf(hid_t group, const char *name, const H5L_info_t &lin
     }
 }
 
-herr_t AddObject(hid_t group, const char *name, const H5L_info_t *link, void *result)
+struct TLink {
+    QByteArray name;
+    bool isHard;
+};
+
+herr_t AddLink(hid_t, const char *name, const H5L_info_t *link, void *links)
 {
-    HDFFileObject object;
-    object.path = name;
-    object.kind = KindOf(group, name, *link);
-    if (object.kind == HDFFileObject::kGroup || object.kind == HDFFileObject::kDataset) {
-        const THDFHandle opened(H5Oopen(group, name, H5P_DEFAULT), H5Oclose);
-        for (const QByteArray &attribute : AttributeNames(opened))
-            object.attributes << QString::fromUtf8(attribute);
-    }
-    auto &contents = *static_cast<HDFFileContents *>(result);
-    contents.places[object.path] = int(contents.objects.size());
-    contents.objects.push_back(std::move(object));
+    static_cast<std::vector<TLink> *>(links)->push_back({name, link->type == H5L_TYPE_HARD});
     return 0;
 }
+
+/// Walks through the groups of a file. The library could do that too, but would never end in
+/// a damaged file whose groups contain themselves.
+class TTreeWalker {
+public:
+    explicit TTreeWalker(HDFFileContents &contents) : mContents(contents) {}
+
+    bool AddMembers(hid_t group, const QByteArray &prefix, int depth = 0)
+    {
+        constexpr int kDeepest = 200;
+        std::vector<TLink> links;
+        if (depth == kDeepest
+            || H5Literate(group, H5_INDEX_NAME, H5_ITER_INC, nullptr, AddLink, &links) < 0)
+            return false;
+        return std::all_of(links.begin(), links.end(),
+                           [&](const TLink &link) { return AddObject(group, prefix, link, depth); });
+    }
+
+private:
+    bool AddObject(hid_t group, const QByteArray &prefix, const TLink &link, int depth)
+    {
+        HDFFileObject object;
+        object.path = prefix + link.name;
+        object.kind = HDFFileObject::kLink;
+        THDFHandle opened;
+        H5O_info_t info = {};
+        if (link.isHard) {
+            opened = {H5Oopen(group, link.name, H5P_DEFAULT), H5Oclose};
+            const bool isKnown = opened.IsOpen() && H5Oget_info2(opened, &info, H5O_INFO_BASIC) >= 0;
+            object.kind = isKnown ? KindOf(info.type) : HDFFileObject::kUnidentified;
+        }
+        const bool isGroup = object.kind == HDFFileObject::kGroup;
+        if (isGroup || object.kind == HDFFileObject::kDataset) {
+            for (const QByteArray &attribute : AttributeNames(opened))
+                object.attributes << QString::fromUtf8(attribute);
+        }
+        mContents.places[object.path] = int(mContents.objects.size());
+        mContents.objects.push_back(std::move(object));
+        return !isGroup || !mSeen.insert(info.addr).second
+               || AddMembers(opened, prefix + link.name + '/', depth + 1);
+    }
+
+    HDFFileContents &mContents;
+    std::set<haddr_t> mSeen; ///< groups, by their place in the file
+};
 
 /// A dimension of a block: how many values, and how far apart in both orders.
 struct TAxis {
@@ -344,17 +385,58 @@ std::vector<HDFAttribute> HDFFileContents::Attributes(const HDFFileObject &objec
     return attributes;
 }
 
-std::unique_ptr<HDFFileContents> ReadHDFFileContents(const QString &path)
+/// None when the file is no HDF5 file, or damaged.
+static std::unique_ptr<HDFFileContents> ReadTree(const QString &path)
 {
-    H5Eset_auto2(H5E_DEFAULT, nullptr, nullptr); // the user gets a message instead
     auto contents = std::make_unique<HDFFileContents>();
     contents->path = path;
     contents->file = {H5Fopen(QFile::encodeName(path), H5F_ACC_RDONLY, H5P_DEFAULT), H5Fclose};
-    if (contents->file.IsOpen()
-        && H5Lvisit_by_name(contents->file, ".", H5_INDEX_NAME, H5_ITER_INC, AddObject, contents.get(),
-                            H5P_DEFAULT)
-               >= 0)
-        return contents;
-    ShowMessage(QString("Error trying to open the file %1 Is it a valid HDF 5 File?").arg(path));
-    return nullptr;
+    const bool read = contents->file.IsOpen() && TTreeWalker(*contents).AddMembers(contents->file, {});
+    return read ? std::move(contents) : nullptr;
+}
+
+/// Everything but the numbers, which the library checks well.
+static bool ReadAllTexts(const QString &path)
+{
+    constexpr qint64 kManyTexts = 10'000;
+    const std::unique_ptr<HDFFileContents> contents = ReadTree(path);
+    if (!contents)
+        return false;
+    for (const HDFFileObject &object : contents->objects) {
+        contents->Attributes(object);
+        const HDFDataset data(contents->file, object.path);
+        if (data.IsOpen() && Product(data.dimensions) < kManyTexts)
+            data.ReadStrings(THDFSizes(data.dimensions.size(), 0), data.dimensions);
+    }
+    return true;
+}
+
+/// In some damaged files, texts and attributes make the library crash or loop forever. So a
+/// child process reads them first.
+static bool CanBeRead(const QString &path)
+{
+    constexpr rlimit kNoCoreDump{0, 0}, kSeconds{10, 10};
+    const pid_t child = fork();
+    if (child == 0) {
+        setrlimit(RLIMIT_CORE, &kNoCoreDump);
+        setrlimit(RLIMIT_CPU, &kSeconds);
+        for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGABRT})
+            std::signal(signal, SIG_DFL);
+        _exit(ReadAllTexts(path) ? EXIT_SUCCESS : EXIT_FAILURE);
+    }
+    int status = 0;
+    if (child > 0)
+        waitpid(child, &status, 0);
+    return status == 0;
+}
+
+std::unique_ptr<HDFFileContents> ReadHDFFileContents(const QString &path)
+{
+    H5Eset_auto2(H5E_DEFAULT, nullptr, nullptr); // the user gets a message instead
+    std::unique_ptr<HDFFileContents> contents;
+    if (CanBeRead(path))
+        contents = ReadTree(path);
+    if (!contents)
+        ShowMessage(QString("Error trying to open the file %1 Is it a valid HDF 5 File?").arg(path));
+    return contents;
 }
