@@ -140,9 +140,10 @@ void RunImageCommand(TImageWindow &window, const TImageCommand &command)
 
 const TImageCommand *FindImageCommand(const QByteArray &name)
 {
-    const auto *const found = std::find_if(std::begin(kImageCommands), std::end(kImageCommands),
-                                           [&](const TImageCommand &command) { return name == command.name; });
-    return found == std::end(kImageCommands) ? nullptr : found;
+    const auto *const end = std::end(kImageCommands);
+    const auto *const found = std::find_if(
+        kImageCommands, end, [&](const TImageCommand &command) { return name == command.name; });
+    return found == end ? nullptr : found;
 }
 
 bool TImageWindow::HasCommand(const QByteArray &name) const

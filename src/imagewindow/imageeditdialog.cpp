@@ -67,7 +67,8 @@ TImageEditDialog::TImageEditDialog(TImage *image, QWidget *parent)
         form.Check("adjustSize", tr("Adjust Image  Display Size (when dx neq dy)"), mProperties.adjustSize);
 
     QButtonGroup *const space = form.Options(
-        tr("Representation"), {{"realSpace", tr("Real Space"), 1}, {"reciprocalSpace", tr("Reciprocal Space"), 0}},
+        tr("Representation"),
+        {{"realSpace", tr("Real Space"), 1}, {"reciprocalSpace", tr("Reciprocal Space"), 0}},
         mProperties.realSpace);
     if (mProperties.realSpace)
         mProperties.fourierOrder = 1; // what is proposed for a transform

@@ -6,6 +6,7 @@
 #include "documents/imagestack.h"
 
 #include <tuple>
+#include <vector>
 
 namespace {
 
@@ -19,6 +20,19 @@ TImageStack *StackOf(TImage &image)
 {
     const auto *const member = dynamic_cast<TStackImage *>(&image);
     return member ? member->stack : nullptr;
+}
+
+/// The image with all others of its stack. On disk there is only the shown one, whose
+/// calibration the others get when they are read.
+std::vector<TImage *> WithItsStack(TImage &image)
+{
+    std::vector<TImage *> images;
+    if (const TImageStack *const stack = StackOf(image))
+        for (TObject *member : *stack)
+            images.push_back(static_cast<TImage *>(member));
+    else
+        images.push_back(&image);
+    return images;
 }
 
 void Rename(TImage &image, const QString &name)
@@ -39,14 +53,12 @@ void Calibrate(TImage &image, const TImageProperties &properties)
     if (TImage3D *const volume = VolumeOf(image)) {
         volume->SetSampling(x, y, z);
         volume->SetUnitCode(properties.unit);
-    } else if (TImageStack *const stack = StackOf(image)) {
-        // Images on disk are read with the calibration of the one that is in memory.
-        for (TObject *member : *stack)
-            static_cast<TImage *>(member)->SetCalibration(x, y, properties.unit);
-        stack->zStep = z;
-    } else {
-        image.SetCalibration(x, y, properties.unit);
+        return;
     }
+    for (TImage *each : WithItsStack(image))
+        each->SetCalibration(x, y, properties.unit);
+    if (TImageStack *const stack = StackOf(image))
+        stack->zStep = z;
 }
 
 /// Data that were declared a transform count as stored in transform order.
@@ -91,6 +103,8 @@ TImageProperties PropertiesOf(TImage &image)
 void SetProperties(TImage &image, const TImageProperties &properties)
 {
     const TImageProperties old = PropertiesOf(image);
+    if (properties == old)
+        return;
     const QSizeF size = image.PictureSize();
     if (properties.name != old.name)
         Rename(image, properties.name);
@@ -99,7 +113,8 @@ void SetProperties(TImage &image, const TImageProperties &properties)
     };
     if (calibration(properties) != calibration(old))
         Calibrate(image, properties);
-    image.adjustSize = properties.adjustSize;
+    for (TImage *each : WithItsStack(image))
+        each->adjustSize = properties.adjustSize;
     if (properties.realSpace != old.realSpace || properties.fourierOrder != old.fourierOrder)
         ChangeSpace(image, properties);
 

@@ -14,6 +14,8 @@ struct TImageProperties {
     bool adjustSize = true; ///< draws pixels that are not square in their shape
     int realSpace = 1;
     int fourierOrder = 0;   ///< how the data of a transform are stored
+
+    bool operator==(const TImageProperties &) const = default;
 };
 
 TImageProperties PropertiesOf(TImage &image);

@@ -76,6 +76,9 @@ private slots:
         const auto ramp = Ramp();
         TImageWindow *const window = Open(ramp);
         QCOMPARE(window->CanvasSize(), QSize(200, 100));
+        AcceptDialog();
+        window->RunCommand("doShowImageInfo");
+        QVERIFY(!window->IsModified());
         AcceptDialog({{"imageName", "Slope"},
                       {"xEqualYcalibration", {}},
                       {"calibrationY", "2"},

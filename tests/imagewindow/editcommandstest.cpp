@@ -1,6 +1,8 @@
 #include "core/clipboard.h"
 #include "core/lists.h"
 #include "core/openers.h"
+#include "displayobjects/linetrace.h"
+#include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -78,6 +80,29 @@ private slots:
         QCOMPARE(PlacesOfObjects(*window), copied + pasted);
         QVERIFY(!window->currentObject);
         QCOMPARE(InternalClipboard.Count(), 2);
+    }
+
+    /// Copies belong to the image that they come to, also when their source is gone.
+    void objectsOfAnotherWindow()
+    {
+        TImageWindow *const source = Open(Ramp(200, 200));
+        for (const int tool : {kRulerTool, kLineTraceTool, kSpotMaskTool}) {
+            SetCurrentTool(tool);
+            Drag(source, {40, 50 + tool}, {90, 60 + tool});
+        }
+        source->RunCommand("doCommandSelectAll");
+        source->RunCommand("doCommandCopy");
+        source->close();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+
+        TImageWindow *const window = Open(Ramp(200, 200));
+        window->RunCommand("doCommandPaste");
+        window->Widget()->grab();
+        QCOMPARE(window->displayObjects->Count(), 3);
+        auto *const trace = dynamic_cast<TLineTrace *>(window->displayObjects->ItemAt(1));
+        QVERIFY(trace && trace->image == window->image.Get() && trace->HasListenerFor(Code("cMrk")));
+        auto *const mask = dynamic_cast<TMask *>(window->displayObjects->ItemAt(2));
+        QVERIFY(mask && mask->HasListenerFor(Code("cMsk")));
     }
 
     void partOfAnImage()
