@@ -216,6 +216,7 @@ void TImageWindow::changeEvent(QEvent *event)
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         FrontImageWindow = this;
         NotifyImageChanged(image.Get(), false);
+        ShowInfoOfSelected();
     }
     const bool wasMaximized = maximized, wasFullScreen = fullScreen;
     TWindow::changeEvent(event);
