@@ -102,6 +102,18 @@ void ReportMissing(const char *text, const TScriptVariable &value)
     ScriptError(QString(text).arg(value.Name()));
 }
 
+/// The section that the volume shows, with name and calibration: an MRC file with one
+/// image is a volume too.
+TRef<TImage> ShownSection(TImage3D &volume)
+{
+    const TImage *const section = volume.SectionImage();
+    if (!section)
+        return {};
+    auto image = TRef<TImage>::Adopt(new TImage(*section));
+    image->SetName(volume.title);
+    return image;
+}
+
 // --- by the type of the target
 
 void AssignToString(TScriptVariable &target, const TScriptVariable &value)
@@ -363,8 +375,7 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
         if (value.Image())
             return Replace(target, Taken(value));
         if (value.Volume())
-            return Replace(target,
-                           TRef<TImage>::Adopt(value.Volume()->GetSection(value.Volume()->currentSection)));
+            return Replace(target, ShownSection(*value.Volume()));
         if (value.Stack() && value.Stack()->currentImage)
             return Replace(target, TRef<TImage>::Adopt(new TImage(*value.Stack()->currentImage)));
         break;

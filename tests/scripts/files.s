@@ -18,8 +18,9 @@ image3d w = openimage("planes.mrc")
 print(w[1, 2, 3])
 imagestack s = openimage("planes.mrc", 1)
 print(s[1, 2, 3])
-image first = openimage("planes.mrc")
-print(getwidth(first) + " x " + getheight(first))
+saveimage(a, "ramp.mrc")
+image c = openimage("ramp.mrc")
+print(getname(c) + ": " + getwidth(c) + " x " + getheight(c) + ", " + getscale(c) + " " + getunitstring(c))
 
 // Numbers without a header need a size and a type.
 exportimage(a, "ramp.bin")

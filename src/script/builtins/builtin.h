@@ -13,10 +13,10 @@
 ///     {"getwidth", 1, GetWidth, "number GetWidth(image theImage)"},
 ///
 /// Each family of functions lies in a file of its own with one table; the model is
-/// logbuiltins.cpp. A family is added to the list in builtintable.cpp, which puts all
+/// imagebuiltins.cpp. A family is added to the list in builtintable.cpp, which puts all
 /// names into one order; its rows leave laterbuiltins.cpp, where they wait until then.
-/// Aliases are rows with the same handler. A name that stands
-/// twice keeps two rows in the order of their help texts; the first one is called.
+/// Aliases are rows with the same handler. A name that stands twice keeps two rows in the
+/// order of their help texts; the first one is called.
 struct TScriptBuiltin {
     const char *name; ///< lower case
     int most;         ///< arguments at most; more are a syntax error
