@@ -494,7 +494,7 @@ const TScriptMember<TImage> kMembers[] = {
      "\t\t\tvoid ac() - Replaces the image by its autocorrelation", Autocorrelate, kRefresh},
     {"abs", Code("absv"), "\t\t\tvoid abs() - Absolute value of every pixel", Do<&TImage::Abs>, kRefresh},
     {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every pixel", Do<&TImage::Acos>, kRefresh},
-    {"acosh", Code("acsh"), "\t\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel",
+    {"acosh", Code("acsh"), "\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel",
      Do<&TImage::Acosh>, kRefresh},
     {"amplitude", Code("modu"), "\t\tvoid amplitude([bool realspace]) - "
      "Replaces complex values by their modulus",
@@ -505,7 +505,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"annularlowpassfilter", Code("lpsf"),
      "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
      "Removes high frequencies"},
-    {"adjustangle", Code("angl"), "\t\tvoid adjustangle() - Resamples the image to orthogonal axes"},
+    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the image to orthogonal axes"},
     {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([number sampling]) - "
      "Resamples the image to square pixels"},
     {"applyannularmask", Code("Amsk"),
@@ -526,24 +526,24 @@ const TScriptMember<TImage> kMembers[] = {
     {"applymasksfromimage", Code("MaSk"), "\tvoid applymasksfromimage(image source) - Has no effect",
      ApplyMasksFromImage, kRefresh},
     {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every pixel", Do<&TImage::Asin>, kRefresh},
-    {"asinh", Code("asnh"), "\t\t\tvoid asinh() - Inverse hyperbolic sine of every pixel",
+    {"asinh", Code("asnh"), "\t\tvoid asinh() - Inverse hyperbolic sine of every pixel",
      Do<&TImage::Asinh>, kRefresh},
     {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every pixel", Do<&TImage::Atan>, kRefresh},
-    {"atanh", Code("atnh"), "\t\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel",
+    {"atanh", Code("atnh"), "\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel",
      Do<&TImage::Atanh>, kRefresh},
-    {"atan2", Code("atn2"), "\t\t\tvoid atan2() - Replaces complex values by their phase",
+    {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase",
      Do<&TImage::Atan2>, kRefresh},
     {"autocorrelation", Code("aucc"), "\tvoid autocorrelation() - "
      "Replaces the image by its autocorrelation", nullptr, kRefresh},
     {"autocorrelate", Code("aucc"), "\tvoid autocorrelate() - "
      "Replaces the image by its autocorrelation", nullptr, kRefresh},
     {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
-    {"butterworth", Code("bWor"), "\t\tvoid butterworth(number cutoff [, number order]) - "
+    {"butterworth", Code("bWor"), "\tvoid butterworth(number cutoff [, number order]) - "
      "Low-pass filter with a smooth edge"},
     {"ccd", Code("rccd"), "\t\t\tvoid ccd() - Removes defects of the camera"},
     {"ceiling", Code("ceil"),
      "\t\tvoid ceiling(number max) - Limits the values from above", Ceiling, kRefresh},
-    {"centerofmass", Code("cmas"), "\t\tvoid centerofmass(number x, number y) - "
+    {"centerofmass", Code("cmas"), "\tvoid centerofmass(number x, number y) - "
      "Sets x and y to the centre of mass",
      CenterOfMass},
     {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides",
@@ -561,7 +561,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"converttoreciprocalspacestorage", Code("cTRc"), "\tvoid converttoreciprocalspacestorage() - "
      "Moves the origin of the data to the first pixel",
      ToReciprocalSpaceStorage, kRefresh},
-    {"copyobjects", Code("copy"), "\t\tvoid copyobjects() - Has no effect", Nothing},
+    {"copyobjects", Code("copy"), "\tvoid copyobjects() - Has no effect", Nothing},
     {"cos", Code("cos "), "\t\t\tvoid cos() - Cosine of every pixel", Do<&TImage::Cos>, kRefresh},
     {"cosh", Code("cosh"),
      "\t\t\tvoid cosh() - Hyperbolic cosine of every pixel", Do<&TImage::Cosh>, kRefresh},
@@ -579,8 +579,8 @@ const TScriptMember<TImage> kMembers[] = {
     {"fillfromprojection", Code("fill"), "\tvoid fillfromprojection(image projection, number angle) - "
      "Adds a projection as lines through the centre"},
     {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Mirrors the image about its horizontal axis"},
-    {"flipvertical", Code("flpv"), "\t\tvoid flipvertical() - Mirrors the image about its vertical axis"},
-    {"floor", Code("flor"), "\t\t\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
+    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Mirrors the image about its vertical axis"},
+    {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter(number width) - "
      "Removes low frequencies with a Gaussian"},
     {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter(number width) - "
@@ -597,11 +597,11 @@ const TScriptMember<TImage> kMembers[] = {
      Get<&TImage::axisAngle>},
     {"getheight", Code("hght"), "\t\tnumber getheight() - Returns the height of the image",
      Get<&TImage::height>},
-    {"getlattice", Code("gLat"), "\t\timage getlattice() - "
+    {"getlattice", Code("gLat"), "\timage getlattice() - "
      "Returns origin, U and V of the lattice in the image's window as columns",
      GetLattice},
     {"getname", Code("gnam"), "\t\tstring getname() - Returns the name of the image", Get<&TImage::name>},
-    {"getpeaklist", Code("gPks"), "\t\timage getpeaklist() - "
+    {"getpeaklist", Code("gPks"), "\timage getpeaklist() - "
      "Returns x, y and height of the peaks in the image's window as rows",
      GetPeakList},
     {"getpixel", Code("gpxl"), "\t\tnumber getpixel(number x, number y) - "
@@ -616,11 +616,11 @@ const TScriptMember<TImage> kMembers[] = {
      "Sets width and height to the size of the image",
      GetSize},
     {"getwidth", Code("wdth"), "\t\tnumber getwidth() - Returns the width of the image", Get<&TImage::width>},
-    {"haspeaklist", Code("hPks"), "\t\tbool haspeaklist() - Tells whether the image's window holds peaks",
+    {"haspeaklist", Code("hPks"), "\tbool haspeaklist() - Tells whether the image's window holds peaks",
      [](TImage &image, TScriptArguments &) { ScriptResult = FindObject(image, Code("pkLs")) != nullptr; }},
-    {"haslattice", Code("hLat"), "\t\tbool haslattice() - Tells whether the image's window holds a lattice",
+    {"haslattice", Code("hLat"), "\tbool haslattice() - Tells whether the image's window holds a lattice",
      [](TImage &image, TScriptArguments &) { ScriptResult = FindObject(image, Code("latt")) != nullptr; }},
-    {"height", Code("hght"), "\t\t\tnumber height() - Returns the height of the image"},
+    {"height", Code("hght"), "\t\tnumber height() - Returns the height of the image"},
     {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number cutoff [, number edgewidth]) - "
      "Removes low frequencies"},
     {"ifft", Code("ifft"), "\t\t\tvoid ifft() - Inverse Fourier transform",
@@ -632,21 +632,21 @@ const TScriptMember<TImage> kMembers[] = {
      "Replaces complex values by their squared modulus",
      Part<&TImage::Intensity>, kRefresh},
     {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v"},
-    {"invert", Code("nvrt"), "\t\t\tvoid invert() - Inverts the contrast"},
+    {"invert", Code("nvrt"), "\t\tvoid invert() - Inverts the contrast"},
     {"invertpalette", Code("iPlt"), "\tvoid invertpalette() - "
      "Exchanges the colours of the palette by their complements",
      Do<&TImage::InvertPalette>, kRefresh},
     {"iscomplex", Code("CmpX"), "\t\tbool iscomplex() - Tells whether the image is complex",
      Get<&TImage::isComplex>},
     {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter"},
-    {"length", Code("lnth"), "\t\t\tnumber length() - Returns the root of the sum of squares",
+    {"length", Code("lnth"), "\t\tnumber length() - Returns the root of the sum of squares",
      [](TImage &image, TScriptArguments &) { ScriptResult = image.array.Norm(); }},
     {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", Do<&TImage::Log>, kRefresh},
     {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1",
      [](TImage &image, TScriptArguments &) { image += 1; image.Log(); }, kRefresh},
-    {"trunc", Code("trnc"), "\t\t\tvoid trunc() - Cuts every value to a whole number",
+    {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number",
      Do<&TImage::Truncate>, kRefresh},
-    {"log10", Code("lg10"), "\t\t\tvoid log10() - Logarithm of every pixel to the base 10",
+    {"log10", Code("lg10"), "\t\tvoid log10() - Logarithm of every pixel to the base 10",
      Do<&TImage::Log10>, kRefresh},
     {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every pixel to the base 2",
      Do<&TImage::Log2>, kRefresh},
@@ -663,7 +663,7 @@ const TScriptMember<TImage> kMembers[] = {
      ApplyMask, kRefresh | kNotForLines},
     {"mean", Code("mean"), "\t\t\tnumber mean() - Returns the mean value, in the selection if there is one",
      Mean},
-    {"median", Code("medn"), "\t\t\tnumber median([bool ignorezeros]) - Returns the median",
+    {"median", Code("medn"), "\t\tnumber median([bool ignorezeros]) - Returns the median",
      [](TImage &image, TScriptArguments &arguments) { ScriptResult = image.array.Median(arguments.Count() == 1 && arguments.Flag(0)); }},
     {"min", Code("min "), "\t\t\tnumber min([number x, number y]) - "
      "Returns the smallest value, sets x and y to its position",
@@ -674,22 +674,22 @@ const TScriptMember<TImage> kMembers[] = {
      "Replaces complex values by their modulus", nullptr, kRefresh},
     {"noisespectrum", Code("nois"), "\timage noisespectrum([number type]) - "
      "Returns the radial average of the spectrum"},
-    {"oversample", Code("OSmp"), "\t\tvoid oversample(number factor) - Resamples the image in Fourier space"},
+    {"oversample", Code("OSmp"), "\tvoid oversample(number factor) - Resamples the image in Fourier space"},
     {"padwithzero", Code("pdw0"),
-     "\t\tvoid padwithzero(number width, number height) - Adds a border of zeros"},
-    {"padwithmean", Code("pdwm"), "\t\tvoid padwithmean(number width, number height) - "
+     "\tvoid padwithzero(number width, number height) - Adds a border of zeros"},
+    {"padwithmean", Code("pdwm"), "\tvoid padwithmean(number width, number height) - "
      "Adds a border of the mean value"},
-    {"pasteobjects", Code("past"), "\t\tvoid pasteobjects() - Has no effect", Nothing},
-    {"phase", Code("phas"), "\t\t\tvoid phase([bool fullcircle [, bool realspace]]) - "
+    {"pasteobjects", Code("past"), "\tvoid pasteobjects() - Has no effect", Nothing},
+    {"phase", Code("phas"), "\t\tvoid phase([bool fullcircle [, bool realspace]]) - "
      "Replaces complex values by their phase",
      TakePhase, kRefresh},
-    {"pixel", Code("gpxl"), "\t\t\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
-    {"polar", Code("polr"), "\t\t\tvoid polar() - Resamples the image to polar coordinates",
+    {"pixel", Code("gpxl"), "\t\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
+    {"polar", Code("polr"), "\t\tvoid polar() - Resamples the image to polar coordinates",
      Do<&TImage::Polar>, kRefresh | kNotForLines},
     {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power", Power, kRefresh},
     {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel", Do<&TImage::Pow2>, kRefresh},
     {"pow10", Code("pw10"),
-     "\t\t\tvoid pow10() - 10 to the power of every pixel", Do<&TImage::Pow10>, kRefresh},
+     "\t\tvoid pow10() - 10 to the power of every pixel", Do<&TImage::Pow10>, kRefresh},
     {"ps", Code("pwsp"), "\t\t\tvoid ps() - Power spectrum; of a shown image in a new window", PowerSpectrum},
     {"rccd", Code("rccd"), "\t\t\tvoid rccd() - Removes defects of the camera"},
     {"real", Code("real"), "\t\t\tvoid real([bool realspace]) - Replaces complex values by their real part",
@@ -697,20 +697,20 @@ const TScriptMember<TImage> kMembers[] = {
     {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the image from polar coordinates",
      Do<&TImage::Rect>, kRefresh | kNotForLines},
     {"removeccddefects", Code("rccd"), "\tvoid removeccddefects() - Removes defects of the camera"},
-    {"resize", Code("resz"), "\t\t\tvoid resize(number percent) - "
+    {"resize", Code("resz"), "\t\tvoid resize(number percent) - "
      "Resamples the image to a part of its size", nullptr, kRefresh | kNotForLines},
-    {"resize", Code("resz"), "\t\t\tvoid resize(number width, number height) - "
+    {"resize", Code("resz"), "\t\tvoid resize(number width, number height) - "
      "Resamples the image to another size", nullptr, kRefresh | kNotForLines},
-    {"repeat", Code("rpet"), "\t\t\tvoid repeat(number n, number m) - "
+    {"repeat", Code("rpet"), "\t\tvoid repeat(number n, number m) - "
      "Repeats the image n times along x and m times along y",
      Repeat, kRefresh | kNotForLines},
     {"rms", Code("rms "), "\t\t\tnumber rms() - "
      "Returns the root of the mean square, in the selection if there is one",
      RootMeanSquare},
-    {"rotate", Code("Rota"), "\t\t\tvoid rotate(number degrees) - Rotates the image clockwise"},
-    {"rotateleft", Code("RotL"), "\t\tvoid rotateleft() - Turns the image to the left"},
-    {"rotateright", Code("RotR"), "\t\tvoid rotateright() - Turns the image to the right"},
-    {"round", Code("rnd "), "\t\t\tvoid round() - Rounds every value", Do<&TImage::Round>, kRefresh},
+    {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the image clockwise"},
+    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the image to the left"},
+    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the image to the right"},
+    {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", Do<&TImage::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename [, number type]]) - "
      "Saves the image as one of the types\n"
      "\t\t\t\t1-ascii\n\t\t\t\t2-binary\n\t\t\t\t3-8bit-Tiff\n\t\t\t\t4-16Bit Tiff\n"
@@ -736,7 +736,7 @@ const TScriptMember<TImage> kMembers[] = {
      SetDisplayType},
     {"setname", Code("snam"), "\t\tvoid setname(string name) - Names the image",
      [](TImage &image, TScriptArguments &arguments) { image.SetName(arguments.Text(0)); }},
-    {"setpalette", Code("splt"), "\t\tvoid setpalette(number palette) - "
+    {"setpalette", Code("splt"), "\tvoid setpalette(number palette) - "
      "Sets the colours: 0 \"gray\", 1 \"lava\", 2 \"rainbow\"",
      SetPalette, kRefresh},
     {"setpixel", Code("spxl"), "\t\tvoid setpixel(number x, number y, number value) - "
@@ -750,29 +750,29 @@ const TScriptMember<TImage> kMembers[] = {
     {"setlimits", Code("BlWh"), "\t\tvoid setlimits(number black, number white) - "
      "Sets the values that are shown black and white", nullptr, kRefresh | kNotForLines},
     {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the image", Do<&TImage::Sharpen>, kRefresh},
-    {"shift", Code("shft"), "\t\t\tvoid shift([number x, number y]) - "
+    {"shift", Code("shft"), "\t\tvoid shift([number x, number y]) - "
      "Shifts the image periodically, by half its size without arguments",
      Shift, kRefresh},
-    {"shiftcenter", Code("shft"), "\t\tvoid shiftcenter([number x, number y]) - "
+    {"shiftcenter", Code("shft"), "\tvoid shiftcenter([number x, number y]) - "
      "Shifts the image periodically", nullptr, kRefresh},
     {"shiftwavefocus", Code("shfF"),
      "\tvoid shiftwavefocus(number focus [, number voltage [, number sampling]]) - "
      "Propagates a wave"},
-    {"shiftorigin", Code("shft"), "\t\tvoid shiftorigin([number x, number y]) - "
+    {"shiftorigin", Code("shft"), "\tvoid shiftorigin([number x, number y]) - "
      "Shifts the image periodically", nullptr, kRefresh},
     {"show", Code("dspl"), "\t\t\tvoid show() - Shows the image in a window", nullptr, kRefresh},
     {"showimage", Code("dspl"), "\t\tvoid showimage() - Shows the image in a window", nullptr, kRefresh},
-    {"sigma", Code("sigm"), "\t\t\tnumber sigma() - "
+    {"sigma", Code("sigm"), "\t\tnumber sigma() - "
      "Returns the standard deviation, in the selection if there is one",
      Sigma},
     {"sin", Code("sin "), "\t\t\tvoid sin() - Sine of every pixel", Do<&TImage::Sin>, kRefresh},
     {"sinh", Code("sinh"), "\t\t\tvoid sinh() - Hyperbolic sine of every pixel", Do<&TImage::Sinh>, kRefresh},
-    {"smooth", Code("smth"), "\t\t\tvoid smooth() - Smooths the image", Do<&TImage::Smooth>, kRefresh},
-    {"sobel", Code("sobl"), "\t\t\tvoid sobel() - Sobel filter", Do<&TImage::Sobel>, kRefresh | kNotForLines},
+    {"smooth", Code("smth"), "\t\tvoid smooth() - Smooths the image", Do<&TImage::Smooth>, kRefresh},
+    {"sobel", Code("sobl"), "\t\tvoid sobel() - Sobel filter", Do<&TImage::Sobel>, kRefresh | kNotForLines},
     {"sort", Code("sort"), "\t\t\tvoid sort() - Sorts the values", Sort, kRefresh},
     {"sq", Code("sqr "), "\t\t\tvoid sq() - Squares every pixel", Do<&TImage::Square>, kRefresh},
     {"sqrt", Code("sqrt"), "\t\t\tvoid sqrt() - Square root of every pixel", Do<&TImage::Sqrt>, kRefresh},
-    {"square", Code("sqr "), "\t\t\tvoid square() - Squares every pixel", nullptr, kRefresh},
+    {"square", Code("sqr "), "\t\tvoid square() - Squares every pixel", nullptr, kRefresh},
     {"stdv", Code("sigm"), "\t\t\tnumber stdv() - Returns the standard deviation"},
     {"sum", Code("sum "), "\t\t\tnumber sum() - Returns the sum of all values", Sum},
     {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel", Do<&TImage::Tan>, kRefresh},
@@ -783,12 +783,12 @@ const TScriptMember<TImage> kMembers[] = {
      "Subtracts the background in Fourier space"},
     {"transpose", Code("trns"), "\t\tvoid transpose() - Exchanges rows and columns",
      Do<&TImage::Transpose>, kRefresh},
-    {"update", Code("updt"), "\t\t\tvoid update() - Refreshes the window of the image", Nothing, kRefresh},
+    {"update", Code("updt"), "\t\tvoid update() - Refreshes the window of the image", Nothing, kRefresh},
     {"variance", Code("vrns"), "\t\tnumber variance() - Returns the square of the standard deviation",
      Variance},
     {"wf", Code("wien"), "\t\t\tvoid wf([number strength]) - Wiener filter"},
-    {"width", Code("wdth"), "\t\t\tnumber width() - Returns the width of the image"},
-    {"wienerfilter", Code("wien"), "\t\tvoid wienerfilter([number strength]) - Wiener filter"},
+    {"width", Code("wdth"), "\t\tnumber width() - Returns the width of the image"},
+    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
 };
 
 void Check(TImage &image, int rules)

@@ -201,10 +201,10 @@ void SaveMovie(TImageStack &stack, TScriptArguments &arguments)
 
 const TScriptMember<TImageStack> kMembers[] = {
     {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every pixel"},
-    {"acosh", Code("acsh"), "\t\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel"},
+    {"acosh", Code("acsh"), "\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel"},
     {"addimage", Code("STad"), "\t\tvoid addimage(image source) - Adds a copy of an image to the stack",
      AddImage},
-    {"align", Code("alng"), "\t\t\tvoid align([number method [, number cutoff]]) - Aligns the images"},
+    {"align", Code("alng"), "\t\tvoid align([number method [, number cutoff]]) - Aligns the images"},
     {"annularhighpassfilter", Code("hpsf"),
      "\tvoid annularhighpassfilter(number cutoff [, number edgewidth [, bool keepmean]]) - "
      "Removes low frequencies"},
@@ -223,23 +223,23 @@ const TScriptMember<TImageStack> kMembers[] = {
      "Fades the images towards their edges with a Hanning window",
      Mask<1>, kRefresh},
     {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every pixel"},
-    {"asinh", Code("asnh"), "\t\t\tvoid asinh() - Inverse hyperbolic sine of every pixel"},
+    {"asinh", Code("asnh"), "\t\tvoid asinh() - Inverse hyperbolic sine of every pixel"},
     {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every pixel"},
-    {"atanh", Code("atnh"), "\t\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel"},
-    {"atan2", Code("atn2"), "\t\t\tvoid atan2() - Replaces complex values by their phase"},
+    {"atanh", Code("atnh"), "\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel"},
+    {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase"},
     {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
     {"ccd", Code("rccd"), "\t\t\tvoid ccd([number timessigma]) - Removes defects of the camera"},
     {"ceiling", Code("ceil"), "\t\tvoid ceiling(number max) - Limits the values from above"},
-    {"circularmask", Code("Cmsk"), "\t\tvoid circularmask(number radius [, number edgewidth]) - "
+    {"circularmask", Code("Cmsk"), "\tvoid circularmask(number radius [, number edgewidth]) - "
      "Keeps a disc of every image", nullptr, kRefresh},
     {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides"},
     {"complexconjugate", Code("conj"), "\tvoid complexconjugate() - Has no effect", Nothing},
     {"conjugate", Code("conj"), "\t\tvoid conjugate() - Has no effect"},
     {"cos", Code("cos "), "\t\t\tvoid cos() - Cosine of every pixel"},
     {"cosh", Code("cosh"), "\t\t\tvoid cosh() - Hyperbolic cosine of every pixel"},
-    {"cosinemask", Code("Smsk"), "\t\tvoid cosinemask() - "
+    {"cosinemask", Code("Smsk"), "\tvoid cosinemask() - "
      "Fades the images towards their edges with a cosine", nullptr, kRefresh},
-    {"deleteimage", Code("STdl"), "\t\tvoid deleteimage(number position) - Removes an image from the stack",
+    {"deleteimage", Code("STdl"), "\tvoid deleteimage(number position) - Removes an image from the stack",
      DeleteImage},
     {"display", Code("STds"), "\t\tvoid display() - Shows the stack in a window",
      [](TImageStack &stack, TScriptArguments &) { stack.Show(); }},
@@ -252,8 +252,8 @@ const TScriptMember<TImageStack> kMembers[] = {
      Transform<false>, kRefresh},
     {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - "
      "Mirrors the images about their horizontal axis"},
-    {"flipvertical", Code("flpv"), "\t\tvoid flipvertical() - Mirrors the images about their vertical axis"},
-    {"floor", Code("flor"), "\t\t\tvoid floor(number min) - Limits the values from below"},
+    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Mirrors the images about their vertical axis"},
+    {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below"},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter() - Has no effect", Nothing},
     {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter() - Has no effect", Nothing},
     {"getimage", Code("STgt"), "\t\timage getimage(number position) - "
@@ -261,7 +261,7 @@ const TScriptMember<TImageStack> kMembers[] = {
      GetImage},
     {"getnumberofimages", Code("STnI"), "\tnumber getnumberofimages() - Returns the number of images",
      [](TImageStack &stack, TScriptArguments &) { ScriptResult = stack.Count(); }},
-    {"hanningmask", Code("Hmsk"), "\t\tvoid hanningmask() - "
+    {"hanningmask", Code("Hmsk"), "\tvoid hanningmask() - "
      "Fades the images towards their edges with a Hanning window", nullptr, kRefresh},
     {"ifft", Code("STiF"), "\t\t\tvoid ifft([number position]) - "
      "Inverse Fourier transform of all images, or of one",
@@ -269,22 +269,22 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"imaginary", Code("imag"), "\t\tvoid imaginary() - Replaces complex values by their imaginary part"},
     {"intensity", Code("int "), "\t\tvoid intensity() - Replaces complex values by their squared modulus"},
     {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v"},
-    {"invert", Code("nvrt"), "\t\t\tvoid invert() - Replaces every value v by 1/v"},
+    {"invert", Code("nvrt"), "\t\tvoid invert() - Replaces every value v by 1/v"},
     {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter"},
     {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel"},
     {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1"},
-    {"trunc", Code("trnc"), "\t\t\tvoid trunc() - Cuts every value to a whole number"},
-    {"log10", Code("lg10"), "\t\t\tvoid log10() - Logarithm of every pixel to the base 10"},
+    {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number"},
+    {"log10", Code("lg10"), "\t\tvoid log10() - Logarithm of every pixel to the base 10"},
     {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every pixel to the base 2"},
     {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - Replaces complex values by their squared modulus"},
     {"modulus", Code("modu"), "\t\tvoid modulus() - Replaces complex values by their modulus"},
-    {"padwithzero", Code("pdw0"), "\t\tvoid padwithzero() - Has no effect", Nothing},
-    {"padwithmean", Code("pdwm"), "\t\tvoid padwithmean() - Has no effect", Nothing},
-    {"phase", Code("phas"), "\t\t\tvoid phase() - Replaces complex values by their phase"},
-    {"polar", Code("polr"), "\t\t\tvoid polar() - Resamples the images to polar coordinates"},
+    {"padwithzero", Code("pdw0"), "\tvoid padwithzero() - Has no effect", Nothing},
+    {"padwithmean", Code("pdwm"), "\tvoid padwithmean() - Has no effect", Nothing},
+    {"phase", Code("phas"), "\t\tvoid phase() - Replaces complex values by their phase"},
+    {"polar", Code("polr"), "\t\tvoid polar() - Resamples the images to polar coordinates"},
     {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power"},
     {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel"},
-    {"pow10", Code("pw10"), "\t\t\tvoid pow10() - 10 to the power of every pixel"},
+    {"pow10", Code("pw10"), "\t\tvoid pow10() - 10 to the power of every pixel"},
     {"ps", Code("pwsp"), "\t\t\tvoid ps() - Power spectrum of every image",
      [](TImageStack &stack, TScriptArguments &) { stack.PowerSpectrum(); }, kRefresh},
     {"rccd", Code("rccd"), "\t\t\tvoid rccd([number timessigma]) - Removes defects of the camera"},
@@ -292,21 +292,21 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the images from polar coordinates"},
     {"removeccddefects", Code("rccd"), "\tvoid removeccddefects([number timessigma]) - "
      "Removes defects of the camera"},
-    {"repeat", Code("reap"), "\t\t\tvoid repeat(number x, number y) - Repeats every image along x and y"},
-    {"rotate", Code("Rota"), "\t\t\tvoid rotate(number degrees) - Rotates the images clockwise"},
-    {"rotateleft", Code("RotL"), "\t\tvoid rotateleft() - Turns the images to the left"},
-    {"rotateright", Code("RotR"), "\t\tvoid rotateright() - Turns the images to the right"},
-    {"round", Code("rnd "), "\t\t\tvoid round() - Rounds every value"},
+    {"repeat", Code("reap"), "\t\tvoid repeat(number x, number y) - Repeats every image along x and y"},
+    {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the images clockwise"},
+    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the images to the left"},
+    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the images to the right"},
+    {"round", Code("rnd "), "\t\tvoid round() - Rounds every value"},
     {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the stack as an MRC file", Save},
     {"saveasimageseries", Code("savI"), "\tvoid saveasimageseries([string basename]) - "
      "Saves every image as a raw file",
      SaveSeries},
-    {"saveasmovie", Code("svMo"), "\t\tvoid saveasmovie([string basename [, number duration]]) - "
+    {"saveasmovie", Code("svMo"), "\tvoid saveasmovie([string basename [, number duration]]) - "
      "Saves the stack as a movie",
      SaveMovie},
-    {"scale", Code("scal"), "\t\t\tvoid scale(number percentx [, number percenty]) - Resamples the images"},
+    {"scale", Code("scal"), "\t\tvoid scale(number percentx [, number percenty]) - Resamples the images"},
     {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the images"},
-    {"updateimage", Code("updt"), "\t\tvoid updateimage(image source, number position) - "
+    {"updateimage", Code("updt"), "\tvoid updateimage(image source, number position) - "
      "Replaces an image of the stack",
      SetImage},
     {"setimage", Code("updt"), "\t\tvoid setimage(image source, number position) - "
@@ -318,19 +318,19 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"show", Code("STds"), "\t\t\tvoid show() - Shows the stack in a window"},
     {"sin", Code("sin "), "\t\t\tvoid sin() - Sine of every pixel"},
     {"sinh", Code("sinh"), "\t\t\tvoid sinh() - Hyperbolic sine of every pixel"},
-    {"smooth", Code("smth"), "\t\t\tvoid smooth() - Smooths the images"},
-    {"sobel", Code("sobl"), "\t\t\tvoid sobel() - Sobel filter"},
+    {"smooth", Code("smth"), "\t\tvoid smooth() - Smooths the images"},
+    {"sobel", Code("sobl"), "\t\tvoid sobel() - Sobel filter"},
     {"sort", Code("sort"), "\t\t\tvoid sort() - Has no effect", Nothing},
     {"sq", Code("sqr "), "\t\t\tvoid sq() - Squares every pixel"},
     {"sqrt", Code("sqrt"), "\t\t\tvoid sqrt() - Square root of every pixel"},
-    {"square", Code("sqr "), "\t\t\tvoid square() - Squares every pixel"},
+    {"square", Code("sqr "), "\t\tvoid square() - Squares every pixel"},
     {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel"},
     {"tanh", Code("tanh"), "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel"},
     {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
     {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
      "Subtracts the background in Fourier space"},
     {"wf", Code("wnFl"), "\t\t\tvoid wf([number position]) - Wiener filter of all images, or of one"},
-    {"wienerfilter", Code("wien"), "\t\tvoid wienerfilter([number strength]) - Wiener filter"},
+    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
 };
 
 void Refresh(TImageStack &stack, int rules)
