@@ -86,6 +86,8 @@ public slots:
     /// Opens the transform of the selected part, or of an image of a stack, which then
     /// follows its source. That of a whole image sends back what its masks let through.
     void doCommandLinked_Fourier_Transform(); ///< imagewindow/fouriercommands.cpp
+    void doApplyMasks(); ///< these two: imagewindow/maskcommands.cpp
+    void doEditmask();
 
     // --- clipboard and files (imagewindow/editcommands.cpp)
     void doCommandClear() override;

@@ -15,6 +15,7 @@ set(sources
   imagewindowmenus.cpp
   imagewindowmessages.cpp
   imagewindowsize.cpp
+  maskcommands.cpp
   memberinput.cpp
   newimage.cpp
   show.cpp

@@ -249,6 +249,23 @@ private slots:
         QCOMPARE(back->unitX, QString("A"));
         QVERIFY(!volume->isComplex);
     }
+
+    void masksPassWhatTheyCover()
+    {
+        const TImage *const transform = Result(Open(Wave()), "doCommandFFT");
+        auto *const window = dynamic_cast<TImageWindow *>(transform->widget);
+        QCOMPARE(Result(window, "doApplyMasks")->array.Max(), 0.0f);
+
+        auto *const ring = new TCircleMask(window);
+        ring->innerRadius = 10;
+        ring->outerRadius = 20;
+        window->AddDisplayObject(ring);
+        const TImage *const masked = Result(window, "doApplyMasks");
+        QCOMPARE(masked->name, QString("Masked Fourier Transform of Wave"));
+        QCOMPARE(masked->GetModulusAt(256, 256), 0.0f);
+        QVERIFY(masked->GetModulusAt(272, 256) > 1e5f);
+        QVERIFY(transform->GetModulusAt(256, 256) > 1e6f);
+    }
 };
 
 TAVRO_TEST(TImageCommandsTest)
