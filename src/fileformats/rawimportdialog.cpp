@@ -125,6 +125,7 @@ void TImportRawImageDialog::Fill()
     if (!known)
         EstimateSize();
     mWidth->selectAll();
+    mWidth->setFocus();
 }
 
 void TImportRawImageDialog::Connect()

@@ -295,7 +295,8 @@ bool TTiffFile::CheckPage(TPage &page)
                         .arg(page.bits)
                         .arg(page.format));
 
-    const bool sized = page.width > 0 && page.height > 0 && page.width * page.height <= INT_MAX && page.samples > 0;
+    const bool sized = page.width > 0 && page.height > 0 && page.samples > 0 && page.width <= INT_MAX
+                       && page.height <= INT_MAX && page.width * page.height <= INT_MAX;
     if (!sized || page.strips.empty() || !Claim(page.RowBytes() * page.height * page.Planes()))
         return IsDamaged();
     // Without compression, the lengths of the strips follow from their rows.
