@@ -5,8 +5,10 @@
 
 #include "core/pixeltypes.h"
 #include "core/programstate.h"
+#include "core/safewriter.h"
 #include "documents/imagestack.h"
 #include "fileformats/mrc.h"
+#include "fileformats/tiff.h"
 
 #include <QApplication>
 #include <QFile>
@@ -33,6 +35,14 @@ void WriteMRC(const QString &path, int sections, int mode, int bytesPerPixel)
         file.write(section);
 }
 
+void WriteTIFF(const QString &path, int layout, int bytesPerPixel)
+{
+    TSafeWriter file(path);
+    WriteTiffImage(file, layout, kSize, kSize, {});
+    file.Write(QByteArray(kSize * kSize * bytesPerPixel, 'a'));
+    file.Commit();
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -54,6 +64,12 @@ int main(int argc, char **argv)
     WriteMRC(shorts, 1, 1, 2);
     report("MRC, float", 3, [&] { OpenMRCImage(floats)->Release(); });
     report("MRC, 16 bits", 4, [&] { OpenMRCImage(shorts)->Release(); });
+
+    const QString floatTiff = folder.filePath("float.tif"), shortTiff = folder.filePath("16bits.tif");
+    WriteTIFF(floatTiff, kTiffFloat, 4);
+    WriteTIFF(shortTiff, kTiffGrey16, 2);
+    report("TIFF, float", 3, [&] { OpenTiffImage(floatTiff)->Release(); });
+    report("TIFF, 16 bits", 4, [&] { OpenTiffImage(shortTiff)->Release(); });
 
     const QString series = folder.filePath("series.mrc");
     WriteMRC(series, 8, 2, 4);

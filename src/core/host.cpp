@@ -313,7 +313,8 @@ bool GetSaveFileName(const QString &title, const QString &name, QString &path, T
     return InstalledHost->SavePath(title, name, path, fileType);
 }
 
-bool GetSaveImageName(const QString &title, const std::vector<TFileFormat> &formats, QString &path, int &format)
+bool GetSaveImageName(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
+                      int &format)
 {
     return InstalledHost->SaveImagePath(title, formats, path, format);
 }

@@ -86,7 +86,8 @@ struct TFileFormat {
 };
 /// A file for an image. Path and index of the format are proposed and chosen; false
 /// leaves them. The suffix of the chosen path may be that of another format.
-bool GetSaveImageName(const QString &title, const std::vector<TFileFormat> &formats, QString &path, int &format);
+bool GetSaveImageName(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
+                      int &format);
 
 /// The program-wide progress bar, in percent; updating lets events through.
 void OpenProgressWindow(const QString &title);

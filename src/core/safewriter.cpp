@@ -14,7 +14,15 @@ bool TSafeWriter::Check(bool good)
 
 bool TSafeWriter::Write(const void *data, qint64 bytes)
 {
-    return mError.isEmpty() && Check(mFile.write(static_cast<const char *>(data), bytes) == bytes);
+    const char *next = static_cast<const char *>(data);
+    while (bytes > 0 && mError.isEmpty()) {
+        // Only the attempt after a short write tells what is wrong.
+        const qint64 written = mFile.write(next, bytes);
+        Check(written > 0);
+        next += written;
+        bytes -= written;
+    }
+    return mError.isEmpty();
 }
 
 bool TSafeWriter::Seek(qint64 offset)

@@ -57,9 +57,10 @@ TImage *OpenImageFile(const QString &path)
 
 TImage *OpenImageFileWithDialog()
 {
-    const QString path = ChooseFile("Open Image File", QSettings().value("images/opendirectory").toString(),
-                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.ser *.wav "
-                                    "*.bin)");
+    const QString folder = QSettings().value("images/opendirectory").toString();
+    const QString path = ChooseFile("Open Image File", folder,
+                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.ser "
+                                    "*.wav *.bin)");
     if (path.isEmpty() || !CanBeRead(path))
         return nullptr;
     RememberOpenDirectory(path);

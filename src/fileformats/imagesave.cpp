@@ -53,20 +53,34 @@ int TypeForName(const QString &path, const TImage &image)
     return image.saveType;
 }
 
-/// "5nm" in "sample_0.5nm" is no suffix.
+/// A name or path with the suffix of its format. "5nm" in "sample_0.5nm" is no suffix.
 QString WithSuffix(const QString &path, const QString &suffix)
 {
-    const QFileInfo file(path);
-    const QString old = file.suffix();
+    const QString old = QFileInfo(path).suffix();
     if (old.contains(suffix))
         return path;
     const bool isSuffix = !old.isEmpty() && old[0].isLetter();
-    return file.absolutePath() + '/' + (isSuffix ? file.completeBaseName() : file.fileName()) + '.' + suffix;
+    return path.chopped(isSuffix ? old.size() + 1 : 0) + '.' + suffix;
 }
 
 bool IsMember(const TImage &image)
 {
     return image.typeTag == Code("stkI") || image.typeTag == Code("sect");
+}
+
+/// Where the dialog starts.
+QString ProposedPath(const TImage &image, const QString &suffix)
+{
+    const QString folder = QSettings().value("images/opendirectory").toString();
+    const QString name = image.name.isEmpty() ? QString("untitled") : QString(image.name).replace('/', '_');
+    return (folder.isEmpty() ? folder : folder + '/') + WithSuffix(name, suffix);
+}
+
+/// A name for raw data counts more than the format that was chosen.
+const TSaveFormat &FormatFor(const QString &path, const TSaveFormat &chosen)
+{
+    const QString suffix = QFileInfo(path).suffix().toLower();
+    return suffix.contains("raw") || suffix.contains("wav") ? *FindFormat(kSaveRawFloat) : chosen;
 }
 
 /// The limits of a raw export: values that span more than `top` are scaled to it, those
@@ -79,7 +93,8 @@ struct TNumberRange {
 template<typename T>
 constexpr TNumberRange RangeOf(int typeCode, double top, double least)
 {
-    return {typeCode, double(std::numeric_limits<T>::min()), double(std::numeric_limits<T>::max()), top, least};
+    using TLimits = std::numeric_limits<T>;
+    return {typeCode, double(TLimits::min()), double(TLimits::max()), top, least};
 }
 
 constexpr TNumberRange kNumberRanges[] = {
@@ -101,7 +116,7 @@ TScale ScaleFor(const TArray &array, int typeCode)
     return {};
 }
 
-bool IsNumberType(int typeCode)
+bool CanWriteType(int typeCode)
 {
     if (typeCode >= kInt8 && typeCode <= kComplex128)
         return true;
@@ -149,26 +164,17 @@ TSaveResult TImage::Save()
 TSaveResult TImage::SaveAs()
 {
     std::vector<TFileFormat> formats;
-    int chosen = 0;
-    for (const TSaveFormat &format : kFormats) {
-        if (format.type == (IsMember(*this) ? kSaveMRC : kSaveTIFFFloat))
-            chosen = int(formats.size());
+    for (const TSaveFormat &format : kFormats)
         formats.push_back({format.name, format.suffix});
-    }
-    const QString folder = QSettings().value("images/opendirectory").toString();
-    QString file = name.isEmpty() ? QString("untitled") : QString(name).replace('/', '_');
-    if (!folder.isEmpty())
-        file.prepend(folder + '/');
+    const TSaveFormat *const usual = FindFormat(IsMember(*this) ? kSaveMRC : kSaveTIFFFloat);
+    int chosen = int(usual - kFormats);
+    QString file = ProposedPath(*this, usual->suffix);
     if (!GetSaveImageName("Save Image As", formats, file, chosen))
         return TSaveResult::kCancelled;
 
-    const QString suffix = QFileInfo(file).suffix();
-    const bool isRaw = suffix.contains("raw", Qt::CaseInsensitive) || suffix.contains("wav", Qt::CaseInsensitive);
-    const TSaveFormat &format = isRaw ? *FindFormat(kSaveRawFloat) : kFormats[chosen];
+    const TSaveFormat &format = FormatFor(file, kFormats[chosen]);
     const QString target = WithSuffix(file, format.suffix);
-    if (!MayWriteInstead(file, target))
-        return TSaveResult::kCancelled;
-    return ExportScaled(target, format.type);
+    return MayWriteInstead(file, target) ? ExportScaled(target, format.type) : TSaveResult::kCancelled;
 }
 
 TSaveResult TImage::ExportScaled(const QString &target, int type)
@@ -186,7 +192,7 @@ TSaveResult TImage::SaveAsType(const QString &target, int typeCode, bool swap, i
         return Write(*this, target, kind, {});
     TArray values = array;
     values.UnshiftQuadrants();
-    if (values.fourierOrder || !IsNumberType(typeCode))
+    if (values.fourierOrder || !CanWriteType(typeCode))
         return TSaveResult::kFailed;
     TSafeWriter file(target);
     WriteNumbers(file, values, typeCode, swap);
@@ -195,7 +201,7 @@ TSaveResult TImage::SaveAsType(const QString &target, int typeCode, bool swap, i
 
 bool TImage::ExportRaw(const QString &target, int typeCode, bool swap) const
 {
-    if (!IsNumberType(typeCode))
+    if (!CanWriteType(typeCode))
         return false;
     TSafeWriter file(target);
     WriteNumbers(file, array, typeCode, swap, ScaleFor(array, typeCode));

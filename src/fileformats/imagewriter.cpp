@@ -120,29 +120,34 @@ void WriteNumbersAs(TSafeWriter &file, const TArray &array, int typeCode, bool s
 // --- texts
 
 /// As "%f" prints it, whatever the locale.
-void AppendNumber(QByteArray &line, double value)
+void AppendNumber(QByteArray &text, double value)
 {
-    char text[400];
-    const std::to_chars_result end = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, 6);
-    line.append(text, int(end.ptr - text));
+    char digits[64]; // of the largest float there are 39
+    const std::to_chars_result end =
+        std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, 6);
+    text.append(digits, int(end.ptr - digits));
 }
 
 void WriteText(TSafeWriter &file, const TArray &array, bool again)
 {
+    constexpr int kPieceBytes = 1 << 20;
     const float *value = array.Read();
-    QByteArray line;
+    QByteArray text;
     for (int y = 0; y < array.height; ++y) {
-        line.clear();
         for (int x = 0; x < array.width; ++x) {
             if (!array.isComplex) {
-                AppendNumber(line.append('\t'), *value++);
+                AppendNumber(text.append('\t'), *value++);
                 continue;
             }
-            AppendNumber(line.append(again ? "" : "(\t"), *value++);
-            AppendNumber(line.append('\t'), *value++);
-            line.append(again ? '\t' : ')');
+            AppendNumber(text.append(again ? "" : "(\t"), *value++);
+            AppendNumber(text.append('\t'), *value++);
+            text.append(again ? '\t' : ')');
         }
-        file.Write(line.append('\n'));
+        text.append('\n');
+        if (text.size() >= kPieceBytes || y == array.height - 1) {
+            file.Write(text);
+            text.clear();
+        }
     }
 }
 

@@ -102,7 +102,8 @@ TRef<TImage> TRawFile::Read()
 TRef<TImage> TRawFile::ReadImage(int index)
 {
     TArray pixels = TArray::Unfilled(mSettings.width, mSettings.height, ArrayKind());
-    if (!ReadPixels(*mFile, Place(index), pixels.count, mSettings.dataType, mSettings.swapBytes, pixels.Write())) {
+    if (!ReadPixels(*mFile, Place(index), pixels.count, mSettings.dataType, mSettings.swapBytes,
+                    pixels.Write())) {
         ShowMessage("Error Reading the requested number of bytes from the file");
         return {};
     }
@@ -207,7 +208,8 @@ try {
         ReadPixels(file, offset, pixels.count, kUInt16, false, pixels.Write());
     }
     if (error || file.Failed()) {
-        ShowMessage(QString("%1 Is this really a .ebn file?").arg(error ? error : "The file could not be read."));
+        const QString reason = error ? error : "The file could not be read.";
+        ShowMessage(reason + " Is this really a .ebn file?");
         return nullptr;
     }
     auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));

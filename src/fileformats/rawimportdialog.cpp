@@ -18,9 +18,10 @@ namespace {
 
 /// In the order of their codes, from 1.
 const QStringList kDataTypes = {
-    "Integer 1 Byte Signed",    "Integer 1 Byte Unsigned", "Integer 2 Bytes Signed", "Integer 2 Bytes Unsigned",
-    "Integer 4 Bytes Signed",   "Integer 4 Bytes Unsigned", "Real 4 Bytes",          "Real 8 Bytes",
-    "Complex 4 Bytes",          "Complex 8 Bytes",
+    "Integer 1 Byte Signed",    "Integer 1 Byte Unsigned",  "Integer 2 Bytes Signed",
+    "Integer 2 Bytes Unsigned", "Integer 4 Bytes Signed",   "Integer 4 Bytes Unsigned",
+    "Real 4 Bytes",             "Real 8 Bytes",             "Complex 4 Bytes",
+    "Complex 8 Bytes",
 };
 
 template<typename TWidget>
@@ -90,7 +91,7 @@ void TImportRawImageDialog::Build()
     range->addWidget(mReadAll = check("readAll", tr("All")));
     multiRows->addRow(tr("Read Image"), range);
 
-    auto *const buttons = Named(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel), "buttonBox");
+    auto *const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
@@ -211,7 +212,9 @@ void TImportRawImageDialog::RangeTyped()
 
 void TImportRawImageDialog::accept()
 {
-    const auto number = [](const QLineEdit *edit) { return int(std::clamp<qint64>(NumberIn(edit), 0, INT_MAX)); };
+    const auto number = [](const QLineEdit *edit) {
+        return int(std::clamp<qint64>(NumberIn(edit), 0, INT_MAX));
+    };
     const bool several = mMultiImageFile->isChecked();
     mSettings->imageCount = several ? number(mImageDepth) : 1;
     mSettings->firstImage = several ? number(mReadFrom) : 1;

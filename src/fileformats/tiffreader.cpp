@@ -94,8 +94,9 @@ private:
     bool FindRuns(const TPage &page, int plane, std::vector<TRun> &runs);
     TRef<TImage> ReadPage(const TPage &page);
     bool ReadSamples(const TPage &page, const std::vector<TRun> &runs, float *target);
-    bool AddGrey(const TPage &page, const std::vector<TRun> &runs, const double *weights, int count,
-                 float *target);
+    bool MixSamples(const TPage &page, const std::vector<std::vector<TRun>> &planes, float *target);
+    bool AddSamples(const TPage &page, const std::vector<TRun> &runs, const double *weights, int count,
+                    float *target);
     void Describe(const TPage &page, TImage &image);
 
     bool Fail(const QString &text)
@@ -243,8 +244,11 @@ std::vector<quint32> TTiffFile::Numbers(int type, quint32 count)
     if (!mFile.Holds(mFile.Position(), count, size) || !Claim(qint64(count) * size))
         return {};
     std::vector<quint32> numbers(count);
-    for (quint32 &number : numbers)
-        number = size == 1 ? mFile.Value<quint8>() : size == 2 ? mFile.Value<quint16>() : mFile.Value<quint32>();
+    for (quint32 &number : numbers) {
+        number = size == 1   ? mFile.Value<quint8>()
+                 : size == 2 ? mFile.Value<quint16>()
+                             : mFile.Value<quint32>();
+    }
     return numbers;
 }
 
@@ -339,17 +343,7 @@ TRef<TImage> TTiffFile::ReadPage(const TPage &page)
     TArray pixels = TArray::Unfilled(int(page.width), int(page.height), page.ArrayKind());
     float *const target = pixels.Write();
     const bool asStored = page.IsGrey() && (page.SamplesPerPlane() == 1 || page.IsPairs());
-    bool read = true;
-    if (asStored) {
-        read = ReadSamples(page, runs[0], target);
-    } else {
-        constexpr double kFirstSample = 1;
-        std::fill_n(target, pixels.FloatCount(), 0.0f);
-        const int weighted = page.IsGrey() || page.separatePlanes ? 1 : 3;
-        for (size_t plane = 0; read && plane < runs.size(); ++plane)
-            read = AddGrey(page, runs[plane], page.IsGrey() ? &kFirstSample : kGreyWeights + plane, weighted, target);
-    }
-    if (!read) {
+    if (asStored ? !ReadSamples(page, runs[0], target) : !MixSamples(page, runs, target)) {
         IsDamaged();
         return {};
     }
@@ -376,9 +370,21 @@ bool TTiffFile::ReadSamples(const TPage &page, const std::vector<TRun> &runs, fl
     });
 }
 
+/// Colours become grey; of other pixels the first sample counts.
+bool TTiffFile::MixSamples(const TPage &page, const std::vector<std::vector<TRun>> &planes, float *target)
+{
+    std::fill_n(target, page.width * page.height, 0.0f);
+    constexpr double kFirstSample[] = {1};
+    const double *weights = page.IsGrey() ? kFirstSample : kGreyWeights;
+    const int count = page.IsGrey() || page.separatePlanes ? 1 : int(std::size(kGreyWeights));
+    return std::all_of(planes.begin(), planes.end(), [&](const std::vector<TRun> &runs) {
+        return AddSamples(page, runs, weights++, count, target);
+    });
+}
+
 /// Adds the first samples of each pixel by their weights.
-bool TTiffFile::AddGrey(const TPage &page, const std::vector<TRun> &runs, const double *weights, int count,
-                        float *target)
+bool TTiffFile::AddSamples(const TPage &page, const std::vector<TRun> &runs, const double *weights, int count,
+                           float *target)
 {
     constexpr qint64 kPieceBytes = 4 << 20;
     const int stride = page.SamplesPerPlane();

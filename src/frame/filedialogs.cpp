@@ -102,7 +102,7 @@ bool TWindowHost::SaveImagePath(const QString &title, const std::vector<TFileFor
 
     QStringList filters;
     for (const TFileFormat &offered : formats)
-        filters << QString("%1 (*.%2*)").arg(offered.name, offered.suffix);
+        filters << QString("%1 (*.%2)").arg(offered.name, offered.suffix);
     dialog.setNameFilters(filters);
     const auto chosen = [&] {
         // Given as it is shown, which may be without its pattern.
@@ -112,12 +112,12 @@ bool TWindowHost::SaveImagePath(const QString &title, const std::vector<TFileFor
         });
         return found == formats.end() ? format : int(found - formats.begin());
     };
-    const auto useSuffix = [&] { dialog.setDefaultSuffix(formats[size_t(chosen())].suffix); };
-    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, useSuffix);
     dialog.selectNameFilter(filters.value(format));
-    useSuffix();
-
+    dialog.setDefaultSuffix(formats[size_t(chosen())].suffix);
     dialog.selectFile(start.fileName());
+    // The dialog gives the name the suffix of another format itself.
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
+                     [&] { dialog.setDefaultSuffix(formats[size_t(chosen())].suffix); });
     if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().value(0).isEmpty())
         return false;
     path = dialog.selectedFiles().first();

@@ -90,8 +90,9 @@ private:
         QTimer::singleShot(0, [first, last] {
             auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
             dialog->findChild<QGroupBox *>("multiImageFile")->setChecked(true);
-            const std::pair<const char *, int> fields[] = {{"imageWidth", 2}, {"imageHeight", 1}, {"byteOffset", 2},
-                                                           {"imageDepth", 9}, {"readFrom", first}, {"readTo", last}};
+            const std::pair<const char *, int> fields[] = {{"imageWidth", 2}, {"imageHeight", 1},
+                                                           {"byteOffset", 2}, {"imageDepth", 9},
+                                                           {"readFrom", first}, {"readTo", last}};
             for (const auto &[name, value] : fields)
                 dialog->findChild<QLineEdit *>(name)->setText(QString::number(value));
             dialog->accept();
@@ -175,7 +176,9 @@ void TRawImportTest::damagedFiles()
     QFETCH(QString, offset);
     QFETCH(QString, message);
     const QByteArray bytes = Shorts({1, 2, 3, 4});
-    QVERIFY(!Open(bytes, {{"adjustSize", ""}, {"imageWidth", width}, {"imageHeight", "1"}, {"byteOffset", offset}}));
+    const QList<QPair<QString, QString>> answers = {
+        {"adjustSize", ""}, {"imageWidth", width}, {"imageHeight", "1"}, {"byteOffset", offset}};
+    QVERIFY(!Open(bytes, answers));
     QCOMPARE(Recorded().messages, QStringList(message));
 }
 
@@ -238,7 +241,10 @@ struct TDialogUser {
         Find<QLineEdit>(name)->selectAll();
         QTest::keyClicks(Find<QLineEdit>(name), text);
     }
-    QString Size() { return Find<QLineEdit>("imageWidth")->text() + " x " + Find<QLineEdit>("imageHeight")->text(); }
+    QString Size()
+    {
+        return Find<QLineEdit>("imageWidth")->text() + " x " + Find<QLineEdit>("imageHeight")->text();
+    }
 };
 
 } // namespace

@@ -95,8 +95,8 @@ void TSaveTest::readBack_data()
     row("complex MRC", kSaveMRC, pairs);
     row("8 bits", kSaveTIFF8, {0, 10, 20, 30, 40, 50}, {0, 51, 102, 153, 204, 255}, to255);
     row("8 bits, one value", kSaveTIFF8, {7, 7, 7, 7, 7, 7}, {}, to255);
-    row("8 bits, some of them no numbers", kSaveTIFF8, {0, 10, INFINITY, NAN, -INFINITY, 50}, {0, 51, 255, 0, 0, 255},
-        to255);
+    row("8 bits, some of them no numbers", kSaveTIFF8, {0, 10, INFINITY, NAN, -INFINITY, 50},
+        {0, 51, 255, 0, 0, 255}, to255);
     row("8 bits, moduli", kSaveTIFF8, pairs, {255, 255, 0, 63, 127, 191}, to255);
     row("16 bits that fit", kSaveTIFF16, {0, 1, 2, 300, 1000.9f, 65535}, {0, 1, 2, 300, 1000, 65535});
     row("16 bits for small values", kSaveTIFF16, {0, 1, 2, 3, 4, 5}, to16Bits, to65535);
@@ -122,7 +122,8 @@ void TSaveTest::readBack()
     QCOMPARE(image.ExportScaled(path, type), TSaveResult::kWritten);
     QCOMPARE(Recorded().questions, question.isEmpty() ? QStringList() : QStringList(question));
 
-    const int rawType = type == kSaveMAL ? kInt16 : type != kSaveRawFloat ? 0 : image.isComplex ? kComplex64 : kFloat32;
+    const int floats = image.isComplex ? kComplex64 : kFloat32;
+    const int rawType = type == kSaveMAL ? kInt16 : type == kSaveRawFloat ? floats : 0;
     const TRef<TImage> read = Read(path, rawType);
     QVERIFY(read);
     QCOMPARE(Values(read->array), stored.empty() ? values : stored);
@@ -146,7 +147,8 @@ void TSaveTest::readBack()
 
 void TSaveTest::texts()
 {
-    TImage real = MakeImage({0, -1.5, 2, 3, 4, 1e10f}), complex = MakeImage({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
+    TImage real = MakeImage({0, -1.5, 2, 3, 4, 1e10f});
+    TImage complex = MakeImage({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
     real.ExportScaled(Path("real.txt"), kSaveText);
     QCOMPARE(Bytes("real.txt"), QByteArray("\t0.000000\t-1.500000\t2.000000\n"
                                            "\t3.000000\t4.000000\t10000000000.000000\n"));
@@ -234,7 +236,7 @@ void TSaveTest::chosenNames_data()
     QTest::newRow("as proposed") << "a" << "" << "a.tif" << int(kSaveTIFFFloat);
     QTest::newRow("foreign suffix") << "a.png" << "MAL Input File" << "a.dat" << int(kSaveMAL);
     QTest::newRow("raw files by their suffix") << "b.RAW" << "MRC File" << "b.raw" << int(kSaveRawFloat);
-    QTest::newRow("a number is no suffix") << "sample_0.5nm" << "MRC File" << "sample_0.5nm.mrc" << int(kSaveMRC);
+    QTest::newRow("no suffix") << "sample_0.5nm" << "MRC File" << "sample_0.5nm.mrc" << int(kSaveMRC);
     QTest::newRow("several dots") << "a.b.tiff" << "16 Bit GrayScale TIFF" << "a.b.tiff" << int(kSaveTIFF16);
 }
 
@@ -315,6 +317,7 @@ void TSaveTest::rawExports_data()
     QTest::addColumn<TFloats>("values");
     QTest::addColumn<TFloats>("stored"); // none: the same
     const TFloats small{0, 1, 2, 3, 4, 5}, fractions{0.1f, -2.25, 3, 1e20f, 4, 5};
+    const TFloats toShorts{0, 13107, 26214, 39321, 52428, 65535};
     const auto row = [](const char *name, int type, const TFloats &values, const TFloats &stored = {}) {
         QTest::newRow(name) << type << values << stored;
     };
@@ -322,8 +325,8 @@ void TSaveTest::rawExports_data()
     row("int8 that fits", kInt8, {-50, 1, 2, 3.9f, 4, 50}, {-50, 1, 2, 3, 4, 50});
     row("uint8 beyond the type", kUInt8, {1000, 1020, 1040, 1060, 1080, 1100}, {0, 51, 102, 153, 204, 255});
     row("int16 that fits", kInt16, {0, 1, 2, 3, 4, 10000});
-    row("uint16 below 0", kUInt16, {-10000, 0, 10000, 20000, 30000, 40000}, {0, 13107, 26214, 39321, 52428, 65535});
-    row("int32, large range", kInt32, {0, 1e5f, 2e5f, 3e5f, 4e5f, 5e5f}, {0, 13107, 26214, 39321, 52428, 65535});
+    row("uint16 below 0", kUInt16, {-10000, 0, 10000, 20000, 30000, 40000}, toShorts);
+    row("int32, large range", kInt32, {0, 1e5f, 2e5f, 3e5f, 4e5f, 5e5f}, toShorts);
     row("uint32 that fits", kUInt32, {0, 1, 2, 3, 4, 60000});
     row("one value", kUInt8, {3, 3, 3, 3, 3, 3});
     row("float", kFloat32, fractions);
