@@ -3,8 +3,7 @@
 #include "core/filereader.h"
 #include "core/host.h"
 #include "core/pixelreader.h"
-#include "core/programstate.h"
-#include "documents/imagestack.h"
+#include "fileformats/imageseries.h"
 #include "fileformats/rawimportdialog.h"
 #include "fileformats/waitcursor.h"
 
@@ -33,123 +32,55 @@ bool LooksSwapped(float value, int dataType)
     return false;
 }
 
-/// Images of equal size, one after another.
-class TRawFile {
-public:
-    TRawFile(const QString &path, const TRawImportSettings &settings)
-        : mFile(std::make_shared<TFileReader>(path)), mSettings(settings)
-    {
-    }
-
-    /// False after a message.
-    bool Check();
-    bool UserAcceptsByteOrder();
-    TRef<TImage> Read();
-
-private:
-    qint64 PixelCount() const { return qint64(mSettings.width) * mSettings.height; }
-    qint64 Place(int image) const { return mStart + image * mImageBytes; }
-    int ArrayKind() const { return IsComplexType(mSettings.dataType) ? TArray::kComplex : TArray::kReal; }
-    TRef<TImage> ReadImage(int index);
-    TRef<TImage> ReadStack();
-    bool KeepOnDisk(TImageStack &stack);
-    void Describe(TImage &image) const;
-
-    std::shared_ptr<TFileReader> mFile;
-    TRawImportSettings mSettings;
-    qint64 mStart = 0, mImageBytes = 0;
-    int mCount = 0; ///< images to read
-};
-
-bool TRawFile::Check()
+/// Images of equal size, one after another. False after a message.
+bool FindImages(const TRawImportSettings &settings, TImageSeries &series)
 {
-    if (!mFile->IsOpen()) {
-        ShowMessage("Unable to open file\n" + mFile->ErrorText());
+    const TFileReader &file = *series.file;
+    if (!file.IsOpen()) {
+        ShowMessage("Unable to open file\n" + file.ErrorText());
         return false;
     }
-    const int first = std::max(mSettings.firstImage, 1);
-    const bool sized = mSettings.width > 0 && mSettings.height > 0 && PixelCount() <= INT_MAX;
-    mImageBytes = sized ? PixelCount() * BytesPerPixel(mSettings.dataType) : 0;
-    if (!mFile->Holds(mSettings.byteOffset, sized ? first - 1 : 0, std::max<qint64>(mImageBytes, 1))) {
+    const qint64 pixels = qint64(settings.width) * settings.height;
+    const bool sized = settings.width > 0 && settings.height > 0 && pixels <= INT_MAX;
+    const qint64 imageBytes = sized ? pixels * BytesPerPixel(settings.dataType) : 0;
+    const int first = std::max(settings.firstImage, 1);
+    if (!file.Holds(settings.byteOffset, imageBytes ? first - 1 : 0, std::max<qint64>(imageBytes, 1))) {
         ShowMessage("Error positioning the file");
         return false;
     }
-    mStart = mSettings.byteOffset + (first - 1) * mImageBytes;
-    if (mImageBytes == 0 || !mFile->Holds(mStart, mImageBytes)) {
+    const qint64 start = settings.byteOffset + (first - 1) * imageBytes;
+    if (imageBytes == 0 || !file.Holds(start, imageBytes)) {
         ShowMessage("Error Reading the requested number of bytes from the file");
         return false;
     }
     // A series may be shorter than it was thought to be.
-    const qint64 present = (mFile->Size() - mStart) / mImageBytes;
-    mCount = int(std::min<qint64>(std::max(mSettings.lastImage - first + 1, 1), present));
+    const qint64 wanted = std::max(settings.lastImage - first + 1, 1);
+    const qint64 present = (file.Size() - start) / imageBytes;
+    for (qint64 i = 0; i < std::min(wanted, present); ++i)
+        series.places.push_back(start + i * imageBytes);
+    series.width = settings.width;
+    series.height = settings.height;
+    series.typeCode = settings.dataType;
+    series.swap = settings.swapBytes;
     return true;
 }
 
-bool TRawFile::UserAcceptsByteOrder()
+bool UserAcceptsByteOrder(const TImageSeries &series)
 {
     float value[2] = {};
-    ReadPixels(*mFile, mStart, 1, mSettings.dataType, mSettings.swapBytes, value);
-    return !LooksSwapped(value[0], mSettings.dataType)
+    ReadPixels(*series.file, series.places[0], 1, series.typeCode, series.swap, value);
+    return !LooksSwapped(value[0], series.typeCode)
            || AskOkCancel("The Byte Swap Setting for the data may \nbe wrong. Do You want to Continue?");
 }
 
-TRef<TImage> TRawFile::Read()
+void Describe(TImage &image, const TFileReader &file, const TRawImportSettings &settings)
 {
-    const TWaitCursor waiting;
-    return mCount == 1 ? ReadImage(0) : ReadStack();
-}
-
-TRef<TImage> TRawFile::ReadImage(int index)
-{
-    TArray pixels = TArray::Unfilled(mSettings.width, mSettings.height, ArrayKind());
-    if (!ReadPixels(*mFile, Place(index), pixels.count, mSettings.dataType, mSettings.swapBytes,
-                    pixels.Write())) {
-        ShowMessage("Error Reading the requested number of bytes from the file");
-        return {};
-    }
-    auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), mSettings.angle));
-    Describe(*image);
-    return image;
-}
-
-TRef<TImage> TRawFile::ReadStack()
-{
-    const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
-    stack->SetFileName(mFile->Path());
-    const quint64 bytes = quint64(mCount) * quint64(PixelCount()) * 4 * quint64(ArrayKind());
-    if (bytes > PhysicalMemorySize / 2)
-        return KeepOnDisk(*stack) ? TRef<TImage>(stack->GetImage(0)) : TRef<TImage>();
-    for (int i = 0; i < mCount; ++i) {
-        const TRef<TImage> image = ReadImage(i);
-        if (!image)
-            return {};
-        auto *const member = new TStackImage(*image, stack.Get());
-        Describe(*member);
-        stack->AddImage(member);
-    }
-    return TRef<TImage>(stack->GetImage(0));
-}
-
-/// What would fill the memory is read image by image.
-bool TRawFile::KeepOnDisk(TImageStack &stack)
-{
-    std::vector<qint64> places;
-    for (int i = 0; i < mCount; ++i)
-        places.push_back(Place(i));
-    if (!stack.KeepOnDisk(mFile, std::move(places), mSettings.width, mSettings.height, mSettings.dataType,
-                          mSettings.swapBytes))
-        return false;
-    stack.currentImage->axisAngle = mSettings.angle;
-    Describe(*stack.currentImage);
-    return true;
-}
-
-void TRawFile::Describe(TImage &image) const
-{
-    image.SetFileName(mFile->Path());
+    image.axisAngle = settings.angle;
+    image.bounds = image.GetDisplayFrame();
+    image.SetFileName(file.Path());
     // Bare floats are what the image would be saved as.
-    const bool isFloat = mSettings.dataType == kFloat32 || mSettings.dataType == kComplex64;
-    if (isFloat && !mSettings.swapBytes && mFile->Size() == mImageBytes)
+    const bool isFloat = settings.dataType == kFloat32 || settings.dataType == kComplex64;
+    if (isFloat && !settings.swapBytes && file.Size() == image.array.DataByteCount())
         image.fileType = kSaveRawFloat;
     image.modified = false;
 }
@@ -173,8 +104,14 @@ TImage *OpenRawImage(const QString &path)
 
 TImage *ReadRawImage(const QString &path, const TRawImportSettings &settings, bool asks)
 try {
-    TRawFile file(path, settings);
-    return file.Check() && (!asks || file.UserAcceptsByteOrder()) ? file.Read().Take() : nullptr;
+    TImageSeries series;
+    series.file = std::make_shared<TFileReader>(path);
+    if (!FindImages(settings, series) || (asks && !UserAcceptsByteOrder(series)))
+        return nullptr;
+    series.progressTitle = "Reading raw data";
+    series.describe = [&](TImage &image, int) { Describe(image, *series.file, settings); };
+    const TWaitCursor waiting;
+    return series.Read(std::numeric_limits<quint64>::max()).Take();
 } catch (const std::bad_alloc &) {
     ShowMessage(QString("There is not enough memory for the file %1").arg(path));
     return nullptr;

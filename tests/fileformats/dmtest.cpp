@@ -1,7 +1,6 @@
-#include "bytes.h"
-
 #include "core/programstate.h"
 #include "fileformats/dm.h"
+#include "fileformats/formats.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -91,7 +90,24 @@ TValues Values(const TImage &image)
     return {image.array.Read(), image.array.Read() + image.array.FloatCount()};
 }
 
+TSampleFile Sample(int version, TImage *(*open)(const QString &path))
+{
+    const TTagWriter writer{version};
+    const TDataSet set{1, {1, 2, 2}, BytesAs<qint16>({1, -2, 3, 400}), {2}};
+    return {writer.File({kThumbnail.Write(writer), set.Write(writer)}), {1, -2, 3, 400}, open};
+}
+
 } // namespace
+
+TSampleFile DM3Sample()
+{
+    return Sample(3, OpenDM3Image);
+}
+
+TSampleFile DM4Sample()
+{
+    return Sample(4, OpenDM4Image);
+}
 
 class TDMTest : public QObject {
     Q_OBJECT

@@ -1,12 +1,8 @@
 #pragma once
 
-#include "core/byteorder.h"
+#include "bytes.h"
 
-#include <QByteArray>
 #include <QString>
-
-#include <cstring>
-#include <vector>
 
 class TArray;
 class TImage;
@@ -24,15 +20,12 @@ struct TFileBytes {
     template<typename T>
     void Put(int offset, T value)
     {
-        if (bigEndian)
-            ReverseBytes(&value, sizeof value);
-        std::memcpy(bytes.data() + offset, &value, sizeof value);
+        bytes.replace(offset, sizeof value, Bytes(value, bigEndian));
     }
     template<typename T>
     void Append(T value)
     {
-        bytes.resize(bytes.size() + int(sizeof value));
-        Put(bytes.size() - int(sizeof value), value);
+        bytes += Bytes(value, bigEndian);
     }
 };
 
@@ -44,7 +37,10 @@ struct TSampleFile {
     /// The caller has the reference. Asks nothing, whatever the file holds.
     TImage *(*open)(const QString &path);
 };
+TSampleFile DM3Sample();
+TSampleFile DM4Sample();
 TSampleFile EBNSample();
 TSampleFile MRCSample();
 TSampleFile RawSample();
+TSampleFile SERSample();
 TSampleFile TiffSample();

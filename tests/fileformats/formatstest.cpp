@@ -15,9 +15,12 @@ const struct {
     const char *name;
     TSampleFile (*make)();
 } kFormats[] = {
+    {"DM3", DM3Sample},
+    {"DM4", DM4Sample},
     {"EBN", EBNSample},
     {"MRC", MRCSample},
     {"raw", RawSample},
+    {"SER", SERSample},
     {"TIFF", TiffSample},
 };
 
@@ -93,7 +96,7 @@ void TFormatsTest::opens()
     QVERIFY(image);
     QCOMPARE(AllValues(*image), sample.values);
     QVERIFY(!image->modified && image->hasFile);
-    QCOMPARE(image->name, QString("Ünï 测试"));
+    QVERIFY(image->name.startsWith("Ünï 测试"));
     QCOMPARE(Recorded().messages, QStringList());
 }
 

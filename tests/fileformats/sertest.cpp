@@ -1,6 +1,5 @@
-#include "bytes.h"
-
 #include "core/programstate.h"
+#include "fileformats/formats.h"
 #include "fileformats/ser.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -66,6 +65,13 @@ TValues Values(const TImage &image)
 }
 
 } // namespace
+
+TSampleFile SERSample()
+{
+    TSeries series;
+    series.elements = {BytesAs<float>({1, 2}), BytesAs<float>({-3, 0.5})};
+    return {series.Write(), {1, 2, -3, 0.5}, OpenSERImage};
+}
 
 class TSERTest : public QObject {
     Q_OBJECT
