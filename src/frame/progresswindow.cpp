@@ -9,12 +9,30 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include <utility>
+
 namespace {
 QPointer<TProgressWindow> ProgramProgress;
 }
 
+TJobWindow::TJobWindow(QWidget *parent)
+    : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint)
+{
+}
+
+bool TJobWindow::event(QEvent *event)
+{
+    if (event->type() == QEvent::WindowBlocked && isVisible()) {
+        mSteppedAside = true;
+        hide();
+    } else if (event->type() == QEvent::WindowUnblocked && std::exchange(mSteppedAside, false)) {
+        show();
+    }
+    return QDialog::event(event);
+}
+
 TProgressWindow::TProgressWindow(const QString &title, QWidget *parent)
-    : QDialog(parent, kJobWindowFlags), mBar(new QProgressBar)
+    : TJobWindow(parent), mBar(new QProgressBar)
 {
     setWindowTitle(title);
     mBar->setObjectName("progressBar");
@@ -53,7 +71,7 @@ void TWindowHost::CloseProgress()
 }
 
 TStopCalculationDialog::TStopCalculationDialog(const QString &message, QWidget *parent)
-    : QDialog(parent, kJobWindowFlags),
+    : TJobWindow(parent),
       mMessage(new QLabel(message.isEmpty() ? "Calculation in Progress. " : message))
 {
     mMessage->setObjectName("message");

@@ -5,9 +5,22 @@
 class QLabel;
 class QProgressBar;
 
+/// A window that accompanies a job: on top, with a title and no buttons. It steps aside
+/// while the program asks or tells something, which would otherwise lie beneath it.
+class TJobWindow : public QDialog {
+public:
+    explicit TJobWindow(QWidget *parent);
+
+protected:
+    bool event(QEvent *event) override;
+
+private:
+    bool mSteppedAside = false;
+};
+
 /// Bar from 0 to 100 with the job's name as its title. It shows itself; its maker
 /// deletes it. OpenProgressWindow (core/host.h) makes the program-wide one.
-class TProgressWindow : public QDialog {
+class TProgressWindow : public TJobWindow {
     Q_OBJECT
 
 public:
@@ -24,7 +37,7 @@ private:
 
 /// A message with a Stop button, which sets the stop flag. The caller shows and
 /// deletes it.
-class TStopCalculationDialog : public QDialog {
+class TStopCalculationDialog : public TJobWindow {
     Q_OBJECT
 
 public:
@@ -37,7 +50,3 @@ public slots:
 private:
     QLabel *mMessage;
 };
-
-/// How a window that accompanies a job looks: on top, with a title and no buttons.
-inline constexpr Qt::WindowFlags kJobWindowFlags =
-    Qt::WindowFlags(Qt::Dialog) | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint;

@@ -1,7 +1,6 @@
 #include "frame/timebar.h"
 
 #include "core/job.h"
-#include "frame/progresswindow.h"
 #include "frame/windowhost.h"
 
 #include <QLabel>
@@ -27,7 +26,7 @@ QString DurationText(qint64 seconds)
 } // namespace
 
 TTimeBar::TTimeBar(const QString &message, QWidget *parent)
-    : QDialog(parent, kJobWindowFlags), mMessage(new QLabel(message)), mRemainingTime(new QLabel(kNoEstimate)),
+    : TJobWindow(parent), mMessage(new QLabel(message)), mRemainingTime(new QLabel(kNoEstimate)),
       mBar(new QProgressBar)
 {
     setWindowTitle("Progress Window");

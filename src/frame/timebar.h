@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/host.h"
+#include "frame/progresswindow.h"
 
-#include <QDialog>
 #include <QElapsedTimer>
 
 class QLabel;
@@ -11,7 +11,7 @@ class QProgressBar;
 /// Progress with an estimate of the remaining time and a Stop button. Code below
 /// this folder gets one through NewProgressReporter (core/host.h). It shows
 /// itself; its maker deletes it.
-class TTimeBar : public QDialog, public TProgressReporter {
+class TTimeBar : public TJobWindow, public TProgressReporter {
     Q_OBJECT
 
 public:

@@ -214,6 +214,17 @@ private slots:
         QCOMPARE(titles(), QStringList({"Own"}));
     }
 
+    void progressStepsAsideForQuestions()
+    {
+        TProgressWindow progress("Job");
+        QDialog question;
+        question.setModal(true);
+        question.show();
+        QTRY_VERIFY(!progress.isVisible());
+        question.hide();
+        QTRY_VERIFY(progress.isVisible());
+    }
+
     void timeBarEstimatesAndStops()
     {
         StopFlag = true; // by an earlier job
