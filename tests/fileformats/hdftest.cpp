@@ -87,6 +87,7 @@ private slots:
     void inspector();
     void complexData();
     void refused();
+    void damagedTexts();
 
 private:
     THDFHandle NewFile()
@@ -341,6 +342,20 @@ void THDFTest::refused()
     QVERIFY(!Inspect());
     QCOMPARE(Recorded().messages,
              QStringList("Error trying to open the file " + mPath + " Is it a valid HDF 5 File?"));
+}
+
+/// The library trusts the length that stands before a text.
+void THDFTest::damagedTexts()
+{
+    SetText(AddGroup(NewFile(), "group"), "name", "a text");
+    QFile file(mPath);
+    QVERIFY(file.open(QIODevice::ReadWrite));
+    const int texts = file.readAll().indexOf("GCOL");
+    constexpr int kLength = 24; // of the first one
+    QVERIFY(texts > 0 && file.seek(texts + kLength) && file.write("\xff\xff\xff\xff\xff") == 5);
+    file.close();
+    QVERIFY(!ReadHDFFileContents(mPath));
+    QCOMPARE(Recorded().messages.size(), 1);
 }
 
 TAVRO_TEST(THDFTest)
