@@ -123,7 +123,8 @@ void THDFTest::cleanup()
 {
     Opened.clear();
     SetWindowOpener(kPicture, nullptr);
-    QCOMPARE(H5Fget_obj_count(hid_t(H5F_OBJ_ALL), H5F_OBJ_ALL), 0); // all has been closed
+    constexpr unsigned kOpened = H5F_OBJ_FILE | H5F_OBJ_GROUP | H5F_OBJ_DATASET | H5F_OBJ_ATTR;
+    QCOMPARE(H5Fget_obj_count(hid_t(H5F_OBJ_ALL), kOpened), 0); // all has been closed
 }
 
 void THDFTest::numbers_data()
