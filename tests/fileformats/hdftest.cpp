@@ -1,6 +1,7 @@
 #include "core/openers.h"
 #include "core/programstate.h"
 #include "documents/image3d.h"
+#include "fileformats/formats.h"
 #include "fileformats/hdfinspector.h"
 #include "fileformats/hdftexts.h"
 #include "support/recordinghost.h"
@@ -15,8 +16,6 @@
 #include <QTreeWidget>
 
 namespace {
-
-using TFloats = std::vector<float>;
 
 void SetText(hid_t object, const char *name, const char *text)
 {
@@ -60,11 +59,6 @@ std::vector<double> Counting(int count)
     for (int i = 0; i < count; ++i)
         values.push_back(i);
     return values;
-}
-
-TFloats Values(const TArray &array)
-{
-    return {array.Read(), array.Read() + array.FloatCount()};
 }
 
 /// The images that would come into windows.
