@@ -102,6 +102,9 @@ TEMDAxis ReadAxis(const HDFFileContents &contents, const HDFFileObject &object)
 bool IsEMDData(const HDFFileContents &contents, const HDFFileObject &object)
 {
     static const QRegularExpression axis("(^|/)dim\\d+$", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression unmarked("^Data/Image/[^/]+/Data$");
+    if (object.Name().contains(unmarked))
+        return true;
     const HDFFileObject *const group = contents.Find(object.GroupPath());
     return object.kind == HDFFileObject::kDataset && group && !object.Name().contains(axis)
            && !group->attributes.filter("emd_group_type", Qt::CaseInsensitive).isEmpty();
@@ -112,10 +115,8 @@ std::vector<TEMDAxis> ReadEMDAxes(const HDFFileContents &contents, const HDFFile
     std::vector<TEMDAxis> axes;
     axes.resize(size_t(rank));
     const QByteArray group = object.GroupPath();
-    if (!IsEMDData(contents, object)) {
-        ReadPixelSize(contents, group, axes);
+    if (ReadPixelSize(contents, group, axes) || !IsEMDData(contents, object))
         return axes;
-    }
     const int first = contents.Find(group + "/dim0") ? 0 : 1;
     for (int i = 0; i < rank; ++i) {
         const HDFFileObject *const values = contents.Find(group + "/dim" + QByteArray::number(first + i));

@@ -18,8 +18,9 @@ struct TEMDAxis {
     bool IsComplex() const { return name.compare("complex", Qt::CaseInsensitive) == 0; }
 };
 
-/// Whether the object is the array of a group that is marked as one with data: data sets
-/// named "dim1" and so on beside it describe its dimensions.
+/// Whether the object is what an EMD file is about: the array of a group that is marked as
+/// one with data, where data sets named "dim1" and so on describe its dimensions, or a
+/// picture where microscopes of one maker put them.
 bool IsEMDData(const HDFFileContents &contents, const HDFFileObject &object);
 
 /// One for each dimension.
