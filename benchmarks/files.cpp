@@ -7,6 +7,7 @@
 #include "core/programstate.h"
 #include "core/safewriter.h"
 #include "documents/imagestack.h"
+#include "fileformats/hdffile.h"
 #include "fileformats/mrc.h"
 #include "fileformats/tiff.h"
 
@@ -43,6 +44,20 @@ void WriteTIFF(const QString &path, int layout, int bytesPerPixel)
     file.Commit();
 }
 
+/// As many values as an image has, each section in a piece of its own.
+constexpr hsize_t kVolume[] = {512, 512, 64}, kSection[] = {512, 512, 1};
+
+void WriteHDF5(const QString &path, const std::vector<float> &values)
+{
+    const THDFHandle file(H5Fcreate(QFile::encodeName(path), H5F_ACC_TRUNC, H5P_DEFAULT, H5P_DEFAULT), H5Fclose);
+    const THDFHandle space(H5Screate_simple(3, kVolume, nullptr), H5Sclose);
+    const THDFHandle properties(H5Pcreate(H5P_DATASET_CREATE), H5Pclose);
+    H5Pset_chunk(properties, 3, kSection);
+    const THDFHandle data(H5Dcreate2(file, "data", H5T_IEEE_F32LE, space, H5P_DEFAULT, properties, H5P_DEFAULT),
+                          H5Dclose);
+    H5Dwrite(data, H5T_NATIVE_FLOAT, H5S_ALL, H5S_ALL, H5P_DEFAULT, values.data());
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -70,6 +85,11 @@ int main(int argc, char **argv)
     WriteTIFF(shortTiff, kTiffGrey16, 2);
     report("TIFF, float", 3, [&] { OpenTiffImage(floatTiff)->Release(); });
     report("TIFF, 16 bits", 4, [&] { OpenTiffImage(shortTiff)->Release(); });
+
+    const QString volume = folder.filePath("volume.h5");
+    WriteHDF5(volume, pixels);
+    const HDFDataset data(ReadHDFFileContents(volume)->file, "data");
+    report("HDF5, volume of floats", 10, [&] { data.Read({0, 0, 0}, {512, 512, 64}, copy.data()); });
 
     const QString series = folder.filePath("series.mrc");
     WriteMRC(series, 8, 2, 4);

@@ -103,11 +103,11 @@ bool IsEMDData(const HDFFileContents &contents, const HDFFileObject &object)
 {
     static const QRegularExpression axis("(^|/)dim\\d+$", QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression unmarked("^Data/Image/[^/]+/Data$");
-    if (object.Name().contains(unmarked))
-        return true;
+    if (object.kind != HDFFileObject::kDataset || object.Name().contains(axis))
+        return false;
     const HDFFileObject *const group = contents.Find(object.GroupPath());
-    return object.kind == HDFFileObject::kDataset && group && !object.Name().contains(axis)
-           && !group->attributes.filter("emd_group_type", Qt::CaseInsensitive).isEmpty();
+    return object.Name().contains(unmarked)
+           || (group && !group->attributes.filter("emd_group_type", Qt::CaseInsensitive).isEmpty());
 }
 
 std::vector<TEMDAxis> ReadEMDAxes(const HDFFileContents &contents, const HDFFileObject &object, int rank)
