@@ -508,3 +508,13 @@ void TImageTools::AddCurrent(TObject *object)
     object->SetSelected(true);
     m.hitObject = m.currentObject = object;
 }
+
+void TImageTools::ShowInfoOfSelected() const
+{
+    if (m.currentObject)
+        ShowInfoOfObject(m.currentObject);
+    else if (m.selection && m.selection->IsSelected())
+        ShowInfoOfObject(m.selection.get());
+    else
+        ShowInfoOfObject(m.view.ShownImage());
+}

@@ -79,6 +79,9 @@ public:
     /// Tells the Info window the value under the mouse. Complex values of real
     /// space are told by the part that is shown, or as modulus and phase.
     void ShowReadOut(const QPoint &point, bool shownPart) const;
+    /// Describes the current object there, else the selection while it is selected, else
+    /// the image.
+    void ShowInfoOfSelected() const;
 
 private:
     void DeselectAll();

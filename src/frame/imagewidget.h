@@ -101,7 +101,6 @@ private:
     void Replace(TImage *newImage);
     void Fit();
     DPoint Skewed(DPoint point, bool toScreen) const;
-    void ShowInfoOfSelected();
     void Pan(const QPoint &delta);
     void OpenInWindow(bool all);
     void ReportStatistics(bool extremes, bool moments, bool sum);

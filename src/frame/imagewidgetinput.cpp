@@ -34,17 +34,6 @@ void TImageWidget::TellSelectionChange()
     update();
 }
 
-/// The current object, else the selection while it is selected, else the image.
-void TImageWidget::ShowInfoOfSelected()
-{
-    if (currentObject)
-        ShowInfoOfObject(currentObject);
-    else if (selection && selection->IsSelected())
-        ShowInfoOfObject(selection.get());
-    else
-        ShowInfoOfObject(image.Get());
-}
-
 // --- mouse
 
 void TImageWidget::mousePressEvent(QMouseEvent *event)
@@ -67,7 +56,7 @@ void TImageWidget::mousePressEvent(QMouseEvent *event)
         PointerToolPress(event);
     else if ((tool != kZoomTool || zoomEnabled) && (!IsMaskTool(tool) || maskToolsAllowed))
         mTools.Press(event, tool);
-    ShowInfoOfSelected();
+    mTools.ShowInfoOfSelected();
     update();
 }
 
@@ -118,7 +107,7 @@ void TImageWidget::mouseReleaseEvent(QMouseEvent *event)
     currentObject = std::exchange(hitObject, nullptr);
     if (change == TToolChange::kSelection)
         TellSelectionChange();
-    ShowInfoOfSelected();
+    mTools.ShowInfoOfSelected();
     update();
 }
 
@@ -237,7 +226,7 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
     case TToolChange::kObjects:
         break;
     }
-    ShowInfoOfSelected();
+    mTools.ShowInfoOfSelected();
     update();
 }
 

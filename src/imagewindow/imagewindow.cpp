@@ -197,18 +197,7 @@ void TImageWindow::Activate()
     CheckWindowInMenus(this);
     NotifyImageChanged(image.Get(), false);
     currentObject = displayObjects ? displayObjects->FindSelected() : nullptr;
-    ShowInfoOfSelected();
-}
-
-/// The current object, else the selection while it is selected, else the image.
-void TImageWindow::ShowInfoOfSelected()
-{
-    if (currentObject)
-        ShowInfoOfObject(currentObject);
-    else if (selection && selection->IsSelected())
-        ShowInfoOfObject(selection.get());
-    else
-        ShowInfoOfObject(image.Get());
+    mTools.ShowInfoOfSelected();
 }
 
 void TImageWindow::changeEvent(QEvent *event)
@@ -216,7 +205,7 @@ void TImageWindow::changeEvent(QEvent *event)
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         FrontImageWindow = this;
         NotifyImageChanged(image.Get(), false);
-        ShowInfoOfSelected();
+        mTools.ShowInfoOfSelected();
     }
     const bool wasMaximized = maximized, wasFullScreen = fullScreen;
     TWindow::changeEvent(event);

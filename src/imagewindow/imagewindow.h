@@ -159,7 +159,6 @@ private:
     void DrawContent(QPainter *painter);
 
     void PickPeak3D(const QPoint &point);
-    void ShowInfoOfSelected();
     void Pan(const QPoint &delta);
     void ZoomCentre(double factor);
     void MergeFloatingImage();

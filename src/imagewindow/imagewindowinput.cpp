@@ -58,7 +58,7 @@ void TImageWindow::mousePressEvent(QMouseEvent *event)
             PickPeak3D(position);
     }
     Widget()->update();
-    ShowInfoOfSelected();
+    mTools.ShowInfoOfSelected();
 }
 
 void TImageWindow::mouseMoveEvent(QMouseEvent *event)
@@ -120,7 +120,7 @@ void TImageWindow::mouseReleaseEvent(QMouseEvent *event)
     currentObject = std::exchange(hitObject, nullptr);
     if (change == TToolChange::kSelection)
         TellSelectionChange();
-    ShowInfoOfSelected();
+    mTools.ShowInfoOfSelected();
     // A selection or another object decides which commands there are.
     on_actionEditMenuAboutToShow();
     on_actionImageMenuAboutToShow();
@@ -254,7 +254,7 @@ void TImageWindow::keyPressEvent(QKeyEvent *event)
     case TToolChange::kObjects:
         break;
     }
-    ShowInfoOfSelected();
+    mTools.ShowInfoOfSelected();
     on_actionEditMenuAboutToShow();
     on_actionImageMenuAboutToShow();
     Widget()->update();
