@@ -96,7 +96,12 @@ bool TTextWindow::MaybeSave()
     // Embedded texts can't be written back.
     if (!IsModified() || filePath.startsWith(":/"))
         return true;
-    switch (AskToSave("The document has been modified.\nDo you want to save your changes?", this)) {
+    return OfferToSave("The document has been modified.\nDo you want to save your changes?");
+}
+
+bool TTextWindow::OfferToSave(const QString &question)
+{
+    switch (AskToSave(question, this)) {
     case TSaveAnswer::kSave:
         return fileSave();
     case TSaveAnswer::kDiscard:

@@ -45,4 +45,6 @@ public slots:
 
 protected:
     virtual QString ProposedPath() const; ///< for Save As
+    /// Asks before the text is lost; false when the window has to stay.
+    bool OfferToSave(const QString &question);
 };

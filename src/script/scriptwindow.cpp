@@ -118,17 +118,8 @@ bool TScriptWindow::MaybeSave()
     const bool isAltHeld = !IsClosedBySystem() && IsAltKeyDown();
     if (isAltHeld || !IsModified() || filePath.startsWith(":/"))
         return true;
-    switch (AskToSave("The script document '" + windowTitle()
-                          + "'\nhas been modified.\nDo you want to save your changes?",
-                      this)) {
-    case TSaveAnswer::kSave:
-        return fileSave();
-    case TSaveAnswer::kDiscard:
-        SetModified(false);
-        return true;
-    default:
-        return false;
-    }
+    return OfferToSave("The script document '" + windowTitle()
+                       + "'\nhas been modified.\nDo you want to save your changes?");
 }
 
 /// With Alt all script windows close, without a question.
