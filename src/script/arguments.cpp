@@ -5,6 +5,8 @@
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
 
+#include <QDir>
+
 // --- evaluation
 
 void EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TScriptVariable> &values)
@@ -193,4 +195,9 @@ void CheckNewSize(int width, int height, int depth)
     const double elements = double(width) * height * depth;
     if (elements * sizeof(float) > double(PhysicalMemorySize) || double(width) * height > INT_MAX)
         ScriptError("The dimensions are too large for the memory");
+}
+
+QString ScriptFilePath(const QString &name)
+{
+    return QDir(DefaultOpenDirectory).absoluteFilePath(name);
 }

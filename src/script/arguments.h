@@ -116,6 +116,10 @@ TImage &ImageOrBox(TScriptArguments &arguments, int i, const char *wrongType,
 /// or the whole is beyond the memory of the machine.
 void CheckNewSize(int width, int height, int depth = 1);
 
+/// Where a script reads and writes a file: names without a full path lie in the folder
+/// that was opened last.
+QString ScriptFilePath(const QString &name);
+
 /// The result of the running function becomes a new document; takes the caller's
 /// reference over. None gives a value of that type without an object.
 template<typename T>

@@ -209,7 +209,7 @@ void Save(TImage3D &volume, TScriptArguments &arguments)
     } else if (arguments[0].type != kStringType) {
         ScriptError("Argument to Save must be a string");
     } else {
-        path = MemberFilePath(arguments.Text(0));
+        path = ScriptFilePath(arguments.Text(0));
     }
     CheckSaved(volume.SaveAsMRC(path));
 }

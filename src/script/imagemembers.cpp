@@ -484,7 +484,7 @@ void Save(TImage &image, TScriptArguments &arguments)
         return CheckSaved(image.SaveAs());
     if (arguments[0].type != kStringType)
         ScriptError("Argument to Save must be a string");
-    CheckSaved(image.ExportScaled(MemberFilePath(arguments.Text(0)), arguments.Int(1, image.saveType)));
+    CheckSaved(image.ExportScaled(ScriptFilePath(arguments.Text(0)), arguments.Int(1, image.saveType)));
 }
 
 // ---- the table

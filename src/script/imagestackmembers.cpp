@@ -160,7 +160,7 @@ QString ChoosePath(TScriptArguments &arguments, const char *title, const QString
     else if (arguments[0].type != kStringType)
         ScriptError(notText);
     else
-        path = MemberFilePath(arguments.Text(0));
+        path = ScriptFilePath(arguments.Text(0));
     return path;
 }
 

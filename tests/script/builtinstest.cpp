@@ -99,6 +99,12 @@ void TBuiltinsTest::filesOfTheUser()
     QCOMPARE(run(R"(image a(8, 6, 3); saveimage(a, "PATH"); print(1))"), QString("1"));
     QCOMPARE(DefaultOpenDirectory, mFolder.path());
 
+    // Members and functions look for a name in the same folder.
+    init();
+    QVERIFY(QDir(mFolder.path()).mkdir("sub"));
+    QCOMPARE(Run(R"(image b(5, 4, 1); b.save("sub/b.tif", 5); print(getwidth(openimage("sub/b.tif"))))"),
+             QString("5"));
+
     // Only the functions that are about the dialog stay in the chosen folder.
     init();
     Recorded().paths = QStringList{path, path};

@@ -33,18 +33,12 @@ private:
     QString mDirectory = DefaultOpenDirectory;
 };
 
-/// Names without a full path lie in the open directory.
-QString PathOf(const QString &name)
-{
-    return QDir(DefaultOpenDirectory).absoluteFilePath(name);
-}
-
 /// The path that an argument names; the file must exist.
 QString ExistingFile(TScriptArguments &arguments, const char *noName)
 {
     if (arguments[0].type != kStringType || arguments[0].Text().isEmpty())
         throw TScriptException{noName};
-    const QString name = arguments.Text(0), path = PathOf(name);
+    const QString name = arguments.Text(0), path = ScriptFilePath(name);
     if (!QFileInfo(path).isFile()) {
         ShowMessage(QString("The file %1 was not found").arg(name));
         throw TScriptException{"I/O Error"};
@@ -240,7 +234,7 @@ void SaveImage(TScriptArguments &arguments)
         return SaveToOwnFile(value);
 
     const TOpenDirectoryKeeper keeper;
-    const QString path = PathOf(arguments.Text(1));
+    const QString path = ScriptFilePath(arguments.Text(1));
     if (!QFileInfo(path).dir().exists())
         throw TScriptException{"Failed to set path to the file"};
     SaveToFile(value, path, arguments.Int(2, 0));
@@ -254,7 +248,7 @@ void ExportImage(TScriptArguments &arguments)
     TImage &image = arguments.ImageInPlace(0, "Argument %s to ExportImage is not an image");
     const QString name = arguments.Text(1);
     const int type = arguments.Int(2, kFloat32);
-    if (!image.ExportRaw(PathOf(name), type, arguments.Int(3, 0) != 0))
+    if (!image.ExportRaw(ScriptFilePath(name), type, arguments.Int(3, 0) != 0))
         throw TScriptException{"I/O Error"};
 }
 
