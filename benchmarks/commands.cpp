@@ -4,8 +4,8 @@
 
 #include "app/application.h"
 #include "app/windowopeners.h"
-#include "core/host.h"
 #include "core/programstate.h"
+#include "core/report.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
 #include "frame/resources.h"

@@ -2,7 +2,7 @@
 
 #include "timing.h"
 
-#include "core/host.h"
+#include "core/report.h"
 #include "script/interpreter.h"
 
 #include <QApplication>

@@ -1,9 +1,9 @@
 #include "core/array.h"
 
-#include "core/host.h"
 #include "core/pixelloops.h"
 #include "core/pixelreader.h"
 #include "core/pixeltypes.h"
+#include "core/report.h"
 
 #include <cmath>
 #include <cstring>

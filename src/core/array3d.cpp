@@ -1,7 +1,7 @@
 #include "core/array3d.h"
 
 #include "core/elementwise.h"
-#include "core/host.h"
+#include "core/report.h"
 
 #include <limits>
 #include <new>

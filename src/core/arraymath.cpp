@@ -1,8 +1,8 @@
 #include "core/array.h"
 
 #include "core/elementwise.h"
-#include "core/host.h"
 #include "core/kernelmatrix.h"
+#include "core/report.h"
 
 #include <limits>
 

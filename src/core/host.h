@@ -1,10 +1,10 @@
 #pragma once
 
 #include "core/codes.h"
+#include "core/report.h"
 
 #include <QStringList>
 
-#include <atomic>
 #include <complex>
 #include <memory>
 #include <vector>
@@ -18,33 +18,11 @@ class TObject;
 // installs the host with windows, tests one that records texts and answers
 // questions from a list; without either, texts go to the console and questions
 // answer themselves with their default.
-//
-// On a worker thread, messages and log texts wait until the calling thread has
-// joined its workers; equal messages are shown once.
+// Messages, the log and progress have a header of their own (core/report.h).
 
-void ShowMessage(const QString &text);    ///< box with an OK button
-/// Keeps the messages of the code that it stands beside for a caller who has more
-/// to say. What nobody takes is shown at the end.
-class TMessageCollector {
-public:
-    TMessageCollector();
-    ~TMessageCollector();
-    TMessageCollector(const TMessageCollector &) = delete;
-    TMessageCollector &operator=(const TMessageCollector &) = delete;
-    QStringList Take();
-
-private:
-    friend void ShowMessage(const QString &text);
-    QStringList mTexts;
-    TMessageCollector *mOuter;
-};
-void WriteToLog(const QString &text);     ///< unchanged; nothing without a log window
-void PrintToLog(const QString &text);     ///< opens the log, adds a line end
 void OpenLogWindow();
 void ClearLogWindow(bool saveFirst);      ///< clears even when saving was cancelled
 
-void ProcessEvents();                     ///< all that wait
-void ProcessEventsIfDue();                ///< for loops: at most every 20 ms
 /// How many event loops the program stands in, of these two and of modal dialogs.
 int EventDepth();
 /// Stands beside every modal dialog, whose loop counts for the depth: a command
@@ -88,24 +66,6 @@ struct TFileFormat {
 /// leaves them. The suffix of the chosen path may be that of another format.
 bool GetSaveImageName(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
                       int &format);
-
-/// The program-wide progress bar, in percent; updating lets events through.
-void OpenProgressWindow(const QString &title);
-void UpdateProgressWindow(int percent, const QString &title = {});
-void CloseProgressWindow();
-
-/// Progress of one job. It closes with its owner.
-class TProgressReporter {
-public:
-    virtual ~TProgressReporter() = default;
-    /// Fraction 0 … 1, below 0 when unknown. True when the user stopped the job.
-    virtual bool Report(float fraction, const QString &text = {}) = 0;
-};
-std::unique_ptr<TProgressReporter> NewProgressReporter(const QString &title);
-
-/// Set by every Stop button, polled by long loops, cleared when a job starts
-/// and when it honours it.
-extern std::atomic<bool> StopFlag;
 
 // Read-outs of the Info window.
 void ShowInfoPixelValue(int x, int y, float value);
@@ -173,6 +133,3 @@ private:
 /// Installs a host and gives back the one before; none stands for the console.
 /// The caller owns both.
 Host *InstallHost(Host *host);
-
-/// Shows what worker threads have left. Called when they are joined.
-void ShowPendingMessages();

@@ -1,9 +1,9 @@
 #include "core/matrix.h"
 
-#include "core/host.h"
 #include "core/numberblock.h"
 #include "core/numbers.h"
 #include "core/parallel.h"
+#include "core/report.h"
 
 #include <algorithm>
 #include <cmath>

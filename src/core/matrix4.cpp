@@ -1,7 +1,7 @@
 #include "core/matrix4.h"
 
-#include "core/host.h"
 #include "core/numbers.h"
+#include "core/report.h"
 
 #include <cmath>
 

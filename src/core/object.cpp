@@ -1,8 +1,8 @@
 #include "core/object.h"
 
-#include "core/host.h"
 #include "core/lists.h"
 #include "core/numbers.h"
+#include "core/report.h"
 
 #include <QPainter>
 #include <QWidget>

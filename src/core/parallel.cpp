@@ -1,6 +1,6 @@
 #include "core/parallel.h"
 
-#include "core/host.h"
+#include "core/report.h"
 
 #include <QSemaphore>
 #include <QThreadPool>

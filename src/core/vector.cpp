@@ -1,7 +1,7 @@
-#include "core/host.h"
 #include "core/matrix.h"
 #include "core/numberblock.h"
 #include "core/numbers.h"
+#include "core/report.h"
 #include "core/sorting.h"
 
 #include <algorithm>

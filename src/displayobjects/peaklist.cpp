@@ -1,8 +1,8 @@
 #include "displayobjects/peaklist.h"
 
-#include "core/host.h"
 #include "core/numbers.h"
 #include "core/paint.h"
+#include "core/report.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peakmarkers.h"

@@ -1,9 +1,9 @@
 #include "fileformats/dm.h"
 
 #include "core/filereader.h"
-#include "core/host.h"
 #include "core/pixeltypes.h"
 #include "core/programstate.h"
+#include "core/report.h"
 #include "fileformats/dmtags.h"
 
 #include <QFileInfo>

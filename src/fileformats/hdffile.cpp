@@ -1,9 +1,10 @@
 #include "fileformats/hdffile.h"
 
-#include "core/host.h"
 #include "core/parallel.h"
+#include "core/report.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 #include <algorithm>
 #include <csignal>

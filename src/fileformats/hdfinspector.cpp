@@ -1,6 +1,6 @@
 #include "fileformats/hdfinspector.h"
 
-#include "core/host.h"
+#include "core/report.h"
 #include "fileformats/hdftexts.h"
 #include "frame/imagewidget.h"
 

@@ -1,10 +1,10 @@
 #include "fileformats/imageseries.h"
 
 #include "core/filereader.h"
-#include "core/host.h"
 #include "core/job.h"
 #include "core/pixelreader.h"
 #include "core/programstate.h"
+#include "core/report.h"
 
 TOpenedSeries::TOpenedSeries(TImage *opened) : image(TRef<TImage>::Adopt(opened))
 {

@@ -2,7 +2,7 @@
 
 #include "core/byteorder.h"
 #include "core/filereader.h"
-#include "core/host.h"
+#include "core/report.h"
 #include "core/safewriter.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -14,6 +14,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <cstring>
 
 namespace {
 

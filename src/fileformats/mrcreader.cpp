@@ -1,9 +1,9 @@
 #include "fileformats/mrc.h"
 
 #include "core/filereader.h"
-#include "core/host.h"
 #include "core/pixelreader.h"
 #include "core/programstate.h"
+#include "core/report.h"
 #include "documents/image3d.h"
 #include "fileformats/mrcdialog.h"
 #include "fileformats/waitcursor.h"

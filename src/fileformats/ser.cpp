@@ -1,8 +1,8 @@
 #include "fileformats/ser.h"
 
 #include "core/filereader.h"
-#include "core/host.h"
 #include "core/programstate.h"
+#include "core/report.h"
 
 #include <QFileInfo>
 

@@ -1,4 +1,4 @@
-#include "core/host.h"
+#include "core/report.h"
 #include "documents/imagestack.h"
 #include "fileformats/imagewriter.h"
 

@@ -1,7 +1,7 @@
 #include "core/filereader.h"
-#include "core/host.h"
 #include "core/pixelloops.h"
 #include "core/pixelreader.h"
+#include "core/report.h"
 #include "documents/imagestack.h"
 #include "fileformats/tiff.h"
 #include "fileformats/waitcursor.h"

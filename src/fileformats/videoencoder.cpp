@@ -1,7 +1,7 @@
 #include "fileformats/videoencoder.h"
 
 #include "core/filereader.h"
-#include "core/host.h"
+#include "core/report.h"
 #include "core/safewriter.h"
 
 extern "C" {

@@ -1,6 +1,6 @@
 #include "fileformats/videowindow.h"
 
-#include "core/host.h"
+#include "core/report.h"
 #include "fileformats/videoencoder.h"
 #include "frame/windowlist.h"
 

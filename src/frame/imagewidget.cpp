@@ -1,7 +1,7 @@
 #include "frame/imagewidget.h"
 
-#include "core/host.h"
 #include "core/numbers.h"
+#include "core/report.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"

@@ -1,6 +1,6 @@
 #include "frame/imagewidget.h"
 
-#include "core/host.h"
+#include "core/report.h"
 #include "documents/image3d.h"
 #include "frame/complexparts.h"
 

@@ -3,6 +3,7 @@
 #include "core/job.h"
 #include "frame/windowhost.h"
 
+#include <QEvent>
 #include <QLabel>
 #include <QPointer>
 #include <QProgressBar>

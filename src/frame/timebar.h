@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/host.h"
+#include "core/report.h"
 #include "frame/progresswindow.h"
 
 #include <QElapsedTimer>

@@ -1,9 +1,9 @@
 #include "frame/window.h"
 
-#include "core/host.h"
 #include "core/job.h"
 #include "core/lists.h"
 #include "core/programstate.h"
+#include "core/report.h"
 #include "displayobjects/annotations.h"
 #include "displayobjects/selection.h"
 #include "frame/menuform.h"

@@ -1,7 +1,7 @@
 #include "imagewindow/imagemenu.h"
 
 #include "core/clipboard.h"
-#include "core/host.h"
+#include "core/report.h"
 #include "documents/image.h"
 #include "frame/complexparts.h"
 #include "frame/window.h"

@@ -13,6 +13,7 @@
 
 #include <QContextMenuEvent>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QPinchGesture>
 #include <QWheelEvent>

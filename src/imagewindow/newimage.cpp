@@ -1,8 +1,8 @@
 #include "imagewindow/newimage.h"
 
-#include "core/host.h"
 #include "core/programstate.h"
 #include "core/random.h"
+#include "core/report.h"
 #include "documents/image.h"
 
 #include <algorithm>

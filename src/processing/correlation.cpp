@@ -1,7 +1,7 @@
 #include "processing/correlation.h"
 
-#include "core/host.h"
 #include "core/parallel.h"
+#include "core/report.h"
 #include "documents/image.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
-#include "core/host.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
+#include "core/report.h"
 #include "documents/image.h"
 
 #include <algorithm>

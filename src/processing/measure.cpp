@@ -1,4 +1,4 @@
-#include "core/host.h"
+#include "core/report.h"
 #include "documents/image.h"
 
 #include <algorithm>

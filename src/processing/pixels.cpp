@@ -1,7 +1,7 @@
-#include "core/host.h"
 #include "core/kernelmatrix.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
+#include "core/report.h"
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 

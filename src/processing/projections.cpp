@@ -1,8 +1,8 @@
 #include "processing/projections.h"
 
-#include "core/host.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
+#include "core/report.h"
 #include "documents/image.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "script/arguments.h"
 
-#include "core/host.h"
 #include "core/programstate.h"
+#include "core/report.h"
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
 

@@ -1,6 +1,6 @@
 #include "core/format.h"
-#include "core/host.h"
 #include "core/matrix.h"
+#include "core/report.h"
 #include "core/view.h"
 #include "documents/image.h"
 #include "documents/image3d.h"

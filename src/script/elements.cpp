@@ -1,7 +1,7 @@
 #include "script/elements.h"
 
-#include "core/host.h"
 #include "core/numbers.h"
+#include "core/report.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"

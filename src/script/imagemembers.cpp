@@ -1,5 +1,5 @@
-#include "core/host.h"
 #include "core/lists.h"
+#include "core/report.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"

@@ -1,7 +1,7 @@
 #include "script/imagevalues.h"
 
-#include "core/host.h"
 #include "core/parallel.h"
+#include "core/report.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"

@@ -1,9 +1,9 @@
 #include "script/interpreter.h"
 
 #include "core/errors.h"
-#include "core/host.h"
 #include "core/job.h"
 #include "core/numbers.h"
+#include "core/report.h"
 #include "script/evaluator.h"
 
 #include <new>

@@ -1,5 +1,5 @@
 #include "core/errors.h"
-#include "core/host.h"
+#include "core/report.h"
 #include "script/evaluator.h"
 
 #include <unordered_map>

@@ -1,6 +1,6 @@
 #include "core/errors.h"
-#include "core/host.h"
 #include "core/job.h"
+#include "core/report.h"
 #include "script/evaluator.h"
 
 #include <QCoreApplication>

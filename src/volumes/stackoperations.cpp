@@ -1,8 +1,8 @@
 #include "volumes/stackmaps.h"
 
-#include "core/host.h"
 #include "core/job.h"
 #include "core/parallel.h"
+#include "core/report.h"
 #include "core/safewriter.h"
 #include "documents/imagestack.h"
 

@@ -7,6 +7,8 @@
 #include "support/test.h"
 #include "support/toolview.h"
 
+#include <QPainter>
+
 namespace {
 
 const double kZooms[] = {0.5, 1, 4};

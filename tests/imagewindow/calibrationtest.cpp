@@ -6,6 +6,7 @@
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 
+#include <QAction>
 #include <QLabel>
 
 namespace {

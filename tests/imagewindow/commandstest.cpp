@@ -11,6 +11,7 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
+#include <QAction>
 #include <QSettings>
 #include <QTemporaryDir>
 

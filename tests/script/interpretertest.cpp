@@ -1,5 +1,5 @@
-#include "core/host.h"
 #include "core/job.h"
+#include "core/report.h"
 #include "documents/image.h"
 #include "script/interpreter.h"
 #include "support/recordinghost.h"

@@ -1,5 +1,5 @@
-#include "core/host.h"
 #include "core/openers.h"
+#include "core/report.h"
 #include "frame/windowlist.h"
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"

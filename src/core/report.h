@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QStringList>
+
+#include <atomic>
+#include <memory>
+
+// What code without windows tells the user while it works: messages, the log, the
+// progress of long jobs. All of it goes to the installed host (core/host.h).
+//
+// On a worker thread, messages and log texts wait until the calling thread has
+// joined its workers; equal messages are shown once.
+
+void ShowMessage(const QString &text);    ///< box with an OK button
+/// Keeps the messages of the code that it stands beside for a caller who has more
+/// to say. What nobody takes is shown at the end.
+class TMessageCollector {
+public:
+    TMessageCollector();
+    ~TMessageCollector();
+    TMessageCollector(const TMessageCollector &) = delete;
+    TMessageCollector &operator=(const TMessageCollector &) = delete;
+    QStringList Take();
+
+private:
+    friend void ShowMessage(const QString &text);
+    QStringList mTexts;
+    TMessageCollector *mOuter;
+};
+void WriteToLog(const QString &text);     ///< unchanged; nothing without a log window
+void PrintToLog(const QString &text);     ///< opens the log, adds a line end
+
+void ProcessEvents();                     ///< all that wait
+void ProcessEventsIfDue();                ///< for loops: at most every 20 ms
+
+/// The program-wide progress bar, in percent; updating lets events through.
+void OpenProgressWindow(const QString &title);
+void UpdateProgressWindow(int percent, const QString &title = {});
+void CloseProgressWindow();
+
+/// Progress of one job. It closes with its owner.
+class TProgressReporter {
+public:
+    virtual ~TProgressReporter() = default;
+    /// Fraction 0 … 1, below 0 when unknown. True when the user stopped the job.
+    virtual bool Report(float fraction, const QString &text = {}) = 0;
+};
+std::unique_ptr<TProgressReporter> NewProgressReporter(const QString &title);
+
+/// Set by every Stop button, polled by long loops, cleared when a job starts
+/// and when it honours it.
+extern std::atomic<bool> StopFlag;
+
+/// Shows what worker threads have left. Called when they are joined.
+void ShowPendingMessages();
