@@ -3,6 +3,7 @@
 #include "core/format.h"
 #include "core/numbers.h"
 #include "core/object.h"
+#include "core/parallel.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -23,17 +24,31 @@ Host *InstalledHost = &ConsoleHost;
 int Events = 0;
 TMessageCollector *Collector = nullptr;
 
-/// What worker threads want to say.
+/// What parallel work wants to say.
 struct TPending {
     QMutex mutex;
     QStringList messages;
     QString log;
+    bool opensLog = false;
 } Pending;
+
+void AppendOnce(QStringList &texts, const QString &text)
+{
+    if (!texts.contains(text))
+        texts.append(text);
+}
 
 bool OnInterfaceThread()
 {
     const QCoreApplication *application = QCoreApplication::instance();
     return !application || application->thread() == QThread::currentThread();
+}
+
+/// The calling thread works too: a box that it opened, or an event that it let through,
+/// would meet images that the others still write.
+bool MayReachUser()
+{
+    return OnInterfaceThread() && !IsParallelWorker();
 }
 
 class TSilentProgress : public TProgressReporter {
@@ -145,21 +160,19 @@ QStringList TMessageCollector::Take()
 
 void ShowMessage(const QString &text)
 {
-    if (OnInterfaceThread()) {
-        if (Collector)
-            Collector->mTexts.append(text);
-        else
-            InstalledHost->Message(text);
-        return;
+    if (!MayReachUser()) {
+        QMutexLocker lock(&Pending.mutex);
+        AppendOnce(Pending.messages, text);
+    } else if (Collector) {
+        AppendOnce(Collector->mTexts, text);
+    } else {
+        InstalledHost->Message(text);
     }
-    QMutexLocker lock(&Pending.mutex);
-    if (!Pending.messages.contains(text))
-        Pending.messages.append(text);
 }
 
 void WriteToLog(const QString &text)
 {
-    if (OnInterfaceThread())
+    if (MayReachUser())
         return InstalledHost->Log(text);
     QMutexLocker lock(&Pending.mutex);
     Pending.log += text;
@@ -167,12 +180,15 @@ void WriteToLog(const QString &text)
 
 void ShowPendingMessages()
 {
-    if (!OnInterfaceThread())
+    if (!MayReachUser())
         return;
     QMutexLocker lock(&Pending.mutex);
     const QStringList messages = std::exchange(Pending.messages, {});
     const QString log = std::exchange(Pending.log, {});
+    const bool opensLog = std::exchange(Pending.opensLog, false);
     lock.unlock();
+    if (opensLog)
+        OpenLogWindow();
     if (!log.isEmpty())
         WriteToLog(log);
     for (const QString &message : messages)
@@ -181,14 +197,16 @@ void ShowPendingMessages()
 
 void PrintToLog(const QString &text)
 {
-    if (OnInterfaceThread())
-        InstalledHost->OpenLog();
+    OpenLogWindow();
     WriteToLog(text + '\n');
 }
 
 void OpenLogWindow()
 {
-    InstalledHost->OpenLog();
+    if (MayReachUser())
+        return InstalledHost->OpenLog();
+    QMutexLocker lock(&Pending.mutex);
+    Pending.opensLog = true;
 }
 
 void ClearLogWindow(bool saveFirst)
@@ -198,7 +216,7 @@ void ClearLogWindow(bool saveFirst)
 
 void ProcessEvents()
 {
-    if (!OnInterfaceThread())
+    if (!MayReachUser())
         return;
     TEventScope scope;
     InstalledHost->Events();
@@ -207,7 +225,7 @@ void ProcessEvents()
 void ProcessEventsIfDue()
 {
     static QElapsedTimer sinceLast;
-    if (!OnInterfaceThread() || (sinceLast.isValid() && sinceLast.elapsed() < 20))
+    if (!MayReachUser() || (sinceLast.isValid() && sinceLast.elapsed() < 20))
         return;
     ProcessEvents();
     sinceLast.start();

@@ -60,13 +60,13 @@ void ParallelRanges(qint64 count, qint64 least,
 {
     if (count <= 0)
         return;
-    QThreadPool *const pool = QThreadPool::globalInstance();
     const qint64 most = std::max<qint64>(count / std::max<qint64>(least, 1), 1);
-    const int threads = int(std::min<qint64>(pool->maxThreadCount(), most));
-    if (InsideWorker || threads == 1) {
+    if (InsideWorker || most == 1) {
         body(0, count);
         return;
     }
+    QThreadPool *const pool = QThreadPool::globalInstance();
+    const int threads = int(std::min<qint64>(pool->maxThreadCount(), most));
     // A few pieces for each thread even out their speeds.
     const qint64 pieces = std::min<qint64>(most, 4 * threads);
     const auto work = std::make_shared<TWork>();

@@ -8,12 +8,13 @@
 // What code without windows tells the user while it works: messages, the log, the
 // progress of long jobs. All of it goes to the installed host (core/host.h).
 //
-// On a worker thread, messages and log texts wait until the calling thread has
-// joined its workers; equal messages are shown once.
+// Inside parallel work (core/parallel.h), on the calling thread as on the others,
+// messages, log texts and events wait until all threads have joined; equal messages
+// are shown once.
 
 void ShowMessage(const QString &text);    ///< box with an OK button
 /// Keeps the messages of the code that it stands beside for a caller who has more
-/// to say. What nobody takes is shown at the end.
+/// to say, equal ones once. What nobody takes is shown at the end.
 class TMessageCollector {
 public:
     TMessageCollector();
@@ -51,5 +52,5 @@ std::unique_ptr<TProgressReporter> NewProgressReporter(const QString &title);
 /// and when it honours it.
 extern std::atomic<bool> StopFlag;
 
-/// Shows what worker threads have left. Called when they are joined.
+/// Shows what parallel work has left. Called when its threads have joined.
 void ShowPendingMessages();

@@ -9,8 +9,10 @@
 #include <QDir>
 #include <QSignalSpy>
 #include <QTemporaryDir>
+#include <QThread>
 #include <QTimer>
 
+#include <atomic>
 #include <numeric>
 
 class TMechanismsTest : public QObject {
@@ -32,15 +34,28 @@ private slots:
                                  std::bad_alloc);
     }
 
-    void workersLeaveTheirMessagesToTheCaller()
+    void parallelWorkReachesTheUserAfterwards()
     {
         Recorded().Clear();
-        ParallelItems(200, [](int) {
+        const QThread *const caller = QThread::currentThread();
+        std::atomic<bool> callerWorks = false;
+        std::atomic<int> done = 0;
+        int doneAtEvent = -1;
+        QTimer::singleShot(0, this, [&] { doneAtEvent = done; });
+        ParallelItems(200, [&](int) {
+            if (QThread::currentThread() == caller) {
+                callerWorks = true;
+                callerWorks.notify_all();
+            }
+            callerWorks.wait(false); // the others leave it a part
             ShowMessage("Images need to have the same dimensions");
             WriteToLog("x");
+            ProcessEvents();
+            ++done;
         });
-        QVERIFY(Recorded().messages.size() < 200); // equal ones of the workers are shown once
-        QVERIFY(Recorded().messages.contains("Images need to have the same dimensions"));
+        ProcessEvents();
+        QCOMPARE(doneAtEvent, 200);
+        QCOMPARE(Recorded().messages, QStringList("Images need to have the same dimensions"));
         QCOMPARE(Recorded().log.size(), 200);
     }
 
