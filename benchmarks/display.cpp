@@ -4,6 +4,7 @@
 #include "timing.h"
 
 #include "core/numbers.h"
+#include "displayobjects/peakmarkers.h"
 #include "documents/image.h"
 #include "processing/projections.h"
 
@@ -50,6 +51,14 @@ int main(int argc, char **argv)
     report("painting, reduced", 2, [&] { paint(0.28, {0, 0}); });
     report("painting, at zoom 1", 2, [&] { paint(1, {-900, -700}); });
     report("painting, enlarged", 2, [&] { paint(50, {-90000, -70000}); });
+
+    report("40,000 peak markers", 2, [&] {
+        QPainter painter(&screen);
+        TPeakMarkers markers(&painter, 4);
+        for (int i = 0; i < 40'000; ++i)
+            markers.Add({5.0 * (i % 200), 5.0 * (i / 200)}, StandardColors[0]);
+        markers.Draw();
+    });
 
     report("copy of the image", 0.1, [&] { const TImage another(image); });
 

@@ -41,13 +41,14 @@ TView *OpenTable(TImage *image)
     return new TDisplay(image, Code("iTbl"));
 }
 
-/// Runs the event loop of the program until it ends; says whether Exit ended it.
+/// Runs the event loop of the program; says whether Exit ended it.
 bool ExitEndsTheProgram()
 {
-    QTimer::singleShot(0, &Application(), &TTavroApplication::quitApplication);
-    QTimer watchdog;
-    watchdog.callOnTimeout([] { QCoreApplication::exit(1); });
-    watchdog.start(200);
+    QTimer::singleShot(0, [] {
+        Application().quitApplication();
+        if (!Quitting)
+            QCoreApplication::exit(1);
+    });
     return QCoreApplication::exec() == 0;
 }
 
@@ -109,7 +110,11 @@ private slots:
             QVERIFY(StopFlag);
             QVERIFY(!Quitting);
         }
-        QTimer::singleShot(2000, &window, [] { QCoreApplication::exit(1); });
+        // Behind what has waited for the end of the job.
+        QTimer::singleShot(0, &window, [] {
+            if (!Quitting)
+                QCoreApplication::exit(1);
+        });
         QCOMPARE(QCoreApplication::exec(), 0);
     }
 

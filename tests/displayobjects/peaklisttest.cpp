@@ -9,7 +9,6 @@
 #include "support/test.h"
 #include "support/testview.h"
 
-#include <QElapsedTimer>
 
 namespace {
 
@@ -72,7 +71,6 @@ private slots:
     void rawPeaks();
     void printedValues();
     void drawing();
-    void thousandsDrawAtOnce();
     void volumePeaks();
     void motifOfVolumePeaks();
 };
@@ -352,20 +350,6 @@ void TPeakListTest::drawing()
     QCOMPARE(view.ColorAt({70, 48.5}), QColor(Qt::red)); // frame
     peaks->SetSelected(true);
     QCOMPARE(view.ColorAt({20.75, 50}), QColor(Qt::green));
-}
-
-void TPeakListTest::thousandsDrawAtOnce()
-{
-    TTestView view(1000, 1000);
-    auto *peaks = new TPeakList;
-    view.AddDisplayObject(peaks);
-    for (int i = 0; i < 40000; ++i)
-        peaks->AddPeak({5.0f * (i % 200), 5.0f * (i / 200), 1});
-    view.Picture();
-    QElapsedTimer timer;
-    timer.start();
-    view.Picture();
-    QVERIFY(timer.elapsed() < 500);
 }
 
 void TPeakListTest::volumePeaks()

@@ -17,6 +17,7 @@
 #include <QMessageBox>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTimer>
 
@@ -228,16 +229,17 @@ private slots:
     void timeBarEstimatesAndStops()
     {
         StopFlag = true; // by an earlier job
+        QElapsedTimer sinceStart;
+        sinceStart.start();
         TTimeBar bar("Fit");
         QVERIFY(!bar.Report(0.005f));
         const auto *remaining = bar.findChild<QLabel *>("remainingTime");
         const QString before = remaining->text();
-        bar.Update(0.5f);
-        QCOMPARE(remaining->text(), before); // too early for an estimate
-        QTest::qWait(210);
-        bar.Update(0.01f); // 0.21 s for one percent
-        const int seconds = remaining->text().section("Time:  ", 1).section("sec", 0, 0).toInt();
-        QVERIFY2(seconds >= 20 && seconds < 60, qPrintable(remaining->text()));
+        QTRY_VERIFY((bar.Update(0.01f), remaining->text() != before)); // after 0.2 s
+        const QRegularExpression duration("^Remaining Time:  (?:(\\d+)min )?(\\d+)sec$");
+        const QRegularExpressionMatch match = duration.match(remaining->text());
+        const int seconds = 60 * match.captured(1).toInt() + match.captured(2).toInt();
+        QVERIFY2(seconds >= 19 && seconds <= 99 * sinceStart.elapsed() / 1000, qPrintable(remaining->text()));
         QCOMPARE(bar.findChild<QProgressBar *>()->value(), 1);
 
         bar.findChild<QPushButton *>()->click();

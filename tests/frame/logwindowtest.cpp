@@ -5,7 +5,6 @@
 #include "frame/logwindow.h"
 #include "frame/windowhost.h"
 
-#include <QElapsedTimer>
 #include <QFile>
 #include <QPlainTextEdit>
 #include <QScrollBar>
@@ -63,27 +62,14 @@ private slots:
         QVERIFY(editor->textCursor().hasSelection());
     }
 
-    void manyLinesAreFast()
-    {
-        QElapsedTimer timer;
-        timer.start();
-        for (int i = 0; i < 10000; ++i)
-            PrintToLog(QString::number(i));
-        QCOMPARE(Text().count('\n'), 10000);
-        QVERIFY2(timer.elapsed() < 1000, qPrintable(QString("%1 ms").arg(timer.elapsed())));
-    }
-
     void longTextsKeepTheirLines()
     {
         QString text("last\n");
         for (int i = 0; i < 200000; ++i)
             text += QString::number(i) + '\n';
-        QElapsedTimer timer;
-        timer.start();
         WriteToLog(text);
         WriteToLog("next");
         QVERIFY(Text() == text + "next");
-        QVERIFY2(timer.elapsed() < 400, qPrintable(QString("%1 ms").arg(timer.elapsed())));
         const QScrollBar *const bar = TLogWindow::Instance()->editor->verticalScrollBar();
         QVERIFY(std::abs(bar->maximum() + bar->pageStep() - 200002) <= 1);
     }

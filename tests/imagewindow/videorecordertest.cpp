@@ -58,7 +58,7 @@ private slots:
         QVERIFY(mWindow->StartVideoRecorder(mPath));
         QTRY_VERIFY(Recorded().log.contains("# 1\n"));
         mWindow->close();
-        QCOMPARE(CountPictures(mPath), 2);
+        QCOMPARE(CountPictures(mPath), Recorded().log.count("Recording frame"));
     }
 
     void refuses()

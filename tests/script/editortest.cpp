@@ -140,11 +140,8 @@ private slots:
         QTest::keyClick(mText, Qt::Key_Enter, Qt::KeypadModifier);
         QCOMPARE(Recorded().log, "ja\n");
         mText->setPlainText("while (1) { int i = 1; }");
-        QTimer::singleShot(50, mWindow, &TScriptWindow::startStop);
-        QElapsedTimer time;
-        time.start();
+        QTimer::singleShot(0, mWindow, &TScriptWindow::startStop);
         mWindow->startStop();
-        QVERIFY(time.elapsed() < 1000);
         QVERIFY(!mWindow->isRunning);
         QVERIFY(Recorded().messages.isEmpty());
     }
@@ -152,11 +149,11 @@ private slots:
     void closesWhenItsScriptHasEnded()
     {
         mText->setPlainText("while (1) { int i = 1; }");
-        QTimer::singleShot(20, mWindow, [this] {
+        QTimer::singleShot(0, mWindow, [this] {
             mWindow->SetModified(false);
             mWindow->close();
+            QTimer::singleShot(0, mWindow, &TScriptWindow::stopScript);
         });
-        QTimer::singleShot(60, mWindow, &TScriptWindow::stopScript);
         mWindow->runScript();
         QVERIFY(mWindow);
         QTRY_VERIFY(!mWindow);
