@@ -76,6 +76,8 @@ int main(int argc, char **argv)
     const auto report = [](const char *name, double most, const char *script) {
         std::printf("%-36s %7.1f ms  (at most %g)\n", name, TimeScript(script), most);
     };
+    const QByteArray lines = "number x\n" + QByteArray("x = 1 + 2\n").repeated(20'000);
+    report("20,000 lines without a function", 100, lines);
     report("100,000 calls with a large image", 100,
            "image a(4096, 4096); number s\n"
            "for (int i = 0; i < 100000; i++) { s = s + GetPixel(a, i % 4096, 7) }");

@@ -92,7 +92,7 @@ private:
     void ReadSymbol();
     void SetError(int error);
 
-    QString mText;
+    const QString mText; ///< else reading a character would copy a shared text
     TToken mToken;
 };
 
