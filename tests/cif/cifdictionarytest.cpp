@@ -11,6 +11,7 @@ private slots:
     void values();
     void tables_data();
     void tables();
+    void laterValues();
     void unknownCategory();
     void saveFrames();
     void ownSaveFrames_data();
@@ -78,7 +79,7 @@ void TCifDictionaryTest::tables_data()
     row("uncertainties", "loop_ _site.id _site.x a 1.25(3) b 2 c 1.5(12)", "x_esd", "3|?|12");
     row("uncertainty that is there", "loop_ _site.id _site.x _site.x_esd a 1.25(3) 4", "x_esd", "4",
         {"Warning:\"Duplicate Values '4' and '3' of item '_site.x_esd'\""});
-    row("no item for uncertainties", "_site.id a _site.n 1(2)", "n", "1(2)",
+    row("no item for uncertainties", "_site.id a _site.n 1(2)", "n", "1(2) (10020)",
         {"ERROR:\"Value '1(2)' of item '_site.n' does not match regular expression [+-]?[0-9]+ 1 '('\"",
          "Warning:\"Value '1(2)' of '_site.n' does not have 'associated_esd' related item\""});
     row("defaults", "loop_ _site.id _site.third a ? b 5 c .", "third", "3|5|3");
@@ -96,12 +97,12 @@ void TCifDictionaryTest::tables_data()
     row("unknown keys", "loop_ _site.id _site.n ? 1 ? 2 ? 3", "n", "1|2|3", // none is lost
         QStringList({missing, missing, missing}));
     row("keys of another case", "loop_ _site.id _site.n a 1 A 2", "n", "1|2");
-    row("parent", "loop_ _kind.id k l loop_ _site.id _site.kind a k b m", "kind", "k|m",
+    row("parent", "loop_ _kind.id k l loop_ _site.id _site.kind a k b m", "kind", "k|m (1001)",
         {"Warning:\"Missing the parent item '_kind.id' of item '_site.kind' with value 'm'\""});
-    row("two parents", "loop_ _kind.id k l loop_ _site.id _site.next a a b k c ?", "next", "a|k|?",
+    row("two parents", "loop_ _kind.id k l loop_ _site.id _site.next a a b k c ?", "next", "a (1001)|k (1001)|?",
         {"Warning:\"Missing the parent item '_kind.id' of item '_site.next' with value 'a'\"",
          "Warning:\"Missing the parent item '_site.id' of item '_site.next' with value 'k'\""});
-    row("in no parent", "_kind.id k _site.id a _site.next z", "next", "z",
+    row("in no parent", "_kind.id k _site.id a _site.next z", "next", "z (10007)",
         {"ERROR:\"Value 'z' of item '_site.next' does not exist in any parent item\"",
          "Warning:\"Missing the parent item '_site.id' of item '_site.next' with value 'z'\"",
          "Warning:\"Missing the parent item '_kind.id' of item '_site.next' with value 'z'\""});
@@ -114,6 +115,21 @@ void TCifDictionaryTest::tables()
     const CifDocument document = mFolder.Read("data_a " + text + '\n');
     QTEST(Column(document.blocks[1], "site", item.constData()), "values");
     QTEST(Findings(document.blocks[1]), "findings");
+}
+
+/// A finished block knows the parents of its items when another value comes.
+void TCifDictionaryTest::laterValues()
+{
+    CifDocument document = mFolder.Read("data_a _kind.id k _site.id a _site.next a");
+    CifDataBlock &block = document.blocks[1];
+    const CifCategoryIndex next = block.FindItemIndex("_site.next");
+    CifItemValue inOneParent(true, "k"), inNone(true, "z");
+    const auto check = [&](CifItemValue &value) {
+        return block.CheckValue(document.blocks[0], value, next.categoryIndex, next.itemIndex, -1);
+    };
+    QCOMPARE(check(inOneParent), int(kCifMissingInParent));
+    QCOMPARE(check(inNone), 0);
+    QCOMPARE(inNone.status, int(kCifNotInParents));
 }
 
 /// It has no keys, so that no row can be taken for another.
@@ -137,7 +153,7 @@ code char '.*'  name uchar '_.*'
 loop_ _item_linked.parent_name _item_linked.child_name
 '_item.name' '_item_type.name'  '_item.name' '_item_structure.name'  '_category.id' '_item.category_id'
 save__category.id
-_item.name '_category.id' _item.category_id category _item.mandatory_code yes _item_type.code name
+_item.name '_category.id' _item.category_id category _item.mandatory_code yes _item_type.code code
 save_
 save__item.name
 loop_ _item.name _item.category_id _item.mandatory_code

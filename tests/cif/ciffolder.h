@@ -75,7 +75,8 @@ private:
     QTemporaryDir mFolder;
 };
 
-/// The values of an item, "?" and "." for the null ones.
+/// The values of an item, "?" and "." for the null ones; behind one that has failed a
+/// check, its status.
 inline QString Column(const CifDataBlock &block, const char *category, const char *item)
 {
     const CifDataItem *const column = block.FindColumn(category, item);
@@ -85,7 +86,8 @@ inline QString Column(const CifDataBlock &block, const char *category, const cha
         const int status = column->GetValueText(row, 0, text);
         texts << (status == kCifUnknown         ? "?"
                   : status == kCifNotApplicable ? "."
-                                                : QString::fromStdString(text));
+                  : status == kCifPresent       ? QString::fromStdString(text)
+                                                : QString("%1 (%2)").arg(text.c_str()).arg(status));
     }
     return column ? texts.join('|') : "none";
 }
