@@ -25,6 +25,11 @@ TRef<TImage> Ramp()
     return image;
 }
 
+bool IsClose(const QPointF &a, const QPointF &b)
+{
+    return (a - b).manhattanLength() <= 1e-5 * b.manhattanLength();
+}
+
 int Grey(const QImage &picture, int x, int y)
 {
     return qGreen(picture.pixel(x, y));
@@ -37,7 +42,9 @@ class TImageDisplayTest : public QObject {
 private slots:
     void rampOnTheScreen();
     void contrastAndBrightness();
+    void displayRanges_data();
     void displayRanges();
+    void crossWithoutContrast();
     void valuesThatAreNoNumbers();
     void constantImages();
     void transforms();
@@ -95,20 +102,52 @@ void TImageDisplayTest::contrastAndBrightness()
     QCOMPARE(greys(2, 0.5f), (QList<int>{0, 73, 255})); // −127.5 + 2·100
 }
 
+void TImageDisplayTest::displayRanges_data()
+{
+    QTest::addColumn<float>("corner");
+    QTest::addColumn<float>("middle"); // of the first row, in the cross
+    QTest::addColumn<float>("rest");
+    QTest::addColumn<bool>("logarithmic");
+    QTest::addColumn<QPointF>("entireImage"); // from, to
+    QTest::addColumn<QPointF>("crossHair");
+    const auto spectrumRange = [](double mean, double peak) { return QPointF(mean + 0.2 * (peak - mean), peak); };
+    const double sigma = std::sqrt(200 / 25.0), peak = std::log(2e6);
+
+    QTest::newRow("three deviations") << -10.0f << 10.0f << 0.0f << false << QPointF(-3 * sigma, 3 * sigma)
+                                      << QPointF(0, 10);
+    QTest::newRow("a million") << 0.0f << 1e6f << 0.0f << false
+                               << QPointF(0, 1e6 * (0.04 + 3 * std::sqrt(0.04 - 0.0016))) << QPointF(0, 1e6);
+    QTest::newRow("more") << 2e6f << 1e3f << 1.0f << true << spectrumRange((std::log(1e3) + peak) / 2, peak)
+                          << QPointF(std::log(1e3), peak);
+    // The smallest value becomes 1 under the logarithm. Where that is 0, no mean counts it.
+    QTest::newRow("more, with negative values")
+        << 2e6f << -1.0f << 0.0f << true << spectrumRange((23 * std::log(2) + peak) / 24, peak)
+        << QPointF(std::log(2), peak);
+}
+
 void TImageDisplayTest::displayRanges()
 {
-    const auto ramp = Ramp();
-    ramp->SetPixel(0, 0, 1000); // beyond three deviations
-    ramp->MakeDisplayImage(true);
-    QCOMPARE(ramp->displayMin, 0.0f);
-    QCOMPARE(ramp->displayMax, float(ramp->mean + 3 * ramp->sigma));
-    QCOMPARE(ramp->dataMax, 1000.0f);
-    QCOMPARE(ramp->crossHairRange, (std::array<float, 2>{0, 255}));
-    ramp->SetDisplayRangeMode(0);
-    ramp->MakeDisplayImage(true);
-    QCOMPARE(ramp->displayMax, 255.0f);
+    QFETCH(float, corner);
+    QFETCH(float, middle);
+    QFETCH(float, rest);
+    QFETCH(QPointF, entireImage);
+    QFETCH(QPointF, crossHair);
+    TImage image(5, 5);
+    std::fill_n(image.array.Write(), 25, rest);
+    image.SetPixel(0, 0, corner);
+    image.SetPixel(2, 0, middle);
+    image.MakeDisplayImage(true);
+    QVERIFY(IsClose({image.displayMin, image.displayMax}, entireImage));
+    image.SetDisplayRangeMode(0);
+    image.MakeDisplayImage(true);
+    QVERIFY(IsClose({image.displayMin, image.displayMax}, crossHair));
+    QCOMPARE(image.dataMax, float(crossHair.y()));
+    QTEST(image.spectrumFlag, "logarithmic");
+}
 
-    // A cross that shows nothing gives way to the entire image.
+/// It gives way to the entire image.
+void TImageDisplayTest::crossWithoutContrast()
+{
     TImage corner(9, 9);
     corner.SetPixel(0, 0, 1);
     corner.SetDisplayRangeMode(0);
