@@ -77,14 +77,14 @@ int main(int argc, char **argv)
     const QString floats = folder.filePath("float.mrc"), shorts = folder.filePath("int16.mrc");
     WriteMRC(floats, 1, 2, 4);
     WriteMRC(shorts, 1, 1, 2);
-    report("MRC, float", 3, [&] { OpenMRCImage(floats)->Release(); });
-    report("MRC, 16 bits", 4, [&] { OpenMRCImage(shorts)->Release(); });
+    report("MRC, float", 3, [&] { OpenMRCImage(floats); });
+    report("MRC, 16 bits", 4, [&] { OpenMRCImage(shorts); });
 
     const QString floatTiff = folder.filePath("float.tif"), shortTiff = folder.filePath("16bits.tif");
     WriteTIFF(floatTiff, kTiffFloat, 4);
     WriteTIFF(shortTiff, kTiffGrey16, 2);
-    report("TIFF, float", 3, [&] { OpenTiffImage(floatTiff)->Release(); });
-    report("TIFF, 16 bits", 4, [&] { OpenTiffImage(shortTiff)->Release(); });
+    report("TIFF, float", 3, [&] { OpenTiffImage(floatTiff); });
+    report("TIFF, 16 bits", 4, [&] { OpenTiffImage(shortTiff); });
 
     const QString volume = folder.filePath("volume.h5");
     WriteHDF5(volume, pixels);

@@ -25,7 +25,7 @@ namespace {
 TRef<TImage> ReadImage(const QString &path)
 {
     TMessageCollector messages;
-    auto image = TRef<TImage>::Adopt(OpenImageFile(path));
+    auto image = OpenImageFile(path);
     const QStringList reasons = image ? QStringList() : messages.Take();
     if (!reasons.isEmpty())
         ShowMessage("Encountered an error reading the file " + QFileInfo(path).fileName() + '\n'
@@ -73,7 +73,7 @@ void TTavroApplication::doCommandNewImage()
     TEventScope events;
     if (dialog.exec() != QDialog::Accepted)
         return;
-    if (const auto image = TRef<TImage>::Adopt(MakeNewImage(settings)))
+    if (const auto image = MakeNewImage(settings))
         image->Show();
 }
 

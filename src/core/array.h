@@ -183,7 +183,6 @@ public:
     void LogRect();
     void Polar();
     void Rect();
-    void CenterOfMassAround(int x, int y, int halfWidth, float &centreX, float &centreY, float &value) const;
 
     int width = 0, height = 0;
     int count = 0; ///< width × height; a complex pair counts once

@@ -8,7 +8,6 @@
 
 class TImage;
 class Vector;
-struct TScriptVariable;
 
 /// Dense matrix of doubles, real or complex pairs; also a value of the script
 /// language. Sizes that don't fit and memory that is missing throw a
@@ -74,12 +73,7 @@ public:
     void TransposeInPlace();
     void ColumnNormsSquared(double *out) const; ///< cols doubles
 
-    void MultiplyAdd(const double *x, double *y) const; ///< y += A·x
-    double ResidualNorm(const double *x, const double *b) const;
-    double RelativeResidual(const double *v, const double *b, double s) const;
-
     void Print() const; ///< to the log
-    void CallMember(const QString &name, TScriptVariable *result);
 
     int order = kRowMajor;
     bool complex = false;
@@ -88,7 +82,6 @@ public:
 };
 
 Matrix NewRandomMatrix(int rows, int cols); ///< for tests of the solvers
-void SolveLeastSquares(const Matrix &a, double *x, const double *b);
 
 /// Dense vector of doubles, real or complex pairs; the rules of Matrix hold.
 class Vector {
@@ -133,7 +126,6 @@ public:
     double Length() const;
     void Sort(bool ascending); ///< complex ones by modulus
     void Print() const;
-    void CallMember(const QString &name, TScriptVariable *result);
 
     int size = 0;
     bool complex = false;

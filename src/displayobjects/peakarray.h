@@ -32,14 +32,9 @@ public:
     void KeepAtLatticeCommand(bool atLattice); ///< or those away from it
 
     // peaks
-    TPeakArray *PairPeaks(float largestDistance, bool unresolved, float dx, float dy) const; ///< new
     bool WriteToFile(const QString &name, int type) const; ///< 0 text, 1 structure, 2 raw; adds the suffix
     void SaveAsTextFile();
     void SaveAsStructureFile();
-    void ParabolicFitToNearestNeighbors();
-    void FitToGaussians();
-    void FitToGaussiansShowTable();
-    void ShowTable();
     bool ContextMenu(QContextMenuEvent *event) override;
 
     int count = 0;

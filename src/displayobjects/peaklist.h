@@ -54,14 +54,8 @@ public:
     void RemoveOutsideSelectionCommand();
     void RemoveInsideSelectionCommand();
 
-    // peaks, graphs
+    // peaks
     bool ContextMenu(QContextMenuEvent *event) override; ///< sends 'EPks'
-    void ParabolicFitToNearestNeighbors();
-    void FitToGaussians();
-    void FitToGaussiansShowTable();
-    void FitToEllipticalGaussians(bool complex, bool table);
-    void ShowTable();
-    void ShowHistogram();
     void SaveAsTextFile();
     void SaveAsStructureFile();
     bool SaveToFile(const QString &name, int type); ///< 0 text, 1 structure, 2 raw

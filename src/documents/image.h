@@ -16,10 +16,7 @@
 #include <memory>
 
 class Matrix;
-class TImage3D;
-class TImageStack;
 class TLineTrace;
-class TSelection;
 class Vector;
 struct KernelMatrix;
 struct ScriptArray;
@@ -84,8 +81,10 @@ enum TPaletteKind { kGreyPalette = 1, kIndexedPalette = 2, kBlackBodyPalette = 5
 /// Reference-counted (see TDocument); it owns its array, palette, picture and
 /// line trace. It knows no window class: methods that open one stand in the
 /// folder of that window. Methods change the image in place unless they return
-/// a new one, of which the caller has the reference; they tell the user what
-/// went wrong and then change nothing.
+/// a new one; they tell the user what went wrong and then change nothing.
+///
+/// Further operations are free functions in the headers of their folders, such as
+/// processing/correlation.h.
 ///
 /// Two spaces: a real-space image has its pixels in direct order; in reciprocal
 /// space the array is in transform order and positions count from the centre.
@@ -161,7 +160,7 @@ public:
     void AssignComplexConstant(std::complex<float> value);
     void AssignFromMatrix(const Matrix &matrix);
     void AssignFromVector(const Vector &vector);
-    TImage *ApplyKernel(const KernelMatrix &kernel); ///< itself
+    void ApplyKernel(const KernelMatrix &kernel);
 
     // --- transforms and parts (documents/imagetransform.cpp)
     void FFT();
@@ -303,94 +302,34 @@ public:
     void Sharpen();
     void Smooth();
     void Sobel();
-    void Laplacian();
-    void Inverse(); ///< 1/v
-    void Invert();  ///< −v
-    void Negate();  ///< the sign bit
-    void RemoveCCDDefects(float sigmas);
     void FeatherToMean(float percent);
-    TImage *Max(const TImage &other) const; ///< new, or none
-    TImage *Min(const TImage &other) const;
     void Paste(const TImage &source, int x, int y); ///< clipped
     void ClearOutsideSelection(TObject *selection);
     void SetComplexParts(const TImage &real, const TImage &imaginary);
     void FillBesselJ(int order, float a, float b);
     void FillBesselY(int order, float a, float b);
-    void FillFromProjection(const TImage &projection, float degrees);
 
     // --- measurements (processing/measure.cpp)
     void CenterOfMass(float &x, float &y);
     float GetPixelReal(int x, int y, int radius) const; ///< mean over a disc
     float GetPixelImag(int x, int y, int radius) const;
-    double MaxOfPart(int displayMode) const;
-    double MinOfPart(int displayMode) const;
-    TImage *Histogram(int bins, float minimum, float maximum); ///< −1, −1: own range
     double DotProduct(const TImage &other, bool subtractMeans);
 
-    // --- masks and filters (processing/masks.cpp, filters.cpp, radialfilters.cpp)
+    // --- masks and transforms (processing/masks.cpp, projections.cpp)
     void Mask(int type, float radius, float edge); ///< 0 cosine, 1 Hanning, 2 circular
-    void ApplyAnnularMask(float r1, float r2, float edge, bool opaque, bool keepMean);
-    void AnnularHighPassFilter(float cutoff, float edge, bool keepMean);
-    void AnnularLowPassFilter(float cutoff, float edge);
-    void AnnularLowHighPassFilter(float low, float high, bool keepMean);
-    void GaussianHighPassFilter(float width, bool keepMean);
-    void GaussianLowPassFilter(float width);
-    bool ApplyButterworthFilter(float cutoff, int order);
-    TImage *ButterworthFilter(float cutoff, int order);
-    void RunButterworthFilter(float radius, int order);
-    TImage *WienerFilter(float strength);
-    TImage *BackgroundSubtractedFilter(float strength);
-    void WienerFilterInPlace(float strength);
-    void SubtractBackground(float strength);
+    void MakePowerSpectrum();
 
     // --- geometry of the pixels (processing/geometry.cpp)
     void Shift(float dx, float dy); ///< periodic
     void Transpose();
-    void FlipHorizontal();
-    void FlipVertical();
-    void RotateLeft();
-    void RotateRight();
-    void Rotate(float degrees); ///< clockwise
-    TImage *BinImage(int n);    ///< sums; none, after a message, when n does not fit
-    bool MakeOrthogonal();
-    bool ResampleToOrthogonal();
-    bool AdjustSampling(float pixelSize);
+    TRef<TImage> BinImage(int n); ///< sums; none, after a message, when n does not fit
     bool Resize(int newWidth, int newHeight); ///< the extent is kept
     virtual bool ScaleByFactor(float factor);
-    void Scale(float percentX, float percentY);
     virtual bool Repeat(int nx, int ny);
-    void Oversample(int n);
-    void PadWithConstant(int newWidth, int newHeight, int placement, float re, float im);
-    TImage *Extract(float x, float y, int newWidth, int newHeight);
-    TImage *ToPolar(int angles, bool halfPlane);
-
-    // --- two images, projections, origin (processing)
-    TImage *Convolve(const TImage &psf, bool centre);
-    TImage *Deconvolve(const TImage &psf, bool centre, float lambda);
-    TImage *CrossCorrelate(const TImage &other);
-    TImage *CrossCorrelateRegion(const TImage &other, const IRect *own, const IRect *others);
-    TImage *Radon(int projections, bool anglesAlongX);
-    TImage *RadonAtAngle(float degrees);
-    TImage *InverseRadon(int n, int m, bool anglesAlongX);
-    void MakePowerSpectrum();
-    TImage *RadialSpectrumProfile(int type); ///< 0 line, 1 split, 2 image
-    void CreateVectorMap(const TImage &y, int stepX, int stepY, float magnification,
-                         const FRGBColor *color);
-    TImage *UnwrapPhase(int start, float tolerance);
-    TImage *UnwrapPhaseXY(const QPoint &start, float tolerance);
-    TImage *UnwrapPhaseYX(const QPoint &start, float tolerance);
-    void FindOriginBySymmetry(float &x, float &y, int planeGroup);
-    void ShiftPhaseOrigin(float x, float y);
-    void ChangeOrigin(); ///< asks, then moves
-
-    // --- peaks and ramps (peaks)
-    float FindMaximumNear(DPoint &point, int halfWidth);
-    void RefineRampRobust(const TImage &mask);
-    bool SubtractRampMasked(const TImage &mask);
-    void SubtractRampAndClipMasked(const TImage &mask);
+    TRef<TImage> ToPolar(int angles, bool halfPlane);
 
     // --- script arrays (script/imagevalues.cpp)
-    static TImage *FromScriptArray(const ScriptArray &array);
+    static TRef<TImage> FromScriptArray(const ScriptArray &array);
     void AssignFromScriptArray(const ScriptArray &array);
 
     int width = 0, height = 0;

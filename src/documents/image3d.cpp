@@ -397,14 +397,14 @@ void TImage3D::StepSection(int step)
     NotifyImageChanged(SectionImage(), true);
 }
 
-TImage *TImage3D::GetSection(int z) const
+TRef<TImage> TImage3D::GetSection(int z) const
 {
     if (z < 0 || z >= nz)
         return nullptr;
     TArray section = TArray::Unfilled(nx, ny, isComplex ? TArray::kComplex : TArray::kReal);
     std::copy_n(voxels.GetVoxelPtr(0, 0, z), section.FloatCount(), section.Write());
     section.fourierOrder = !realSpace;
-    auto *const image = new TImage(std::move(section), axisAngle);
+    auto image = TRef<TImage>::Adopt(new TImage(std::move(section), axisAngle));
     image->realSpace = realSpace;
     return image;
 }

@@ -59,7 +59,7 @@ public:
     void UpdateSectionImage();
     void SetSection(int z); ///< shows it; others than 0 … nz − 1 change nothing
     void StepSection(int step); ///< by the arrow keys: wraps around and tells everyone
-    TImage *GetSection(int z) const; ///< a new image; none outside the volume
+    TRef<TImage> GetSection(int z) const; ///< a new image; none outside the volume
     /// False, and no change, for another size, or for complex data in a real volume.
     bool SetSectionData(const TImage &image, int z);
     float VoxelValue(int x, int y, int z) const; ///< real part as stored
@@ -69,40 +69,15 @@ public:
     void MakeComplex();
 
     // --- operations (volumes)
-    void Intensity();
-    void Amplitude();
-    void Phase();
-    void Atan2();
-    TImage3D *PhaseVolume() const; ///< new
-    void Negate();
-    void Factorial();
-    void Round();
-    void Truncate();
     void FFT();
-    void FFT2(); ///< each section
     void IFFT(bool keepComplex);
-    void IFFT2(bool keepComplex);
-    void HighPassFilter(float frequency);
-    void LowPassFilter(float frequency);
-    void WilsonFilter(float frequency);
-    void AdjustAngle();
-    void AdjustSampling(bool finest);
-    bool ResampleToSampling(float sampling);
-    void RotateX(float degrees);
-    void RotateY(float degrees);
-    void RotateZ(float degrees);
-    void Repeat(int rx, int ry, int rz);
-    void BeginFill();
-    void EndFill();
-    void FillFromProjection(const TImage &image, float tilt, float axis = 90);
     void DepthAverage(); ///< shows the mean section
 
     // --- peaks (volumes/volumepeaks.cpp, peaks/peaks3d.cpp)
     void SetPeakList(TListArray<TPeak3D> *list); ///< takes it over
     void SetPeakListFromImage(const TImage &image); ///< 4 × N
     void DeletePeakList();
-    TListArray<TPeak3D> *FindPeaks3D(float lower, float upper, float radius);
-    TImage *GetPeakMotif(float size);
+    TRef<TImage> GetPeakMotif(float size);
 
     void Draw(QPainter *painter) override; ///< through the section image
     void SetWidget(TView *window) override;
@@ -128,7 +103,7 @@ public:
     std::shared_ptr<TListArray<TPeak3D>> peakList; ///< shared, as it dies where peaks are unknown
     bool showPeaks = false;
     bool peaksAtCurrentDepth = false;
-    std::unique_ptr<TArray3D> hitCounts; ///< between BeginFill and EndFill
+    std::unique_ptr<TArray3D> hitCounts; ///< while it is filled from projections
     int windowTag = -1;
 
 private:

@@ -88,7 +88,7 @@ void TImage::AssignComplexConstant(std::complex<float> value)
     Change(*this, [value](TArray &a) { a = value; });
 }
 
-TImage *TImage::ApplyKernel(const KernelMatrix &kernel)
+void TImage::ApplyKernel(const KernelMatrix &kernel)
 {
     double sum = 0, size = 0;
     for (const float weight : kernel.weights) {
@@ -101,5 +101,4 @@ TImage *TImage::ApplyKernel(const KernelMatrix &kernel)
         if (sum > 1e-6 * size)
             a /= float(sum);
     });
-    return this;
 }

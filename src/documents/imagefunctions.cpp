@@ -73,9 +73,9 @@ TImage Sin(const TImage &image)
     return result;
 }
 
-TImage *ImagePlusConstant(const TImage &image, std::complex<float> value)
+TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value)
 {
-    auto *const result = new TImage(image);
+    auto result = TRef<TImage>::Adopt(new TImage(image));
     result->displayType = kPicture;
     if (value.imag() == 0)
         result->array += value.real();
@@ -86,9 +86,9 @@ TImage *ImagePlusConstant(const TImage &image, std::complex<float> value)
     return result;
 }
 
-TImage *ImageAtan2(const TImage &a, const TImage &b)
+TRef<TImage> ImageAtan2(const TImage &a, const TImage &b)
 {
-    auto *const result = new TImage(a, b);
+    auto result = TRef<TImage>::Adopt(new TImage(a, b));
     if (result->isComplex)
         result->Phase();
     return result;

@@ -15,7 +15,7 @@ TImage Phase(const TImage &image);
 TImage Cos(const TImage &image);
 TImage Sin(const TImage &image);
 
-TImage *ImagePlusConstant(const TImage &image, std::complex<float> value); ///< new
-TImage *ImageAtan2(const TImage &a, const TImage &b); ///< new: atan2(b, a) of each pixel
+TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value);
+TRef<TImage> ImageAtan2(const TImage &a, const TImage &b); ///< atan2(b, a) of each pixel
 void SetImageUnitStrings(TImage &image, const QString &text); ///< both axes
 double ImageMeanInRect(const TImage &image, const IRect &rect);

@@ -54,7 +54,7 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect)
 TImageStack::TImageStack(const TImage3D &volume) : zStep(volume.samplingZ)
 {
     for (int z = 0; z < volume.nz; ++z) {
-        const TRef<TImage> section = TRef<TImage>::Adopt(volume.GetSection(z));
+        const TRef<TImage> section = volume.GetSection(z);
         section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);
         AppendImage(new TStackImage(*section, this));
     }

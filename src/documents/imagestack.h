@@ -13,7 +13,6 @@
 class TFileReader;
 class TImage3D;
 class TSafeWriter;
-struct KernelMatrix;
 
 /// The region and the images of a cut; the ends are included.
 struct TStackRange {
@@ -22,7 +21,8 @@ struct TStackRange {
 
 /// Ordered series of images of one size, in memory or, when its file is large, on
 /// disk: then it holds only the image that is shown. Reference-counted; the images
-/// are its parts, and join and leave it through the members below alone.
+/// are its parts, and join and leave it through the members below alone. An operation
+/// on all of them is that of one image, given to RunOnStack (volumes/stackmaps.h).
 class TImageStack : public TObjectList, public TDocument {
 public:
     // --- making and copying (documents/imagestack.cpp)
@@ -72,78 +72,6 @@ public:
     bool OpenOutputMRCFile(const QString &path);
     bool AddImageToMRCFile(TImage &image, int index);
     bool CloseOutputMRCFile(); ///< the file appears only now, and only when whole
-
-    void Align(int method, float cutoff, float focusShift, float kV); ///< reconstruction
-
-    // --- the same operation on every image (volumes/stackoperations.cpp): in
-    //     memory in place, on disk into a new file. Arguments as in TImage.
-    void AnnularHighPassFilter(float cutoff, float edge, bool keepMean);
-    void AnnularLowPassFilter(float cutoff, float edge);
-    void AnnularLowHighPassFilter(float low, float high, bool keepMean);
-    void GaussianHighPassFilter(float filterWidth, bool keepMean);
-    void GaussianLowPassFilter(float filterWidth);
-    void WienerFilter(float strength);
-    void BackgroundSubtractFilter(float strength);
-    void ThresholdFilter(float strength);
-    void Convolute(const KernelMatrix &kernel);
-    void FFT();
-    void IFFT(bool keepComplex);
-    void Real();
-    void Imaginary();
-    void Modulus();
-    void Phase();
-    void Intensity();
-    void PowerSpectrum();
-    void FlipHorizontal();
-    void FlipVertical();
-    void RotateLeft();
-    void RotateRight();
-    void Rotate(float degrees);
-    void Scale(float percentX, float percentY);
-    void Repeat(int nx, int ny);
-    void Oversample(int n);
-    void PadWithConstant(int newWidth, int newHeight, int placement, float re, float im);
-    void BinImage(int n); ///< a new stack, shown
-    void Inverse();
-    void Invert();
-    void Laplacian();
-    void Sharpen();
-    void Smooth();
-    void Sobel();
-    void Mask(int type, float radius, float edge);
-    void RemoveCCDDefects(float sigmas);
-    void Acos();
-    void Acosh();
-    void Asin();
-    void Asinh();
-    void Atan();
-    void Atan2();
-    void Atanh();
-    void Cos();
-    void Cosh();
-    void Sin();
-    void Sinh();
-    void Tan();
-    void Tanh();
-    void Exp();
-    void Exp1();
-    void Log();
-    void Log1();
-    void Log10();
-    void Log2();
-    void Pow(float exponent);
-    void Pow10();
-    void Pow2();
-    void Square();
-    void Sqrt();
-    void Ceiling(float max);
-    void Floor(float min);
-    void Clip(float min, float max);
-    void Polar();
-    void Rect();
-    void Round();
-    void Truncate();
-    void Factorial();
 
     int width = 0, height = 0;
     QString title, path;

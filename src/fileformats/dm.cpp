@@ -106,13 +106,13 @@ void Calibrate(const TDMDataSet &set, TImage &image)
         image.xOrigin = float(0 - set.x.origin * image.samplingX);
 }
 
-TImage *Refuse(const QString &reason)
+TRef<TImage> Refuse(const QString &reason)
 {
     ShowMessage(reason);
     return nullptr;
 }
 
-TImage *Open(const QString &path, int version)
+TRef<TImage> Open(const QString &path, int version)
 try {
     TImageSeries series;
     series.file = std::make_shared<TFileReader>(path);
@@ -137,19 +137,19 @@ try {
         image.sourceFormat = version == 3 ? kFromDM3 : kFromDM4;
         image.modified = false;
     };
-    return series.Read(PhysicalMemorySize / 2).Take();
+    return series.Read(PhysicalMemorySize / 2);
 } catch (const std::bad_alloc &) {
     return Refuse(QString("There is not enough memory for the file %1").arg(path));
 }
 
 } // namespace
 
-TImage *OpenDM3Image(const QString &path)
+TRef<TImage> OpenDM3Image(const QString &path)
 {
     return Open(path, 3);
 }
 
-TImage *OpenDM4Image(const QString &path)
+TRef<TImage> OpenDM4Image(const QString &path)
 {
     return Open(path, 4);
 }

@@ -352,7 +352,7 @@ void THDFFileInspectorWindow::selectImageAndDismiss()
     close();
 }
 
-TImage *OpenHDFFile(const QString &path)
+TRef<TImage> OpenHDFFile(const QString &path)
 {
     if (path.isEmpty())
         return nullptr;

@@ -50,7 +50,6 @@ private:
 
     void MakeDocks();
     void FillTree();
-    QTreeWidgetItem *NewItem(QTreeWidgetItem *parent, const QString &text, int kind);
     void ShowItem(QTreeWidgetItem *item);
     void SelectDataset(const HDFFileObject &object);
     TSlot MakeSlot(int dimension);
@@ -81,4 +80,4 @@ private:
 };
 
 /// Opens the inspector. There is never an image, which is no failure.
-TImage *OpenHDFFile(const QString &path);
+TRef<TImage> OpenHDFFile(const QString &path);

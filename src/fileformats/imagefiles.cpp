@@ -19,7 +19,7 @@ namespace {
 /// "mrc", and "data" as "dat".
 const struct {
     const char *word;
-    TImage *(*open)(const QString &path);
+    TRef<TImage> (*open)(const QString &path);
 } kReaders[] = {
     {"dat", OpenRawImage},
     {"raw", OpenRawImage},
@@ -38,13 +38,13 @@ const struct {
 
 } // namespace
 
-TImage *OpenImageFile(const QString &path)
+TRef<TImage> OpenImageFile(const QString &path)
 {
     const QString suffix = QFileInfo(path).suffix();
     for (const auto &[word, open] : kReaders) {
         if (!suffix.contains(word, Qt::CaseInsensitive))
             continue;
-        TImage *const image = open(path);
+        TRef<TImage> image = open(path);
         if (image) {
             image->modified = false;
             RememberOpenDirectory(path);
@@ -55,7 +55,7 @@ TImage *OpenImageFile(const QString &path)
     return nullptr;
 }
 
-TImage *OpenImageFileWithDialog()
+TRef<TImage> OpenImageFileWithDialog()
 {
     const QString folder = QSettings().value("images/opendirectory").toString();
     const QString path = ChooseFile("Open Image File", folder,

@@ -1,17 +1,18 @@
 #pragma once
 
+#include "core/document.h"
+
 #include <QString>
 
 class TImage;
 
-/// Opens an image file with the reader that its suffix names. The caller has the
-/// reference and shows the image, which may belong to a stack or a volume. None after
-/// a message, when the user has cancelled, and for files that open in a window of
-/// their own.
-TImage *OpenImageFile(const QString &path);
+/// Opens an image file with the reader that its suffix names. The caller shows
+/// the image, which may belong to a stack or a volume. None after a message, when the
+/// user has cancelled, and for files that open in a window of their own.
+TRef<TImage> OpenImageFile(const QString &path);
 
 /// The same for a file that the user chooses.
-TImage *OpenImageFileWithDialog();
+TRef<TImage> OpenImageFileWithDialog();
 
 /// Tells the user when the system refuses to open a file.
 bool CanBeRead(const QString &path);

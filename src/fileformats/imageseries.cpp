@@ -6,9 +6,9 @@
 #include "core/programstate.h"
 #include "core/report.h"
 
-TOpenedSeries::TOpenedSeries(TImage *opened) : image(TRef<TImage>::Adopt(opened))
+TOpenedSeries::TOpenedSeries(TRef<TImage> opened) : image(std::move(opened))
 {
-    if (const auto *const member = dynamic_cast<TStackImage *>(opened))
+    if (const auto *const member = dynamic_cast<TStackImage *>(image.Get()))
         stack = TRef<TImageStack>(member->stack);
 }
 

@@ -12,7 +12,7 @@ class TFileReader;
 /// What is in a file, for those who want the whole series. Whoever wants to keep it copies
 /// the references. Both are none after a failure, which the user has been told.
 struct TOpenedSeries {
-    explicit TOpenedSeries(TImage *opened); ///< takes over the reference
+    explicit TOpenedSeries(TRef<TImage> opened);
 
     TRef<TImage> image;      ///< or the first one of the stack
     TRef<TImageStack> stack; ///< of several images

@@ -56,9 +56,8 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume);
 QString PathOfMRCFile(const QString &path);
 
 /// Opens a file of any number of sections; the user decides whether several become a
-/// stack or a volume. The caller has a reference to the image. None when the user
-/// cancels, or after a message.
-TImage *OpenMRCImage(const QString &path);
+/// stack or a volume. None when the user cancels, or after a message.
+TRef<TImage> OpenMRCImage(const QString &path);
 
 /// Reads a series for the reconstruction, always as images.
 struct TMRCFileLoader : TOpenedSeries {

@@ -113,14 +113,14 @@ TImageSeries TMRCFile::Series() const
 
 } // namespace
 
-TImage *OpenMRCImage(const QString &path)
+TRef<TImage> OpenMRCImage(const QString &path)
 try {
     TMRCFile source;
     if (!source.Open(path))
         return nullptr;
     if (source.header.nz == 1) {
         const TWaitCursor waiting;
-        return source.Series().Read(PhysicalMemorySize).Take();
+        return source.Series().Read(PhysicalMemorySize);
     }
     bool asStack = true;
     if (source.file->Size() >= 4'000'000'000)
@@ -132,10 +132,10 @@ try {
     const TWaitCursor waiting;
     if (asStack) {
         const auto stack = TRef<TImageStack>::Adopt(new TImageStack(path));
-        return TRef<TImage>(stack->GetImage(0)).Take();
+        return TRef<TImage>(stack->GetImage(0));
     }
     const auto volume = TRef<TImage3D>::Adopt(new TImage3D(path));
-    return TRef<TImage>(volume->SectionImage()).Take();
+    return TRef<TImage>(volume->SectionImage());
 } catch (const std::bad_alloc &) {
     ShowMessage(QString("There is not enough memory for the file %1").arg(path));
     return nullptr;
@@ -178,12 +178,12 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     kind = ReadMRCKind(header);
 }
 
-static TImage *OpenSeries(const QString &path)
+static TRef<TImage> OpenSeries(const QString &path)
 {
     constexpr quint64 kLargestInMemory = 1'000'000'000;
     const TWaitCursor waiting;
     TMRCFile source;
-    return source.Open(path) ? source.Series().Read(kLargestInMemory).Take() : nullptr;
+    return source.Open(path) ? source.Series().Read(kLargestInMemory) : nullptr;
 }
 
 TMRCFileLoader::TMRCFileLoader(const QString &path) : TOpenedSeries(OpenSeries(path)) {}

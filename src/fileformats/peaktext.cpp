@@ -51,7 +51,7 @@ bool ReadNextLine(const QByteArray &text, int &position, QByteArray &line)
     return true;
 }
 
-TImage *ReadPeakList(const QString &file)
+TRef<TImage> ReadPeakList(const QString &file)
 {
     QString path = file;
     if (path.isEmpty())
@@ -79,5 +79,5 @@ TImage *ReadPeakList(const QString &file)
     if (rows.empty())
         return nullptr;
     std::reverse(rows.begin(), rows.end());
-    return new TImage(3, int(rows.size()), rows.data());
+    return TRef<TImage>::Adopt(new TImage(3, int(rows.size()), rows.data()));
 }

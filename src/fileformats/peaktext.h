@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/document.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -12,4 +14,4 @@ bool ReadNextLine(const QByteArray &text, int &position, QByteArray &line);
 /// Reads peaks from a text: a line of titles, then x, y and height in each line; others are
 /// skipped. The new image has a row for each peak, the last one first. An empty path asks
 /// the user for the file. None without peaks, after a message when it is no such file.
-TImage *ReadPeakList(const QString &path);
+TRef<TImage> ReadPeakList(const QString &path);

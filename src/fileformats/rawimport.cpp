@@ -87,7 +87,7 @@ void Describe(TImage &image, const TFileReader &file, const TRawImportSettings &
 
 } // namespace
 
-TImage *OpenRawImage(const QString &path)
+TRef<TImage> OpenRawImage(const QString &path)
 {
     const QFileInfo info(path);
     TRawImportSettings settings = RawImportSettings;
@@ -102,7 +102,7 @@ TImage *OpenRawImage(const QString &path)
     return ReadRawImage(path, settings, true);
 }
 
-TImage *ReadRawImage(const QString &path, const TRawImportSettings &settings, bool asks)
+TRef<TImage> ReadRawImage(const QString &path, const TRawImportSettings &settings, bool asks)
 try {
     TImageSeries series;
     series.file = std::make_shared<TFileReader>(path);
@@ -111,13 +111,13 @@ try {
     series.progressTitle = "Reading raw data";
     series.describe = [&](TImage &image, int) { Describe(image, *series.file, settings); };
     const TWaitCursor waiting;
-    return series.Read(std::numeric_limits<quint64>::max()).Take();
+    return series.Read(std::numeric_limits<quint64>::max());
 } catch (const std::bad_alloc &) {
     ShowMessage(QString("There is not enough memory for the file %1").arg(path));
     return nullptr;
 }
 
-TImage *OpenEBNImage(const QString &path)
+TRef<TImage> OpenEBNImage(const QString &path)
 try {
     TFileReader file(path);
     if (!file.IsOpen()) {
@@ -154,7 +154,7 @@ try {
     image->saveType = kSaveRawFloat;
     image->sourceFormat = kFromEBN;
     image->modified = false;
-    return image.Take();
+    return image;
 } catch (const std::bad_alloc &) {
     ShowMessage(QString("There is not enough memory for the file %1").arg(path));
     return nullptr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/document.h"
 #include "core/pixeltypes.h"
 
 #include <QString>
@@ -22,11 +23,11 @@ struct TRawImportSettings {
 /// Of the last import, for the next one; also set for a numbered series.
 extern TRawImportSettings RawImportSettings;
 
-/// Asks how the numbers are to be read. Several images become a stack, of which the caller
-/// has the first one. None when cancelled, or after a message.
-TImage *OpenRawImage(const QString &path);
+/// Asks how the numbers are to be read. Several images become a stack, whose first
+/// one this is. None when cancelled, or after a message.
+TRef<TImage> OpenRawImage(const QString &path);
 /// The same when the layout is known; asks only about an unlikely byte order when told to.
-TImage *ReadRawImage(const QString &path, const TRawImportSettings &settings, bool asks = false);
+TRef<TImage> ReadRawImage(const QString &path, const TRawImportSettings &settings, bool asks = false);
 
 /// Size, place of the data and unsigned 16-bit pixels. None after a message.
-TImage *OpenEBNImage(const QString &path);
+TRef<TImage> OpenEBNImage(const QString &path);

@@ -180,9 +180,9 @@ void TSERFile::Describe(TImage &image, const TElement &element) const
 
 } // namespace
 
-TImage *OpenSERImage(const QString &path)
+TRef<TImage> OpenSERImage(const QString &path)
 try {
-    return TSERFile(path).Read().Take();
+    return TSERFile(path).Read();
 } catch (const std::bad_alloc &) {
     ShowMessage(QString("There is not enough memory for the file %1").arg(path));
     return nullptr;

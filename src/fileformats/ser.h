@@ -2,9 +2,9 @@
 
 #include "fileformats/imageseries.h"
 
-/// Opens a series of spectra or images as microscopes write it. The caller has a reference
-/// to the first one. None after a message.
-TImage *OpenSERImage(const QString &path);
+/// Opens a series of spectra or images as microscopes write it. Gives the first one, or none
+/// after a message.
+TRef<TImage> OpenSERImage(const QString &path);
 
 struct TSERReader : TOpenedSeries {
     explicit TSERReader(const QString &path) : TOpenedSeries(OpenSERImage(path)) {}

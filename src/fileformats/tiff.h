@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/document.h"
 #include "core/geometry.h"
 
 #include <QString>
@@ -9,9 +10,9 @@
 class TImage;
 class TSafeWriter;
 
-/// Opens an uncompressed TIFF file of either byte order. Several pages become a stack, of
-/// which the caller has the first image; colours become grey. None after a message.
-TImage *OpenTiffImage(const QString &path);
+/// Opens an uncompressed TIFF file of either byte order. Several pages become a stack, whose
+/// first image this is; colours become grey. None after a message.
+TRef<TImage> OpenTiffImage(const QString &path);
 
 // Writing: first the header, for layout 3 the colour map, then the pixels, row after row.
 

@@ -452,7 +452,7 @@ void TTiffFile::Describe(const TPage &page, TImage &image)
 
 } // namespace
 
-TImage *OpenTiffImage(const QString &path)
+TRef<TImage> OpenTiffImage(const QString &path)
 try {
     TTiffFile file(path);
     TRef<TImage> image;
@@ -467,7 +467,7 @@ try {
     if (file.HadColors())
         ShowMessage("RGB Tiff File will be converted to Grayscale");
     image->SetFileName(path);
-    return image.Take();
+    return image;
 } catch (const std::bad_alloc &) {
     ShowMessage(QString("There is not enough memory for the file %1").arg(path));
     return nullptr;

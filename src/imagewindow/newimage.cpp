@@ -82,7 +82,7 @@ const struct {
 
 } // namespace
 
-TImage *MakeNewImage(const TNewImageSettings &settings)
+TRef<TImage> MakeNewImage(const TNewImageSettings &settings)
 {
     if (const QString fault = FindFault(settings); !fault.isEmpty()) {
         ShowMessage(fault);
@@ -97,5 +97,5 @@ TImage *MakeNewImage(const TNewImageSettings &settings)
     fill(pixels, settings);
     image->ContentChanged();
     image->SetName(name);
-    return image.Take();
+    return image;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/document.h"
+
 class TImage;
 
 enum TFillKind { kConstantFill = 1, kGaussianFill = 2, kGridFill = 3, kRandomFill = 4 };
@@ -14,6 +16,6 @@ struct TNewImageSettings {
     int gridSpacingX = 10, gridSpacingY = 10;      ///< pixels
 };
 
-/// A new image, with the caller's reference. None, after a message, when the
-/// settings describe no image or there is no memory for it.
-TImage *MakeNewImage(const TNewImageSettings &settings);
+/// None, after a message, when the settings describe no image or there is no memory
+/// for it.
+TRef<TImage> MakeNewImage(const TNewImageSettings &settings);

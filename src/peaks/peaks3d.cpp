@@ -23,7 +23,7 @@ struct TWindow {
 
 } // namespace
 
-TImage *TImage3D::GetPeakMotif(float size)
+TRef<TImage> TImage3D::GetPeakMotif(float size)
 {
     if (!peakList)
         return nullptr;
@@ -52,7 +52,7 @@ TImage *TImage3D::GetPeakMotif(float size)
     if (used > 0)
         std::for_each(sum, sum + motif->array.count, [used](float &value) { value /= used; });
     motif->ValuesChanged();
-    return motif.Take();
+    return motif;
 }
 
 void ThresholdPeaksWithMotif(TImage3D &volume, const TImage &motif, float threshold)

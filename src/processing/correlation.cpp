@@ -17,7 +17,7 @@ TRef<TImage> PolarSpectrum(const TImage &source)
     image.Mask(0, 0, 0);
     image.FFT();
     image.Modulus();
-    return TRef<TImage>::Adopt(image.ToPolar(kAngles, true));
+    return image.ToPolar(kAngles, true);
 }
 
 } // namespace

@@ -116,7 +116,7 @@ void TImage::Transpose()
     ValuesChanged();
 }
 
-TImage *TImage::BinImage(int n)
+TRef<TImage> TImage::BinImage(int n)
 {
     if (n < 1 || n > width || n > height) {
         ShowMessage(QString::asprintf("An image of %d x %d pixels cannot be binned by %d", width, height, n));
@@ -141,7 +141,7 @@ TImage *TImage::BinImage(int n)
             std::copy(sums.begin(), sums.end(), binned.PixelPtr(0, y));
         }
     });
-    auto *const image = new TImage(std::move(binned), 90);
+    auto image = TRef<TImage>::Adopt(new TImage(std::move(binned), 90));
     image->whiteBackground = whiteBackground;
     image->unitCode = unitCode;
     image->unitX = unitX;
@@ -201,7 +201,7 @@ bool TImage::Repeat(int nx, int ny)
     return true;
 }
 
-TImage *TImage::ToPolar(int angles, bool halfPlane)
+TRef<TImage> TImage::ToPolar(int angles, bool halfPlane)
 {
     angles = std::max(angles, 1);
     const int radii = width / 2, left = halfPlane ? width / 2 : 0;
@@ -238,5 +238,5 @@ TImage *TImage::ToPolar(int angles, bool halfPlane)
         if (places[i] >= 0)
             target[places[i]] += values[i];
     }
-    return new TImage(std::move(polar), 90);
+    return TRef<TImage>::Adopt(new TImage(std::move(polar), 90));
 }

@@ -120,14 +120,6 @@ void CheckNewSize(int width, int height, int depth = 1);
 /// that was opened last.
 QString ScriptFilePath(const QString &name);
 
-/// The result of the running function becomes a new document; takes the caller's
-/// reference over. None gives a value of that type without an object.
-template<typename T>
-void TakeResult(T *document)
-{
-    ScriptResult = TScriptVariable(TRef<T>::Adopt(document));
-}
-
 /// After changes of an image or volume: when a window shows it, rebuilds its picture
 /// and repaints the window.
 void RefreshShown(TImage &image);

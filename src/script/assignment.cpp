@@ -193,7 +193,7 @@ void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
         if (image)
             image->AssignFromScriptArray(*array);
         else
-            Replace(target, TRef<TImage>::Adopt(TImage::FromScriptArray(*array)));
+            Replace(target, TImage::FromScriptArray(*array));
         RefreshObject(target);
     }
 }

@@ -128,9 +128,9 @@ void GetImage(TImage3D &volume, TScriptArguments &arguments)
 {
     const int z =
         SectionPosition(volume, arguments, 0, "Position of image to retrieve is out of range [%d - %d]");
-    TImage *const section = volume.GetSection(z);
+    TRef<TImage> section = volume.GetSection(z);
     section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);
-    TakeResult(section);
+    ScriptResult = std::move(section);
 }
 
 void SetImage(TImage3D &volume, TScriptArguments &arguments)
@@ -147,12 +147,12 @@ void GetPeakList(TImage3D &volume, TScriptArguments &)
 {
     if (!volume.peakList || volume.peakList->Count() == 0)
         ScriptError("The Image has no peak list");
-    auto *result = new TImage(4, volume.peakList->Count());
+    auto result = TRef<TImage>::Adopt(new TImage(4, volume.peakList->Count()));
     float *value = result->array.Write();
     for (const auto &peak : volume.peakList->Items())
         for (const double part : {peak->x, peak->y, peak->z, double(peak->value1)})
             *value++ = float(part);
-    TakeResult(result);
+    ScriptResult = std::move(result);
 }
 
 void SetPeakList(TImage3D &volume, TScriptArguments &arguments)

@@ -31,6 +31,12 @@ void Get(TImage &image, TScriptArguments &)
 
 void Nothing(TImage &, TScriptArguments &) {}
 
+/// An image value without an image.
+void GiveNoImage()
+{
+    ScriptResult = TRef<TImage>();
+}
+
 /// Complex data as a pair, as far as the image has any.
 void GiveComplex(std::complex<float> value)
 {
@@ -380,23 +386,23 @@ void GetLattice(TImage &image, TScriptArguments &)
 {
     const auto *const lattice = static_cast<const TLattice *>(FindObject(image, Code("latt")));
     if (!lattice)
-        return TakeResult<TImage>(nullptr);
+        return GiveNoImage();
     const DPoint columns[] = {lattice->origin, lattice->U, lattice->V};
-    auto *result = new TImage(3, 2);
+    auto result = TRef<TImage>::Adopt(new TImage(3, 2));
     for (int i = 0; i < 3; ++i) {
         result->SetPixel(i, 0, float(columns[i].x));
         result->SetPixel(i, 1, float(columns[i].y));
     }
     result->SetName("Lattice");
-    TakeResult(result);
+    ScriptResult = std::move(result);
 }
 
 void GetPeakList(TImage &image, TScriptArguments &)
 {
     const auto *const list = static_cast<const TPeakList *>(FindObject(image, Code("pkLs")));
     if (!list || list->Count() == 0)
-        return TakeResult<TImage>(nullptr);
-    auto *result = new TImage(3, list->Count());
+        return GiveNoImage();
+    auto result = TRef<TImage>::Adopt(new TImage(3, list->Count()));
     float *value = result->array.Write();
     for (const auto &peak : list->Peaks()) {
         *value++ = float(peak->x);
@@ -404,7 +410,7 @@ void GetPeakList(TImage &image, TScriptArguments &)
         *value++ = peak->height;
     }
     result->SetName("PeakList");
-    TakeResult(result);
+    ScriptResult = std::move(result);
 }
 
 // ---- showing and saving

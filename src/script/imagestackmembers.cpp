@@ -1,6 +1,7 @@
 #include "core/host.h"
 #include "script/memberfiles.h"
 #include "script/members.h"
+#include "volumes/stackmaps.h"
 
 #include <QElapsedTimer>
 
@@ -49,7 +50,7 @@ void Transform(TImageStack &stack, TScriptArguments &arguments)
     QElapsedTimer time;
     time.start();
     if (concurrent || stack.fileBacked) {
-        stack.FFT();
+        RunOnStack(stack, "FFT", transform);
     } else {
         for (int i = 0; i < stack.Count(); ++i)
             ChangeImage(stack, *stack.GetImage(i), transform);
@@ -61,7 +62,7 @@ void InverseTransform(TImageStack &stack, TScriptArguments &arguments)
 {
     static const char *const text = "ImageStack function IFFT must be called with a number for an existing image";
     if (arguments.Count() == 0)
-        return stack.IFFT(false);
+        return RunOnStack(stack, "IFFT", [](TImage &image) { image.IFFT(false); });
     ChangeImage(stack, ImageAt(stack, arguments, 0, text),
                 [](TImage &image) { image.IFFT(!image.returnsToReal); });
 }
@@ -69,7 +70,7 @@ void InverseTransform(TImageStack &stack, TScriptArguments &arguments)
 template<int kind>
 void Mask(TImageStack &stack, TScriptArguments &)
 {
-    stack.Mask(kind, 0, 0);
+    RunOnStack(stack, "Mask", [](TImage &image) { image.Mask(kind, 0, 0); });
     PrintToLog("Idle");
 }
 
@@ -78,7 +79,8 @@ void CircularMask(TImageStack &stack, TScriptArguments &arguments)
     arguments.Expect(1, 10,
                      "ImageStack function ApplyCircularMask(number radius ,number edgeWidth=0) must have at least "
                      "one argument");
-    stack.Mask(2, arguments.Int(0), arguments.Int(1, 0));
+    const int radius = arguments.Int(0), edge = arguments.Int(1, 0);
+    RunOnStack(stack, "Mask", [=](TImage &image) { image.Mask(2, radius, edge); });
     PrintToLog("Idle");
 }
 
@@ -86,7 +88,8 @@ void CircularMask(TImageStack &stack, TScriptArguments &arguments)
 
 void GetImage(TImageStack &stack, TScriptArguments &arguments)
 {
-    TakeResult(new TImage(ImageAt(stack, arguments, 0, "Invalid number for the image to retrieve")));
+    const TImage &image = ImageAt(stack, arguments, 0, "Invalid number for the image to retrieve");
+    ScriptResult = TRef<TImage>::Adopt(new TImage(image));
 }
 
 void AddImage(TImageStack &stack, TScriptArguments &arguments)
@@ -286,7 +289,7 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel"},
     {"pow10", Code("pw10"), "\t\tvoid pow10() - 10 to the power of every pixel"},
     {"ps", Code("pwsp"), "\t\t\tvoid ps() - Power spectrum of every image",
-     [](TImageStack &stack, TScriptArguments &) { stack.PowerSpectrum(); }, kRefresh},
+     [](TImageStack &stack, TScriptArguments &) { RunOnStack(stack, "PowerSpectrum", &TImage::MakePowerSpectrum); }, kRefresh},
     {"rccd", Code("rccd"), "\t\t\tvoid rccd([number timessigma]) - Removes defects of the camera"},
     {"real", Code("real"), "\t\t\tvoid real() - Replaces complex values by their real part"},
     {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the images from polar coordinates"},

@@ -336,9 +336,9 @@ TArray RowOf(const ScriptArray &array)
 
 } // namespace
 
-TImage *TImage::FromScriptArray(const ScriptArray &array)
+TRef<TImage> TImage::FromScriptArray(const ScriptArray &array)
 {
-    return new TImage(RowOf(array), 90);
+    return TRef<TImage>::Adopt(new TImage(RowOf(array), 90));
 }
 
 void TImage::AssignFromScriptArray(const ScriptArray &source)

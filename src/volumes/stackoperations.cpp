@@ -73,23 +73,3 @@ void RunOnStack(TImageStack &stack, const QString &label, const TOperation &oper
     else
         RunInMemory(stack, operation);
 }
-
-void TImageStack::FFT()
-{
-    RunOnStack(*this, "FFT", &TImage::FFT);
-}
-
-void TImageStack::IFFT(bool keepComplex)
-{
-    RunOnStack(*this, "IFFT", [=](TImage &image) { image.IFFT(keepComplex); });
-}
-
-void TImageStack::PowerSpectrum()
-{
-    RunOnStack(*this, "PowerSpectrum", &TImage::MakePowerSpectrum);
-}
-
-void TImageStack::Mask(int type, float radius, float edge)
-{
-    RunOnStack(*this, "Mask", [=](TImage &image) { image.Mask(type, radius, edge); });
-}

@@ -383,12 +383,12 @@ void TPeakListTest::motifOfVolumePeaks()
         for (const QPoint &step : {QPoint(0, 0), {1, 0}, {-1, 0}, {0, 1}, {0, -1}})
             volume.SetVoxel(int(at.x) + step.x(), int(at.y) + step.y(), int(at.z), 5);
 
-    const auto motif = TRef<TImage>::Adopt(volume.GetPeakMotif(5));
+    const auto motif = volume.GetPeakMotif(5);
     QCOMPARE(motif->width, 5);
     QCOMPARE(motif->PixelValue(2, 1), 10 / 3.0f); // of three peaks
     QCOMPARE(motif->PixelValue(1, 1), 0.0f);
-    QCOMPARE(TRef<TImage>::Adopt(volume.GetPeakMotif(0))->width, 1);
-    QVERIFY(TRef<TImage>::Adopt(volume.GetPeakMotif(1e9f))->width <= 20);
+    QCOMPARE(volume.GetPeakMotif(0)->width, 1);
+    QVERIFY(volume.GetPeakMotif(1e9f)->width <= 20);
 
     ThresholdPeaksWithMotif(volume, *motif, 0.7f);
     QCOMPARE(volume.peakList->Count(), 2);

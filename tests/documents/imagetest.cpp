@@ -324,9 +324,9 @@ void TImageTest::valueFunctions()
 
     const TImage complex = MakeComplexImage(Counting(2, 2), Counting(2, 2));
     QCOMPARE(Amplitude(complex).PixelValue(1, 1), std::hypot(11.0f, 11.0f));
-    const auto angle = TRef<TImage>::Adopt(ImageAtan2(Counting(2, 2), Counting(2, 2)));
+    const auto angle = ImageAtan2(Counting(2, 2), Counting(2, 2));
     QCOMPARE(angle->PixelValue(1, 1), std::atan2(11.0f, 11.0f));
-    const auto raised = TRef<TImage>::Adopt(ImagePlusConstant(image, {1, 2}));
+    const auto raised = ImagePlusConstant(image, {1, 2});
     QCOMPARE(raised->ImagAt(1, 0), 2.0f);
 }
 

@@ -243,7 +243,7 @@ void TImage3DTest::sectionImageFollows()
 void TImage3DTest::sections()
 {
     const auto volume = NewVolume(2, 2, 3);
-    const auto section = TRef<TImage>::Adopt(volume->GetSection(2));
+    const auto section = volume->GetSection(2);
     QCOMPARE(section->PixelValue(1, 1), 11.0f);
     QVERIFY(!volume->GetSection(3) && !volume->GetSection(-1));
     QVERIFY(volume->SetSectionData(*section, 0));

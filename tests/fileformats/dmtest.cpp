@@ -90,7 +90,7 @@ TValues Values(const TImage &image)
     return {image.array.Read(), image.array.Read() + image.array.FloatCount()};
 }
 
-TSampleFile Sample(int version, TImage *(*open)(const QString &path))
+TSampleFile Sample(int version, TRef<TImage> (*open)(const QString &path))
 {
     const TTagWriter writer{version};
     const TDataSet set{1, {1, 2, 2}, BytesAs<qint16>({1, -2, 3, 400}), {2}};
@@ -131,7 +131,7 @@ private:
         file.open(QIODevice::WriteOnly);
         file.write(bytes);
         file.close();
-        return TRef<TImage>::Adopt(version == 3 ? OpenDM3Image(file.fileName()) : OpenDM4Image(file.fileName()));
+        return version == 3 ? OpenDM3Image(file.fileName()) : OpenDM4Image(file.fileName());
     }
 
     QTemporaryDir mFolder;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bytes.h"
+#include "core/document.h"
 
 #include <QString>
 
@@ -34,8 +35,8 @@ struct TFileBytes {
 struct TSampleFile {
     QByteArray bytes;
     TFloats values; ///< of all images; complex ones in pairs
-    /// The caller has the reference. Asks nothing, whatever the file holds.
-    TImage *(*open)(const QString &path);
+    /// Asks nothing, whatever the file holds.
+    TRef<TImage> (*open)(const QString &path);
 };
 TSampleFile DM3Sample();
 TSampleFile DM4Sample();

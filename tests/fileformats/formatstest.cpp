@@ -75,7 +75,7 @@ private:
         file.write(bytes);
         file.close();
         Recorded().Clear();
-        return TRef<TImage>::Adopt(sample.open(file.fileName()));
+        return sample.open(file.fileName());
     }
     /// An image that is no larger than the file could hold, or one message.
     void CheckDamaged(const TSampleFile &sample, const QByteArray &bytes)

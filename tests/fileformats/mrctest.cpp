@@ -67,7 +67,7 @@ TSampleFile MRCSample()
 {
     return {CountingFile(4, 3, 2).bytes,
             {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23},
-            [](const QString &path) { return TRef<TImage>(TMRCFileLoader(path).image).Take(); }};
+            [](const QString &path) { return TMRCFileLoader(path).image; }};
 }
 
 class TMRCTest : public QObject {
@@ -189,7 +189,7 @@ void TMRCTest::byteOrder()
     file.bytes.replace(212, 4, stamp);
     for (const qint16 value : {1, -2, 3000})
         file.Append(value);
-    const auto image = TRef<TImage>::Adopt(OpenMRCImage(Write(file)));
+    const auto image = OpenMRCImage(Write(file));
     QVERIFY(image);
     QCOMPARE(Values(image->array), (TFloats{1, -2, 3000}));
 }
@@ -219,7 +219,7 @@ void TMRCTest::calibration()
         file.Put(offset, qint32(intervals));
     const QString path = Write(file, QString::fromUtf8("Ünï 测试.mrc"));
 
-    const auto image = TRef<TImage>::Adopt(OpenMRCImage(path));
+    const auto image = OpenMRCImage(path);
     QVERIFY(image);
     QCOMPARE(image->samplingX, sampling);
     QCOMPARE(image->extentY, 4 * sampling);
@@ -239,14 +239,14 @@ void TMRCTest::choiceOfDocument()
 {
     const QString path = Write(CountingFile(3, 2, 4), "series.mrc");
     AnswerDialog("imageStack");
-    auto image = TRef<TImage>::Adopt(OpenMRCImage(path));
+    auto image = OpenMRCImage(path);
     auto *const member = dynamic_cast<TStackImage *>(image.Get());
     QVERIFY(member && member->stack);
     QCOMPARE(member->stack->Count(), 4);
     QCOMPARE(member->stack->title, QString("series.mrc"));
 
     AnswerDialog("image3D");
-    image = TRef<TImage>::Adopt(OpenMRCImage(path));
+    image = OpenMRCImage(path);
     auto *const section = dynamic_cast<TSectionImage *>(image.Get());
     QVERIFY(section && section->volume);
     section->volume->SetSection(3);

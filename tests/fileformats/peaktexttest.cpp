@@ -38,7 +38,7 @@ void TPeakTextTest::read()
     Recorded().Clear();
     Recorded().paths << file.fileName();
 
-    const auto image = TRef<TImage>::Adopt(ReadPeakList({}));
+    const auto image = ReadPeakList({});
     QCOMPARE(bool(image), !rows.isEmpty());
     if (image) {
         QCOMPARE(image->width, 3);

@@ -81,7 +81,7 @@ private:
     {
         const QString path = Write(bytes);
         AcceptDialog(answers);
-        return TRef<TImage>::Adopt(OpenRawImage(path));
+        return OpenRawImage(path);
     }
     /// Images of 2 × 1 pixels behind 2 other bytes.
     TRef<TImage> OpenSeries(int first, int last)
@@ -97,7 +97,7 @@ private:
                 dialog->findChild<QLineEdit *>(name)->setText(QString::number(value));
             dialog->accept();
         });
-        return TRef<TImage>::Adopt(OpenRawImage(path));
+        return OpenRawImage(path);
     }
 
     QTemporaryDir mFolder;
@@ -206,14 +206,14 @@ void TRawImportTest::ebnHeaders()
 {
     QFETCH(QByteArray, bytes);
     QFETCH(QString, message);
-    const TRef<TImage> image = TRef<TImage>::Adopt(OpenEBNImage(Write(bytes)));
+    const TRef<TImage> image = OpenEBNImage(Write(bytes));
     QCOMPARE(bool(image), message.isEmpty());
     QCOMPARE(Recorded().messages.join(' ').contains(message), true);
     if (image)
         QCOMPARE(Values(image->array), (TFloats{0x302, 0x504}));
 
     // Pixels follow the header, though it says 10.
-    const TRef<TImage> older = TRef<TImage>::Adopt(OpenEBNImage(Write(EBNFile(2, 1, 10, 4))));
+    const TRef<TImage> older = OpenEBNImage(Write(EBNFile(2, 1, 10, 4)));
     QCOMPARE(Values(older->array), (TFloats{0x100, 0x302}));
 }
 

@@ -60,7 +60,7 @@ private:
         settings.width = 3;
         settings.height = 2;
         settings.dataType = rawType;
-        return TRef<TImage>::Adopt(rawType ? ReadRawImage(path, settings) : OpenImageFile(path));
+        return rawType ? ReadRawImage(path, settings) : OpenImageFile(path);
     }
 
     QTemporaryDir mFolder;
@@ -347,7 +347,7 @@ void TSaveTest::rawExports()
         settings.height = 2;
         settings.dataType = type;
         settings.swapBytes = swap;
-        const TRef<TImage> read = TRef<TImage>::Adopt(ReadRawImage(Path("export.raw"), settings));
+        const TRef<TImage> read = ReadRawImage(Path("export.raw"), settings);
         QVERIFY(read);
         QCOMPARE(Values(read->array), stored.empty() ? values : stored);
     }

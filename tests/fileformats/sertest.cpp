@@ -90,7 +90,7 @@ private:
         file.open(QIODevice::WriteOnly);
         file.write(bytes);
         file.close();
-        return TRef<TImage>::Adopt(OpenSERImage(file.fileName()));
+        return OpenSERImage(file.fileName());
     }
 
     QTemporaryDir mFolder;

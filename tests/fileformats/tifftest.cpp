@@ -118,7 +118,7 @@ private:
         file.open(QIODevice::WriteOnly);
         file.write(bytes);
         file.close();
-        return TRef<TImage>::Adopt(OpenTiffImage(file.fileName()));
+        return OpenTiffImage(file.fileName());
     }
 
     QTemporaryDir mFolder;
@@ -302,7 +302,7 @@ void TTiffTest::writtenLayouts()
     QFile file(path);
     QVERIFY(file.open(QIODevice::ReadOnly));
     QCOMPARE(file.readAll().mid(resolutionStart, 4), QByteArray::fromHex("002d3101"));
-    const TRef<TImage> image = TRef<TImage>::Adopt(OpenTiffImage(path));
+    const TRef<TImage> image = OpenTiffImage(path);
     QVERIFY(image);
     QCOMPARE(image->isComplex, layout == kTiffComplex);
     QCOMPARE(image->samplingX, 5.0f);

@@ -21,7 +21,7 @@ private slots:
     void fills()
     {
         const auto make = [](const TNewImageSettings &settings) {
-            return TRef<TImage>::Adopt(MakeNewImage(settings));
+            return MakeNewImage(settings);
         };
         auto image = make({.width = 3, .height = 2, .isComplex = true, .realValue = 2, .imaginaryValue = -1});
         QCOMPARE(image->array.Read()[10], 2.f);

@@ -158,7 +158,7 @@ void TPixelsTest::binning()
 {
     TImage image = Counting(5, 5);
     image.SetCalibration(2, 3, kNanometre);
-    const auto binned = TRef<TImage>::Adopt(image.BinImage(2));
+    const auto binned = image.BinImage(2);
     QCOMPARE(Values(*binned), (std::vector<float>{22, 30, 102, 110}));
     QCOMPARE(binned->samplingY, 6.0f);
     QCOMPARE(binned->extentX, 8.0f);
@@ -206,7 +206,7 @@ void TPixelsTest::complexParts()
 
 void TPixelsTest::polarSums()
 {
-    const auto full = TRef<TImage>::Adopt(Filled(20, 20, 1).ToPolar(4, false));
+    const auto full = Filled(20, 20, 1).ToPolar(4, false);
     QCOMPARE(QSize(full->width, full->height), QSize(10, 4));
     // The centre and the points at a distance of 1 to below 2: 1 and 8 pixels.
     float sums[2] = {};
@@ -219,9 +219,9 @@ void TPixelsTest::polarSums()
 
     TImage spot(20, 20);
     spot.SetPixel(10, 15, 7); // 5 below the centre: a quarter turn
-    const auto half = TRef<TImage>::Adopt(spot.ToPolar(8, true));
+    const auto half = spot.ToPolar(8, true);
     QCOMPARE(half->PixelValue(5, 7), 0.0f);
-    const auto wider = TRef<TImage>::Adopt(spot.ToPolar(8, false));
+    const auto wider = spot.ToPolar(8, false);
     QCOMPARE(wider->PixelValue(5, 6), 7.0f);
 }
 

@@ -6,9 +6,8 @@
 
 /// One built-in function.
 ///
-/// The handler gets its arguments, and gives a value with "ScriptResult = …" or
-/// TakeResult. Without a handler the operation is still missing, and a call ends the
-/// run with a message.
+/// The handler gets its arguments, and gives a value with "ScriptResult = …". Without a
+/// handler the operation is still missing, and a call ends the run with a message.
 ///
 ///     {"getwidth", 1, GetWidth, "number GetWidth(image theImage)"},
 ///

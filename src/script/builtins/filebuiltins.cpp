@@ -82,7 +82,7 @@ auto Read(const QString &path, TReader reader, const char *error = "I/O Error")
 
 TRef<TImage> ReadImage(const QString &path)
 {
-    return Read(path, [](const QString &file) { return TRef<TImage>::Adopt(OpenImageFile(file)); });
+    return Read(path, [](const QString &file) { return OpenImageFile(file); });
 }
 
 TRef<TImageStack> ReadMRCStack(const QString &path)
@@ -102,7 +102,7 @@ bool IsMRCFile(const QString &path)
 
 TRef<TImage> OpenChosenImage()
 {
-    auto image = TRef<TImage>::Adopt(OpenImageFileWithDialog());
+    auto image = OpenImageFileWithDialog();
     if (!image)
         throw TScriptException{"No image chosen"};
     return image;
@@ -120,7 +120,7 @@ void OpenNumbers(TScriptArguments &arguments)
     layout.byteOffset = arguments.Rounded(4, 0);
     layout.swapBytes = arguments.Rounded(5, 0) != 0;
     ScriptResult = Read(
-        path, [&layout](const QString &file) { return TRef<TImage>::Adopt(ReadRawImage(file, layout)); },
+        path, [&layout](const QString &file) { return ReadRawImage(file, layout); },
         "I/O Arreor");
 }
 

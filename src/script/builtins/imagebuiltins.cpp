@@ -23,7 +23,7 @@ void MakeImage(TScriptArguments &arguments, int pixelType)
     const int width = arguments.Int(size), height = arguments.Int(size + 1);
     CheckNewSize(width, height);
     const QString name = size > 0 ? arguments.Text(0) : QString();
-    TakeResult(new TImage(width, height, nullptr, 90, pixelType));
+    ScriptResult = TRef<TImage>::Adopt(new TImage(width, height, nullptr, 90, pixelType));
     if (!name.isEmpty())
         ScriptResult.Image()->SetName(name);
 }
@@ -426,7 +426,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"realimage", 4, RealImage,
      "image RealImage(string name, number bytes, number width, number height)\n"
      "\tNew image of zeros; the bytes of a pixel must be 4"},
-    {"createimagefromdisplay", 0, [](TScriptArguments &) { TakeResult<TImage>(nullptr); },
+    {"createimagefromdisplay", 0, [](TScriptArguments &) { ScriptResult = TRef<TImage>(); },
      "image CreateImageFromDisplay()\n\tAccepted for old scripts; gives no image"},
     {"exprsize", OneByOne(3), ExprSize,
      "image ExprSize(number width, number height, expression)\n"

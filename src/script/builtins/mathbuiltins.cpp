@@ -83,7 +83,7 @@ void Apply(const TFunction &function, TScriptArguments &arguments)
         ChangeCopy(arguments, TScriptArguments::kNoImage,
                    [&function](auto &values) { function.Change(values); });
     } else if (function.rules & kGivesNoImage) {
-        TakeResult<TImage>(nullptr);
+        ScriptResult = TRef<TImage>();
     } else {
         throw TScriptException{QString("Wrong type of arguments to %1").arg(function.name)};
     }
@@ -326,7 +326,7 @@ void CombineTwo(TScriptArguments &arguments, TGetter get, TCombine combine)
     }
     if (!HaveSameSize(*objects[0], *objects[1]))
         FailWithBox("Images need to have the same dimensions");
-    TakeResult(combine(*objects[0], *objects[1]));
+    ScriptResult = combine(*objects[0], *objects[1]);
 }
 
 /// Of a point, of each pixel of two images, or the phase of a complex image.
@@ -379,7 +379,7 @@ void Cis(TScriptArguments &arguments)
         ScriptResult = std::polar(1.0f, arguments.Number(0));
     } else if (arguments[0].IsImage()) {
         const TImage &phase = RealImageOf(arguments, 0);
-        TakeResult(new TImage(Cos(phase), Sin(phase)));
+        ScriptResult = TRef<TImage>::Adopt(new TImage(Cos(phase), Sin(phase)));
     }
 }
 
@@ -394,11 +394,11 @@ void Complex(TScriptArguments &arguments)
     } else if ((real.IsNumber() || real.IsImage()) && (imaginary.IsNumber() || imaginary.IsImage())) {
         CombineTwo<TImage>(
             arguments, [&](int i) -> const TImage & { return RealImageOf(arguments, i); },
-            [](const TImage &re, const TImage &im) { return new TImage(re, im); });
+            [](const TImage &re, const TImage &im) { return TRef<TImage>::Adopt(new TImage(re, im)); });
     } else if ((real.IsNumber() || real.IsVolume()) && (imaginary.IsNumber() || imaginary.IsVolume())) {
         CombineTwo<TImage3D>(
             arguments, [&](int i) -> const TImage3D & { return RealVolumeOf(arguments, i); },
-            [](const TImage3D &re, const TImage3D &im) { return new TImage3D(re, im); });
+            [](const TImage3D &re, const TImage3D &im) { return TRef<TImage3D>::Adopt(new TImage3D(re, im)); });
     }
 }
 
