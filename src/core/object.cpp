@@ -1,7 +1,6 @@
 #include "core/object.h"
 
 #include "core/lists.h"
-#include "core/numbers.h"
 #include "core/report.h"
 
 #include <QPainter>
@@ -221,45 +220,9 @@ void TObject::SetDisplayArea(TView *area)
     displayArea = area;
 }
 
-// Every conversion asks the object it belongs to, then its view. A free object
-// leaves points and rectangles alone and scales single coordinates by its zoom.
-#define TAVRO_FORWARD(Name, Type)                                                              \
-    void TObject::Name(Type &value)                                                            \
-    {                                                                                          \
-        if (ownerObject)                                                                       \
-            ownerObject->Name(value);                                                          \
-        else if (const TView *view = View())                                                   \
-            view->Name(value);                                                                 \
-    }
-#define TAVRO_FORWARD_ALL(Name)                                                                \
-    TAVRO_FORWARD(Name, DRect)                                                                 \
-    TAVRO_FORWARD(Name, DPoint)                                                                \
-    TAVRO_FORWARD(Name, QRectF)                                                                \
-    TAVRO_FORWARD(Name, QRect)                                                                 \
-    TAVRO_FORWARD(Name, IRect)                                                                 \
-    TAVRO_FORWARD(Name, QPointF)                                                               \
-    TAVRO_FORWARD(Name, QPoint)
-#define TAVRO_FORWARD_AXIS(Name, operation)                                                    \
-    int TObject::Name(int value)                                                               \
-    {                                                                                          \
-        if (ownerObject)                                                                       \
-            return ownerObject->Name(value);                                                   \
-        const TView *view = View();                                                            \
-        return view ? view->Name(value) : RoundToInt(float(value) operation zoom);             \
-    }                                                                                          \
-    double TObject::Name(double value)                                                         \
-    {                                                                                          \
-        if (ownerObject)                                                                       \
-            return ownerObject->Name(value);                                                   \
-        const TView *view = View();                                                            \
-        return view ? view->Name(value) : value operation zoom;                                \
-    }
-TAVRO_FORWARD_ALL(ScreenToImage)
-TAVRO_FORWARD_ALL(ImageToScreen)
-TAVRO_FORWARD_AXIS(ScreenToImageX, /)
-TAVRO_FORWARD_AXIS(ScreenToImageY, /)
-TAVRO_FORWARD_AXIS(ImageToScreenX, *)
-TAVRO_FORWARD_AXIS(ImageToScreenY, *)
-#undef TAVRO_FORWARD
-#undef TAVRO_FORWARD_ALL
-#undef TAVRO_FORWARD_AXIS
+TMapping TObject::Mapping() const
+{
+    if (ownerObject)
+        return ownerObject->Mapping();
+    return View() ? View()->Mapping() : TMapping();
+}

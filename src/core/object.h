@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/codes.h"
-#include "core/geometry.h"
+#include "core/mapping.h"
 #include "core/view.h"
 
 #include <QRegion>
@@ -36,9 +36,10 @@ public:
 /// deletes a plain object and gives back the reference to a document.
 ///
 /// Coordinate questions go to the object it belongs to, then to the drawing
-/// area that shows it, then to its window; a free object answers from its own
-/// zoom. The pointers to all three are cleared when the object leaves them.
-class TObject {
+/// area that shows it, then to its window; for a free object, screen and image
+/// are the same. The pointers to all three are cleared when the object leaves
+/// them.
+class TObject : public TMapped {
 public:
     TObject();
     TObject(TView *area, TView *window);
@@ -98,29 +99,7 @@ public:
     virtual void SetWidget(TView *window);
     virtual void SetDisplayArea(TView *area);
 
-    // Conversions in place; see TView for their rounding.
-    virtual void ScreenToImage(DRect &rect);
-    virtual void ScreenToImage(DPoint &point);
-    virtual void ScreenToImage(QRectF &rect);
-    virtual void ScreenToImage(QRect &rect);
-    virtual void ScreenToImage(IRect &rect);
-    virtual void ScreenToImage(QPointF &point);
-    virtual void ScreenToImage(QPoint &point);
-    virtual void ImageToScreen(DRect &rect);
-    virtual void ImageToScreen(DPoint &point);
-    virtual void ImageToScreen(QRectF &rect);
-    virtual void ImageToScreen(QRect &rect);
-    virtual void ImageToScreen(IRect &rect);
-    virtual void ImageToScreen(QPointF &point);
-    virtual void ImageToScreen(QPoint &point);
-    virtual int ScreenToImageX(int x);
-    virtual double ScreenToImageX(double x);
-    virtual int ScreenToImageY(int y);
-    virtual double ScreenToImageY(double y);
-    virtual int ImageToScreenX(int x);
-    virtual double ImageToScreenX(double x);
-    virtual int ImageToScreenY(int y);
-    virtual double ImageToScreenY(double y);
+    TMapping Mapping() const override;
 
     /// The view that shows the object: its drawing area, else its window.
     TView *View() const { return displayArea ? displayArea : widget; }

@@ -19,6 +19,7 @@ set(sources
   host.cpp
   job.cpp
   lists.cpp
+  mapping.cpp
   matrix.cpp
   matrix4.cpp
   messages.cpp
@@ -38,5 +39,4 @@ set(sources
   spiral.cpp
   vector.cpp
   vectorkernels.cpp
-  view.cpp
 )

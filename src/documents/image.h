@@ -214,6 +214,8 @@ public:
     QSizeF PhysicalShape(const QSizeF &pixels) const;
     /// Of the whole picture, at one screen pixel for the longer side of a pixel.
     QSizeF PictureSize() const { return PhysicalShape(GetDisplayFrame().size()); }
+    /// Of a picture with that corner and so many screen pixels for the longer side of a pixel.
+    TMapping MappingAt(const DPoint &corner, double zoom) const;
     /// What the picture is made of: the pixels themselves or displayArray.
     const TArray &ShownValues() const { return displayArray.count ? displayArray : array; }
     void ComputeModulusStatistics();
@@ -244,7 +246,7 @@ public:
     void InvertPalette();
     void InvertPictureColors(); ///< this picture only
 
-    // --- geometry and input (imagewindow/imageinput.cpp, the conversions in
+    // --- geometry and input (imagewindow/imageinput.cpp, ScaleZoom and Mapping in
     //     documents/imagepainting.cpp)
     void MoveBy(int dx, int dy) override;
     bool HitTest(const QPoint &point) override;
@@ -257,20 +259,7 @@ public:
     void Wheel(QWheelEvent *event) override;
     void EditProperties() override;
     void ScaleZoom(float factor) override; ///< about the centre of the bounds
-    void ScreenToImage(DRect &rect) override;
-    void ScreenToImage(DPoint &point) override;
-    void ScreenToImage(QRectF &rect) override;
-    void ScreenToImage(QRect &rect) override;
-    void ScreenToImage(IRect &rect) override;
-    void ScreenToImage(QPointF &point) override;
-    void ScreenToImage(QPoint &point) override;
-    void ImageToScreen(DRect &rect) override;
-    void ImageToScreen(DPoint &point) override;
-    void ImageToScreen(QRectF &rect) override;
-    void ImageToScreen(QRect &rect) override;
-    void ImageToScreen(IRect &rect) override;
-    void ImageToScreen(QPointF &point) override;
-    void ImageToScreen(QPoint &point) override;
+    TMapping Mapping() const override; ///< of the picture in its bounds
 
     // --- showing (imagewindow/show.cpp)
     /// Raises the window that shows the image, or opens the one that fits its
@@ -400,7 +389,6 @@ private:
     void CopyRanges(const TImage &source);
     const float *ShownElement(int x, int y) const; ///< display position
 
-    bool IsSkewed() const;
     TArray ConvertForDisplay() const;
     void ChooseDisplayRange();
     void ShearShownValues();
@@ -408,7 +396,6 @@ private:
     bool EnsurePicture();
     void FillPicture();
     void ColourPicture();
-    void UpdateZoom();
 
     qint64 mAccountedBytes = 0; ///< this image's share of imageMemory
     bool mSheared = false;      ///< displayArray has the size of a skewed picture

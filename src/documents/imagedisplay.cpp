@@ -168,29 +168,11 @@ QImage NewPicture(const QSize &size)
                   QImage::Format_Indexed8, free, block);
 }
 
-/// Cosine and sine of the angle between the axes, and where the first row begins
-/// in the skewed picture.
-struct TSkew {
-    double cosine, sine, start;
-
-    TSkew(float axisAngle, int height)
-        : cosine(std::cos(axisAngle / DegreesPerRadian)), sine(std::sin(axisAngle / DegreesPerRadian)),
-          start(axisAngle > 90 ? -height * cosine : 0)
-    {
-    }
-};
-
 } // namespace
-
-/// Angles that two axes can't have count as 90 degrees.
-bool TImage::IsSkewed() const
-{
-    return std::abs(axisAngle - 90) >= 0.01f && axisAngle > 0 && axisAngle < 180;
-}
 
 QRect TImage::GetDisplayFrame() const
 {
-    if (!realSpace || !IsSkewed())
+    if (!realSpace)
         return {0, 0, width, height};
     const TSkew skew(axisAngle, height);
     return {0, 0, RoundToInt(std::abs(skew.cosine) * height + width), RoundToInt(skew.sine * height)};
@@ -340,7 +322,7 @@ void TImage::MakeDisplayImage(bool refresh)
         displayImage = QImage();
         return;
     }
-    if (IsSkewed() && !mSheared)
+    if (!TSkew(axisAngle, height).IsNone() && !mSheared)
         ShearShownValues();
     const QSize size(ShownValues().width, ShownValues().height);
     const bool reusable = displayImage.format() == QImage::Format_Indexed8 && displayImage.size() == size

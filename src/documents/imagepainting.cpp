@@ -43,39 +43,6 @@ QRect Centred(const QSizeF &size, const QRectF &target)
             int(std::floor(target.top() + (target.height() - height) / 2)), width, height};
 }
 
-/// One direction of the mapping between screen and pixels.
-struct TImageMapping {
-    QPoint corner;
-    QSizeF pixel; ///< on the screen
-    bool toScreen;
-
-    double Along(double value, int start, double zoom) const
-    {
-        return toScreen ? value * zoom + start : (value - start) / zoom;
-    }
-    double X(double x) const { return Along(x, corner.x(), pixel.width()); }
-    double Y(double y) const { return Along(y, corner.y(), pixel.height()); }
-
-    void Convert(DPoint &point) const { point = {X(point.x), Y(point.y)}; }
-    void Convert(QPointF &point) const { point = {X(point.x()), Y(point.y())}; }
-    void Convert(QPoint &point) const { point = {RoundToInt(X(point.x())), RoundToInt(Y(point.y()))}; }
-    void Convert(DRect &rect) const { rect = {Y(rect.top), X(rect.left), Y(rect.bottom), X(rect.right)}; }
-    void Convert(QRectF &rect) const
-    {
-        rect.setCoords(X(rect.left()), Y(rect.top()), X(rect.right()), Y(rect.bottom()));
-    }
-    void Convert(QRect &rect) const
-    {
-        rect.setCoords(RoundToInt(X(rect.left())), RoundToInt(Y(rect.top())), RoundToInt(X(rect.right())),
-                       RoundToInt(Y(rect.bottom())));
-    }
-    void Convert(IRect &rect) const
-    {
-        rect = {RoundToInt(X(rect.left)), RoundToInt(Y(rect.top)), RoundToInt(X(rect.right)),
-                RoundToInt(Y(rect.bottom))};
-    }
-};
-
 /// Sides of a picture on the screen; beyond, its coordinates would not fit an int.
 constexpr double kLargestSide = 1 << 28;
 
@@ -173,31 +140,15 @@ void TImage::ScaleZoom(float factor)
     bounds = {left, top, right - left, bottom - top};
 }
 
-#define TAVRO_CONVERSIONS(Type)                                                                \
-    void TImage::ScreenToImage(Type &value)                                                    \
-    {                                                                                          \
-        UpdateZoom();                                                                          \
-        const QSizeF pixel = zoom * PhysicalShape({1, 1});                                     \
-        TImageMapping{bounds.topLeft(), pixel, false}.Convert(value);                          \
-    }                                                                                          \
-    void TImage::ImageToScreen(Type &value)                                                    \
-    {                                                                                          \
-        UpdateZoom();                                                                          \
-        const QSizeF pixel = zoom * PhysicalShape({1, 1});                                     \
-        TImageMapping{bounds.topLeft(), pixel, true}.Convert(value);                           \
-    }
-TAVRO_CONVERSIONS(DRect)
-TAVRO_CONVERSIONS(DPoint)
-TAVRO_CONVERSIONS(QRectF)
-TAVRO_CONVERSIONS(QRect)
-TAVRO_CONVERSIONS(IRect)
-TAVRO_CONVERSIONS(QPointF)
-TAVRO_CONVERSIONS(QPoint)
-#undef TAVRO_CONVERSIONS
+TMapping TImage::MappingAt(const DPoint &corner, double zoom) const
+{
+    const QSizeF pixel = zoom * PhysicalShape({1, 1});
+    return {corner, {pixel.width(), pixel.height()}, {}};
+}
 
 /// The picture on the screen decides the zoom.
-void TImage::UpdateZoom()
+TMapping TImage::Mapping() const
 {
-    if (width > 0 && bounds.width() > 0)
-        zoom = float(bounds.width() / PictureSize().width());
+    const bool placed = width > 0 && bounds.width() > 0;
+    return MappingAt(DPoint(bounds.topLeft()), placed ? float(bounds.width() / PictureSize().width()) : zoom);
 }

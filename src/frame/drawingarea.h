@@ -15,7 +15,7 @@ class TSelection;
 
 /// Base of the embeddable views: a picture with display objects and a selection
 /// over it. The window around it switches kinds of input on and off.
-class TDrawingArea : public QWidget, public TCommander, public TMappedView {
+class TDrawingArea : public QWidget, public TCommander, public TView {
     Q_OBJECT
 
 public:
@@ -32,6 +32,7 @@ public:
     QRect GetViewRect() const override { return rect(); }
     void GetViewSize(float &width, float &height) const override;
     void ResetZoom() override;
+    TMapping Mapping() const override { return {{offsetX, offsetY}, {zoom, zoom}, {}}; }
 
     virtual TLineTrace *CurrentLineTrace() const; ///< the newest
     virtual void SetSelectionRect(const IRect &rect); ///< image pixels; clamps
@@ -63,8 +64,6 @@ protected:
     virtual bool GestureEvent(QGestureEvent *event);
     virtual int PinchTriggered(QPinchGesture *gesture);
 
-    DPoint MappingOffset() const override { return {offsetX, offsetY}; }
-    DPoint MappingZoom() const override { return {zoom, zoom}; }
     virtual void ForgetObject(TObject *object);
     void ReadModifiers(Qt::KeyboardModifiers modifiers);
 };

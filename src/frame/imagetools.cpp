@@ -15,7 +15,6 @@
 #include <QMouseEvent>
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 namespace {
@@ -463,17 +462,10 @@ void TImageTools::EndLink() const
 bool TImageTools::PixelUnder(const QPoint &point, QPoint &pixel) const
 {
     const TImage &image = *m.view.ShownImage();
-    DPoint position(point);
-    if (image.axisAngle == 90) {
-        m.view.ScreenToImage(position);
-    } else {
-        // The picture is sheared; with an angle above 90 its first row begins
-        // to the right of the frame's corner.
-        const double angle = image.axisAngle / DegreesPerRadian;
-        const double x = (point.x() - m.offsetX) / m.zoom, y = (point.y() - m.offsetY) / m.zoom;
-        const double begin = image.axisAngle > 90 ? -image.height * std::cos(angle) : 0;
-        position = {x - begin - y / std::tan(angle), y / std::sin(angle)};
-    }
+    // An image window's own mapping knows nothing of the angle between the axes.
+    TMapping mapping = m.view.Mapping();
+    mapping.skew = TSkew(image.axisAngle, image.height);
+    const DPoint position = mapping.ToImage(DPoint(point));
     pixel = {RoundToInt(position.x), RoundToInt(position.y)};
     return pixel.x() >= 0 && pixel.x() < image.width && pixel.y() >= 0 && pixel.y() < image.height;
 }

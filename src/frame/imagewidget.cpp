@@ -9,7 +9,6 @@
 #include <QPainter>
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 namespace {
@@ -187,55 +186,14 @@ void TImageWidget::SetSelectionRect(const IRect &rect)
     update();
 }
 
-DPoint TImageWidget::MappingZoom() const
+TMapping TImageWidget::Mapping() const
 {
-    const QSizeF pixel = image ? image->PhysicalShape({1, 1}) : QSizeF(1, 1);
-    return {zoom * pixel.width(), zoom * pixel.height()};
+    if (!image)
+        return TDrawingArea::Mapping();
+    TMapping mapping = image->MappingAt({offsetX, offsetY}, zoom);
+    mapping.skew = TSkew(image->axisAngle, image->height);
+    return mapping;
 }
-
-/// A point of an image whose axes don't meet at a right angle.
-DPoint TImageWidget::Skewed(DPoint point, bool toScreen) const
-{
-    const double angle = image->axisAngle / DegreesPerRadian;
-    const double cosine = std::cos(angle), sine = std::sin(angle);
-    const double begin = image->axisAngle > 90 ? -image->height * cosine : 0;
-    if (toScreen) {
-        point = {point.x + point.y * cosine + begin, point.y * sine};
-        TDrawingArea::ImageToScreen(point);
-        return point;
-    }
-    TDrawingArea::ScreenToImage(point);
-    return {point.x - begin - point.y * cosine / sine, point.y / sine};
-}
-
-#define TAVRO_CONVERSIONS(Name, toScreen)                                                      \
-    void TImageWidget::Name(DPoint &point) const                                               \
-    {                                                                                          \
-        if (!image || image->axisAngle == 90)                                                  \
-            return TDrawingArea::Name(point);                                                  \
-        point = Skewed(point, toScreen);                                                       \
-    }                                                                                          \
-    void TImageWidget::Name(FPoint &point) const                                               \
-    {                                                                                          \
-        DPoint exact(point.x, point.y);                                                        \
-        Name(exact);                                                                           \
-        point = {exact.x, exact.y};                                                            \
-    }                                                                                          \
-    void TImageWidget::Name(QPointF &point) const                                              \
-    {                                                                                          \
-        DPoint exact(point);                                                                   \
-        Name(exact);                                                                           \
-        point = exact.ToPointF();                                                              \
-    }                                                                                          \
-    void TImageWidget::Name(QPoint &point) const                                               \
-    {                                                                                          \
-        DPoint exact(point);                                                                   \
-        Name(exact);                                                                           \
-        point = {int(std::floor(exact.x)), int(std::floor(exact.y))};                          \
-    }
-TAVRO_CONVERSIONS(ScreenToImage, false)
-TAVRO_CONVERSIONS(ImageToScreen, true)
-#undef TAVRO_CONVERSIONS
 
 // --- drawing
 

@@ -41,21 +41,10 @@ public:
     void ZoomToSelection(); ///< with 100 pixels around it
     void ResetZoom() override; ///< fits the picture
     QRect GetViewRect() const override { return imageRect; }
+    TMapping Mapping() const override;
     void SetSelectionRect(const IRect &rect) override;
 
     bool RespondToMessage(TMessage *message) override;
-
-    // With a skewed axis, points follow the picture; rectangles keep to the screen.
-    using TDrawingArea::ScreenToImage;
-    using TDrawingArea::ImageToScreen;
-    void ScreenToImage(DPoint &point) const override;
-    void ScreenToImage(FPoint &point) const override;
-    void ScreenToImage(QPointF &point) const override;
-    void ScreenToImage(QPoint &point) const override;
-    void ImageToScreen(DPoint &point) const override;
-    void ImageToScreen(FPoint &point) const override;
-    void ImageToScreen(QPointF &point) const override;
-    void ImageToScreen(QPoint &point) const override;
 
     TRef<TImage> image; ///< shown; none while the view is empty
     std::vector<TRef<TImage>> images;
@@ -92,7 +81,6 @@ protected:
     void contextMenuEvent(QContextMenuEvent *event) override;
     void PointerToolPress(QMouseEvent *event) override;
     int PinchTriggered(QPinchGesture *gesture) override;
-    DPoint MappingZoom() const override;
 
     void PlacePicture(bool tell = true); ///< imageRect follows zoom and offsets; 'draw'
     void TellSelectionChange();
@@ -100,7 +88,6 @@ protected:
 private:
     void Replace(TImage *newImage);
     void Fit();
-    DPoint Skewed(DPoint point, bool toScreen) const;
     void Pan(const QPoint &delta);
     void OpenInWindow(bool all);
     void ReportStatistics(bool extremes, bool moments, bool sum);

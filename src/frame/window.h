@@ -47,7 +47,7 @@ private:
 /// some kinds of window can do, and connects it: a kind declares the slot, without
 /// arguments, and that is all. An entry whose command neither the window nor the
 /// application has stays disabled, whatever EnableActions says.
-class TWindow : public QMainWindow, public TListener, public TMappedView {
+class TWindow : public QMainWindow, public TListener, public TView {
     Q_OBJECT
 
 public:
@@ -97,6 +97,7 @@ public:
     QRect GetViewRect() const override;
     void GetViewSize(float &width, float &height) const override;
     void ResetZoom() override;
+    TMapping Mapping() const override { return {{xOffset, yOffset}, {zoom, zoom}, {}}; }
 
     // --- menus (frame/windowmenus.cpp)
     virtual void SetupMenuCallBacks(); ///< kinds call it while they are built
@@ -184,8 +185,6 @@ protected:
     void changeEvent(QEvent *event) override;
     virtual void PinchTriggered(QPinchGesture *gesture);
 
-    DPoint MappingOffset() const override { return {xOffset, yOffset}; }
-    DPoint MappingZoom() const override { return {zoom, zoom}; }
     virtual char TagLetter() const { return 'W'; }
     virtual bool SharesTags() const { return true; } ///< a wanted tag is used though another holds it
     virtual QString DocumentName() const { return "untitled"; } ///< in the title, behind the tag

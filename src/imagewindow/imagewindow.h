@@ -51,6 +51,7 @@ public:
     void ShowAtZoom(double newZoom);
     void PlacePicture();       ///< imageRect follows zoom and offsets
     QRect GetViewRect() const override { return imageRect; }
+    TMapping Mapping() const override { return image->MappingAt({xOffset, yOffset}, zoom); }
 
     // --- pictures of the canvas as it is, cut to even width and height
     void RenderToImage(QImage &picture);
@@ -142,8 +143,6 @@ protected:
     void keyReleaseEvent(QKeyEvent *event) override;
     void PinchTriggered(QPinchGesture *gesture) override;
 
-    DPoint MappingZoom() const override;
-    bool CutsPoints() const override { return true; }
     char TagLetter() const override { return 'A'; }
     QString DocumentName() const override;
     void ForgetObject(TObject *object) override;

@@ -309,9 +309,9 @@ void TImageWindow::contextMenuEvent(QContextMenuEvent *event)
 void TImageWindow::MergeFloatingImage()
 {
     auto *const floating = static_cast<TImage *>(currentObject);
-    QRect place = *floating->GetBounds();
-    ScreenToImage(place);
-    image->Paste(*floating, place.left(), place.top());
+    DPoint corner(floating->GetBounds()->topLeft());
+    ScreenToImage(corner);
+    image->Paste(*floating, RoundToInt(corner.x), RoundToInt(corner.y));
     RemoveDisplayObject(floating);
     SetModified(true);
     Redraw();

@@ -27,12 +27,6 @@ double ZoomToFit(const QSizeF &picture, const QSize &room)
 
 } // namespace
 
-DPoint TImageWindow::MappingZoom() const
-{
-    const QSizeF pixel = image->PhysicalShape({1, 1});
-    return {zoom * pixel.width(), zoom * pixel.height()};
-}
-
 void TImageWindow::PlacePicture()
 {
     const QSizeF picture = image->PictureSize();

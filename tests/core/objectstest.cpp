@@ -50,17 +50,6 @@ class TObjectsTest : public QObject {
 private slots:
     void init() { TCounted::alive = TNamedDocument::alive = 0; }
 
-    void freeObjectsAnswerFromTheirZoom()
-    {
-        TObject object;
-        object.SetZoom(0.5f);
-        QCOMPARE(object.ImageToScreenX(10.0), 5.0);
-        QCOMPARE(object.ScreenToImageX(3), 6);
-        QRect rect(1, 2, 3, 4);
-        object.ImageToScreen(rect);
-        QCOMPARE(rect, QRect(1, 2, 3, 4));
-    }
-
     void sizeKeepsTheCentre()
     {
         TObject object;

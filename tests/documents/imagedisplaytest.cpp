@@ -356,12 +356,8 @@ void TImageDisplayTest::coordinates()
     DPoint point(60, 45);
     image.ScreenToImage(point);
     QCOMPARE(point, DPoint(20, 10));
-    QCOMPARE(image.zoom, 2.5f);
     image.ImageToScreen(point);
     QCOMPARE(point, DPoint(60, 45));
-    QPoint pixel(11, 24);
-    image.ScreenToImage(pixel);
-    QCOMPARE(pixel, QPoint(0, 2));
     DRect rect(1, 2, 3, 4);
     image.ImageToScreen(rect);
     QCOMPARE(rect, DRect(22.5, 15, 27.5, 20));

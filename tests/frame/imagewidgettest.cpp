@@ -88,7 +88,7 @@ private slots:
     void readsTheValueUnderTheMouse_data()
     {
         QTest::addColumn<float>("angle");
-        for (const float angle : {90.0f, 60.0f, 120.0f})
+        for (const float angle : {90.0f, 60.0f, 120.0f, 0.0f}) // 0 counts as 90
             QTest::addRow("%g degrees", angle) << angle;
     }
     void readsTheValueUnderTheMouse()

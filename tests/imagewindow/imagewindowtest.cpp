@@ -224,6 +224,9 @@ private slots:
         QCOMPARE(window->imageRect.size().height(), 2 * window->imageRect.width());
         Hover(window, {50, 100});
         QCOMPARE(Recorded().readOut, QString("x = 100, y = 100\nval = 100100"));
+        ramp->axisAngle = 60;
+        Hover(window, {40, 87});
+        QCOMPARE(Recorded().readOut, QString("x = 30, y = 100\nval = 100030"));
     }
 
     void rendersWhatTheWindowShows()
@@ -444,17 +447,21 @@ private slots:
     void mergesAFloatingImage_data()
     {
         QTest::addColumn<QPoint>("place");
-        QTest::newRow("inside") << QPoint(40, 30);
-        QTest::newRow("over the corner") << QPoint(-7, -4);
-        QTest::newRow("over the edge") << QPoint(190, 195);
+        QTest::addColumn<double>("zoom");
+        QTest::newRow("inside") << QPoint(40, 30) << 1.0;
+        QTest::newRow("over the corner") << QPoint(-7, -4) << 1.0;
+        QTest::newRow("over the edge") << QPoint(190, 195) << 1.0;
+        QTest::newRow("between pixels of the screen") << QPoint(41, 32) << 1.1;
     }
     void mergesAFloatingImage()
     {
         QFETCH(QPoint, place);
+        QFETCH(double, zoom);
         const auto image = Ramp(200, 200);
         TImageWindow *const window = Open(image);
+        window->zoom = zoom;
         auto *const floating = Ramp(20, 10, "Piece", -500000).Take();
-        floating->SetBounds({place, QSize(20, 10)});
+        floating->SetBounds({(zoom * QPointF(place)).toPoint(), (zoom * QSizeF(20, 10)).toSize()});
         window->AddDisplayObject(floating);
         window->currentObject = floating;
         QCOMPARE(OpenMenu(window, {50, 35}, "Merge"), QStringList("Merge"));

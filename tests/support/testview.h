@@ -22,7 +22,7 @@
 ///     TTestView view(256, 256, 4);
 ///     view.AddDisplayObject(new TRuler(…));
 ///     view.Drag({10, 10}, {30, 10});        // image pixels
-class TTestView : public QWidget, public TMappedView {
+class TTestView : public QWidget, public TView {
 public:
     explicit TTestView(int width = 256, int height = 256, double zoom = 1, const DPoint &offset = {20, 10})
         : pictureSize(width, height), zoom(zoom), offset(offset)
@@ -68,6 +68,7 @@ public:
         viewHeight = float(height());
     }
     void ResetZoom() override { zoom = 1; }
+    TMapping Mapping() const override { return {offset, {zoom, zoom}, {}}; }
 
     // --- gestures, in image pixels; each step is an event of its own
     void Press(const DPoint &point, Qt::KeyboardModifiers modifiers = {})
@@ -114,9 +115,6 @@ public:
     TObject *hit = nullptr; ///< the object being dragged
 
 protected:
-    DPoint MappingOffset() const override { return offset; }
-    DPoint MappingZoom() const override { return {zoom, zoom}; }
-
     void paintEvent(QPaintEvent *) override
     {
         QPainter painter(this);
