@@ -27,6 +27,9 @@ public:
     virtual void ImageRenamed() {} ///< the title of a window follows the name
     virtual TDisplayObjectList *DisplayObjects() const = 0;
     virtual TSelection *CurrentSelection() const = 0;
+    virtual void SetSelection(TSelection *selection) = 0; ///< takes it over; none deletes the old one
+    /// Pixels of the image, of which those inside count (displayobjects/selection.cpp).
+    void SetSelectionRect(const IRect &rect);
 
     /// Takes the object over and puts it on top.
     virtual void AddDisplayObject(TObject *object) = 0;

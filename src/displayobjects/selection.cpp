@@ -4,6 +4,7 @@
 #include "core/numbers.h"
 #include "core/paint.h"
 #include "displayobjects/handles.h"
+#include "documents/image.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -495,4 +496,21 @@ QString TSelection::GetInfoText()
                              RoundToInt(imageRect.Width()), RoundToInt(imageRect.Height()),
                              RoundToInt(imageRect.top), RoundToInt(imageRect.left),
                              RoundToInt(imageRect.bottom), RoundToInt(imageRect.right));
+}
+
+// --- that of a view
+
+void TView::SetSelectionRect(const IRect &rect)
+{
+    const TImage *const image = ShownImage();
+    if (!image)
+        return;
+    const IRect inside(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image->width),
+                       std::min(rect.bottom, image->height));
+    TSelection *const selection = CurrentSelection();
+    if (!selection)
+        return SetSelection(new TSelection(inside, this));
+    selection->imageRect = DRect(inside);
+    selection->SyncScreenRect();
+    Widget()->update();
 }

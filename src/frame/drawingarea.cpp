@@ -108,17 +108,6 @@ void TDrawingArea::SetSelection(TSelection *newSelection)
     update();
 }
 
-void TDrawingArea::SetSelectionRect(const IRect &rect)
-{
-    const IRect inside(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, width()),
-                       std::min(rect.bottom, height()));
-    if (!selection)
-        return SetSelection(new TSelection(inside, this));
-    selection->imageRect = DRect(inside);
-    selection->SyncScreenRect();
-    update();
-}
-
 // ---- the view
 
 void TDrawingArea::GetViewSize(float &width, float &height) const

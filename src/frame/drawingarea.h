@@ -26,6 +26,7 @@ public:
     QWidget *Widget() const override { return const_cast<TDrawingArea *>(this); }
     TDisplayObjectList *DisplayObjects() const override { return displayObjects.get(); }
     TSelection *CurrentSelection() const override { return selection.get(); }
+    void SetSelection(TSelection *newSelection) override;
     void AddDisplayObject(TObject *object) override;
     void RemoveDisplayObject(TObject *object) override;
     float GetZoom() const override { return float(zoom); }
@@ -35,8 +36,6 @@ public:
     TMapping Mapping() const override { return {{offsetX, offsetY}, {zoom, zoom}, {}}; }
 
     virtual TLineTrace *CurrentLineTrace() const; ///< the newest
-    virtual void SetSelectionRect(const IRect &rect); ///< image pixels; clamps
-    void SetSelection(TSelection *newSelection);      ///< takes it over; none deletes the old one
     void DeleteSelectedObjects();
     void DeselectAll();
     bool AnySelected() const;

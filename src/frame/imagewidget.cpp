@@ -173,19 +173,6 @@ void TImageWidget::ZoomToSelection()
     PlacePicture();
 }
 
-void TImageWidget::SetSelectionRect(const IRect &rect)
-{
-    if (!image)
-        return;
-    const IRect inside(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image->width),
-                       std::min(rect.bottom, image->height));
-    if (!selection)
-        return SetSelection(new TSelection(inside, this));
-    selection->imageRect = DRect(inside);
-    selection->SyncScreenRect();
-    update();
-}
-
 TMapping TImageWidget::Mapping() const
 {
     if (!image)

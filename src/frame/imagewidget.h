@@ -42,7 +42,6 @@ public:
     void ResetZoom() override; ///< fits the picture
     QRect GetViewRect() const override { return imageRect; }
     TMapping Mapping() const override;
-    void SetSelectionRect(const IRect &rect) override;
 
     bool RespondToMessage(TMessage *message) override;
 

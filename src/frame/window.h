@@ -84,13 +84,13 @@ public:
     void MoveSelectedObjects(int dx, int dy);
     TAnnotation *FindAnnotation(int number) const;
     virtual void DrawDisplayObjects(QPainter *painter); ///< oldest first
-    void SetSelection(TSelection *newSelection); ///< takes it over; none deletes the old one
 
     // --- TView
     TCode Kind() const override { return kind; }
     QWidget *Widget() const override; ///< the canvas
     TDisplayObjectList *DisplayObjects() const override { return displayObjects.get(); }
     TSelection *CurrentSelection() const override { return selection.get(); }
+    void SetSelection(TSelection *newSelection) override;
     void AddDisplayObject(TObject *object) override;
     void RemoveDisplayObject(TObject *object) override;
     float GetZoom() const override { return float(zoom); }

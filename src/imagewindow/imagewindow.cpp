@@ -304,19 +304,6 @@ void TImageWindow::ForgetObject(TObject *object)
         hitObject = nullptr;
 }
 
-void TImageWindow::SetSelectionRect(IRect rect)
-{
-    rect = {std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image->width),
-            std::min(rect.bottom, image->height)};
-    if (selection) {
-        selection->imageRect = DRect(rect);
-        selection->SyncScreenRect();
-    } else {
-        selection = std::make_unique<TSelection>(rect, this);
-    }
-    Widget()->update();
-}
-
 const DRect *TImageWindow::GetSelectionRect() const
 {
     return selection ? &selection->imageRect : nullptr;

@@ -64,7 +64,6 @@ public:
     // --- tag, selection and annotations (imagewindow/imagewindow.cpp)
     void AssignWindowTag(int n) override; ///< the image remembers it
     void AddDisplayObject(TObject *object) override; ///< the current object stays current
-    void SetSelectionRect(IRect rect); ///< image pixels; clamped
     const DRect *GetSelectionRect() const; ///< none without a selection
     TAnnotation *GetAnnotation(int n) const; ///< 1 is the newest
     int CountAnnotations() const;

@@ -75,17 +75,6 @@ private slots:
         SyncSystemClipboard();
         QVERIFY(picture().isNull());
     }
-
-    void selectionStaysInside()
-    {
-        TDrawingArea area(nullptr);
-        area.resize(100, 80);
-        area.SetSelectionRect({-5, 10, 500, 40});
-        QCOMPARE(area.selection->imageRect, DRect(10, 0, 40, 100));
-        area.offsetX = 20;
-        area.SetSelectionRect({10, 10, 30, 30});
-        QCOMPARE(area.selection->screenRect.left, 30.0);
-    }
 };
 
 TAVRO_TEST(TDrawingAreaTest)

@@ -42,6 +42,7 @@ public:
     TImage *ShownImage() const override { return image; }
     TDisplayObjectList *DisplayObjects() const override { return const_cast<TDisplayObjectList *>(&objects); }
     TSelection *CurrentSelection() const override { return selection.get(); }
+    void SetSelection(TSelection *newSelection) override { selection.reset(newSelection); }
     void AddDisplayObject(TObject *object) override
     {
         if (IsDrawingArea())
