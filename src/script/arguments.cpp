@@ -188,12 +188,12 @@ TImage &ImageOrBox(TScriptArguments &arguments, int i, const char *wrongType, co
     return arguments.ImageInPlace(i, wrongType);
 }
 
-void CheckNewSize(int width, int height, int depth)
+void CheckNewSize(qint64 width, qint64 height, qint64 depth)
 {
     if (width < 1 || height < 1 || depth < 1)
         ScriptError("The dimensions must be numbers above 0");
-    const double elements = double(width) * height * depth;
-    if (elements * sizeof(float) > double(PhysicalMemorySize) || double(width) * height > INT_MAX)
+    const double elements = double(width) * double(height) * double(depth);
+    if (elements * sizeof(float) > double(PhysicalMemorySize) || double(width) * double(height) > INT_MAX)
         ScriptError("The dimensions are too large for the memory");
 }
 

@@ -114,7 +114,7 @@ TImage &ImageOrBox(TScriptArguments &arguments, int i, const char *wrongType,
 
 /// Sizes of new images, volumes, matrices and vectors: ends the run when one is below 1
 /// or the whole is beyond the memory of the machine.
-void CheckNewSize(int width, int height, int depth = 1);
+void CheckNewSize(qint64 width, qint64 height, qint64 depth = 1);
 
 /// Where a script reads and writes a file: names without a full path lie in the folder
 /// that was opened last.

@@ -310,7 +310,7 @@ const TScriptMember<TImage3D> kMembers[] = {
      "Returns the smallest value, sets x, y and z to its position",
      Extreme<&TArray3D::MinValue>},
     {"modulus", Code("modu"), "\t\tvoid modulus() - "
-     "Replaces complex values by their modulus", nullptr, kRefresh},
+     "Replaces complex values by their modulus"},
     {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - Has no effect"},
     {"phase", Code("phas"), "\t\tvoid phase() - Replaces complex values by their phase",
      Part<&TArray3D::Phase>, kRefresh},
@@ -349,7 +349,7 @@ const TScriptMember<TImage3D> kMembers[] = {
      "\t\t\tvoid sinh() - Hyperbolic sine of every voxel", Do<&TArray3D::Sinh>, kRefresh},
     {"sq", Code("sqr "), "\t\t\tvoid sq() - Squares every voxel", Do<&TArray3D::Square>, kRefresh},
     {"sqrt", Code("sqrt"), "\t\t\tvoid sqrt() - Square root of every voxel", Do<&TArray3D::Sqrt>, kRefresh},
-    {"square", Code("sqr "), "\t\tvoid square() - Squares every voxel", nullptr, kRefresh},
+    {"square", Code("sqr "), "\t\tvoid square() - Squares every voxel"},
     {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
      "Chooses the shown range: 0 from the cross hair, 1 from the whole section",
      SetSurveyMode},

@@ -4,6 +4,7 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "frame/window.h"
+#include "script/imageoperations.h"
 #include "script/memberfiles.h"
 #include "script/members.h"
 
@@ -17,10 +18,10 @@ enum TRule {
 
 // ---- models of simple members
 
-template<void (TImage::*operation)()>
-void Do(TImage &image, TScriptArguments &)
+template<auto operation>
+void Do(TImage &image, TScriptArguments &arguments)
 {
-    (image.*operation)();
+    ReadOperation<operation>(arguments)(image);
 }
 
 template<auto field>
@@ -121,30 +122,6 @@ void Autocorrelate(TImage &image, TScriptArguments &)
 }
 
 // ---- values
-
-void Ceiling(TImage &image, TScriptArguments &arguments)
-{
-    arguments.Expect(1, "Wrong number of arguments to 'ceiling(number x'");
-    image.Ceiling(arguments.Number(0));
-}
-
-void Floor(TImage &image, TScriptArguments &arguments)
-{
-    arguments.Expect(1, "Wrong number of arguments to 'floor(number x'");
-    image.Floor(arguments.Number(0));
-}
-
-void Clip(TImage &image, TScriptArguments &arguments)
-{
-    arguments.Expect(2, "Wrong number of arguments to 'clip(number min, number max)'");
-    image.Clip(arguments.Number(0), arguments.Number(1));
-}
-
-void Power(TImage &image, TScriptArguments &arguments)
-{
-    arguments.Expect(1, "Wrong number of arguments to 'pow(number power)'");
-    image.Pow(arguments.Number(0));
-}
 
 void Sort(TImage &image, TScriptArguments &)
 {
@@ -321,7 +298,7 @@ void Repeat(TImage &image, TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to 'Repeat(number x,number y)'");
     const int nx = arguments.Rounded(0), ny = arguments.Rounded(1);
-    CheckNewSize(nx, ny, std::max(image.array.count, 1));
+    CheckNewSize(qint64(image.width) * nx, qint64(image.height) * ny);
     image.Repeat(nx, ny);
 }
 
@@ -540,27 +517,27 @@ const TScriptMember<TImage> kMembers[] = {
     {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase",
      Do<&TImage::Atan2>, kRefresh},
     {"autocorrelation", Code("aucc"), "\tvoid autocorrelation() - "
-     "Replaces the image by its autocorrelation", nullptr, kRefresh},
+     "Replaces the image by its autocorrelation"},
     {"autocorrelate", Code("aucc"), "\tvoid autocorrelate() - "
-     "Replaces the image by its autocorrelation", nullptr, kRefresh},
+     "Replaces the image by its autocorrelation"},
     {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
     {"butterworth", Code("bWor"), "\tvoid butterworth(number cutoff [, number order]) - "
      "Low-pass filter with a smooth edge"},
     {"ccd", Code("rccd"), "\t\t\tvoid ccd() - Removes defects of the camera"},
     {"ceiling", Code("ceil"),
-     "\t\tvoid ceiling(number max) - Limits the values from above", Ceiling, kRefresh},
+     "\t\tvoid ceiling(number max) - Limits the values from above", Do<Ceiling>, kRefresh},
     {"centerofmass", Code("cmas"), "\tvoid centerofmass(number x, number y) - "
      "Sets x and y to the centre of mass",
      CenterOfMass},
     {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides",
-     Clip, kRefresh},
+     Do<Clip>, kRefresh},
     {"cmsq", Code("cmsq"), "\t\t\tvoid cmsq() - Multiplies the image by its complex conjugate",
      ConjugateProduct, kRefresh},
     {"complexconjugate", Code("conj"), "\tvoid complexconjugate() - "
      "Replaces the image by its complex conjugate",
      Do<&TImage::Conjugate>, kRefresh},
     {"conjugate", Code("conj"), "\t\tvoid conjugate() - "
-     "Replaces the image by its complex conjugate", nullptr, kRefresh},
+     "Replaces the image by its complex conjugate"},
     {"converttorealspacestorage", Code("cTRl"), "\tvoid converttorealspacestorage() - "
      "Moves the origin of the data to the centre",
      ToRealSpaceStorage, kRefresh},
@@ -577,16 +554,16 @@ const TScriptMember<TImage> kMembers[] = {
      DisplayOnLogScale, kRefresh | kNotForLines},
     {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every pixel", Do<&TImage::Exp>, kRefresh},
     {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every pixel, minus 1",
-     [](TImage &image, TScriptArguments &) { image.Exp(); image -= 1; }, kRefresh},
+     Do<Exp1>, kRefresh},
     {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel",
      Do<&TImage::Factorial>, kRefresh},
     {"fft", Code("fft "),
      "\t\t\tvoid fft() - Fourier transform; of a shown image in a new window", Transform},
     {"fillfromprojection", Code("fill"), "\tvoid fillfromprojection(image projection, number angle) - "
      "Adds a projection as lines through the centre"},
-    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Mirrors the image about its horizontal axis"},
-    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Mirrors the image about its vertical axis"},
-    {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
+    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right"},
+    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom"},
+    {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Do<Floor>, kRefresh},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter(number width) - "
      "Removes low frequencies with a Gaussian"},
     {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter(number width) - "
@@ -649,7 +626,7 @@ const TScriptMember<TImage> kMembers[] = {
      [](TImage &image, TScriptArguments &) { ScriptResult = image.array.Norm(); }},
     {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", Do<&TImage::Log>, kRefresh},
     {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1",
-     [](TImage &image, TScriptArguments &) { image += 1; image.Log(); }, kRefresh},
+     Do<Log1>, kRefresh},
     {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number",
      Do<&TImage::Truncate>, kRefresh},
     {"log10", Code("lg10"), "\t\tvoid log10() - Logarithm of every pixel to the base 10",
@@ -675,9 +652,9 @@ const TScriptMember<TImage> kMembers[] = {
      "Returns the smallest value, sets x and y to its position",
      Extreme<&TArray::MinWithPosition, &TArray::ComplexMin>},
     {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - "
-     "Multiplies the image by its complex conjugate", nullptr, kRefresh},
+     "Multiplies the image by its complex conjugate"},
     {"modulus", Code("modu"), "\t\tvoid modulus([bool realspace]) - "
-     "Replaces complex values by their modulus", nullptr, kRefresh},
+     "Replaces complex values by their modulus"},
     {"noisespectrum", Code("nois"), "\timage noisespectrum([number type]) - "
      "Returns the radial average of the spectrum"},
     {"oversample", Code("OSmp"), "\tvoid oversample(number factor) - Resamples the image in Fourier space"},
@@ -692,7 +669,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"pixel", Code("gpxl"), "\t\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
     {"polar", Code("polr"), "\t\tvoid polar() - Resamples the image to polar coordinates",
      Do<&TImage::Polar>, kRefresh | kNotForLines},
-    {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power", Power, kRefresh},
+    {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power", Do<Power>, kRefresh},
     {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel", Do<&TImage::Pow2>, kRefresh},
     {"pow10", Code("pw10"),
      "\t\tvoid pow10() - 10 to the power of every pixel", Do<&TImage::Pow10>, kRefresh},
@@ -704,9 +681,9 @@ const TScriptMember<TImage> kMembers[] = {
      Do<&TImage::Rect>, kRefresh | kNotForLines},
     {"removeccddefects", Code("rccd"), "\tvoid removeccddefects() - Removes defects of the camera"},
     {"resize", Code("resz"), "\t\tvoid resize(number percent) - "
-     "Resamples the image to a part of its size", nullptr, kRefresh | kNotForLines},
+     "Resamples the image to a part of its size"},
     {"resize", Code("resz"), "\t\tvoid resize(number width, number height) - "
-     "Resamples the image to another size", nullptr, kRefresh | kNotForLines},
+     "Resamples the image to another size"},
     {"repeat", Code("rpet"), "\t\tvoid repeat(number n, number m) - "
      "Repeats the image n times along x and m times along y",
      Repeat, kRefresh | kNotForLines},
@@ -749,25 +726,25 @@ const TScriptMember<TImage> kMembers[] = {
      "Sets the Pixel Value at position (x,y) to 'value'",
      SetPixel},
     {"setscale", Code("scal"), "\t\tvoid setscale(number sampling [, number unit]) - "
-     "Sets the size of a pixel and its unit", nullptr, kNotForLines},
+     "Sets the size of a pixel and its unit"},
     {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
      "Chooses the shown range: 0 from the cross hair, 1 from the whole image",
      [](TImage &image, TScriptArguments &arguments) { image.SetDisplayRangeMode(arguments.Int(0)); }, kRefresh},
     {"setlimits", Code("BlWh"), "\t\tvoid setlimits(number black, number white) - "
-     "Sets the values that are shown black and white", nullptr, kRefresh | kNotForLines},
+     "Sets the values that are shown black and white"},
     {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the image", Do<&TImage::Sharpen>, kRefresh},
     {"shift", Code("shft"), "\t\tvoid shift([number x, number y]) - "
      "Shifts the image periodically, by half its size without arguments",
      Shift, kRefresh},
     {"shiftcenter", Code("shft"), "\tvoid shiftcenter([number x, number y]) - "
-     "Shifts the image periodically", nullptr, kRefresh},
+     "Shifts the image periodically"},
     {"shiftwavefocus", Code("shfF"),
      "\tvoid shiftwavefocus(number focus [, number voltage [, number sampling]]) - "
      "Propagates a wave"},
     {"shiftorigin", Code("shft"), "\tvoid shiftorigin([number x, number y]) - "
-     "Shifts the image periodically", nullptr, kRefresh},
-    {"show", Code("dspl"), "\t\t\tvoid show() - Shows the image in a window", nullptr, kRefresh},
-    {"showimage", Code("dspl"), "\t\tvoid showimage() - Shows the image in a window", nullptr, kRefresh},
+     "Shifts the image periodically"},
+    {"show", Code("dspl"), "\t\t\tvoid show() - Shows the image in a window"},
+    {"showimage", Code("dspl"), "\t\tvoid showimage() - Shows the image in a window"},
     {"sigma", Code("sigm"), "\t\tnumber sigma() - "
      "Returns the standard deviation, in the selection if there is one",
      Sigma},
@@ -778,7 +755,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"sort", Code("sort"), "\t\t\tvoid sort() - Sorts the values", Sort, kRefresh},
     {"sq", Code("sqr "), "\t\t\tvoid sq() - Squares every pixel", Do<&TImage::Square>, kRefresh},
     {"sqrt", Code("sqrt"), "\t\t\tvoid sqrt() - Square root of every pixel", Do<&TImage::Sqrt>, kRefresh},
-    {"square", Code("sqr "), "\t\tvoid square() - Squares every pixel", nullptr, kRefresh},
+    {"square", Code("sqr "), "\t\tvoid square() - Squares every pixel"},
     {"stdv", Code("sigm"), "\t\t\tnumber stdv() - Returns the standard deviation"},
     {"sum", Code("sum "), "\t\t\tnumber sum() - Returns the sum of all values", Sum},
     {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel", Do<&TImage::Tan>, kRefresh},

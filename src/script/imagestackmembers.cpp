@@ -1,13 +1,66 @@
 #include "core/host.h"
+#include "script/imageoperations.h"
 #include "script/memberfiles.h"
 #include "script/members.h"
 #include "volumes/stackmaps.h"
 
 #include <QElapsedTimer>
 
+#include <algorithm>
+
 namespace {
 
-constexpr int kRefresh = 1; ///< the window of the stack follows
+/// Flags of the members.
+enum TRule {
+    kRefresh = 1,  ///< the window of the stack follows
+    kSaysIdle = 2, ///< the log tells the end
+};
+
+// ---- operations of images
+
+/// The text that names the file of results, as a template argument.
+template<size_t size>
+struct TLabel {
+    constexpr TLabel(const char (&source)[size]) { std::copy_n(source, size, text); }
+    char text[size];
+};
+
+/// Changes all images in the same way; those of a stack on disk go into a new file.
+template<TLabel label, auto operation>
+void OnAll(TImageStack &stack, TScriptArguments &arguments)
+{
+    RunOnStack(stack, label.text, ReadOperation<operation>(arguments));
+}
+
+template<void (TImage::*part)(bool)>
+void Part(TImage &image)
+{
+    (image.*part)(false);
+}
+
+template<int kind>
+void Mask(TImage &image)
+{
+    image.Mask(kind, 0, 0);
+}
+
+TImageOperation CircularMask(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 10,
+                     "ImageStack function ApplyCircularMask(number radius ,number edgeWidth=0) must have at least "
+                     "one argument");
+    return [radius = arguments.Int(0), edge = arguments.Int(1, 0)](TImage &image) { image.Mask(2, radius, edge); };
+}
+
+void Repeat(TImageStack &stack, TScriptArguments &arguments)
+{
+    arguments.Expect(2, "Wrong number of arguments to 'Repeat(number x, number y)'");
+    const int nx = arguments.Int(0), ny = arguments.Int(1);
+    if (stack.Count() == 0)
+        return;
+    CheckNewSize(qint64(stack.width) * nx, qint64(stack.height) * ny, stack.fileBacked ? 1 : stack.Count());
+    RunOnStack(stack, "Repeat", [=](TImage &image) { image.Repeat(nx, ny); });
+}
 
 void Nothing(TImageStack &, TScriptArguments &)
 {
@@ -31,7 +84,7 @@ void CheckInMemory(const TImageStack &stack)
         ScriptError("The images of a stack on disk can only be changed all together");
 }
 
-// ---- transforms and masks
+// ---- transforms
 
 void ChangeImage(TImageStack &stack, TStackImage &image, void (*operation)(TImage &))
 {
@@ -65,23 +118,6 @@ void InverseTransform(TImageStack &stack, TScriptArguments &arguments)
         return RunOnStack(stack, "IFFT", [](TImage &image) { image.IFFT(false); });
     ChangeImage(stack, ImageAt(stack, arguments, 0, text),
                 [](TImage &image) { image.IFFT(!image.returnsToReal); });
-}
-
-template<int kind>
-void Mask(TImageStack &stack, TScriptArguments &)
-{
-    RunOnStack(stack, "Mask", [](TImage &image) { image.Mask(kind, 0, 0); });
-    PrintToLog("Idle");
-}
-
-void CircularMask(TImageStack &stack, TScriptArguments &arguments)
-{
-    arguments.Expect(1, 10,
-                     "ImageStack function ApplyCircularMask(number radius ,number edgeWidth=0) must have at least "
-                     "one argument");
-    const int radius = arguments.Int(0), edge = arguments.Int(1, 0);
-    RunOnStack(stack, "Mask", [=](TImage &image) { image.Mask(2, radius, edge); });
-    PrintToLog("Idle");
 }
 
 // ---- images of the stack
@@ -203,8 +239,9 @@ void SaveMovie(TImageStack &stack, TScriptArguments &arguments)
 // ---- the table
 
 const TScriptMember<TImageStack> kMembers[] = {
-    {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every pixel"},
-    {"acosh", Code("acsh"), "\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel"},
+    {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every pixel", OnAll<"acos", &TImage::Acos>, kRefresh},
+    {"acosh", Code("acsh"), "\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel",
+     OnAll<"acosh", &TImage::Acosh>, kRefresh},
     {"addimage", Code("STad"), "\t\tvoid addimage(image source) - Adds a copy of an image to the stack",
      AddImage},
     {"align", Code("alng"), "\t\tvoid align([number method [, number cutoff]]) - Aligns the images"},
@@ -218,45 +255,52 @@ const TScriptMember<TImageStack> kMembers[] = {
      "Keeps the frequencies between two limits"},
     {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask(number radius [, number edgewidth]) - "
      "Keeps a disc of every image",
-     CircularMask, kRefresh},
+     OnAll<"Mask", CircularMask>, kRefresh | kSaysIdle},
     {"applycosinemask", Code("Smsk"), "\tvoid applycosinemask() - "
      "Fades the images towards their edges with a cosine",
-     Mask<0>, kRefresh},
+     OnAll<"Mask", Mask<0>>, kRefresh | kSaysIdle},
     {"applyhanningmask", Code("Hmsk"), "\tvoid applyhanningmask() - "
      "Fades the images towards their edges with a Hanning window",
-     Mask<1>, kRefresh},
-    {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every pixel"},
-    {"asinh", Code("asnh"), "\t\tvoid asinh() - Inverse hyperbolic sine of every pixel"},
-    {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every pixel"},
-    {"atanh", Code("atnh"), "\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel"},
-    {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase"},
+     OnAll<"Mask", Mask<1>>, kRefresh | kSaysIdle},
+    {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every pixel", OnAll<"asin", &TImage::Asin>, kRefresh},
+    {"asinh", Code("asnh"), "\t\tvoid asinh() - Inverse hyperbolic sine of every pixel",
+     OnAll<"asinh", &TImage::Asinh>, kRefresh},
+    {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every pixel", OnAll<"atan", &TImage::Atan>, kRefresh},
+    {"atanh", Code("atnh"), "\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel",
+     OnAll<"atanh", &TImage::Atanh>, kRefresh},
+    {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase",
+     OnAll<"atan2", &TImage::Atan2>, kRefresh},
     {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
     {"ccd", Code("rccd"), "\t\t\tvoid ccd([number timessigma]) - Removes defects of the camera"},
-    {"ceiling", Code("ceil"), "\t\tvoid ceiling(number max) - Limits the values from above"},
+    {"ceiling", Code("ceil"), "\t\tvoid ceiling(number max) - Limits the values from above",
+     OnAll<"ceiling", Ceiling>, kRefresh},
     {"circularmask", Code("Cmsk"), "\tvoid circularmask(number radius [, number edgewidth]) - "
-     "Keeps a disc of every image", nullptr, kRefresh},
-    {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides"},
+     "Keeps a disc of every image"},
+    {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides",
+     OnAll<"clip", Clip>, kRefresh},
     {"complexconjugate", Code("conj"), "\tvoid complexconjugate() - Has no effect", Nothing},
     {"conjugate", Code("conj"), "\t\tvoid conjugate() - Has no effect"},
-    {"cos", Code("cos "), "\t\t\tvoid cos() - Cosine of every pixel"},
-    {"cosh", Code("cosh"), "\t\t\tvoid cosh() - Hyperbolic cosine of every pixel"},
+    {"cos", Code("cos "), "\t\t\tvoid cos() - Cosine of every pixel", OnAll<"cos", &TImage::Cos>, kRefresh},
+    {"cosh", Code("cosh"), "\t\t\tvoid cosh() - Hyperbolic cosine of every pixel",
+     OnAll<"cosh", &TImage::Cosh>, kRefresh},
     {"cosinemask", Code("Smsk"), "\tvoid cosinemask() - "
-     "Fades the images towards their edges with a cosine", nullptr, kRefresh},
+     "Fades the images towards their edges with a cosine"},
     {"deleteimage", Code("STdl"), "\tvoid deleteimage(number position) - Removes an image from the stack",
      DeleteImage},
     {"display", Code("STds"), "\t\tvoid display() - Shows the stack in a window",
      [](TImageStack &stack, TScriptArguments &) { stack.Show(); }},
-    {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every pixel"},
-    {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every pixel, minus 1"},
-    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel"},
+    {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every pixel", OnAll<"exp", &TImage::Exp>, kRefresh},
+    {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every pixel, minus 1", OnAll<"exp1", Exp1>, kRefresh},
+    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel",
+     OnAll<"factorial", &TImage::Factorial>, kRefresh},
     {"fft", Code("STfF"), "\t\t\tvoid fft([number position]) - Fourier transform of all images, or of one",
      Transform<true>, kRefresh},
     {"sfft", Code("sTfF"), "\t\t\tvoid sfft([number position]) - Fourier transform of all images, or of one",
      Transform<false>, kRefresh},
-    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - "
-     "Mirrors the images about their horizontal axis"},
-    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Mirrors the images about their vertical axis"},
-    {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below"},
+    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right"},
+    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom"},
+    {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below",
+     OnAll<"floor", Floor>, kRefresh},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter() - Has no effect", Nothing},
     {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter() - Has no effect", Nothing},
     {"getimage", Code("STgt"), "\t\timage getimage(number position) - "
@@ -265,41 +309,56 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"getnumberofimages", Code("STnI"), "\tnumber getnumberofimages() - Returns the number of images",
      [](TImageStack &stack, TScriptArguments &) { ScriptResult = stack.Count(); }},
     {"hanningmask", Code("Hmsk"), "\tvoid hanningmask() - "
-     "Fades the images towards their edges with a Hanning window", nullptr, kRefresh},
+     "Fades the images towards their edges with a Hanning window"},
     {"ifft", Code("STiF"), "\t\t\tvoid ifft([number position]) - "
      "Inverse Fourier transform of all images, or of one",
      InverseTransform, kRefresh},
-    {"imaginary", Code("imag"), "\t\tvoid imaginary() - Replaces complex values by their imaginary part"},
-    {"intensity", Code("int "), "\t\tvoid intensity() - Replaces complex values by their squared modulus"},
+    {"imaginary", Code("imag"), "\t\tvoid imaginary() - Replaces complex values by their imaginary part",
+     OnAll<"Imaginary", Part<&TImage::Imaginary>>, kRefresh},
+    {"intensity", Code("int "), "\t\tvoid intensity() - Replaces complex values by their squared modulus",
+     OnAll<"Intensity", &TImage::Intensity>, kRefresh},
     {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v"},
     {"invert", Code("nvrt"), "\t\tvoid invert() - Replaces every value v by 1/v"},
     {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter"},
-    {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel"},
-    {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1"},
-    {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number"},
-    {"log10", Code("lg10"), "\t\tvoid log10() - Logarithm of every pixel to the base 10"},
-    {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every pixel to the base 2"},
-    {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - Replaces complex values by their squared modulus"},
-    {"modulus", Code("modu"), "\t\tvoid modulus() - Replaces complex values by their modulus"},
+    {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", OnAll<"log", &TImage::Log>, kRefresh},
+    {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1",
+     OnAll<"log1", Log1>, kRefresh},
+    {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number",
+     OnAll<"trunc", &TImage::Truncate>, kRefresh},
+    {"log10", Code("lg10"), "\t\tvoid log10() - Logarithm of every pixel to the base 10",
+     OnAll<"log10", &TImage::Log10>, kRefresh},
+    {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every pixel to the base 2",
+     OnAll<"log2", &TImage::Log2>, kRefresh},
+    {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - Replaces complex values by their squared modulus",
+     OnAll<"Intensity", &TImage::Intensity>, kRefresh},
+    {"modulus", Code("modu"), "\t\tvoid modulus() - Replaces complex values by their modulus",
+     OnAll<"Modulus", &TImage::Modulus>, kRefresh},
     {"padwithzero", Code("pdw0"), "\tvoid padwithzero() - Has no effect", Nothing},
     {"padwithmean", Code("pdwm"), "\tvoid padwithmean() - Has no effect", Nothing},
-    {"phase", Code("phas"), "\t\tvoid phase() - Replaces complex values by their phase"},
-    {"polar", Code("polr"), "\t\tvoid polar() - Resamples the images to polar coordinates"},
-    {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power"},
-    {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel"},
-    {"pow10", Code("pw10"), "\t\tvoid pow10() - 10 to the power of every pixel"},
+    {"phase", Code("phas"), "\t\tvoid phase() - Replaces complex values by their phase",
+     OnAll<"Phase", Part<&TImage::Phase>>, kRefresh},
+    {"polar", Code("polr"), "\t\tvoid polar() - Resamples the images to polar coordinates",
+     OnAll<"polar", &TImage::Polar>, kRefresh},
+    {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power",
+     OnAll<"pow", Power>, kRefresh},
+    {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel", OnAll<"pow2", &TImage::Pow2>, kRefresh},
+    {"pow10", Code("pw10"), "\t\tvoid pow10() - 10 to the power of every pixel",
+     OnAll<"pow10", &TImage::Pow10>, kRefresh},
     {"ps", Code("pwsp"), "\t\t\tvoid ps() - Power spectrum of every image",
-     [](TImageStack &stack, TScriptArguments &) { RunOnStack(stack, "PowerSpectrum", &TImage::MakePowerSpectrum); }, kRefresh},
+     OnAll<"PowerSpectrum", &TImage::MakePowerSpectrum>, kRefresh},
     {"rccd", Code("rccd"), "\t\t\tvoid rccd([number timessigma]) - Removes defects of the camera"},
-    {"real", Code("real"), "\t\t\tvoid real() - Replaces complex values by their real part"},
-    {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the images from polar coordinates"},
+    {"real", Code("real"), "\t\t\tvoid real() - Replaces complex values by their real part",
+     OnAll<"Real", Part<&TImage::Real>>, kRefresh},
+    {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the images from polar coordinates",
+     OnAll<"rect", &TImage::Rect>, kRefresh},
     {"removeccddefects", Code("rccd"), "\tvoid removeccddefects([number timessigma]) - "
      "Removes defects of the camera"},
-    {"repeat", Code("reap"), "\t\tvoid repeat(number x, number y) - Repeats every image along x and y"},
+    {"repeat", Code("reap"), "\t\tvoid repeat(number x, number y) - Repeats every image along x and y",
+     Repeat, kRefresh},
     {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the images clockwise"},
     {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the images to the left"},
     {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the images to the right"},
-    {"round", Code("rnd "), "\t\tvoid round() - Rounds every value"},
+    {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", OnAll<"round", &TImage::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the stack as an MRC file", Save},
     {"saveasimageseries", Code("savI"), "\tvoid saveasimageseries([string basename]) - "
      "Saves every image as a raw file",
@@ -308,7 +367,7 @@ const TScriptMember<TImageStack> kMembers[] = {
      "Saves the stack as a movie",
      SaveMovie},
     {"scale", Code("scal"), "\t\tvoid scale(number percentx [, number percenty]) - Resamples the images"},
-    {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the images"},
+    {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the images", OnAll<"Sharpen", &TImage::Sharpen>, kRefresh},
     {"updateimage", Code("updt"), "\tvoid updateimage(image source, number position) - "
      "Replaces an image of the stack",
      SetImage},
@@ -319,16 +378,18 @@ const TScriptMember<TImageStack> kMembers[] = {
      "Chooses the shown range: 0 from the cross hair, 1 from the whole image",
      SetSurveyMode},
     {"show", Code("STds"), "\t\t\tvoid show() - Shows the stack in a window"},
-    {"sin", Code("sin "), "\t\t\tvoid sin() - Sine of every pixel"},
-    {"sinh", Code("sinh"), "\t\t\tvoid sinh() - Hyperbolic sine of every pixel"},
-    {"smooth", Code("smth"), "\t\tvoid smooth() - Smooths the images"},
-    {"sobel", Code("sobl"), "\t\tvoid sobel() - Sobel filter"},
+    {"sin", Code("sin "), "\t\t\tvoid sin() - Sine of every pixel", OnAll<"sin", &TImage::Sin>, kRefresh},
+    {"sinh", Code("sinh"), "\t\t\tvoid sinh() - Hyperbolic sine of every pixel",
+     OnAll<"sinh", &TImage::Sinh>, kRefresh},
+    {"smooth", Code("smth"), "\t\tvoid smooth() - Smooths the images", OnAll<"Smooth", &TImage::Smooth>, kRefresh},
+    {"sobel", Code("sobl"), "\t\tvoid sobel() - Sobel filter", OnAll<"Sobel", &TImage::Sobel>, kRefresh},
     {"sort", Code("sort"), "\t\t\tvoid sort() - Has no effect", Nothing},
-    {"sq", Code("sqr "), "\t\t\tvoid sq() - Squares every pixel"},
-    {"sqrt", Code("sqrt"), "\t\t\tvoid sqrt() - Square root of every pixel"},
+    {"sq", Code("sqr "), "\t\t\tvoid sq() - Squares every pixel", OnAll<"sq", &TImage::Square>, kRefresh},
+    {"sqrt", Code("sqrt"), "\t\t\tvoid sqrt() - Square root of every pixel", OnAll<"sqrt", &TImage::Sqrt>, kRefresh},
     {"square", Code("sqr "), "\t\tvoid square() - Squares every pixel"},
-    {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel"},
-    {"tanh", Code("tanh"), "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel"},
+    {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel", OnAll<"tan", &TImage::Tan>, kRefresh},
+    {"tanh", Code("tanh"), "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel",
+     OnAll<"tanh", &TImage::Tanh>, kRefresh},
     {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
     {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
      "Subtracts the background in Fourier space"},
@@ -336,10 +397,12 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
 };
 
-void Refresh(TImageStack &stack, int rules)
+void Finish(TImageStack &stack, int rules)
 {
     if ((rules & kRefresh) && stack.window)
         stack.Show();
+    if (rules & kSaysIdle)
+        PrintToLog("Idle");
 }
 
 } // namespace
@@ -347,6 +410,6 @@ void Refresh(TImageStack &stack, int rules)
 const TScriptMembers<TImageStack> &ImageStackMembers()
 {
     static const TScriptMembers<TImageStack> members{"ImageStack", "Available ImageStack Member Functions:\n\n",
-                                                     kMembers, nullptr, Refresh};
+                                                     kMembers, nullptr, Finish};
     return members;
 }

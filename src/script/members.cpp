@@ -21,15 +21,15 @@ const TScriptMember<T> *FindMember(const TScriptMembers<T> &members, const QStri
     return nullptr;
 }
 
-/// Aliases run the handler of the first row of their code that has one.
+/// The row that tells what a member does: of its aliases the one with a handler.
 template<typename T>
-auto HandlerOf(const TScriptMembers<T> &members, const TScriptMember<T> &member) -> decltype(member.handler)
+const TScriptMember<T> *FindHandler(const TScriptMembers<T> &members, const TScriptMember<T> &member)
 {
     if (member.handler)
-        return member.handler;
+        return &member;
     for (const TScriptMember<T> &row : members.rows) {
         if (row.code == member.code && row.handler)
-            return row.handler;
+            return &row;
     }
     return nullptr;
 }
@@ -65,14 +65,14 @@ void RunMember(const TScriptMembers<T> &members, T &object, const QString &name,
     if (!member)
         ScriptError(
             QString("%1 is not a member function of class %2").arg(name.toLower(), members.className));
-    const auto handler = HandlerOf(members, *member);
-    if (!handler)
+    const TScriptMember<T> *const row = FindHandler(members, *member);
+    if (!row)
         ScriptError(QString("The member function %1 is not available in this version").arg(member->name));
     if (members.before)
-        members.before(object, member->rules);
-    handler(object, arguments);
+        members.before(object, row->rules);
+    row->handler(object, arguments);
     if (members.after)
-        members.after(object, member->rules);
+        members.after(object, row->rules);
     result = std::exchange(ScriptResult, TScriptVariable());
 }
 

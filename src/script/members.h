@@ -9,7 +9,7 @@
 ///
 /// The handler gets the object itself and changes it in place, or reads it and gives
 /// a value with "ScriptResult = …". Rows of the same code are aliases: only one of
-/// them needs the handler. When none has one, the operation is still missing and a
+/// them has handler and rules. When none has them, the operation is still missing and a
 /// call ends the run with a message; members that do nothing have an empty handler.
 ///
 ///     {"modulus", Code("modu"), "\tnumber modulus() - Returns the modulus",

@@ -14,6 +14,7 @@ set(sources
   highlighter.cpp
   image3dmembers.cpp
   imagemembers.cpp
+  imageoperations.cpp
   imagestackmembers.cpp
   imagevalues.cpp
   interpreter.cpp

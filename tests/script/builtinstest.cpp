@@ -173,6 +173,10 @@ void TBuiltinsTest::failures_data()
     throws("compleximage a(4, 4); clip(a, 0, 1)", "Clip does not take a complex image");
     throws("image a(4, 4); negate(a*2)", "arg is not an image|Script Execution Error");
     throws("invert(createimage(4, 1))", "Invert is not implemented on a 1D image");
+    // Members
+    ends("image a(4, 4); a.ceiling()", "Wrong number of arguments to 'ceiling(number x'");
+    ends("imagestack s; s.ceiling()", "Wrong number of arguments to 'ceiling(number max)'");
+    ends("imagestack s = createimage(4, 4); s.repeat(1e5, 1e5)", "The dimensions are too large for the memory");
     // Files
     throws("openimage(\"none.tif\")", "The file none.tif was not found|I/O Error");
     throws("openimage(3, 4, 5)", "Wrong number of arguments to openimage");

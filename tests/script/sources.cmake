@@ -5,4 +5,5 @@ set(sources
   interpretertest.cpp
   scriptvariabletest.cpp
   scriptwindowstest.cpp
+  stackmemberstest.cpp
 )

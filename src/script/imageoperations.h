@@ -1,0 +1,33 @@
+#pragma once
+
+#include "script/arguments.h"
+
+#include <functional>
+
+// What members of images and of stacks do to an image. A row of their tables names it:
+//
+//     Do<&TImage::Sin>, Do<Clip>                     in imagemembers.cpp
+//     OnAll<"sin", &TImage::Sin>, OnAll<"clip", Clip> in imagestackmembers.cpp
+
+/// Runs on any thread, and on as many images as there are: it holds what it needs of the
+/// arguments.
+using TImageOperation = std::function<void(TImage &)>;
+
+/// The operation itself, when the image is all that it takes, or else what a function that
+/// reads the arguments gives.
+template<auto operation>
+TImageOperation ReadOperation(TScriptArguments &arguments)
+{
+    if constexpr (std::is_invocable_v<decltype(operation), TScriptArguments &>)
+        return operation(arguments);
+    else
+        return operation;
+}
+
+void Exp1(TImage &image); ///< the exponential minus 1
+void Log1(TImage &image); ///< the logarithm after adding 1
+
+TImageOperation Ceiling(TScriptArguments &arguments);
+TImageOperation Floor(TScriptArguments &arguments);
+TImageOperation Clip(TScriptArguments &arguments);
+TImageOperation Power(TScriptArguments &arguments);
