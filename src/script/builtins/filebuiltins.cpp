@@ -82,7 +82,7 @@ auto Read(const QString &path, TReader reader, const char *error = "I/O Error")
 
 TRef<TImage> ReadImage(const QString &path)
 {
-    return Read(path, [](const QString &file) { return OpenImageFile(file); });
+    return Read(path, OpenImageFile);
 }
 
 TRef<TImageStack> ReadMRCStack(const QString &path)
