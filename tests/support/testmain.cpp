@@ -1,4 +1,3 @@
-#include "frame/resources.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -34,7 +33,6 @@ bool AddTest(const char *name, std::function<std::unique_ptr<QObject>()> make)
 /// such as the name of one function.
 int main(int argc, char **argv)
 {
-    InitResources();
     // Settings of their own, and no window on anybody's screen.
     QTemporaryDir home;
     qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
