@@ -18,6 +18,7 @@
 #include <QSettings>
 #include <QTimer>
 
+#include <algorithm>
 #include <clocale>
 #include <unistd.h>
 #include <utility>
@@ -34,12 +35,9 @@ quint64 InstalledMemory()
 
 bool AnyDocumentModified()
 {
-    for (int i = 0; i < WindowList.Count(); ++i) {
-        auto *const window = static_cast<TWindow *>(WindowList.ItemAt(i));
-        if (window->kind != Code("logW") && window->IsModified())
-            return true;
-    }
-    return false;
+    return std::any_of(WindowList.begin(), WindowList.end(), [](TWindow *window) {
+        return window->kind != Code("logW") && window->IsModified();
+    });
 }
 
 } // namespace
@@ -102,8 +100,8 @@ void TTavroApplication::Start()
 void TTavroApplication::CloseWindows()
 {
     Quitting = true;
-    while (WindowList.Count() > 0)
-        delete static_cast<TWindow *>(WindowList.ItemAt(WindowList.Count() - 1));
+    while (!WindowList.isEmpty())
+        delete WindowList.last();
     while (!TFloatingWindow::All().isEmpty())
         delete TFloatingWindow::All().last();
     // Images are shown in both; let them go while there is an application.

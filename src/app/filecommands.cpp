@@ -121,7 +121,7 @@ void TTavroApplication::doCommandOpenLogWindow()
 void TTavroApplication::doCommandPaste()
 {
     TObject *const copied = InternalClipboard.OldestItem();
-    if (WindowList.Count() > 0 || !copied || copied->GetType() != Code("imag"))
+    if (!WindowList.isEmpty() || !copied || copied->GetType() != Code("imag"))
         return;
     const auto image = TRef<TImage>::Adopt(new TImage(*static_cast<TImage *>(copied)));
     image->SetDisplayRangeMode(0);

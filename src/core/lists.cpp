@@ -120,15 +120,3 @@ int TDisplayObjectList::CountSelected() const
 {
     return int(std::count_if(begin(), end(), [](TObject *o) { return o->IsSelected(); }));
 }
-
-void TPointerList::Remove(void *item)
-{
-    const auto found = std::find(mItems.rbegin(), mItems.rend(), item);
-    if (found != mItems.rend())
-        mItems.erase(std::next(found).base());
-}
-
-void *TPointerList::ItemAt(int index) const
-{
-    return index >= 0 && index < Count() ? mItems[index] : nullptr;
-}

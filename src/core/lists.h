@@ -63,16 +63,3 @@ public:
     TObject *FindSelected() const;
     int CountSelected() const;
 };
-
-/// Plain list that owns nothing; index 0 is the oldest item.
-class TPointerList {
-public:
-    int Count() const { return int(mItems.size()); }
-    void Clear() { mItems.clear(); }
-    void Append(void *item) { mItems.push_back(item); }
-    void Remove(void *item);
-    void *ItemAt(int index) const;
-
-private:
-    std::vector<void *> mItems;
-};

@@ -2,9 +2,7 @@
 
 QPointer<TWindow> FrontWindow;
 QPointer<TImageWindow> FrontImageWindow;
-TPointerList WindowList;
-TPointerList GraphWindowList;
-TPointerList ScriptWindowList;
+QList<TWindow *> WindowList;
 QPointer<TTable> MostRecentTable;
 
 std::bitset<100> ImageUntitledNumbers;

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "core/lists.h"
-
+#include <QList>
 #include <QPoint>
 #include <QPointer>
 #include <QString>
@@ -17,9 +16,7 @@ class TWindow;
 
 extern QPointer<TWindow> FrontWindow;           ///< target of menus and command codes
 extern QPointer<TImageWindow> FrontImageWindow; ///< image window that was active last
-extern TPointerList WindowList;                 ///< every document window (TWindow*)
-extern TPointerList GraphWindowList;
-extern TPointerList ScriptWindowList;
+extern QList<TWindow *> WindowList;             ///< every open document window, oldest first
 extern QPointer<TTable> MostRecentTable;
 
 extern std::bitset<100> ImageUntitledNumbers;  ///< numbers of untitled windows in use

@@ -42,8 +42,8 @@ void AddRecentFile(const QString &path)
     paths.removeAll(path);
     paths.prepend(path);
     settings.setValue("recentFileList", QStringList(paths.mid(0, kMostRecentFiles)));
-    for (int i = 0; i < WindowList.Count(); ++i)
-        UpdateRecentFileActions(static_cast<TWindow *>(WindowList.ItemAt(i)));
+    for (TWindow *window : WindowList)
+        UpdateRecentFileActions(window);
 }
 
 void RememberOpenDirectory(const QString &path)

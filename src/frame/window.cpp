@@ -14,6 +14,7 @@
 #include <QMenuBar>
 #include <QPainter>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -34,12 +35,9 @@ QPoint NextCascadePosition()
 
 bool IsTagInUse(int tag, const TWindow *except = nullptr)
 {
-    for (int i = 0; i < WindowList.Count(); ++i) {
-        const auto *window = static_cast<const TWindow *>(WindowList.ItemAt(i));
-        if (window != except && window->WindowTag() == tag)
-            return true;
-    }
-    return false;
+    return std::any_of(WindowList.begin(), WindowList.end(), [=](const TWindow *window) {
+        return window != except && window->WindowTag() == tag;
+    });
 }
 
 int LowestFreeTag()
@@ -67,7 +65,7 @@ TWindow::TWindow()
     // Queued, since the change of the look must not come in the middle of a paint event.
     connect(this, &TWindow::backgroundModeChanged, this, &TWindow::handleBackgroundChanged,
             Qt::QueuedConnection);
-    WindowList.Append(this);
+    WindowList.append(this);
     AddWindowToMenus(this);
     setFocus();
     FrontWindow = this;
@@ -88,7 +86,7 @@ void TWindow::Leave()
     if (std::exchange(mLeft, true))
         return;
     RemoveWindowFromMenus(this);
-    WindowList.Remove(this);
+    WindowList.removeOne(this);
     if (FrontWindow == this)
         FrontWindow = nullptr;
     if (fullScreen)

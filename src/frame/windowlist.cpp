@@ -11,17 +11,7 @@
 #include <QAction>
 #include <QMenu>
 
-#include <vector>
-
 namespace {
-
-std::vector<TWindow *> ListedWindows()
-{
-    std::vector<TWindow *> windows;
-    for (int i = 0; i < WindowList.Count(); ++i)
-        windows.push_back(static_cast<TWindow *>(WindowList.ItemAt(i)));
-    return windows;
-}
 
 QMenu *WindowsMenu(const TWindow *window)
 {
@@ -49,7 +39,7 @@ void AddWindowToMenus(TWindow *window)
     entry->setCheckable(true);
     QObject::connect(entry, &QAction::triggered, window, &TWindow::bringToFront);
     window->windowsMenuAction = entry;
-    for (TWindow *other : ListedWindows()) {
+    for (TWindow *other : WindowList) {
         if (other != window)
             WindowsMenu(window)->addAction(other->windowsMenuAction);
         if (other != window)
@@ -70,7 +60,7 @@ void CheckWindowInMenus(TWindow *window)
 {
     if (!window->windowsMenuAction)
         return;
-    for (TWindow *listed : ListedWindows())
+    for (TWindow *listed : WindowList)
         listed->windowsMenuAction->setChecked(listed == window);
 }
 
@@ -114,7 +104,7 @@ void ApplyToolCursorToWindows()
     const std::optional<QCursor> cursor = ToolCursor(CurrentTool());
     if (!cursor)
         return;
-    for (TWindow *window : ListedWindows())
+    for (TWindow *window : WindowList)
         if (window->Widget() != window)
             window->Widget()->setCursor(*cursor);
 }
@@ -139,7 +129,7 @@ void SetProgramInactive(bool inactive)
 
 TImage *FindImageByTitle(const QString &name)
 {
-    for (const TWindow *window : ListedWindows())
+    for (const TWindow *window : WindowList)
         if (TImage *const image = window->ShownImage())
             if (image->name.compare(name, Qt::CaseInsensitive) == 0)
                 return image;
@@ -148,7 +138,7 @@ TImage *FindImageByTitle(const QString &name)
 
 TImage *FindImageByTag(const QString &tag)
 {
-    for (const TWindow *window : ListedWindows())
+    for (const TWindow *window : WindowList)
         if (TImage *const image = window->ShownImage())
             if (window->tagText.compare(tag, Qt::CaseInsensitive) == 0)
                 return image;

@@ -36,7 +36,6 @@ TScriptWindow::TScriptWindow() : TTextWindow({}, new TTextEdit)
 
     ResizeCanvas(750, 620);
     SetScriptFileName({});
-    ScriptWindowList.Append(this);
 }
 
 TScriptWindow::TScriptWindow(const QString &path) : TScriptWindow()
@@ -47,7 +46,6 @@ TScriptWindow::TScriptWindow(const QString &path) : TScriptWindow()
 
 TScriptWindow::~TScriptWindow()
 {
-    ScriptWindowList.Remove(this);
     if (untitledNumber >= 0)
         ScriptUntitledNumbers.reset(untitledNumber);
 }
@@ -128,8 +126,10 @@ void TScriptWindow::doCommandClose()
 {
     if (!IsAltKeyDown())
         return TTextWindow::doCommandClose();
-    for (int i = ScriptWindowList.Count() - 1; i >= 0; --i) {
-        auto *window = static_cast<TScriptWindow *>(ScriptWindowList.ItemAt(i));
+    const QList<TWindow *> windows = WindowList; // closed ones leave the list
+    for (TWindow *window : windows) {
+        if (!qobject_cast<TScriptWindow *>(window))
+            continue;
         window->SetModified(false);
         window->CloseWindow();
     }

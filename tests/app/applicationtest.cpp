@@ -61,8 +61,8 @@ private slots:
     void init() { Recorded().Clear(); }
     void cleanup()
     {
-        while (WindowList.Count() > 0)
-            delete static_cast<TWindow *>(WindowList.ItemAt(0));
+        while (!WindowList.isEmpty())
+            delete WindowList.first();
         Quitting = false;
     }
 
@@ -84,7 +84,7 @@ private slots:
         QVERIFY(!ExitEndsTheProgram());
         QCOMPARE(Recorded().questions.size(), 1);
         QVERIFY(!Quitting);
-        QCOMPARE(WindowList.Count(), 3);
+        QCOMPARE(WindowList.size(), 3);
 
         Recorded().answers = {true};
         QVERIFY(ExitEndsTheProgram());
@@ -143,7 +143,7 @@ private slots:
             QCOMPARE(Recorded().messages.size(), 1);
             QVERIFY(Recorded().messages[0].startsWith(QString("Encountered an error reading the file ") + name));
         }
-        QCOMPARE(WindowList.Count(), 0);
+        QCOMPARE(WindowList.size(), 0);
     }
 
 
@@ -167,7 +167,7 @@ private slots:
         image->typeTag = Code("imag");
         Application().handleCommand(Code("tble"));
         QVERIFY(Recorded().questions.isEmpty());
-        QCOMPARE(WindowList.Count(), 1);
+        QCOMPARE(WindowList.size(), 1);
         QVERIFY(FrontWindow != window);
         QCOMPARE(FrontWindow->kind, Code("iTbl"));
         QCOMPARE(FrontWindow->WindowTag(), 7);
@@ -175,7 +175,7 @@ private slots:
         QVERIFY(FrontWindow->ShownImage()->modified);
 
         Application().handleCommand(Code("TBLE"));
-        QCOMPARE(WindowList.Count(), 2);
+        QCOMPARE(WindowList.size(), 2);
         QCOMPARE(FrontWindow->ShownImage()->name, QString("Table from Image Lattice"));
         SetWindowOpener(kTable, nullptr);
     }

@@ -45,8 +45,8 @@ const struct {
 
 void CloseAllWindows()
 {
-    while (WindowList.Count() > 0)
-        delete static_cast<TWindow *>(WindowList.ItemAt(WindowList.Count() - 1));
+    while (!WindowList.isEmpty())
+        delete WindowList.last();
 }
 
 } // namespace

@@ -150,7 +150,7 @@ private slots:
         TWindow successor;
         QVERIFY(old->close());
         QVERIFY(old);
-        QCOMPARE(WindowList.Count(), 1);
+        QCOMPARE(WindowList.size(), 1);
         successor.SetWindowTag(3);
         QCOMPARE(WindowEntries(successor), QString("[W3 : untitled]"));
         QTRY_VERIFY(!old);
@@ -183,11 +183,11 @@ private slots:
         window->mayClose = false;
         window->doCommandClose();
         QCOMPARE(window->asked, 1);
-        QCOMPARE(WindowList.Count(), 1);
+        QCOMPARE(WindowList.size(), 1);
         window->mayClose = true;
         window->doCommandClose();
         QTRY_VERIFY(!window);
-        QCOMPARE(WindowList.Count(), 0);
+        QCOMPARE(WindowList.size(), 0);
         QVERIFY(!FrontWindow);
     }
 
@@ -202,7 +202,7 @@ private slots:
             ProcessEvents();
             QCOMPARE(window->asked, 0);
             QVERIFY(own->close());
-            QCOMPARE(WindowList.Count(), 1);
+            QCOMPARE(WindowList.size(), 1);
         }
         QTRY_VERIFY(!window);
     }

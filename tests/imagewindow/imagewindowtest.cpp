@@ -251,7 +251,7 @@ private slots:
         QPointer<TImageWindow> window = Open(ramp);
         QCOMPARE(ramp->ReferenceCount(), 2);
         ramp->Show(); // the same window again
-        QCOMPARE(WindowList.Count(), 1);
+        QCOMPARE(WindowList.size(), 1);
         window->close();
         QCOMPARE(ramp->ReferenceCount(), 1);
         QVERIFY(!ramp->widget);
@@ -292,7 +292,7 @@ private slots:
             QCOMPARE(Recorded().readOut, QString("x = 5, y = 0\nval = %1").arg(5 + index));
         }
         QVERIFY(window->windowTitle().endsWith(" : Series"));
-        QCOMPARE(WindowList.Count(), 1);
+        QCOMPARE(WindowList.size(), 1);
     }
 
     void aVolumeLivesInItsWindow()

@@ -159,6 +159,18 @@ private slots:
         QTRY_VERIFY(!mWindow);
     }
 
+    /// Changed or not, and no other windows.
+    void closesAllScriptsWithAlt()
+    {
+        auto *const other = new TScriptWindow;
+        other->SetModified(true);
+        TTextWindow text;
+        Recorded().alt = true;
+        mWindow->doCommandClose();
+        QCOMPARE(WindowList, QList<TWindow *>{&text});
+        QVERIFY(Recorded().questions.isEmpty());
+    }
+
     void untitledScriptsAreNumbered()
     {
         TScriptWindow other;

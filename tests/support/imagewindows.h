@@ -42,16 +42,16 @@ inline TImageWindow *Open(const TRef<TImage> &image)
 
 inline void CloseAll()
 {
-    while (WindowList.Count() > 0)
-        static_cast<TWindow *>(WindowList.ItemAt(0))->close();
+    while (!WindowList.isEmpty())
+        WindowList.first()->close();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
 /// Runs a command and gives the image that it has opened in a window, or none.
 inline TImage *Result(TImageWindow *window, const char *command)
 {
-    const int before = WindowList.Count();
-    if (!window->RunCommand(command) || WindowList.Count() == before)
+    const int before = WindowList.size();
+    if (!window->RunCommand(command) || WindowList.size() == before)
         return nullptr;
     return FrontImageWindow->image.Get();
 }
