@@ -1,2 +1,3 @@
 set(sources
+  aberrationcommands.cpp
 )

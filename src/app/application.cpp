@@ -5,6 +5,7 @@
 #include "core/clipboard.h"
 #include "core/host.h"
 #include "core/job.h"
+#include "core/memory.h"
 #include "core/programstate.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
@@ -20,18 +21,11 @@
 
 #include <algorithm>
 #include <clocale>
-#include <unistd.h>
 #include <utility>
 
 namespace {
 
 constexpr char kOrganisationDomain[] = "";
-
-quint64 InstalledMemory()
-{
-    const long pages = sysconf(_SC_PHYS_PAGES), pageSize = sysconf(_SC_PAGESIZE);
-    return pages > 0 && pageSize > 0 ? quint64(pages) * quint64(pageSize) : 4'000'000'000;
-}
 
 bool AnyDocumentModified()
 {

@@ -13,8 +13,7 @@ class TWindowHost;
 class VersionChecker;
 
 /// The one application object, made first and destroyed last. It starts and ends
-/// the program, and its slots are the commands that belong to no window: menus and
-/// command codes find them by name. Without Start it opens nothing, as in tests.
+/// the program. Without Start it opens nothing, as in tests.
 class TTavroApplication : public QApplication, public TCommander {
     Q_OBJECT
 
@@ -28,36 +27,14 @@ public:
     void CloseWindows();
 
 public slots:
-    // --- files (app/filecommands.cpp)
-    void doCommandOpenImage();
-    void openRecentFile(const QString &path);
-    void doCommandNewImage();
-    void doCommandNewScriptFile();
-    void doCommandOpenScriptFile();
-    void doCommandDumpCIFFile();
-    void doCommandPlayMovie();
-    void doCommandParseHDFFile(); ///< lists it in the log
-    void doCommandOpenLogWindow();
-    void doCommandViewLogWindow() { doCommandOpenLogWindow(); }
+    void openRecentFile(const QString &path); ///< app/filecommands.cpp
     void doCommandPaste(); ///< while no document window is open
-
-    // --- another display of the front window's image (app/viewcommands.cpp).
-    //     View As replaces the window, Create opens a second one.
-    void doCommandViewAsRasterImage();
-    void doCommandViewAsTable();
-    void doCommandViewAsLinePlot();
-    void doCommandViewAsArgandPlot();
-    void doCommandViewAsSurfacePlot();
-    void doCommandCreateTable();
-    void doCommandCreateLinePlot();
-    void doCommandCreateArgandPlot();
-    void doCommandCreateSurfacePlot();
 
     void showAboutScreen();
     void hideAboutScreen();
     void applicationChangedStatus(Qt::ApplicationState state);
     void quitApplication();        ///< asks when changes would be lost
-    void handleCommand(int code); ///< app/commands.cpp
+    void handleCommand(int code); ///< that of a row or of the front window
 
 private:
     bool MayQuit();

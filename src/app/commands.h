@@ -4,5 +4,5 @@
 
 #include <vector>
 
-/// All codes that TTavroApplication::handleCommand knows.
+/// All codes that TTavroApplication::handleCommand knows, in order; each once.
 std::vector<TCode> CommandCodes();

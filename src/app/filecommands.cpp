@@ -9,10 +9,11 @@
 #include "fileformats/hdftexts.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/videowindow.h"
+#include "frame/commandtables.h"
 #include "frame/logwindow.h"
 #include "frame/windowlist.h"
-#include "imagewindow/createnewimagedialog.h"
 #include "imagewindow/newimage.h"
+#include "script/scriptwindow.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -48,9 +49,7 @@ void OpenImage(const QString &path)
     AddRecentFile(path);
 }
 
-} // namespace
-
-void TTavroApplication::doCommandOpenImage()
+void ChooseImage()
 {
     const QString folder = QSettings().value("images/opendirectory").toString();
     const QString path = ChooseFile("Open Image File", folder,
@@ -60,24 +59,34 @@ void TTavroApplication::doCommandOpenImage()
         OpenImage(path);
 }
 
-void TTavroApplication::openRecentFile(const QString &path)
-{
-    if (!path.isEmpty())
-        OpenImage(path);
-}
-
-void TTavroApplication::doCommandNewImage()
+void CreateImage()
 {
     static TNewImageSettings settings; // what was chosen last
-    TCreateNewImageDialog dialog(&settings);
-    TEventScope events;
-    if (dialog.exec() != QDialog::Accepted)
+    if (!AskForNewImage(settings))
         return;
     if (const auto image = MakeNewImage(settings))
         image->Show();
 }
 
-void TTavroApplication::doCommandDumpCIFFile()
+void CreateScript()
+{
+    auto *window = new TScriptWindow;
+    window->SetTitle("Untitled Script");
+    window->SetUntitledNumber();
+    window->show();
+}
+
+void ChooseScript()
+{
+    const QString path = ChooseFile("Open Script File...", QSettings().value("images/opendirectory").toString(),
+                                    "Script Files (*.txt *.s *.rtf);;All Files (*)");
+    if (path.isEmpty())
+        return;
+    RememberOpenDirectory(path);
+    (new TScriptWindow(path))->show();
+}
+
+void ListCifFile()
 {
     const QString folder = QSettings().value("structurefile/opendirectory").toString();
     const QString path = ChooseFile("Open CIF File", folder, "Text Files (*.cif)");
@@ -85,7 +94,7 @@ void TTavroApplication::doCommandDumpCIFFile()
         DumpCifFile(path);
 }
 
-void TTavroApplication::doCommandPlayMovie()
+void ChooseMovie()
 {
     QSettings settings;
     const QString folder = settings.value("moviefile/opendirectory", QDir::homePath()).toString();
@@ -96,7 +105,7 @@ void TTavroApplication::doCommandPlayMovie()
     PlayMovie(path);
 }
 
-void TTavroApplication::doCommandParseHDFFile()
+void ListHDFContents()
 {
     const QString folder = QSettings().value("images/opendirectory").toString();
     const QString path = ChooseFile("Open HDF File", folder, "Text Files (*.emd *.hdf *.h5 *.h4)");
@@ -108,13 +117,43 @@ void TTavroApplication::doCommandParseHDFFile()
     }
 }
 
-void TTavroApplication::doCommandOpenLogWindow()
+void ShowLog()
 {
     OpenLogWindow();
     if (TLogWindow *const log = TLogWindow::Instance()) {
         log->bringToFront();
         CheckWindowInMenus(log);
     }
+}
+
+void ShowAbout()
+{
+    static_cast<TTavroApplication *>(qApp)->showAboutScreen();
+}
+
+} // namespace
+
+TCommandTable FileCommands()
+{
+    static const TCommand rows[] = {
+        {"doCommandNewImage", Code("new "), 0, CreateImage},
+        {"doCommandOpenImage", Code("open"), 0, ChooseImage},
+        {"doCommandNewScriptFile", Code("nscp"), 0, CreateScript},
+        {"doCommandOpenScriptFile", Code("oscp"), 0, ChooseScript},
+        {"doCommandPlayMovie", 0, 0, ChooseMovie},
+        {"doCommandDumpCIFFile", 0, 0, ListCifFile},
+        {"doCommandParseHDFFile", 0, 0, ListHDFContents},
+        {"doCommandOpenLogWindow", 0, 0, ShowLog},
+        {"doCommandViewLogWindow", Code("LogW"), 0, ShowLog},
+        {"showAboutScreen", Code("abou"), 0, ShowAbout},
+    };
+    return rows;
+}
+
+void TTavroApplication::openRecentFile(const QString &path)
+{
+    if (!path.isEmpty())
+        RunForUser([&path] { OpenImage(path); });
 }
 
 /// With a document window open, its own Paste is the one that counts.

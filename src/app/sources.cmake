@@ -2,7 +2,6 @@ set(sources
   application.cpp
   commands.cpp
   filecommands.cpp
-  scriptcommands.cpp
   updateapplicationdialog.cpp
   version.cpp
   viewcommands.cpp

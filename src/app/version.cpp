@@ -100,9 +100,8 @@ void VersionChecker::Offer(const QByteArray &page)
     static bool offered = false;
     if (!IsNewerVersion(page) || std::exchange(offered, true))
         return;
-    TEventScope events;
     TUpdateApplicationDialog dialog(RunningVersion.Text(), LatestVersion.Text());
     const QUrl download = WebAddress("version/download");
-    if (dialog.exec() == QDialog::Accepted && !download.isEmpty())
+    if (RunDialog(dialog) && !download.isEmpty())
         QDesktopServices::openUrl(download);
 }

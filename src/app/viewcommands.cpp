@@ -1,110 +1,125 @@
-#include "app/application.h"
-
 #include "core/openers.h"
-#include "core/programstate.h"
 #include "documents/image.h"
+#include "frame/commandtables.h"
 #include "frame/window.h"
+
+#include <algorithm>
+
+// Other ways to show an image: in the place of its window, or in a second one.
 
 namespace {
 
-/// The image of the front window, if its kind can show it in another way.
-TImage *FrontImage()
+/// The window of an image that can be shown in another way, or none.
+TWindow *WindowOfImage(TView &view)
 {
     static constexpr TCode kKinds[] = {Code("iwnd"), Code("iTbl"), Code("igrf"), Code("srfc")};
-    const bool suits = FrontWindow && std::find(std::begin(kKinds), std::end(kKinds), FrontWindow->kind)
-                                          != std::end(kKinds);
-    return suits ? FrontWindow->ShownImage() : nullptr;
+    const bool suits = std::find(std::begin(kKinds), std::end(kKinds), view.Kind()) != std::end(kKinds);
+    return suits ? dynamic_cast<TWindow *>(&view) : nullptr;
 }
 
-int LinePlotOf(const TImage &image)
+template<int displayType>
+bool IsShownAs(const TView &view)
 {
-    return image.isComplex ? kComplexLines : kLines;
+    switch (view.Kind()) {
+    case Code("iTbl"):
+        return displayType == kTable;
+    case Code("srfc"):
+        return displayType == kSurface;
+    case Code("igrf"):
+        return displayType == (view.ShownImage()->displayType == kArgand ? kArgand : kLines);
+    default:
+        return displayType == kPicture;
+    }
 }
 
-/// Replaces the front window by another display of its image, under the same tag.
-/// An image of a stack or a volume would lose the others: nothing happens.
-void ViewAs(int displayType)
+/// Complex lines are a display type of their own.
+int TypeFor(const TImage &image, int displayType)
 {
-    TImage *const image = FrontImage();
-    if (!image || image->GetType() != Code("imag") || !WindowOpenerFor(displayType)
-        || (displayType == kPicture && FrontWindow->kind == Code("iwnd")))
+    return displayType == kLines && image.isComplex ? kComplexLines : displayType;
+}
+
+/// Replaces the window by another display of its image, under the same tag. An image of
+/// a stack or a volume would lose the others: nothing happens.
+template<int displayType>
+void ViewAs(TView &view)
+{
+    TWindow *const window = WindowOfImage(view);
+    const TRef<TImage> image(view.ShownImage());
+    const int type = TypeFor(*image, displayType);
+    if (!window || image->GetType() != Code("imag") || !WindowOpenerFor(type)
+        || (type == kPicture && window->kind == Code("iwnd")))
         return;
 
     const auto copy = TRef<TImage>::Adopt(new TImage(*image));
-    const bool wasModified = FrontWindow->IsModified();
+    const bool wasModified = window->IsModified();
     copy->SetName(image->name);
-    copy->windowTag = FrontWindow->WindowTag();
-    copy->SetDisplayType(displayType);
-    if (displayType == kComplexLines)
+    copy->windowTag = window->WindowTag();
+    copy->SetDisplayType(type);
+    if (type == kComplexLines)
         copy->complexDisplayMode = kShowModulusSquared;
 
     // The copy takes the changes along, so there is nothing to save.
-    FrontWindow->SetModified(false);
-    if (!FrontWindow->close()) {
-        FrontWindow->SetModified(wasModified);
+    window->SetModified(false);
+    if (!window->close()) {
+        window->SetModified(wasModified);
         return;
     }
     copy->modified = wasModified;
     copy->Show();
 }
 
-/// Opens a copy of the front window's image in another display.
-void Create(int displayType, const QString &prefix)
+/// Opens a copy of the image in another display.
+void Create(const TView &view, int displayType, const QString &title)
 {
-    TImage *const image = FrontImage();
-    if (!image || !WindowOpenerFor(displayType))
+    const TImage &image = *view.ShownImage();
+    const int type = TypeFor(image, displayType);
+    if (!WindowOpenerFor(type))
         return;
-    const auto copy = TRef<TImage>::Adopt(new TImage(*image));
-    copy->SetName(prefix + image->name);
-    copy->SetDisplayType(displayType);
+    const auto copy = TRef<TImage>::Adopt(new TImage(image));
+    copy->SetName(title + image.name);
+    copy->SetDisplayType(type);
     copy->Show();
+}
+
+void CreateTable(TView &view)
+{
+    Create(view, kTable, "Table from Image ");
+}
+
+void CreateLinePlot(TView &view)
+{
+    Create(view, kLines, "Line Plots of ");
+}
+
+void CreateArgandPlot(TView &view)
+{
+    Create(view, kArgand, "Argand Plots of ");
+}
+
+void CreateSurfacePlot(TView &view)
+{
+    Create(view, kSurface, "Surface Plot of ");
 }
 
 } // namespace
 
-void TTavroApplication::doCommandViewAsRasterImage()
+TCommandTable RepresentationCommands()
 {
-    ViewAs(kPicture);
-}
-
-void TTavroApplication::doCommandViewAsTable()
-{
-    ViewAs(kTable);
-}
-
-void TTavroApplication::doCommandViewAsLinePlot()
-{
-    if (const TImage *image = FrontImage())
-        ViewAs(LinePlotOf(*image));
-}
-
-void TTavroApplication::doCommandViewAsArgandPlot()
-{
-    ViewAs(kArgand);
-}
-
-void TTavroApplication::doCommandViewAsSurfacePlot()
-{
-    ViewAs(kSurface);
-}
-
-void TTavroApplication::doCommandCreateTable()
-{
-    Create(kTable, "Table from Image ");
-}
-
-void TTavroApplication::doCommandCreateLinePlot()
-{
-    if (const TImage *image = FrontImage())
-        Create(LinePlotOf(*image), "Line Plots of ");
-}
-
-void TTavroApplication::doCommandCreateArgandPlot()
-{
-    Create(kArgand, "Argand Plots of ");
-}
-
-void TTavroApplication::doCommandCreateSurfacePlot()
-{
-    Create(kSurface, "Surface Plot of ");
+    static const TCommand rows[] = {
+        {"doCommandViewAsRasterImage", Code("rast"), 0, ViewAs<kPicture>, 0, IsShownAs<kPicture>},
+        {"doCommandViewAsTable", Code("tble"), kPlain | kTableWindows, ViewAs<kTable>, kTableWindows,
+         IsShownAs<kTable>},
+        {"doCommandViewAsLinePlot", Code("lplt"), kPlain | kLineWindows, ViewAs<kLines>, kLineWindows,
+         IsShownAs<kLines>},
+        {"doCommandViewAsArgandPlot", Code("argn"), kReal | kComplex | kPlain | kArgandWindows, ViewAs<kArgand>,
+         kComplex | kArgandWindows, IsShownAs<kArgand>},
+        {"doCommandViewAsSurfacePlot", 3, kReal | kPlain | kSurfaceWindows, ViewAs<kSurface>, kNotForCurves,
+         IsShownAs<kSurface>},
+        {"doCommandCreateTable", Code("TBLE"), kPlain | kTableWindows, CreateTable, kTableWindows},
+        {"doCommandCreateLinePlot", Code("LPLT"), kPlain | kLineWindows, CreateLinePlot, kLineWindows},
+        {"doCommandCreateArgandPlot", Code("ARGN"), kReal | kComplex | kPlain | kArgandWindows, CreateArgandPlot,
+         kComplex | kArgandWindows},
+        {"doCommandCreateSurfacePlot", 0, kSurfaceWindows, CreateSurfacePlot},
+    };
+    return rows;
 }

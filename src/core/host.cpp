@@ -4,9 +4,12 @@
 #include "core/numbers.h"
 #include "core/object.h"
 #include "core/parallel.h"
+#include "core/programstate.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QElapsedTimer>
+#include <QFileDialog>
+#include <QMenu>
 #include <QMutex>
 #include <QStringList>
 #include <QThread>
@@ -58,6 +61,23 @@ public:
         ProcessEventsIfDue();
         return StopFlag;
     }
+};
+
+class TLateProgress : public TProgressReporter {
+public:
+    explicit TLateProgress(const QString &title) : mTitle(title) { mSinceStart.start(); }
+    bool Report(float fraction, const QString &text) override
+    {
+        constexpr int kPatience = 500; // ms
+        if (!mShown && mSinceStart.elapsed() > kPatience)
+            mShown = NewProgressReporter(mTitle);
+        return mShown ? mShown->Report(fraction, text) : bool(StopFlag);
+    }
+
+private:
+    const QString mTitle;
+    QElapsedTimer mSinceStart;
+    std::unique_ptr<TProgressReporter> mShown;
 };
 
 QString Position(int x, int y)
@@ -231,6 +251,34 @@ void ProcessEventsIfDue()
     sinceLast.start();
 }
 
+bool RunDialog(QDialog &dialog)
+{
+    if (!InstalledHost->RunsDialogs())
+        return false;
+    // The tool windows stay visible beside the file dialogs of the system, with which
+    // the program may count as inactive.
+    const bool before = FileDialogOpenFlag;
+    FileDialogOpenFlag = before || qobject_cast<QFileDialog *>(&dialog);
+    const TEventScope events;
+    // A command that has to ask or tell something may be in the middle of long work.
+    const bool isWaiting = QApplication::overrideCursor();
+    if (isWaiting)
+        QApplication::setOverrideCursor(Qt::ArrowCursor);
+    const bool accepted = dialog.exec() == QDialog::Accepted;
+    if (isWaiting)
+        QApplication::restoreOverrideCursor();
+    FileDialogOpenFlag = before;
+    return accepted;
+}
+
+QAction *RunMenu(QMenu &menu, const QPoint &point)
+{
+    if (!InstalledHost->RunsDialogs())
+        return nullptr;
+    const TEventScope events;
+    return menu.exec(point);
+}
+
 int EventDepth()
 {
     return Events;
@@ -355,6 +403,11 @@ void CloseProgressWindow()
 std::unique_ptr<TProgressReporter> NewProgressReporter(const QString &title)
 {
     return InstalledHost->NewProgress(title);
+}
+
+std::unique_ptr<TProgressReporter> NewLateProgressReporter(const QString &title)
+{
+    return std::make_unique<TLateProgress>(title);
 }
 
 void ShowInfoPixelValue(int x, int y, float value)

@@ -9,6 +9,10 @@
 #include <memory>
 #include <vector>
 
+class QAction;
+class QDialog;
+class QMenu;
+class QPoint;
 class QWidget;
 class TImage;
 class TObject;
@@ -23,10 +27,17 @@ class TObject;
 void OpenLogWindow();
 void ClearLogWindow(bool saveFirst);      ///< clears even when saving was cancelled
 
-/// How many event loops the program stands in, of these two and of modal dialogs.
+/// Runs a dialog until it is closed; true when the user has accepted it. The one way to
+/// do so, for questions, file dialogs and messages too: commands that come in meanwhile
+/// are known to come from within a running job, and where nobody sits at a screen, as
+/// when scripts run alone, the dialog counts as cancelled.
+bool RunDialog(QDialog &dialog);
+/// The same for a context menu, at a point of the screen: the chosen entry, or none.
+QAction *RunMenu(QMenu &menu, const QPoint &point);
+
+/// How many event loops the program stands in, of ProcessEvents and of modal dialogs.
 int EventDepth();
-/// Stands beside every modal dialog, whose loop counts for the depth: a command
-/// that comes in meanwhile is known to come from within a running job.
+/// One more event loop, as long as it lives.
 class TEventScope {
 public:
     TEventScope();
@@ -90,6 +101,7 @@ class Host {
 public:
     virtual ~Host() = default;
 
+    virtual bool RunsDialogs() { return false; } ///< somebody sits at a screen
     virtual void Message(const QString &text);
     virtual bool Question(const QString &text, const QString &accept, const QString &reject);
     virtual TSaveAnswer SaveQuestion(const QString &text, QWidget *parent);

@@ -1,5 +1,6 @@
 #include "core/pixelblock.h"
 
+#include "core/memory.h"
 #include "core/parallel.h"
 #include "core/programstate.h"
 
@@ -113,9 +114,13 @@ void *AllocateMemory(std::size_t bytes)
         return ::operator new(bytes, kSmallAlignment);
     if (void *const kept = KeptBlocks().Take(bytes))
         return kept;
-    void *memory = ::operator new(bytes, kLargeAlignment, std::nothrow);
-    if (!memory) {
+    void *memory = nullptr;
+    try {
+        ExpectMemory(bytes);
+        memory = ::operator new(bytes, kLargeAlignment);
+    } catch (const std::bad_alloc &) {
         KeptBlocks().FreeAll();
+        ExpectMemory(bytes);
         memory = ::operator new(bytes, kLargeAlignment);
     }
 #ifdef Q_OS_LINUX

@@ -22,6 +22,7 @@ public:
     TMessageCollector(const TMessageCollector &) = delete;
     TMessageCollector &operator=(const TMessageCollector &) = delete;
     QStringList Take();
+    bool IsEmpty() const { return mTexts.isEmpty(); }
 
 private:
     friend void ShowMessage(const QString &text);
@@ -47,6 +48,8 @@ public:
     virtual bool Report(float fraction, const QString &text = {}) = 0;
 };
 std::unique_ptr<TProgressReporter> NewProgressReporter(const QString &title);
+/// The same for a job that is mostly short: nothing shows in its first half second.
+std::unique_ptr<TProgressReporter> NewLateProgressReporter(const QString &title);
 
 /// Set by every Stop button, polled by long loops, cleared when a job starts
 /// and when it honours it.

@@ -22,6 +22,7 @@ set(sources
   mapping.cpp
   matrix.cpp
   matrix4.cpp
+  memory.cpp
   messages.cpp
   numberblock.cpp
   numbers.cpp

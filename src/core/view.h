@@ -30,6 +30,8 @@ public:
     virtual void SetSelection(TSelection *selection) = 0; ///< takes it over; none deletes the old one
     /// Pixels of the image, of which those inside count (displayobjects/selection.cpp).
     void SetSelectionRect(const IRect &rect);
+    /// Whether a transform can follow the view (or the reverse); not a second one.
+    virtual bool CanBeLinked() const { return false; }
 
     /// Takes the object over and puts it on top.
     virtual void AddDisplayObject(TObject *object) = 0;

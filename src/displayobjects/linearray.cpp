@@ -75,9 +75,8 @@ bool TLineArray::ContextMenu(QContextMenuEvent *event)
 
     const auto *const newest = static_cast<const TLine *>(lines.NewestItem());
     const TObjectWatch watch(this);
-    const TEventScope events;
     QColorDialog dialog(newest ? RGBToColor(newest->color) : QColor(Qt::black));
-    const bool accepted = dialog.exec() == QDialog::Accepted;
+    const bool accepted = RunDialog(dialog);
     if (!watch.IsThere())
         return true;
     if (accepted) {

@@ -1,5 +1,6 @@
 #include "displayobjects/objectmenu.h"
 
+#include "core/host.h"
 #include "core/lists.h"
 #include "core/object.h"
 
@@ -22,6 +23,6 @@ bool TObjectWatch::IsThere() const
 QAction *ChooseFromMenu(QMenu &menu, const QPoint &globalPoint, const TObject *object)
 {
     const TObjectWatch watch(object);
-    QAction *const chosen = menu.exec(globalPoint);
+    QAction *const chosen = RunMenu(menu, globalPoint);
     return watch.IsThere() ? chosen : nullptr;
 }

@@ -1,3 +1,5 @@
 set(sources
+  correctioncommands.cpp
   microscope.cpp
+  microscopecommands.cpp
 )

@@ -4,9 +4,9 @@
 #include "core/pixelreader.h"
 #include "core/programstate.h"
 #include "core/report.h"
+#include "core/waitcursor.h"
 #include "documents/image3d.h"
-#include "fileformats/mrcdialog.h"
-#include "fileformats/waitcursor.h"
+#include "frame/recordform.h"
 
 #include <climits>
 
@@ -111,6 +111,18 @@ TImageSeries TMRCFile::Series() const
     return series;
 }
 
+/// As a stack, which is proposed, or as a volume. False when cancelled.
+bool AskHowToOpen(bool &asStack)
+{
+    int volume = !asStack;
+    TRecordForm form("TOpenMRCFileDialog", "Open MRC File", QApplication::activeWindow());
+    form.Options("Open MRC File as...", {{"imageStack", "Image Stack", 0}, {"image3D", "3D Image Volume", 1}},
+                 volume, 1);
+    const bool isAccepted = form.Run();
+    asStack = !volume;
+    return isAccepted;
+}
+
 } // namespace
 
 TRef<TImage> OpenMRCImage(const QString &path)
@@ -126,7 +138,7 @@ try {
     if (source.file->Size() >= 4'000'000'000)
         ShowMessage("The file is over 4GB in size. It will be openened as an ImageStack with limiterd "
                     "functionality");
-    else if (TOpenMRCFileDialog(&asStack, QApplication::activeWindow()).exec() != QDialog::Accepted)
+    else if (!AskHowToOpen(asStack))
         return nullptr;
 
     const TWaitCursor waiting;

@@ -3,9 +3,9 @@
 #include "core/filereader.h"
 #include "core/host.h"
 #include "core/pixelreader.h"
+#include "core/waitcursor.h"
 #include "fileformats/imageseries.h"
 #include "fileformats/rawimportdialog.h"
-#include "fileformats/waitcursor.h"
 
 #include <climits>
 #include <limits>

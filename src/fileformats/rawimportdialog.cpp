@@ -231,7 +231,6 @@ void TImportRawImageDialog::accept()
 
 bool AskForRawLayout(TRawImportSettings &settings)
 {
-    const TEventScope events;
     TImportRawImageDialog dialog(&settings);
-    return dialog.exec() == QDialog::Accepted;
+    return RunDialog(dialog);
 }

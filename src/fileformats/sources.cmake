@@ -11,7 +11,6 @@ set(sources
   imagewriter.cpp
   membersave.cpp
   mrc.cpp
-  mrcdialog.cpp
   mrcreader.cpp
   rawimport.cpp
   rawimportdialog.cpp

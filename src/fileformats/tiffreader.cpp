@@ -2,9 +2,9 @@
 #include "core/pixelloops.h"
 #include "core/pixelreader.h"
 #include "core/report.h"
+#include "core/waitcursor.h"
 #include "documents/imagestack.h"
 #include "fileformats/tiff.h"
-#include "fileformats/waitcursor.h"
 
 #include <climits>
 #include <set>

@@ -18,10 +18,9 @@ void TColorButton::SetColor(const FRGBColor &newColor)
 
 void TColorButton::doClicked()
 {
-    TEventScope events;
     QColorDialog dialog(color, this);
     dialog.move(mapToGlobal({0, height()}));
-    if (dialog.exec() == QDialog::Accepted)
+    if (RunDialog(dialog))
         color = dialog.selectedColor();
     update();
     emit modified(color);

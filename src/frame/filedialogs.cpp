@@ -41,17 +41,16 @@ QString StartFolder()
     return DefaultOpenDirectory.isEmpty() ? QDir::homePath() : DefaultOpenDirectory;
 }
 
+/// Something that exists; empty when cancelled.
+QString ChosenPath(const QString &title, const QString &folder, const QString &filter, QFileDialog::FileMode mode)
+{
+    QFileDialog dialog(nullptr, title, folder.isEmpty() ? StartFolder() : folder, filter);
+    dialog.setFileMode(mode);
+    dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
+    return RunDialog(dialog) ? dialog.selectedFiles().value(0) : QString();
+}
+
 } // namespace
-
-TFileDialogScope::TFileDialogScope() : mOpenBefore(FileDialogOpenFlag)
-{
-    FileDialogOpenFlag = true;
-}
-
-TFileDialogScope::~TFileDialogScope()
-{
-    FileDialogOpenFlag = mOpenBefore;
-}
 
 TSaveDialogSetup SaveDialogSetup(const QString &name, TCode fileType)
 {
@@ -71,14 +70,13 @@ TSaveDialogSetup SaveDialogSetup(const QString &name, TCode fileType)
 
 bool ChooseFileToSave(const QString &title, const TSaveDialogSetup &setup, QString &path)
 {
-    TFileDialogScope scope;
     const QFileInfo start(setup.path);
     QFileDialog dialog(nullptr, title, start.path(), setup.filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     // The dialog adds the suffix itself, so that it can ask before it replaces a file.
     dialog.setDefaultSuffix(setup.suffix);
     dialog.selectFile(start.fileName());
-    if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().value(0).isEmpty())
+    if (!RunDialog(dialog) || dialog.selectedFiles().value(0).isEmpty())
         return false;
     path = dialog.selectedFiles().first();
     return true;
@@ -92,7 +90,6 @@ bool TWindowHost::SavePath(const QString &title, const QString &name, QString &p
 bool TWindowHost::SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
                                 int &format)
 {
-    TFileDialogScope scope;
     const QFileInfo start(path.contains('/') ? path : StartFolder() + '/' + path);
     QFileDialog dialog(nullptr, title, start.path());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
@@ -118,7 +115,7 @@ bool TWindowHost::SaveImagePath(const QString &title, const std::vector<TFileFor
     // The dialog gives the name the suffix of another format itself.
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
                      [&] { dialog.setDefaultSuffix(formats[size_t(chosen())].suffix); });
-    if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().value(0).isEmpty())
+    if (!RunDialog(dialog) || dialog.selectedFiles().value(0).isEmpty())
         return false;
     path = dialog.selectedFiles().first();
     format = chosen();
@@ -137,12 +134,10 @@ bool TWindowHost::OpenPath(QString &path)
 
 QString TWindowHost::OpenFile(const QString &title, const QString &folder, const QString &filter)
 {
-    TFileDialogScope scope;
-    return QFileDialog::getOpenFileName(nullptr, title, folder.isEmpty() ? StartFolder() : folder, filter);
+    return ChosenPath(title, folder, filter, QFileDialog::ExistingFile);
 }
 
 QString TWindowHost::OpenFolder(const QString &title, const QString &folder)
 {
-    TFileDialogScope scope;
-    return QFileDialog::getExistingDirectory(nullptr, title, folder.isEmpty() ? StartFolder() : folder);
+    return ChosenPath(title, folder, {}, QFileDialog::Directory);
 }

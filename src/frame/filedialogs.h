@@ -1,23 +1,8 @@
 #pragma once
 
 #include "core/codes.h"
-#include "core/host.h"
 
 #include <QString>
-
-/// Stands beside every file dialog while it is open: the tool windows stay
-/// visible, though the program may count as inactive.
-class TFileDialogScope {
-public:
-    TFileDialogScope();
-    ~TFileDialogScope();
-    TFileDialogScope(const TFileDialogScope &) = delete;
-    TFileDialogScope &operator=(const TFileDialogScope &) = delete;
-
-private:
-    TEventScope mEvents;
-    bool mOpenBefore;
-};
 
 /// What the save dialog offers for a proposed name and a file type.
 struct TSaveDialogSetup {

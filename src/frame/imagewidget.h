@@ -52,21 +52,6 @@ public:
     /// Asked before a double click opens the image in a window; true when handled.
     std::function<bool(TImageWidget *view)> doubleClickHook;
 
-public slots:
-    void doReportMeanStdDeviation(); ///< these three: to the log
-    void doReportMinMax();
-    void doReportAllStatistics();
-    void doCalibrate(); ///< by the current line (imagewindow/calibrationcommands.cpp)
-    void doShowImageInfo();
-    void doSetGrayScalePalette();
-    void doSetBlackBodyPalette();
-    void doSetRainbowPalette();
-    void displayImageModulus();
-    void displayImagePhase();
-    void displayImageModulusSquare();
-    void displayImageRealPart();
-    void displayImageImaginaryPart();
-
 protected:
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -89,7 +74,6 @@ private:
     void Fit();
     void Pan(const QPoint &delta);
     void OpenInWindow(bool all);
-    void ReportStatistics(bool extremes, bool moments, bool sum);
 
     TImageTools mTools;
 };

@@ -257,5 +257,5 @@ void TImageWidget::contextMenuEvent(QContextMenuEvent *event)
     const TRef<TImage> keep = image;
     QMenu menu;
     AddPartsMenu(&menu, keep.Get());
-    menu.exec(event->globalPos());
+    RunMenu(menu, event->globalPos());
 }

@@ -1,8 +1,7 @@
 #include "frame/menuform.h"
 
-#include "core/openers.h"
 #include "core/programstate.h"
-#include "documents/image.h"
+#include "frame/commands.h"
 #include "frame/window.h"
 
 #include <QAction>
@@ -21,9 +20,8 @@ struct TMenuRow {
     TRowKind kind;
     const char *name = nullptr;    ///< object name
     const char *text = nullptr;
-    const char *command = nullptr; ///< slot; of a submenu the one that prepares it
+    const char *command = nullptr; ///< of a submenu the slot that prepares it
     const char *shortcut = nullptr;
-    int opens = 0; ///< display type of the window that it needs
 };
 
 constexpr TMenuRow End{kSubmenuEnd};
@@ -68,7 +66,7 @@ const TMenuRow kMenuBar[] = {
     {kEntry, "actionSelect_All", "Select All", "doCommandSelectAll", "Ctrl+A"},
     End,
 
-    {kSubmenu, "menuReconstruction", "Reconstruction", "on_actionReconstructionMenuAboutToShow"},
+    {kSubmenu, "menuReconstruction", "Reconstruction", "on_actionCommandMenuAboutToShow"},
     {kEntry, "actionAlign_Image_Series", "Align Image Series...", "doCommandAlignImageSeries"},
     Line,
     {kEntry, "actionGerchberg_Saxton", "Gerchberg-Saxton...", "doExitWaveReconstruction"},
@@ -89,15 +87,15 @@ const TMenuRow kMenuBar[] = {
      "doCommandShowDefaultMicroscope"},
     End,
 
-    {kSubmenu, "menuView", "View", "on_actionViewMenuAboutToShow"},
-    {kSubmenu, "menuImage_Representation", "Image Representation", "on_actionDisplayTypeMenuAboutToShow"},
+    {kSubmenu, "menuView", "View", "on_actionCommandMenuAboutToShow"},
+    {kSubmenu, "menuImage_Representation", "Image Representation"},
     {kToggle, "actionViewAsRaster_Image", "Raster Image", "doCommandViewAsRasterImage"},
-    {kToggle, "actionViewAsTable", "Table", "doCommandViewAsTable", nullptr, kTable},
-    {kToggle, "actionViewAsLine_Plot", "Line Plot(s)", "doCommandViewAsLinePlot", nullptr, kLines},
-    {kToggle, "actionViewAsArgand_Plot", "Argand Plot(s)", "doCommandViewAsArgandPlot", nullptr, kArgand},
-    {kToggle, "actionViewAsSurfacePlot", "Surface Plot", "doCommandViewAsSurfacePlot", nullptr, kSurface},
+    {kToggle, "actionViewAsTable", "Table", "doCommandViewAsTable"},
+    {kToggle, "actionViewAsLine_Plot", "Line Plot(s)", "doCommandViewAsLinePlot"},
+    {kToggle, "actionViewAsArgand_Plot", "Argand Plot(s)", "doCommandViewAsArgandPlot"},
+    {kToggle, "actionViewAsSurfacePlot", "Surface Plot", "doCommandViewAsSurfacePlot"},
     End,
-    {kSubmenu, "menuColor_Mode", "Color Mode", "on_actionColorModeMenuAboutToShow"},
+    {kSubmenu, "menuColor_Mode", "Color Mode"},
     {kToggle, "actionGrayscale", "Grayscale", "doSetGrayScalePalette"},
     {kToggle, "actionBlackbody_Pseudocolor", "Blackbody Pseudocolor", "doSetBlackBodyPalette"},
     {kToggle, "actionRainbow_Pseudocolor", "Rainbow Pseudocolor", "doSetRainbowPalette"},
@@ -110,17 +108,17 @@ const TMenuRow kMenuBar[] = {
     {kToggle, "complexImaginaryPart", "Imaginary Part", "displayImageImaginaryPart"},
     End,
     Line,
-    {kEntry, "actionCreateTable", "Create Table From Image", "doCommandCreateTable", nullptr, kTable},
+    {kEntry, "actionCreateTable", "Create Table From Image", "doCommandCreateTable"},
     {kEntry, "actionCreateLine_Plot", "Create Line Plots From Image",
-     "doCommandCreateLinePlot", nullptr, kLines},
+     "doCommandCreateLinePlot"},
     {kEntry, "actionCreateArgand_Plot", "Create Argand Plots From Image",
-     "doCommandCreateArgandPlot", nullptr, kArgand},
+     "doCommandCreateArgandPlot"},
     {kEntry, "actionCreateSurfacePlot", "Create Surface Plot From Image",
-     "doCommandCreateSurfacePlot", nullptr, kSurface},
+     "doCommandCreateSurfacePlot"},
     End,
 
-    {kSubmenu, "menuImages", "Processing", "on_actionImageMenuAboutToShow"},
-    {kSubmenu, "menuImage_Stack", "Image Stack", "on_actionImageStackMenuAboutToShow"},
+    {kSubmenu, "menuImages", "Processing", "on_actionCommandMenuAboutToShow"},
+    {kSubmenu, "menuImage_Stack", "Image Stack"},
     {kEntry, "actionAlign_Stack", "Align Stack...", "doAlignStack"},
     {kEntry, "actionCreate_Average_of_Stack", "Create Average of Stack", "doAverageStack"},
     Line,
@@ -292,6 +290,8 @@ TMenuForm::TMenuForm(TWindow *window) : mWindow(window)
             QMenu *const menu = open.empty() ? bar->addMenu(text) : open.back()->addMenu(text);
             menu->setObjectName(row.name);
             mEntries[row.name].action = menu->menuAction();
+            if (!open.empty())
+                mSubmenus.push_back(menu);
             if (row.command)
                 QObject::connect(menu, &QMenu::aboutToShow, window,
                                  [this, &row] { QMetaObject::invokeMethod(mWindow, row.command); });
@@ -312,7 +312,7 @@ TMenuForm::TMenuForm(TWindow *window) : mWindow(window)
             if (row.shortcut)
                 action->setShortcut(QKeySequence(row.shortcut));
             open.back()->addAction(action);
-            mEntries[row.name] = {action, row.command, row.opens};
+            mEntries[row.name] = {action, FindCommand(row.command)};
             QObject::connect(action, &QAction::triggered, window, [this, &row] { Run(row.command); });
             break;
         }
@@ -329,28 +329,40 @@ void TMenuForm::Run(const QByteArray &command)
         FrontWindow->UpdateMenus();
 }
 
-void TMenuForm::FindCommands()
+void TMenuForm::Enable(const QString &name, bool enable)
 {
-    if (mKind == mWindow->metaObject())
-        return;
-    mKind = mWindow->metaObject();
-    for (TEntry &entry : mEntries) {
-        if (entry.command.isEmpty())
+    const auto entry = mEntries.constFind(name);
+    if (entry != mEntries.constEnd() && !entry->command)
+        entry->action->setEnabled(enable);
+}
+
+void TMenuForm::ShowCommands(const TView *view)
+{
+    const unsigned facts = view ? FactsOf(*view) : 0;
+    for (const TEntry &entry : mEntries) {
+        if (!entry.command)
             continue;
-        entry.hasCommand = mWindow->HasCommand(entry.command)
-                           && (!entry.opens || WindowOpenerFor(entry.opens));
-        entry.action->setEnabled(entry.wanted && entry.hasCommand);
+        const bool isOffered = IsOffered(*entry.command, view, facts);
+        entry.action->setEnabled(isOffered);
+        if (entry.action->isCheckable())
+            entry.action->setChecked(isOffered && entry.command->isChecked && entry.command->isChecked(*view));
+    }
+    // The inner ones come last in the list, and first here.
+    for (auto menu = mSubmenus.rbegin(); menu != mSubmenus.rend(); ++menu) {
+        const QList<QAction *> actions = (*menu)->actions();
+        (*menu)->menuAction()->setEnabled(std::any_of(actions.begin(), actions.end(), [](const QAction *action) {
+            return !action->isSeparator() && action->isVisible() && action->isEnabled();
+        }));
     }
 }
 
-void TMenuForm::Enable(const QString &name, bool enable)
+std::vector<QByteArray> TMenuForm::Commands()
 {
-    FindCommands();
-    const auto entry = mEntries.find(name);
-    if (entry == mEntries.end())
-        return;
-    entry->wanted = enable;
-    entry->action->setEnabled(enable && entry->hasCommand);
+    std::vector<QByteArray> commands;
+    for (const TMenuRow &row : kMenuBar)
+        if (row.kind == kEntry || row.kind == kToggle)
+            commands.push_back(row.command);
+    return commands;
 }
 
 int TMenuForm::BarHeight(int width) const

@@ -4,39 +4,42 @@
 #include <QHash>
 #include <QString>
 
-#include <array>
+#include <vector>
 
 class QAction;
+class QMenu;
+class TView;
 class TWindow;
+struct TCommand;
 
 /// The menu bar that every document window carries, with all its entries. It is
-/// built by walking one table, which names the command behind each entry.
+/// built by walking one table, which names the command behind each entry: a row of the
+/// tables of commands (frame/commands.h), or a slot of the window.
 class TMenuForm {
 public:
     explicit TMenuForm(TWindow *window);
 
     /// An entry or a submenu by its object name, or none.
     QAction *Action(const QString &name) const { return mEntries.value(name).action; }
-    /// An entry without a command stays disabled.
+    /// Of a slot. Rows are offered as far as the view has what they need.
     void Enable(const QString &name, bool enable);
-    /// Looks up which commands there are. A kind of window has all of its own only
-    /// when its constructors are through.
-    void FindCommands();
+    /// Enables and checks the rows for a view, or for none. A submenu without a usable
+    /// entry is grey itself.
+    void ShowCommands(const TView *view);
+
+    static std::vector<QByteArray> Commands(); ///< of all entries
 
     int BarHeight(int width) const; ///< of a window as wide as this
 
 private:
     struct TEntry {
         QAction *action = nullptr;
-        QByteArray command; ///< none for submenus
-        int opens = 0;      ///< display type of the window that it needs
-        bool wanted = true;
-        bool hasCommand = true;
+        const TCommand *command = nullptr; ///< none for submenus and slots
     };
 
     void Run(const QByteArray &command);
 
     TWindow *mWindow;
     QHash<QString, TEntry> mEntries;
-    const QMetaObject *mKind = nullptr; ///< for which the commands were looked up
+    std::vector<QMenu *> mSubmenus; ///< each before those inside it
 };

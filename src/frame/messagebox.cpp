@@ -5,22 +5,21 @@
 
 void TWindowHost::Message(const QString &text)
 {
-    TEventScope events;
     QMessageBox box(QMessageBox::NoIcon, {}, text, QMessageBox::Ok);
     // A file name may look like markup.
     box.setTextFormat(Qt::PlainText);
-    box.exec();
+    RunDialog(box);
 }
 
 TSaveAnswer TWindowHost::SaveQuestion(const QString &text, QWidget *parent)
 {
-    TEventScope events;
     QMessageBox box(QMessageBox::NoIcon, "Tavro", text,
                     QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, parent);
     box.setTextFormat(Qt::PlainText);
     box.setIconPixmap(ProgramIcon().pixmap(48));
     box.setDefaultButton(QMessageBox::Save);
-    switch (box.exec()) {
+    RunDialog(box);
+    switch (box.result()) {
     case QMessageBox::Save:
         return TSaveAnswer::kSave;
     case QMessageBox::Discard:

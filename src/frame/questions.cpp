@@ -30,12 +30,6 @@ QLabel *NewLabel(const char *name, const QString &text)
     return label;
 }
 
-bool Run(QDialog &dialog)
-{
-    TEventScope events;
-    return dialog.exec() == QDialog::Accepted;
-}
-
 } // namespace
 
 TTwoButtonDialog::TTwoButtonDialog(const QString &text, const QString &accept, const QString &reject,
@@ -66,7 +60,7 @@ TTwoButtonDialog::TTwoButtonDialog(const QString &text, const QString &accept, c
 bool TWindowHost::Question(const QString &text, const QString &accept, const QString &reject)
 {
     TTwoButtonDialog dialog(text, accept, reject);
-    return Run(dialog);
+    return RunDialog(dialog);
 }
 
 TGetNumberDialog::TGetNumberDialog(const QString &heading, const QString &prompt, const QString &value,
@@ -99,7 +93,7 @@ QString TGetNumberDialog::Value() const
 bool TWindowHost::Number(const QString &heading, const QString &prompt, float &value, QWidget *parent)
 {
     TGetNumberDialog dialog(heading, prompt, QString::number(value, 'g', 6), parent);
-    if (!Run(dialog))
+    if (!RunDialog(dialog))
         return false;
     value = dialog.Value().toFloat();
     return true;
@@ -108,7 +102,7 @@ bool TWindowHost::Number(const QString &heading, const QString &prompt, float &v
 bool TWindowHost::Integer(const QString &prompt, int &value, QWidget *parent)
 {
     TGetNumberDialog dialog({}, prompt, QString::number(value), parent);
-    if (!Run(dialog))
+    if (!RunDialog(dialog))
         return false;
     value = dialog.Value().toInt();
     return true;

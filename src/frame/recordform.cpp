@@ -1,5 +1,7 @@
 #include "frame/recordform.h"
 
+#include "core/host.h"
+
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
@@ -13,6 +15,26 @@
 #include <QToolTip>
 
 #include <cmath>
+
+TRecordForm::TRecordForm(const char *name, const QString &title, QWidget *parent)
+    : TRecordForm(new QDialog(parent ? parent->window() : nullptr))
+{
+    mIsOwn = true;
+    mDialog->setObjectName(name);
+    mDialog->setWindowTitle(title);
+}
+
+TRecordForm::~TRecordForm()
+{
+    if (mIsOwn)
+        delete mDialog;
+}
+
+bool TRecordForm::Run(const QString &accept)
+{
+    Buttons(accept);
+    return RunDialog(*mDialog);
+}
 
 TRecordForm::TRecordForm(QDialog *dialog)
     : mDialog(dialog), mLayout(new QFormLayout(dialog)), mStores(std::make_shared<std::vector<TStore>>())

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QDialog>
+#include <QPointer>
 #include <QStringList>
 
 #include <functional>
@@ -10,7 +12,6 @@
 class QButtonGroup;
 class QCheckBox;
 class QComboBox;
-class QDialog;
 class QDialogButtonBox;
 class QFormLayout;
 class QLineEdit;
@@ -20,10 +21,11 @@ class QWidget;
 /// field, so that filling and reading back is written once. Controls have object
 /// names, by which tests and other code find them.
 ///
-///     TRecordForm form(this);
+///     TRecordForm form("TImportDialog", "Import", view.Widget());
 ///     form.Number("width", "Width:", settings.width, 1, 65536);
 ///     form.Check("swap", "Swap bytes", settings.swap);
-///     form.Buttons();
+///     if (form.Run())
+///         …
 ///
 /// The fields must outlive the dialog. They change when the dialog is accepted:
 /// not before, and not at all when a number does not lie in its range, which then
@@ -34,7 +36,15 @@ public:
     /// The least value of a number that must be above 0.
     static constexpr double kAboveZero = std::numeric_limits<float>::min();
 
-    explicit TRecordForm(QDialog *dialog);
+    /// A dialog of its own, with its object name and title, over the window of the
+    /// parent.
+    TRecordForm(const char *name, const QString &title, QWidget *parent = nullptr);
+    explicit TRecordForm(QDialog *dialog); ///< the controls of a dialog that has a class
+    ~TRecordForm();
+
+    /// Adds the buttons and runs the dialog. When accepted, the fields are written.
+    bool Run(const QString &accept = "OK");
+    QDialog *Dialog() const { return mDialog; }
 
     QLineEdit *Number(const char *name, const QString &label, int &field, double least = -2147483647,
                       double most = 2147483647);
@@ -70,7 +80,8 @@ private:
     template<typename T>
     QLineEdit *NumberRow(const char *name, const QString &label, T &field, double least, double most);
 
-    QDialog *mDialog;
+    QPointer<QDialog> mDialog; ///< dies with the window of its parent
+    bool mIsOwn = false;
     QFormLayout *mLayout;
     std::shared_ptr<std::vector<TStore>> mStores;
 };

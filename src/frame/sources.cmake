@@ -2,6 +2,8 @@ set(sources
   ../../resources/tavro.qrc
   colorbutton.cpp
   colortableframe.cpp
+  commands.cpp
+  commandtables.cpp
   complexparts.cpp
   drawingarea.cpp
   events.cpp
@@ -10,7 +12,6 @@ set(sources
   imagecontrolwindow.cpp
   imagetools.cpp
   imagewidget.cpp
-  imagewidgetcommands.cpp
   imagewidgetinput.cpp
   infowindow.cpp
   logwindow.cpp

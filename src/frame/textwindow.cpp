@@ -120,8 +120,7 @@ void TTextWindow::PrintWithDialog()
     QPrintDialog dialog(&printer, this);
     dialog.setWindowTitle("Print Document");
     dialog.setOption(QAbstractPrintDialog::PrintSelection, editor->textCursor().hasSelection());
-    TEventScope events;
-    if (dialog.exec() == QDialog::Accepted)
+    if (RunDialog(dialog))
         editor->print(&printer);
 }
 
@@ -130,8 +129,7 @@ void TTextWindow::PrintPreview()
     QPrinter printer(QPrinter::HighResolution);
     QPrintPreviewDialog preview(&printer, this);
     connect(&preview, &QPrintPreviewDialog::paintRequested, this, &TTextWindow::PaintPreview);
-    TEventScope events;
-    preview.exec();
+    RunDialog(preview);
 }
 
 void TTextWindow::PaintPreview(QPrinter *printer)

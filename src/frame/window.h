@@ -42,11 +42,9 @@ private:
 /// Widget(). A window that shows a widget of its own (a text, say) makes it the
 /// central widget instead of the canvas.
 ///
-/// Commands are found by name. The table of the shared menu bar
-/// (frame/menuform.cpp) names the command of every entry, also of those that only
-/// some kinds of window can do, and connects it: a kind declares the slot, without
-/// arguments, and that is all. An entry whose command neither the window nor the
-/// application has stays disabled, whatever EnableActions says.
+/// Commands are found by name. Most are rows of tables (frame/commands.h), which run on
+/// the view that the window names. What every kind of document does in its own way, such
+/// as Copy and Save, is a slot without arguments.
 class TWindow : public QMainWindow, public TListener, public TView {
     Q_OBJECT
 
@@ -104,15 +102,15 @@ public:
     void UpdateMenus(); ///< after a change that enables other commands
     /// An entry or a submenu by its object name, none when absent.
     QAction *MenuAction(const QString &name) const;
-    void EnableActions(const QStringList &names, bool enable); ///< submenus too
-    void SetAction(const QString &name, bool enable, bool checked);
+    void EnableActions(const QStringList &names, bool enable); ///< of slots
     void SetActionText(const QString &name, const QString &text);
 
     // --- commands by name (frame/windowcommands.cpp)
-    /// Whether the window or the application has the slot. A kind that keeps its
-    /// commands in a table overrides both and passes on what it doesn't know.
-    virtual bool HasCommand(const QByteArray &name) const;
-    virtual bool RunCommand(const QByteArray &name); ///< false when nobody has it
+    /// What the menus act on: the window itself, or a pane in it. None when it shows
+    /// nothing that commands are for.
+    virtual TView *CommandView() { return this; }
+    bool HasCommand(const QByteArray &name); ///< whether a menu can offer it now
+    bool RunCommand(const QByteArray &name); ///< false when there is no such command
 
     TCode kind = Code("wind");
     bool modified = false;
@@ -158,13 +156,8 @@ public slots:
     // --- menus about to show: enable, check and name their entries
     virtual void on_actionFileMenuAboutToShow();
     virtual void on_actionEditMenuAboutToShow();
-    virtual void on_actionViewMenuAboutToShow();
-    virtual void on_actionImageMenuAboutToShow();
-    virtual void on_actionReconstructionMenuAboutToShow();
+    virtual void on_actionCommandMenuAboutToShow(); ///< all that hold rows
     virtual void on_actionWindowsMenuAboutToShow();
-    virtual void on_actionDisplayTypeMenuAboutToShow();
-    virtual void on_actionColorModeMenuAboutToShow();
-    virtual void on_actionImageStackMenuAboutToShow();
 
 protected:
     friend class TCanvas;

@@ -3,6 +3,7 @@
 #include "core/clipboard.h"
 #include "core/host.h"
 #include "documents/image.h"
+#include "frame/commands.h"
 
 #include <QApplication>
 #include <QMetaMethod>
@@ -36,17 +37,23 @@ const struct {
 
 } // namespace
 
-bool TWindow::HasCommand(const QByteArray &name) const
+bool TWindow::HasCommand(const QByteArray &name)
 {
-    return FindSlot(this, name).isValid() || FindSlot(qApp, name).isValid();
+    if (const TCommand *const command = FindCommand(name)) {
+        const TView *const view = CommandView();
+        return IsOffered(*command, view, view ? FactsOf(*view) : 0);
+    }
+    return FindSlot(this, name).isValid();
 }
 
 bool TWindow::RunCommand(const QByteArray &name)
 {
-    for (QObject *receiver : {static_cast<QObject *>(this), static_cast<QObject *>(qApp)})
-        if (const QMetaMethod slot = FindSlot(receiver, name); slot.isValid())
-            return slot.invoke(receiver, Qt::DirectConnection);
-    return false;
+    if (const TCommand *const command = FindCommand(name))
+        return ::RunCommand(*command, CommandView());
+    const QMetaMethod slot = FindSlot(this, name);
+    if (slot.isValid())
+        RunForUser([&] { slot.invoke(this, Qt::DirectConnection); });
+    return slot.isValid();
 }
 
 bool TWindow::handleCommand(int code)
@@ -91,8 +98,7 @@ void TWindow::doCommandPrint()
     QPrinter printer(QPrinter::HighResolution);
     QPrintDialog dialog(&printer, this);
     dialog.setWindowTitle(tr("Print Document"));
-    TEventScope events;
-    if (dialog.exec() != QDialog::Accepted)
+    if (!RunDialog(dialog))
         return;
     const QRectF page = printer.pageRect(QPrinter::DevicePixel);
     const QRectF paper = printer.paperRect(QPrinter::DevicePixel);

@@ -6,6 +6,7 @@
 /// window. The bodies stand beside the windows they open.
 class TWindowHost : public Host {
 public:
+    bool RunsDialogs() override { return true; }
     void Message(const QString &text) override;
     bool Question(const QString &text, const QString &accept, const QString &reject) override;
     TSaveAnswer SaveQuestion(const QString &text, QWidget *parent) override;

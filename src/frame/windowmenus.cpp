@@ -9,8 +9,8 @@
 
 void TWindow::SetupMenuCallBacks()
 {
-    mForm->FindCommands();
     UpdateRecentFileActions(this);
+    on_actionCommandMenuAboutToShow();
 }
 
 QAction *TWindow::MenuAction(const QString &name) const
@@ -24,13 +24,6 @@ void TWindow::EnableActions(const QStringList &names, bool enable)
         mForm->Enable(name, enable);
 }
 
-void TWindow::SetAction(const QString &name, bool enable, bool checked)
-{
-    mForm->Enable(name, enable);
-    if (QAction *const action = MenuAction(name))
-        action->setChecked(checked);
-}
-
 void TWindow::SetActionText(const QString &name, const QString &text)
 {
     // Names of images may hold an ampersand, which menus take for a mnemonic.
@@ -42,18 +35,19 @@ void TWindow::UpdateMenus()
 {
     on_actionFileMenuAboutToShow();
     on_actionEditMenuAboutToShow();
-    on_actionViewMenuAboutToShow();
-    on_actionReconstructionMenuAboutToShow();
-    on_actionImageMenuAboutToShow();
+    on_actionCommandMenuAboutToShow();
+}
+
+void TWindow::on_actionCommandMenuAboutToShow()
+{
+    mForm->ShowCommands(CommandView());
 }
 
 void TWindow::on_actionFileMenuAboutToShow()
 {
     static const QStringList kOff{"actionSave", "actionSave_As"};
-    static const QStringList kOn{"actionClose", "actionNewStack", "actionNew_Script_File",
-                                 "actionOpen_Script_File"};
     EnableActions(kOff, false);
-    EnableActions(kOn, true);
+    EnableActions({"actionClose"}, true);
     SetActionText("actionSave", tr("Save..."));
     SetActionText("actionSave_As", tr("Save As..."));
 }
@@ -70,49 +64,7 @@ void TWindow::on_actionEditMenuAboutToShow()
     SetActionText("actionPasteInto", tr("Paste Into"));
 }
 
-void TWindow::on_actionViewMenuAboutToShow()
-{
-    static const QStringList kOff{
-        "menuImage_Representation", "menuColor_Mode", "menuComplex_Display_Mode",
-        "actionCreateTable", "actionCreateLine_Plot", "actionCreateArgand_Plot", "actionCreateSurfacePlot",
-        "actionViewAsLine_Plot"};
-    EnableActions(kOff, false);
-    SetActionText("actionViewAsLine_Plot", tr("Line Plot(s)"));
-}
-
-void TWindow::on_actionImageMenuAboutToShow()
-{
-    static const QStringList kOff{
-        "menuImage_Representation", "menuColor_Mode", "menuExport_Raw_Data_As", "menuFourier_Filters",
-        "menuSpatial_Filters", "menuTransform", "menuStatistics", "menuExtract_From_Complex",
-        "menuCorrelation_Convolution", "menuAzimuthal_Average", "menuPeak_Lattice_Analysis",
-        "menuImage_Stack",
-        "actionFFT", "actionLinked_Fourier_Transform", "actionHanning_Masked_FFT",
-        "actionSoft_Circular_Masked_FFT", "actionIFFT", "actionPower_Spectrum", "actionEdit_Masks",
-        "actionApply_Masks", "actionCalibrate", "actionCreate_Average_of_Stack", "actionSave_As_MRC_File",
-        "actionSave_As_Raw_Sequential_Images", "actionSave_As_Tiff_Sequential_Images",
-        "actionSave_As_mpeg_Movie", "actionExtract_Volume_to_New_Stack", "actionTemplate_Matching",
-        "actionAverage_Extract_Motif", "actionChange_Image_Origin", "actionCross_Correlation",
-        "actionPhase_Correlation", "actionConvolute", "actionDeconvolute", "actionImageInfo",
-        "actionAlign_Two_Images"};
-    EnableActions(kOff, false);
-    EnableActions({"actionAlign_Image_Series"}, true);
-}
-
-void TWindow::on_actionReconstructionMenuAboutToShow()
-{
-    static const QStringList kOff{"actionAberration_Correction", "actionAnalyze_Aberrations",
-                                  "actionAnalyze_Wave_Propagation_at_Peaks",
-                                  "actionBack_Propagation_Tomography"};
-    EnableActions(kOff, false);
-}
-
 void TWindow::on_actionWindowsMenuAboutToShow()
 {
     CheckWindowInMenus(this);
 }
-
-// Only kinds of window that show an image have something to choose in these.
-void TWindow::on_actionDisplayTypeMenuAboutToShow() {}
-void TWindow::on_actionColorModeMenuAboutToShow() {}
-void TWindow::on_actionImageStackMenuAboutToShow() {}

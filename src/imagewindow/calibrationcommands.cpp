@@ -1,48 +1,50 @@
 #include "core/host.h"
+#include "core/lists.h"
 #include "displayobjects/line.h"
-#include "frame/imagewidget.h"
+#include "documents/image.h"
+#include "frame/commandtables.h"
 #include "imagewindow/calibrateimagedialog.h"
 #include "imagewindow/imageeditdialog.h"
-#include "imagewindow/imagewindow.h"
+
+// What a pixel measures.
 
 namespace {
 
-/// Calibrates the image under a line by its length.
-void CalibrateBy(TLine *line, TImage *image, QWidget *parent)
+/// By the length of the selected ruler.
+void Calibrate(TView &view)
 {
-    if (!line || !image || line->IsEmpty())
+    TObject *const chosen = view.DisplayObjects() ? view.DisplayObjects()->FindSelected() : nullptr;
+    auto *const line = dynamic_cast<TLine *>(chosen);
+    if (!line || line->IsEmpty())
         return;
-    TCalibrateImageDialog dialog(image, line->GetLength(), parent);
-    TEventScope events;
-    if (dialog.exec() != QDialog::Accepted)
+    TImage &image = *view.ShownImage();
+    TCalibrateImageDialog dialog(&image, line->GetLength(), view.Widget()->window());
+    if (!RunDialog(dialog))
         return;
-    line->sampling = image->samplingX;
-    line->unitCode = image->unitCode;
+    line->sampling = image.samplingX;
+    line->unitCode = image.unitCode;
     ShowInfoOfObject(line);
+}
+
+void ShowImageInfo(TView &view)
+{
+    view.ShownImage()->EditProperties();
 }
 
 } // namespace
 
-void TImageWindow::doCalibrate()
+TCommandTable CalibrationCommands()
 {
-    if (currentObject && currentObject->GetType() == Code("rulr"))
-        CalibrateBy(static_cast<TLine *>(currentObject), image.Get(), this);
-}
-
-void TImageWidget::doCalibrate()
-{
-    CalibrateBy(dynamic_cast<TLine *>(currentObject), image.Get(), this);
-}
-
-void TImageWindow::doShowImageInfo()
-{
-    image->EditProperties();
+    static const TCommand rows[] = {
+        {"doCalibrate", Code("clbr"), kChosenRuler, Calibrate},
+        {"doShowImageInfo", Code("Info"), 0, ShowImageInfo},
+    };
+    return rows;
 }
 
 void TImage::EditProperties()
 {
     const TRef<TImage> keep(this);
     TImageEditDialog dialog(this, View() ? View()->Widget()->window() : nullptr);
-    TEventScope events;
-    dialog.exec();
+    RunDialog(dialog);
 }

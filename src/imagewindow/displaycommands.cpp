@@ -1,49 +1,57 @@
-#include "imagewindow/imagewindow.h"
-
 #include "core/host.h"
+#include "documents/image.h"
+#include "frame/commandtables.h"
 #include "frame/complexparts.h"
 
-void TImageWindow::displayImageModulus()
+// How an image is shown. Its values stay.
+
+namespace {
+
+template<int part>
+void ShowPart(TView &view)
 {
-    ShowComplexPart(image.Get(), kShowModulus);
+    ShowComplexPart(view.ShownImage(), part);
 }
 
-void TImageWindow::displayImagePhase()
+template<int part>
+bool ShowsPart(const TView &view)
 {
-    ShowComplexPart(image.Get(), kShowPhase);
+    return view.ShownImage()->complexDisplayMode == part;
 }
 
-void TImageWindow::displayImageModulusSquare()
+/// The palettes repaint the image themselves; Image Control shows their colours.
+template<void (TImage::*setPalette)()>
+void SetPalette(TView &view)
 {
-    ShowComplexPart(image.Get(), kShowModulusSquared);
+    (view.ShownImage()->*setPalette)();
+    NotifyImageChanged(view.ShownImage(), true);
 }
 
-void TImageWindow::displayImageRealPart()
+template<int kind>
+bool HasPalette(const TView &view)
 {
-    ShowComplexPart(image.Get(), kShowReal);
+    return view.ShownImage()->paletteKind == kind;
 }
 
-void TImageWindow::displayImageImaginaryPart()
-{
-    ShowComplexPart(image.Get(), kShowImaginary);
-}
+} // namespace
 
-// The palettes repaint the image themselves; Image Control shows their colours.
-
-void TImageWindow::doSetGrayScalePalette()
+TCommandTable DisplayCommands()
 {
-    image->ResetGrayPalette();
-    NotifyImageChanged(image.Get(), true);
-}
-
-void TImageWindow::doSetBlackBodyPalette()
-{
-    image->SetBlackBodyPalette();
-    NotifyImageChanged(image.Get(), true);
-}
-
-void TImageWindow::doSetRainbowPalette()
-{
-    image->SetRainbowPalette();
-    NotifyImageChanged(image.Get(), true);
+    static const TCommand rows[] = {
+        {"displayImageModulus", Code("modu"), kComplex, ShowPart<kShowModulus>, kComplex,
+         ShowsPart<kShowModulus>},
+        {"displayImagePhase", Code("phas"), kComplex, ShowPart<kShowPhase>, kComplex, ShowsPart<kShowPhase>},
+        {"displayImageModulusSquare", Code("mdsq"), kComplex, ShowPart<kShowModulusSquared>, kComplex,
+         ShowsPart<kShowModulusSquared>},
+        {"displayImageRealPart", Code("real"), kComplex, ShowPart<kShowReal>, kComplex, ShowsPart<kShowReal>},
+        {"displayImageImaginaryPart", Code("imag"), kComplex, ShowPart<kShowImaginary>, kComplex,
+         ShowsPart<kShowImaginary>},
+        {"doSetGrayScalePalette", Code("gray"), 0, SetPalette<&TImage::ResetGrayPalette>, kNotForCurves,
+         HasPalette<kGreyPalette>},
+        {"doSetBlackBodyPalette", Code("blbd"), 0, SetPalette<&TImage::SetBlackBodyPalette>, kNotForCurves,
+         HasPalette<kBlackBodyPalette>},
+        {"doSetRainbowPalette", Code("rnbo"), 0, SetPalette<&TImage::SetRainbowPalette>, kNotForCurves,
+         HasPalette<kRainbowPalette>},
+    };
+    return rows;
 }

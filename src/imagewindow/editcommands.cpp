@@ -1,4 +1,4 @@
-#include "imagewindow/commands.h"
+#include "imagewindow/imagewindow.h"
 
 #include "core/clipboard.h"
 #include "core/host.h"
@@ -7,8 +7,8 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "frame/commands.h"
 #include "frame/questions.h"
-#include "imagewindow/imagewindow.h"
 
 #include <algorithm>
 
@@ -164,8 +164,7 @@ void TImageWindow::doCommandCopy()
     bool whole = VolumeOf(*image) || StackInMemory(*image);
     if (whole) {
         TCopyImageStackOptionDialog dialog(this);
-        TEventScope events;
-        if (dialog.exec() != QDialog::Accepted)
+        if (!RunDialog(dialog))
             return;
         whole = dialog.CopyWholeStack();
     }

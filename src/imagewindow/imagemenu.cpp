@@ -1,6 +1,7 @@
 #include "imagewindow/imagemenu.h"
 
 #include "core/clipboard.h"
+#include "core/host.h"
 #include "core/report.h"
 #include "documents/image.h"
 #include "frame/complexparts.h"
@@ -70,7 +71,7 @@ bool RunImageMenu(TImage *image, QContextMenuEvent *event, bool flat)
 
     // A command may close the window that held the image.
     const TRef<TImage> keep(image);
-    menu.exec(event->globalPos());
+    RunMenu(menu, event->globalPos());
     event->accept();
     return true;
 }

@@ -20,7 +20,7 @@ class TVideoRecorder;
 /// source, which sends the transform of its selected region; or the source
 /// listens to the transform, which sends back what its masks let through.
 ///
-/// The commands of its menus are slots without arguments (see TWindow).
+/// Its menus run the rows of frame/commands.h on it.
 class TImageWindow : public TWindow, public TCommander {
     Q_OBJECT
 
@@ -70,7 +70,7 @@ public:
 
     // --- messages (imagewindow/imagewindowmessages.cpp)
     bool RespondToMessage(TMessage *message) override;
-    bool IsLinked() const; ///< with a transform or with its source
+    bool CanBeLinked() const override; ///< is not linked with a transform or its source
     void TellSelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
     void TellSelectionGone();   ///< also ends the link
 
@@ -78,17 +78,7 @@ public:
     QRect imageRect;    ///< of the whole picture, on the canvas
     TObject *hitObject = nullptr; ///< found by the last press, until its release
 
-    // --- commands by name: the slots below and the table in imagewindow/commands.cpp
-    bool HasCommand(const QByteArray &name) const override;
-    bool RunCommand(const QByteArray &name) override;
-
 public slots:
-    /// Opens the transform of the selected part, or of an image of a stack, which then
-    /// follows its source. That of a whole image sends back what its masks let through.
-    void doCommandLinked_Fourier_Transform(); ///< imagewindow/fouriercommands.cpp
-    void doApplyMasks(); ///< these two: imagewindow/maskcommands.cpp
-    void doEditmask();
-
     // --- clipboard and files (imagewindow/editcommands.cpp)
     void doCommandClear() override;
     void doCommandCut() override;
@@ -99,31 +89,10 @@ public slots:
     void doCommandSave() override;
     void doCommandSaveAs() override;
 
-    void doSaveStackAsMpegMovie(); ///< imagewindow/videorecorder.cpp
-
-    // --- what a pixel measures (imagewindow/calibrationcommands.cpp)
-    void doCalibrate();
-    void doShowImageInfo();
-
-    // --- how the image is shown (imagewindow/displaycommands.cpp)
-    void displayImageModulus();
-    void displayImagePhase();
-    void displayImageModulusSquare();
-    void displayImageRealPart();
-    void displayImageImaginaryPart();
-    void doSetGrayScalePalette();
-    void doSetBlackBodyPalette();
-    void doSetRainbowPalette();
-
     // --- menus about to show (imagewindow/imagewindowmenus.cpp)
     void on_actionFileMenuAboutToShow() override;
     void on_actionEditMenuAboutToShow() override;
-    void on_actionViewMenuAboutToShow() override;
-    void on_actionImageMenuAboutToShow() override;
-    void on_actionReconstructionMenuAboutToShow() override;
-    void on_actionDisplayTypeMenuAboutToShow() override;
-    void on_actionColorModeMenuAboutToShow() override;
-    void on_actionImageStackMenuAboutToShow() override;
+    void on_actionCommandMenuAboutToShow() override;
 
 protected:
     void CanvasPaint(QPaintEvent *event) override;

@@ -124,7 +124,7 @@ void TImageWindow::mouseReleaseEvent(QMouseEvent *event)
     mTools.ShowInfoOfSelected();
     // A selection or another object decides which commands there are.
     on_actionEditMenuAboutToShow();
-    on_actionImageMenuAboutToShow();
+    on_actionCommandMenuAboutToShow();
     Widget()->update();
 }
 
@@ -257,7 +257,7 @@ void TImageWindow::keyPressEvent(QKeyEvent *event)
     }
     mTools.ShowInfoOfSelected();
     on_actionEditMenuAboutToShow();
-    on_actionImageMenuAboutToShow();
+    on_actionCommandMenuAboutToShow();
     Widget()->update();
 }
 
@@ -287,7 +287,7 @@ void TImageWindow::contextMenuEvent(QContextMenuEvent *event)
     if (currentObject && currentObject->GetType() == Code("imag")) {
         QMenu menu;
         connect(menu.addAction("Merge"), &QAction::triggered, this, &TImageWindow::MergeFloatingImage);
-        menu.exec(event->globalPos());
+        RunMenu(menu, event->globalPos());
         return;
     }
     if (currentObject && currentObject->ContextMenu(event)) {

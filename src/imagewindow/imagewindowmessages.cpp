@@ -31,9 +31,9 @@ bool TImageWindow::RespondToMessage(TMessage *message)
     return false;
 }
 
-bool TImageWindow::IsLinked() const
+bool TImageWindow::CanBeLinked() const
 {
-    return HasListenerFor(Code("Lfft")) || ListensTo(Code("Lfft"));
+    return !HasListenerFor(Code("Lfft")) && !ListensTo(Code("Lfft"));
 }
 
 void TImageWindow::TellSelectionChange(bool linkFollows)

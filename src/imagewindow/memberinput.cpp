@@ -4,6 +4,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "frame/commands.h"
 #include "frame/complexparts.h"
 #include "frame/window.h"
 
@@ -81,12 +82,12 @@ bool RunMenu(TMember &image, QContextMenuEvent *event, const TMenuRow<TMember> (
         action->setEnabled(row.run || (row.command && window->HasCommand(row.command)));
         QObject::connect(action, &QAction::triggered, window, [&image, &row, window] {
             if (row.run)
-                row.run(image);
+                RunForUser([&] { row.run(image); });
             else
                 window->RunCommand(row.command);
         });
     }
-    menu.exec(event->globalPos());
+    RunMenu(menu, event->globalPos());
     image.UpdateWidget();
     return true;
 }

@@ -16,6 +16,10 @@ struct TNewImageSettings {
     int gridSpacingX = 10, gridSpacingY = 10;      ///< pixels
 };
 
+/// Edits the settings; of the values that belong to a way of filling only those of the
+/// chosen one. False when cancelled.
+bool AskForNewImage(TNewImageSettings &settings);
+
 /// None, after a message, when the settings describe no image or there is no memory
 /// for it.
 TRef<TImage> MakeNewImage(const TNewImageSettings &settings);

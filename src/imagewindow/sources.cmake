@@ -1,11 +1,13 @@
 set(sources
   calibrateimagedialog.cpp
   calibrationcommands.cpp
-  commands.cpp
-  createnewimagedialog.cpp
+  correlationcommands.cpp
   displaycommands.cpp
   editcommands.cpp
-  fouriercommands.cpp
+  exportcommands.cpp
+  extractcommands.cpp
+  filtercommands.cpp
+  geometrycommands.cpp
   imageeditdialog.cpp
   imageinput.cpp
   imagemenu.cpp
@@ -15,9 +17,17 @@ set(sources
   imagewindowmenus.cpp
   imagewindowmessages.cpp
   imagewindowsize.cpp
+  latticecommands.cpp
   maskcommands.cpp
   memberinput.cpp
   newimage.cpp
+  newimagedialog.cpp
+  peakcommands.cpp
   show.cpp
+  spatialcommands.cpp
+  stackcommands.cpp
+  statisticscommands.cpp
+  templatecommands.cpp
+  transformcommands.cpp
   videorecorder.cpp
 )

@@ -99,11 +99,12 @@ bool TImageWindow::StartVideoRecorder(const QString &path)
     return mRecorder->Start(*stack, path);
 }
 
-void TImageWindow::doSaveStackAsMpegMovie()
+void SaveStackAsMovie(TView &view)
 {
-    TImageStack *const stack = ShownStack(*this);
-    if (!stack)
+    const auto *const member = dynamic_cast<TStackImage *>(view.ShownImage());
+    if (!member || !member->stack)
         return;
+    const TRef<TImageStack> stack(member->stack);
     QString path;
     const QString name = QFileInfo(stack->title).completeBaseName() + ".mpg";
     if (GetSaveFileName("Save as a Movie File...", name, path, Code("MPEG")))

@@ -9,6 +9,7 @@
 
 class TImageStack;
 class TImageWindow;
+class TView;
 class VideoEncoder;
 
 /// Records a stack as a movie: its window shows one image after the other, ten in a
@@ -36,3 +37,6 @@ private:
     int mNext = 0;
     QTimer mTimer;
 };
+
+/// The command for the stack that the view shows an image of: asks for the file.
+void SaveStackAsMovie(TView &view);

@@ -1,2 +1,4 @@
 set(sources
+  propagationcommands.cpp
+  tomographycommands.cpp
 )

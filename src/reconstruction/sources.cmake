@@ -1,2 +1,5 @@
 set(sources
+  newstackcommands.cpp
+  reconstructioncommands.cpp
+  seriescommands.cpp
 )

@@ -45,8 +45,7 @@ bool TImagestackProcessModeDialog::IsForWholeStack() const
 bool AskImagestackProcessMode(bool &wholeStack, QWidget *parent)
 {
     TImagestackProcessModeDialog dialog(parent);
-    TEventScope events;
-    if (dialog.exec() != QDialog::Accepted)
+    if (!RunDialog(dialog))
         return false;
     wholeStack = dialog.IsForWholeStack();
     return true;

@@ -4,33 +4,66 @@
 #include "core/parallel.h"
 #include "core/report.h"
 #include "core/safewriter.h"
+#include "core/waitcursor.h"
 #include "documents/imagestack.h"
 
+#include <QFileInfo>
+#include <QThread>
+
+#include <algorithm>
+#include <memory>
 #include <vector>
 
 namespace {
 
 using TOperation = std::function<void(TImage &)>;
 
-void RunInMemory(TImageStack &stack, const TOperation &operation)
+/// False when the user has stopped it.
+bool RunInPieces(const std::vector<TStackImage *> &images, const QString &label, const TOperation &operation)
 {
-    const std::vector<TObject *> images(stack.begin(), stack.end());
-    ParallelItems(int(images.size()), [&](int i) { operation(static_cast<TStackImage &>(*images[i])); });
+    const TJobGuard job;
+    if (!job)
+        return false;
+    const std::unique_ptr<TProgressReporter> progress = NewLateProgressReporter(label);
+    // Large enough for all threads, small enough for a Stop that acts at once.
+    const int count = int(images.size()), piece = 4 * QThread::idealThreadCount();
+    for (int begin = 0; begin < count; begin += piece) {
+        if (progress->Report(float(begin) / float(count))) {
+            WriteToLog("---- Canceled ----\n");
+            return false;
+        }
+        ParallelItems(std::min(piece, count - begin), [&](int i) { operation(*images[size_t(begin + i)]); });
+    }
+    return true;
+}
+
+bool RunInMemory(TImageStack &stack, const QString &label, const TOperation &operation, bool mayStop)
+{
+    std::vector<TStackImage *> images;
+    for (TObject *image : stack)
+        images.push_back(static_cast<TStackImage *>(image));
+    const TMessageCollector messages;
+    if (!mayStop)
+        ParallelItems(int(images.size()), [&](int i) { operation(*images[size_t(i)]); });
+    else if (!RunInPieces(images, label, operation))
+        return false;
     if (TStackImage *const shown = stack.currentImage) {
         stack.width = shown->width;
         stack.height = shown->height;
         shown->UpdateDisplay(true);
         shown->UpdateWidget();
     }
+    return messages.IsEmpty();
 }
 
 /// False after a message, or when the user has stopped it.
 bool WriteResults(TImageStack &stack, const QString &path, const TOperation &operation)
 {
+    const std::unique_ptr<TProgressReporter> progress = NewLateProgressReporter(QFileInfo(path).fileName());
     const int count = stack.Count();
     for (int i = 0; i < count; ++i) {
         ProcessEventsIfDue();
-        if (StopFlag) {
+        if (progress->Report(float(i) / float(count))) {
             WriteToLog("---- Canceled ----\n");
             return false;
         }
@@ -39,7 +72,10 @@ bool WriteResults(TImageStack &stack, const QString &path, const TOperation &ope
         if (!image)
             return false;
         TStackImage result(*image);
+        const TMessageCollector messages;
         operation(result);
+        if (!messages.IsEmpty())
+            return false;
         if (!stack.AddImageToMRCFile(result, i)) {
             ShowMessage("The result could not be written to the file\n" + path);
             return false;
@@ -48,28 +84,34 @@ bool WriteResults(TImageStack &stack, const QString &path, const TOperation &ope
     return true;
 }
 
-void RunOnDisk(TImageStack &stack, const QString &label, const TOperation &operation)
+/// The file appears only when it is whole, also when memory runs out on the way.
+bool RunOnDisk(TImageStack &stack, const QString &label, const TOperation &operation)
 {
     const TJobGuard job;
     if (!job)
-        return;
+        return false;
     const QString path = stack.MakeOutputName(label);
     if (!stack.OpenOutputMRCFile(path)) {
         ShowMessage("The file for the result could not be created:\n" + path);
-        return;
+        return false;
     }
+    const struct TDropUnfinished {
+        TImageStack &stack;
+        ~TDropUnfinished() { stack.output.reset(); }
+    } afterwards{stack};
     if (!WriteResults(stack, path, operation))
-        stack.output.reset();
-    else if (!stack.CloseOutputMRCFile())
-        ShowMessage("The result could not be written to the file\n" + path);
+        return false;
+    if (stack.CloseOutputMRCFile())
+        return true;
+    ShowMessage("The result could not be written to the file\n" + path);
+    return false;
 }
 
 } // namespace
 
-void RunOnStack(TImageStack &stack, const QString &label, const TOperation &operation)
+bool RunOnStack(TImageStack &stack, const QString &label, const TOperation &operation, bool mayStop)
 {
-    if (stack.fileBacked)
-        RunOnDisk(stack, label, operation);
-    else
-        RunInMemory(stack, operation);
+    const TWaitCursor waiting;
+    return stack.fileBacked ? RunOnDisk(stack, label, operation)
+                            : RunInMemory(stack, label, operation, mayStop);
 }

@@ -7,6 +7,7 @@
 #include "core/openers.h"
 #include "core/programstate.h"
 #include "documents/image.h"
+#include "frame/commands.h"
 #include "frame/window.h"
 
 #include <QTemporaryDir>
@@ -120,10 +121,10 @@ private slots:
 
     void openingAFileThatIsNotThere()
     {
-        Application().doCommandOpenImage(); // cancelled
+        RunCommand("doCommandOpenImage"); // cancelled
         QVERIFY(Recorded().messages.isEmpty());
         Recorded().paths << "/no/such/file.tif";
-        Application().doCommandOpenImage();
+        RunCommand("doCommandOpenImage");
         Application().openRecentFile("/no/such/file.tif");
         const QString message = "Unable to open file\nNo such file or directory";
         QCOMPARE(Recorded().messages, QStringList({message, message}));
@@ -158,7 +159,7 @@ private slots:
         auto *const window = new TDisplay(image.Get(), Code("iwnd"));
         window->modified = true;
 
-        Application().doCommandViewAsArgandPlot(); // has no window yet
+        RunCommand("doCommandViewAsArgandPlot", window); // has no window yet
         QCOMPARE(FrontWindow.data(), window);
         image->typeTag = Code("stkI");
         Application().handleCommand(Code("tble"));

@@ -1,6 +1,6 @@
 #include "ciffolder.h"
 
-#include "app/application.h"
+#include "frame/commands.h"
 #include "cif/dumpcif.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -116,7 +116,7 @@ void TDumpCifTest::command()
 {
     const auto choose = [](const QString &path) {
         Recorded().paths << path;
-        static_cast<TTavroApplication *>(qApp)->doCommandDumpCIFFile();
+        RunCommand("doCommandDumpCIFFile");
     };
     choose("");
     QCOMPARE(Recorded().messages.size(), 0);

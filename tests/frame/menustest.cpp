@@ -3,6 +3,9 @@
 
 #include "core/clipboard.h"
 #include "core/object.h"
+#include "documents/image.h"
+#include "frame/commandtables.h"
+#include "frame/menuform.h"
 #include "frame/textwindow.h"
 #include "frame/windowlist.h"
 
@@ -12,16 +15,13 @@
 
 namespace {
 
-/// A kind of window with one command from the menus.
-class TSharpener : public TWindow {
-    Q_OBJECT
-
+/// A window that shows an image and is no image window.
+class TPictureWindow : public TWindow {
 public:
-    TSharpener() { SetupMenuCallBacks(); }
-    int sharpened = 0;
+    explicit TPictureWindow(const TRef<TImage> &shown) : image(shown) { SetupMenuCallBacks(); }
+    TImage *ShownImage() const override { return image.Get(); }
 
-public slots:
-    void doSharpen() { ++sharpened; }
+    TRef<TImage> image;
 };
 
 /// Which of the entries can be chosen.
@@ -93,36 +93,79 @@ private slots:
                  QStringList({"Save", "Cut", "Copy", "Select_All"}));
     }
 
-    /// An entry finds its command in the window by name. Nothing can enable one
-    /// that has none.
-    void commandsAreFoundByName()
+    /// Behind every entry stands a row of the tables of commands, or what every kind of
+    /// document does in its own way. Names and codes lead to one row each.
+    void everyEntryHasACommand()
     {
-        TSharpener window;
-        window.EnableActions({"menuSpatial_Filters", "actionSharpen", "actionSmooth"}, true);
-        QVERIFY(window.MenuAction("actionSharpen")->isEnabled());
-        QVERIFY(!window.MenuAction("actionSmooth")->isEnabled());
-        window.MenuAction("actionSharpen")->trigger();
-        QCOMPARE(window.sharpened, 1);
-        window.EnableActions({"actionSharpen"}, false);
-        QVERIFY(!window.MenuAction("actionSharpen")->isEnabled());
-        QVERIFY(!window.RunCommand("doSmooth"));
+        TWindow window;
+        QSet<QByteArray> names;
+        QSet<TCode> codes;
+        int rows = 0, codeCount = 0;
+        for (const TCommandTable &table : CommandTables()) {
+            for (const TCommand &row : table) {
+                names << row.name;
+                ++rows;
+                if (row.code) {
+                    codes << row.code;
+                    ++codeCount;
+                }
+            }
+        }
+        QCOMPARE(names.size(), rows);
+        QCOMPARE(codes.size(), codeCount);
+        for (const QByteArray &command : TMenuForm::Commands())
+            QVERIFY2(names.contains(command) || window.HasCommand(command), command);
+    }
+
+    /// Rows run on every window that shows an image. What they need, they say; entries
+    /// without it are grey, and so are submenus without a usable entry.
+    void rowsRunOnEveryImage()
+    {
+        const auto image = TRef<TImage>::Adopt(new TImage(4, 3));
+        image->SetPixel(1, 1, 9);
+        TPictureWindow window(image);
+        const QStringList entries{"actionSmooth", "actionFFT", "actionReal_Part", "actionMin_and_Max",
+                                  "actionNewStack", "action_New"};
+        QCOMPARE(Enabled(window, entries), QStringList({"Smooth", "Min_and_Max", "_New"}));
+        QVERIFY(window.MenuAction("menuSpatial_Filters")->isEnabled());
+        QVERIFY(!window.MenuAction("menuComplex_Display_Mode")->isEnabled());
+
+        Recorded().Clear();
+        window.MenuAction("actionMin_and_Max")->trigger();
+        QCOMPARE(Recorded().log, QString("Min = 0.000000 at (0,0)\nMax = 9.000000 at (1,1)\n"));
+        image->MakeComplex();
+        window.UpdateMenus();
+        QCOMPARE(Enabled(window, entries), QStringList({"Min_and_Max", "_New"}));
+        QVERIFY(window.MenuAction("complexModulus")->isChecked());
+        window.MenuAction("complexPhase")->trigger();
+        QCOMPARE(image->complexDisplayMode, int(kShowPhase));
+        QVERIFY(window.MenuAction("complexPhase")->isChecked());
+        QVERIFY(!window.MenuAction("complexModulus")->isChecked());
+
+        TWindow empty;
+        empty.SetupMenuCallBacks();
+        QCOMPARE(Enabled(empty, entries), QStringList("_New"));
+        QVERIFY(!empty.MenuAction("menuSpatial_Filters")->isEnabled());
+        QVERIFY(!empty.RunCommand("doReportMinMax"));
+        QVERIFY(!window.RunCommand("doSharpen")); // to come
     }
 
     /// After a command the menus are up to date without having been opened, so that
     /// the shortcut of Paste works after a copy.
     void commandsRefreshTheMenus()
     {
-        TSharpener window;
+        TPictureWindow window(TRef<TImage>::Adopt(new TImage(4, 3)));
         window.UpdateMenus();
         SetClipboardObject(new TObject);
         QVERIFY(!window.MenuAction("actionPaste")->isEnabled());
-        window.MenuAction("actionSharpen")->trigger();
+        window.MenuAction("actionMin_and_Max")->trigger();
         QVERIFY(window.MenuAction("actionPaste")->isEnabled());
     }
 
     void recentFiles()
     {
-        TSharpener window;
+        TWindow window;
+        window.SetupMenuCallBacks();
         const auto texts = [&window] {
             QStringList visible;
             for (const QAction *action : window.MenuAction("menuOpen_Recent")->menu()->actions())

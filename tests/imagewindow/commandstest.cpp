@@ -251,6 +251,47 @@ private slots:
         QVERIFY(!volume->isComplex);
     }
 
+    /// Without values, with a dialog, and without a new image.
+    void threeKindsOfRows()
+    {
+        const auto spot = NewImage(9, 6, "Spot", [](int x, int y) { return x == 4 && y == 3 ? 16 : 0; });
+        TImageWindow *const window = Open(spot);
+        const TImage *const smooth = Result(window, "doSmooth");
+        QCOMPARE(smooth->name, QString("Smoothed Spot"));
+        QVERIFY(smooth->PixelValue(4, 3) < 16 && smooth->PixelValue(3, 3) > 0);
+        QCOMPARE(spot->PixelValue(4, 3), 16.0f);
+
+        CancelDialog();
+        QVERIFY(!Result(window, "doRepeat"));
+        AcceptDialog({{"firstNumber", "0"}});
+        QVERIFY(!Result(window, "doRepeat"));
+        AcceptDialog({{"firstNumber", "2"}, {"secondNumber", "3"}});
+        const TImage *const tiles = Result(window, "doRepeat");
+        QCOMPARE(tiles->name, QString("Repeated Spot"));
+        QCOMPARE(QSize(tiles->width, tiles->height), QSize(18, 18));
+        QCOMPARE(tiles->PixelValue(13, 9), 16.0f);
+        AcceptDialog({{"firstNumber", "30000"}, {"secondNumber", "30000"}});
+        QVERIFY(!Result(window, "doRepeat")); // no memory holds it
+        QCOMPARE(Recorded().messages.size(), 1);
+
+        // The values of a selection, and of all images of a stack.
+        window->SetSelectionRect({2, 3, 5, 7});
+        AcceptDialog({{"firstNumber", "2"}});
+        QCOMPARE(Result(window, "doRepeat")->width, 6);
+        const auto stack = NewStack();
+        stack->Show();
+        AcceptDialog({{"secondNumber", "2"}});
+        const auto *const tall = dynamic_cast<TStackImage *>(Result(FrontImageWindow, "doRepeat"));
+        QCOMPARE(tall->stack->GetImage(2)->height, 64);
+        QCOMPARE(tall->stack->height, 64);
+        QCOMPARE(tall->stack->GetImage(2)->PixelValue(31, 63), 3.0f);
+
+        Recorded().Clear();
+        window->RunCommand("doReportAllStatistics");
+        QCOMPARE(Recorded().log, QString("Min = 0.000000 at (0,0)\nMax = 16.000000 at (4,3)\n"
+                                         "Mean = 0.296296\nStdv = 2.16\nSum = 16.00\n"));
+    }
+
     void masksPassWhatTheyCover()
     {
         const TImage *const transform = Result(Open(Wave()), "doCommandFFT");

@@ -381,7 +381,7 @@ private slots:
         window->SetSelectionRect({20, 30, 84, 94});
         const TImage *const spectrum = Result(window, "doCommandLinked_Fourier_Transform");
         TImageWindow *const linked = FrontImageWindow;
-        QVERIFY(window->IsLinked() && linked->IsLinked());
+        QVERIFY(!window->CanBeLinked() && !linked->CanBeLinked());
 
         // The zero frequency is the sum of the region.
         const auto sumIsOf = [&](const IRect &region) {
@@ -409,15 +409,15 @@ private slots:
         QCOMPARE(linked->image->width, 100);
 
         QTest::keyClick(window->Widget(), Qt::Key_Delete);
-        QVERIFY(!window->IsLinked() && !linked->IsLinked());
+        QVERIFY(window->CanBeLinked() && linked->CanBeLinked());
         LinkListeners(window, linked, Code("Lfft"));
         linked->close();
-        QVERIFY(!window->IsLinked());
+        QVERIFY(window->CanBeLinked());
 
         TImageWindow *const next = Open(Ramp(100, 100));
         LinkListeners(window, next, Code("Lfft"));
         window->close();
-        QVERIFY(!next->IsLinked());
+        QVERIFY(next->CanBeLinked());
     }
 
     // --- context menus

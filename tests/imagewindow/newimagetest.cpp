@@ -2,13 +2,15 @@
 #include "support/test.h"
 
 #include "documents/image.h"
-#include "imagewindow/createnewimagedialog.h"
 #include "imagewindow/newimage.h"
 
+#include <QApplication>
+#include <QDialog>
 #include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QTimer>
 
 #include <cmath>
 
@@ -46,21 +48,22 @@ private slots:
     void dialog()
     {
         TNewImageSettings settings;
-        TCreateNewImageDialog dialog(&settings);
-        const auto edit = [&dialog](const char *name) { return dialog.findChild<QLineEdit *>(name); };
-        QVERIFY(!edit("imaginaryValue")->isEnabled());
-        dialog.findChild<QRadioButton *>("complexData")->click();
-        QVERIFY(edit("imaginaryValue")->isEnabled());
-        edit("realValue")->setText("7");
-        dialog.findChild<QRadioButton *>("discreteGrid")->click();
-        edit("gridSpacingX")->setText("0");
-        QPushButton *const ok = dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok);
-        ok->click();
-        QCOMPARE(dialog.result(), int(QDialog::Rejected)); // still open
-        QCOMPARE(settings.fillKind, int(kConstantFill));
-        edit("gridSpacingX")->setText("16");
-        ok->click();
-        QCOMPARE(dialog.result(), int(QDialog::Accepted));
+        QTimer::singleShot(0, [] {
+            auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            const auto edit = [dialog](const char *name) { return dialog->findChild<QLineEdit *>(name); };
+            QVERIFY(!edit("imaginaryValue")->isEnabled());
+            dialog->findChild<QRadioButton *>("complexData")->click();
+            QVERIFY(edit("imaginaryValue")->isEnabled());
+            edit("realValue")->setText("7");
+            dialog->findChild<QRadioButton *>("discreteGrid")->click();
+            edit("gridSpacingX")->setText("0");
+            QPushButton *const ok = dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok);
+            ok->click();
+            QVERIFY(dialog->isVisible());
+            edit("gridSpacingX")->setText("16");
+            ok->click();
+        });
+        QVERIFY(AskForNewImage(settings));
         QCOMPARE(settings.fillKind, int(kGridFill));
         QCOMPARE(settings.isComplex, 1);
         QCOMPARE(settings.gridSpacingX, 16);

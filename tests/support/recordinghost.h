@@ -12,6 +12,7 @@ public:
     TRecordingHost();
     ~TRecordingHost() override;
 
+    bool RunsDialogs() override { return true; }
     void Message(const QString &text) override { messages << text; }
     bool Question(const QString &text, const QString &accept, const QString &reject) override;
     TSaveAnswer SaveQuestion(const QString &text, QWidget *parent) override;

@@ -2,7 +2,7 @@
 
 #include <QApplication>
 
-/// Shows that the program is busy reading, as long as it lives.
+/// Shows that the program is busy, as long as it lives.
 class TWaitCursor {
 public:
     TWaitCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }

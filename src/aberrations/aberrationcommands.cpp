@@ -1,0 +1,9 @@
+#include "frame/commandtables.h"
+
+TCommandTable AberrationCommands()
+{
+    static const TCommand rows[] = {
+        {"doAberrationAnalysis", Code("abER"), kComplex},
+    };
+    return rows;
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QtGlobal>
+
+/// Bytes that the machine has.
+quint64 InstalledMemory();
+
+/// Before a large block is asked for: throws std::bad_alloc when the machine can't give
+/// it. Systems hand out more memory than they have, and end the program that uses it.
+void ExpectMemory(quint64 bytes);

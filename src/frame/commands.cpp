@@ -1,0 +1,261 @@
+#include "frame/commands.h"
+
+#include "core/lists.h"
+#include "core/openers.h"
+#include "core/report.h"
+#include "core/waitcursor.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/commandtables.h"
+#include "volumes/processmodedialog.h"
+#include "volumes/stackmaps.h"
+
+#include <algorithm>
+#include <new>
+
+// --- rows
+
+namespace {
+
+template<typename TCondition>
+const TCommand *FindRow(const TCondition &fits)
+{
+    for (const TCommandTable &table : CommandTables()) {
+        const auto found = std::find_if(table.begin(), table.end(), fits);
+        if (found != table.end())
+            return &*found;
+    }
+    return nullptr;
+}
+
+unsigned FactsOfWindows()
+{
+    static constexpr struct {
+        TDisplayType type;
+        TNeed fact;
+    } kWindows[] = {{kTable, kTableWindows},
+                    {kLines, kLineWindows},
+                    {kArgand, kArgandWindows},
+                    {kSurface, kSurfaceWindows}};
+    unsigned facts = 0;
+    for (const auto &[type, fact] : kWindows)
+        facts |= WindowOpenerFor(type) ? unsigned(fact) : 0;
+    return facts;
+}
+
+} // namespace
+
+const TCommand *FindCommand(const QByteArray &name)
+{
+    return FindRow([&name](const TCommand &row) { return name == row.name; });
+}
+
+const TCommand *FindCommand(TCode code)
+{
+    return FindRow([code](const TCommand &row) { return code && row.code == code; });
+}
+
+std::vector<TCode> CodesOfCommands()
+{
+    std::vector<TCode> codes;
+    for (const TCommandTable &table : CommandTables())
+        for (const TCommand &row : table)
+            if (row.code)
+                codes.push_back(row.code);
+    return codes;
+}
+
+unsigned FactsOf(const TView &view)
+{
+    TImage *const image = view.ShownImage();
+    if (!image)
+        return 0;
+    unsigned facts = FactsOfWindows();
+    const auto add = [&facts](unsigned fact, bool holds) { facts |= holds ? fact : 0; };
+    add(image->isComplex ? kComplex : kRealValues, true);
+    add(image->realSpace ? kReal : kTransform, true);
+    const TCode type = image->GetType();
+    add(kPlain, type == Code("imag"));
+    add(kStack, type == Code("stkI"));
+    add(type == Code("sect") ? kSection : kNoSection, true);
+    add(kComplexOrSection, image->isComplex || type == Code("sect"));
+    add(kRealUnits, image->unitCode <= kNanometre);
+    add(kUnlinked, view.CanBeLinked());
+
+    const TSelection *const selection = view.CurrentSelection();
+    add(kSelection, selection);
+    const IRect region = selection ? selection->imageRect.ToIRect() : IRect(0, 0, image->width, image->height);
+    add(kSquare, region.Width() == region.Height());
+    if (const TDisplayObjectList *const objects = view.DisplayObjects()) {
+        add(kLattice, objects->ContainsType(Code("latt")));
+        add(kPeaks, objects->ContainsType(Code("pkLs")));
+        add(kMask, objects->ContainsType(Code("mask")));
+        TObject *const chosen = objects->FindSelected();
+        add(kChosenMask, chosen && chosen->GetType() == Code("mask"));
+        add(kChosenRuler, chosen && chosen->GetType() == Code("rulr"));
+    }
+    return facts;
+}
+
+bool IsOffered(const TCommand &command, const TView *view, unsigned facts)
+{
+    if (command.action.alone)
+        return true;
+    if (!command.action.onView || !view || !view->ShownImage())
+        return false;
+    const unsigned needs = view->IsGraph() ? command.curveNeeds : command.needs;
+    return (facts & needs) == needs;
+}
+
+void RunForUser(const std::function<void()> &action)
+try {
+    action();
+} catch (const std::bad_alloc &) {
+    ShowMessage("Out of Memory");
+}
+
+bool RunCommand(const TCommand &command, TView *view)
+{
+    if (command.action.alone) {
+        RunForUser(command.action.alone);
+        return true;
+    }
+    if (!command.action.onView || !view || !view->ShownImage()
+        || (view->IsGraph() && command.curveNeeds == kNotForCurves))
+        return false;
+    RunForUser([&] { command.action.onView(*view); });
+    return true;
+}
+
+bool RunCommand(const QByteArray &name, TView *view)
+{
+    const TCommand *const command = FindCommand(name);
+    return command && RunCommand(*command, view);
+}
+
+// --- the copies that a command works on
+
+std::optional<IRect> SelectedRect(const TView &view)
+{
+    const TSelection *const selection = view.CurrentSelection();
+    if (!selection)
+        return {};
+    const TImage &image = *view.ShownImage();
+    const IRect rect = selection->imageRect.ToIRect();
+    return IRect(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image.width),
+                 std::min(rect.bottom, image.height));
+}
+
+TRef<TImage> CopySelected(const TView &view, bool blankOutside)
+{
+    const TImage &image = *view.ShownImage();
+    const std::optional<IRect> rect = SelectedRect(view);
+    if (!rect)
+        return TRef<TImage>::Adopt(new TImage(image));
+    if (rect->ToRect().isEmpty())
+        return {};
+    const auto part = TRef<TImage>::Adopt(new TImage(image, *rect));
+    TSelection *const selection = view.CurrentSelection();
+    if (blankOutside && (selection->GetType() == Code("osel") || selection->GetType() == Code("psel")))
+        part->ClearOutsideSelection(selection);
+    return part;
+}
+
+namespace {
+
+/// An operation that has something to tell has failed, and what it leaves isn't shown.
+template<typename TDocumentKind>
+bool Succeeds(const std::function<void(TDocumentKind &)> &operation, TDocumentKind &document)
+{
+    const TMessageCollector messages;
+    operation(document);
+    return messages.IsEmpty();
+}
+
+/// The part that was cut out of a transform is a picture of it. For an operation it is a
+/// transform again, with the zero frequency in its middle.
+void TakeAsTransform(TImage &part)
+{
+    part.array.ShiftQuadrants();
+    part.realSpace = false;
+}
+
+void RunOnImage(const TView &view, const TImageCommand &command, const QString &title)
+{
+    const TImage &source = *view.ShownImage();
+    const bool whole = command.options & kWholeImage;
+    const TRef<TImage> result = whole ? TRef<TImage>::Adopt(new TImage(source))
+                                      : CopySelected(view, command.options & kBlankOutside);
+    if (!result)
+        return;
+    if (result->realSpace && !source.realSpace)
+        TakeAsTransform(*result);
+    if (!Succeeds(command.onImage, *result))
+        return;
+    result->SetName(title);
+    result->Show();
+}
+
+void RunOnStackInMemory(const TView &view, TImageStack &source, const TImageCommand &command,
+                        const QString &title)
+{
+    const std::optional<IRect> rect = command.options & kWholeImage ? std::nullopt : SelectedRect(view);
+    if (rect && rect->ToRect().isEmpty())
+        return;
+    const auto result = TRef<TImageStack>::Adopt(new TImageStack(source, rect ? &*rect : nullptr));
+    const bool ofTransforms = result->currentImage->realSpace && !view.ShownImage()->realSpace;
+    const auto operation = [&](TImage &image) {
+        if (ofTransforms)
+            TakeAsTransform(image);
+        command.onImage(image);
+    };
+    if (!RunOnStack(*result, command.label, operation, true))
+        return;
+    result->SetName(title);
+    result->Show();
+}
+
+void RunOnVolume(const TView &view, const TImage3D &source, const TImageCommand &command, const QString &title)
+{
+    const std::optional<IRect> rect = command.options & kPartOfVolume ? SelectedRect(view) : std::nullopt;
+    if (rect && rect->ToRect().isEmpty())
+        return;
+    const auto result = TRef<TImage3D>::Adopt(rect ? new TImage3D(source, *rect) : new TImage3D(source));
+    if (!Succeeds(command.onVolume, *result))
+        return;
+    result->SetTitle(title);
+    result->Show();
+}
+
+} // namespace
+
+void TImageCommand::operator()(TView &view) const
+{
+    // The window of the view may close while the work lets events through.
+    const TRef<TImage> image(view.ShownImage());
+    const QString name = title + image->name;
+    if (const auto *section = dynamic_cast<TSectionImage *>(image.Get())) {
+        if (onVolume) {
+            const TWaitCursor waiting;
+            return RunOnVolume(view, *section->volume, *this, name);
+        }
+        if (!(options & kSectionAsImage))
+            return;
+    }
+    if (const auto *member = dynamic_cast<TStackImage *>(image.Get()); member && member->stack) {
+        if (!member->stack->fileBacked) {
+            const TWaitCursor waiting;
+            return RunOnStackInMemory(view, *member->stack, *this, name);
+        }
+        bool wholeStack = !(options & kShownImageOnDisk);
+        if (wholeStack && !AskImagestackProcessMode(wholeStack, view.Widget()->window()))
+            return;
+        if (wholeStack) {
+            RunOnStack(*member->stack, label, onImage);
+            return;
+        }
+    }
+    const TWaitCursor waiting;
+    RunOnImage(view, *this, name);
+}

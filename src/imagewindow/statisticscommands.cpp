@@ -1,0 +1,63 @@
+#include "core/report.h"
+#include "documents/image3d.h"
+#include "frame/commandtables.h"
+
+// What images measure: texts for the log, and averages around the middle.
+
+namespace {
+
+enum TStatistic : unsigned { kExtremes = 1 << 0, kMoments = 1 << 1, kSum = 1 << 2 };
+
+QString ExtremesOf(const TArray3D &voxels)
+{
+    int x, y, z;
+    const float minimum = voxels.MinValue(&x, &y, &z);
+    const QString text = QString::asprintf("Min = %f at (%d,%d,%d)\n", minimum, x, y, z);
+    const float maximum = voxels.MaxValue(&x, &y, &z);
+    return text + QString::asprintf("Max = %f at (%d,%d,%d)\n", maximum, x, y, z);
+}
+
+QString ExtremesOf(TArray &pixels)
+{
+    int x, y;
+    const float minimum = pixels.MinWithPosition(x, y);
+    const QString text = QString::asprintf("Min = %f at (%d,%d)\n", minimum, x, y);
+    const float maximum = pixels.MaxWithPosition(x, y);
+    return text + QString::asprintf("Max = %f at (%d,%d)\n", maximum, x, y);
+}
+
+/// Of a section those of its volume, but the deviation of the section itself.
+template<unsigned statistics>
+void Report(TView &view)
+{
+    TImage &image = *view.ShownImage();
+    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
+    const TArray3D *const voxels = section ? &section->volume->voxels : nullptr;
+    image.ComputeModulusStatistics();
+    const double mean = voxels ? voxels->MeanValue() : image.mean;
+    const double count = voxels ? double(voxels->count) : double(image.width) * image.height;
+
+    QString text;
+    if (statistics & kExtremes)
+        text += voxels ? ExtremesOf(*voxels) : ExtremesOf(image.array);
+    if (statistics & kMoments)
+        text += QString::asprintf("Mean = %f\nStdv = %.2f\n", mean, double(image.sigma));
+    if (statistics & kSum)
+        text += QString::asprintf("Sum = %.2f\n", count * mean);
+    WriteToLog(text);
+}
+
+} // namespace
+
+TCommandTable StatisticsCommands()
+{
+    static const TCommand rows[] = {
+        {"doReportMinMax", Code("rstb"), kReal, Report<kExtremes>, kReal},
+        {"doReportMeanStdDeviation", Code("antb"), kReal, Report<kMoments>, kReal},
+        {"doReportAllStatistics", Code("sran"), kReal, Report<kExtremes | kMoments | kSum>, kReal},
+        {"doAzimuthalAve1D", Code("az1d"), kSquare | kRealValues | kPlain},
+        {"doAzimuthalAve2DSplitPlane", Code("az2s"), kSquare | kRealValues | kPlain},
+        {"doAzimuthalAve2D", Code("az2d"), kSquare | kRealValues | kPlain},
+    };
+    return rows;
+}

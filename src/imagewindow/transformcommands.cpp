@@ -1,0 +1,86 @@
+#include "documents/image3d.h"
+#include "frame/commandtables.h"
+#include "frame/windowlist.h"
+#include "imagewindow/imagewindow.h"
+
+namespace {
+
+/// An image that was real before its transform becomes real again. Stacks always do.
+void TransformBack(TImage &image)
+{
+    image.IFFT(image.GetType() != Code("stkI") && !image.returnsToReal);
+}
+
+void TransformInCosineWindow(TImage &image)
+{
+    image.Mask(0, 0, 0);
+    image.FFT();
+}
+
+void TransformInHanningWindow(TImage &image)
+{
+    image.Mask(1, 0, 0);
+    image.FFT();
+}
+
+/// Puts a new window beside its source when the screen has room: both are looked at
+/// together. It has no frame yet, which counts from its content.
+void PlaceBeside(TWindow *window, const TWindow &source)
+{
+    const int left = source.frameGeometry().right() + 1;
+    if (left + window->width() < AvailableScreenGeometry().right())
+        window->move(left, source.geometry().top());
+}
+
+/// Opens the transform of the selected part, or of an image of a stack, which then
+/// follows its source. That of a whole image sends back what its masks let through.
+void OpenLinkedTransform(TView &view)
+{
+    auto *const source = dynamic_cast<TImageWindow *>(&view);
+    if (!source)
+        return;
+    const TRef<TImage> image = source->image;
+    const bool isPlain = image->GetType() == Code("imag"), isMember = image->GetType() == Code("stkI");
+    if (!source->selection && !isPlain && !isMember)
+        return;
+    const TRef<TImage> transform = CopySelected(view, false);
+    if (!transform)
+        return;
+    transform->FFT();
+    transform->SetName("Linked Fourier Transform of " + image->name);
+    transform->Show();
+    auto *const window = dynamic_cast<TImageWindow *>(transform->widget);
+    if (!window)
+        return;
+    PlaceBeside(window, *source);
+    if (source->selection || isMember) {
+        LinkListeners(source, window, Code("Lfft"));
+    } else {
+        LinkListeners(window, source, Code("Lfft"));
+        window->ListenTo(Code("cMsk"));
+    }
+}
+
+} // namespace
+
+TCommandTable TransformCommands()
+{
+    static const TCommand rows[] = {
+        {"doCommandFFT", Code("fft "), kReal | kSquare,
+         TImageCommand{"Fourier Transform of ", "FFT", &TImage::FFT, &TImage3D::FFT, kBlankOutside}, kReal},
+        {"doCommandIFFT", Code("ifft"), kComplex | kTransform,
+         TImageCommand{"Inverse Fourier Transform of ", "IFFT", TransformBack,
+                       [](TImage3D &volume) { volume.IFFT(false); }},
+         kComplex | kTransform},
+        {"doCommandLinked_Fourier_Transform", Code("Lfft"), kPlain | kReal | kSquare | kUnlinked,
+         OpenLinkedTransform},
+        {"doPowerSpectrum", Code("pwsp"), kReal | kSquare | kNoSection,
+         TImageCommand{"Power Spectrum of ", "PowerSpectrum", &TImage::MakePowerSpectrum}, kReal},
+        {"doCircular_Masked_FFT", Code("Cfft"), kReal | kSquare | kNoSection,
+         TImageCommand{"Circular Masked FFT of ", "CircularFFT", TransformInCosineWindow, nullptr,
+                       kShownImageOnDisk}},
+        {"doHanning_Masked_FFT", Code("Hfft"), kReal | kSquare | kNoSection,
+         TImageCommand{"Hanning Masked FFT of ", "HanningFFT", TransformInHanningWindow}},
+    };
+    return rows;
+}

@@ -1,0 +1,9 @@
+#include "frame/commandtables.h"
+
+TCommandTable TomographyCommands()
+{
+    static const TCommand rows[] = {
+        {"doBackPropagateTomography", Code("BprT"), kReal | kRealUnits | kComplexOrSection},
+    };
+    return rows;
+}
