@@ -114,8 +114,10 @@ void Transform(TImageStack &stack, TScriptArguments &arguments)
 void InverseTransform(TImageStack &stack, TScriptArguments &arguments)
 {
     static const char *const text = "ImageStack function IFFT must be called with a number for an existing image";
-    if (arguments.Count() == 0)
-        return RunOnStack(stack, "IFFT", [](TImage &image) { image.IFFT(false); });
+    if (arguments.Count() == 0) {
+        RunOnStack(stack, "IFFT", [](TImage &image) { image.IFFT(false); });
+        return;
+    }
     ChangeImage(stack, ImageAt(stack, arguments, 0, text),
                 [](TImage &image) { image.IFFT(!image.returnsToReal); });
 }
