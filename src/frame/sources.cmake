@@ -9,6 +9,7 @@ set(sources
   events.cpp
   filedialogs.cpp
   floatingwindow.cpp
+  imagechoice.cpp
   imagecontrolwindow.cpp
   imagetools.cpp
   imagewidget.cpp

@@ -1,6 +1,7 @@
 set(sources
   correlation.cpp
   geometry.cpp
+  histogram.cpp
   masks.cpp
   measure.cpp
   paste.cpp

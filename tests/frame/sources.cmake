@@ -1,6 +1,7 @@
 set(sources
   dialogstest.cpp
   drawingareatest.cpp
+  imagechoicetest.cpp
   imagewidgettest.cpp
   logwindowtest.cpp
   menustest.cpp

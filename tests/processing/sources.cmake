@@ -1,4 +1,6 @@
 set(sources
+  correlationtest.cpp
+  histogramtest.cpp
   pixelstest.cpp
   projectionstest.cpp
 )
