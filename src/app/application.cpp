@@ -7,6 +7,7 @@
 #include "core/job.h"
 #include "core/memory.h"
 #include "core/programstate.h"
+#include "documents/reconstructionsetup.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
 #include "frame/resources.h"
@@ -48,6 +49,8 @@ TTavroApplication::TTavroApplication(int &argc, char **argv) : QApplication(argc
     PhysicalMemorySize = InstalledMemory();
     DefaultOpenDirectory = QSettings().value("images/opendirectory").toString();
     FillWindowOpeners();
+    ReadMicroscopeList();
+    ReadDefaultMicroscope();
 }
 
 TTavroApplication::~TTavroApplication()
@@ -98,8 +101,9 @@ void TTavroApplication::CloseWindows()
         delete WindowList.last();
     while (!TFloatingWindow::All().isEmpty())
         delete TFloatingWindow::All().last();
-    // Images are shown in both; let them go while there is an application.
+    // These hold images; let them go while there is an application.
     ResetClipboard();
+    ReconstructionSetup().Reset();
 }
 
 void TTavroApplication::showAboutScreen()

@@ -1,55 +1,60 @@
 #pragma once
 
-#include "core/messages.h"
-#include "core/numbers.h"
+#include "core/array.h"
 
 #include <QString>
 
 #include <array>
 #include <complex>
-#include <memory>
+#include <optional>
 #include <vector>
 
-class TArray;
-
-/// One cell of an aberration table.
+/// One cell (i, j) of a table of aberrations: its phase grows with the power 2i + j of
+/// the frequency and repeats j times around.
 struct AberrationCell {
     int i = 0, j = 0;
     std::complex<float> coefficient;
 };
 
-/// Phase plate in the back focal plane: a ring with up to four bars. It counts
-/// only while active.
+/// Phase plate in the back focal plane: a hole that shifts the phase, a ring around it that
+/// blocks, and up to four bars that hold the ring. It counts only while active.
 struct TPhasePlate {
+    /// Reaches from the centre outwards.
     struct TBar {
         float width = 0; ///< 1/Å
-        float angle = 0; ///< degrees
+        float angle = 0; ///< degrees, counter-clockwise
+
+        bool Covers(double x, double y) const; ///< in reciprocal space, y upwards
     };
 
-    TPhasePlate() = default;
+    /// The bars are spread evenly around; of two, the second stands at 90 degrees.
     TPhasePlate(float phase, float innerRadius, float outerRadius, int barCount, float barWidth);
-    bool PointOnBar(float x, float y, int bar) const; ///< in reciprocal space
 
-    float phase = float(Pi);
-    float innerRadius = 0, outerRadius = 0; ///< 1/Å
-    int barCount = 0;
+    float phase;                    ///< of the hole, in π
+    float innerRadius, outerRadius; ///< of the ring, 1/Å
+    int barCount;                   ///< the first ones in `bars`
     bool active = true;
     std::array<TBar, 4> bars;
 };
-/// Transmission of the plate, a new complex array.
-TArray *MakeApertureMask(int width, int height, float du, float dv, float angle, const TPhasePlate &plate);
 
-/// The parameters of a microscope. Units: Å, 1/Å, rad, degrees, kV; the one
-/// inside a reconstruction set-up holds cs and cs5 in mm and the convergence in
-/// mrad. A copy has a phase plate of its own and no registrations.
-class TMicroscope : public TListener {
-public:
-    TMicroscope();
-    TMicroscope(const TMicroscope &source);
-    TMicroscope &operator=(const TMicroscope &source);
+/// What the plate lets pass, whether active or not: a complex array with the zero frequency
+/// in its middle, whose pixels are du and dv wide. At 90 degrees the plate stands as
+/// described; at others it is turned counter-clockwise by the difference.
+TArray MakeApertureMask(int width, int height, double du, double dv, double angle, const TPhasePlate &plate);
 
-    virtual void SetHighVoltage(float kV); ///< wavelength and interaction constant follow
-    void UpdateWavelength();
+constexpr float kAngstromPerMillimetre = 1e7f;
+
+/// The parameters of a microscope, a value. Units: Å, 1/Å, rad, degrees, kV. The one inside
+/// a reconstruction set-up holds cs and cs5 in mm and the convergence in mrad, as dialogs
+/// show them; ComputingMicroscope (documents/reconstructionsetup.h) gives it in Å and rad.
+///
+/// Directions are those of the picture of a transform: k counts upwards, angles
+/// counter-clockwise.
+struct TMicroscope {
+    TMicroscope() { SetHighVoltage(voltage); }
+    /// The one way to change the voltage: wavelength and interaction constant follow.
+    void SetHighVoltage(float kV);
+    void ConvertToComputing(); ///< from mm and mrad
 
     QString name = "CM300";
     float voltage = 300;
@@ -61,24 +66,22 @@ public:
     float astigmatism2 = 0, astigmatism2Angle = 0;
     float coma = 0, comaAngle = 0;
     float astigmatism3 = 0, astigmatism3Angle = 0;
-    // Written by the aberration analysis.
-    float c12 = 0, c12Angle = 0, c04 = 0, c04Angle = 0, c21 = 0, c21Angle = 0;
-    float c13 = 0, c13Angle = 0, c05 = 0, c05Angle = 0, c22 = 0, c22Angle = 0;
-    float c06 = 0, c06Angle = 0;
-    std::array<std::array<AberrationCell, 7>, 7> aberrations{}; ///< (i, j): power 2i + j, j-fold
     float innerAperture = 0, aperture = 1.5f;
-    float apertureCentreH = 0, apertureCentreK = 0; ///< pixels from the origin
-    float opticAxisH = 0, opticAxisK = 0;           ///< beam tilt, pixels
-    float vibrationX = 0, vibrationY = 0, vibrationAngle = 0;
-    std::unique_ptr<TPhasePlate> phasePlate;
-    float beamThreshold = 8; ///< exponent, non-linear images
-    float startFocus = -600, endFocus = -600, focusStep = 0;
+    float apertureCentreH = 0, apertureCentreK = 0; ///< pixels of the transform, from its origin
+    float opticAxisH = 0, opticAxisK = 0;           ///< the same for the beam tilt
+    float vibrationX = 0, vibrationY = 0, vibrationAngle = 0; ///< deviations along both axes of an ellipse
+    std::optional<TPhasePlate> phasePlate;
+    float startFocus = -600, focusStep = 0;
 };
 
 double ElectronWavelength(double kV); ///< Å
-double TiltAzimuth(double h, double k, double scale);                   ///< degrees
-double TiltAngle(double h, double k, double wavelength, double scale);  ///< rad
-void TiltToReciprocal(double mrad, double degrees, double wavelength, double scale, double &h, double &k);
+
+// A tilt as an angle with a direction, and as a place (h, k) in a transform whose pixels are
+// du and dv wide (1/Å).
+double TiltAngle(double h, double k, double wavelength, double du, double dv); ///< rad
+double TiltAzimuth(double h, double k, double du, double dv);                  ///< degrees, −90 … 270
+void TiltToReciprocal(double mrad, double degrees, double wavelength, double du, double dv, double &h,
+                      double &k);
 
 /// Row of the stored list: mm and mrad.
 struct MicroscopeEntry {
@@ -88,13 +91,20 @@ struct MicroscopeEntry {
     float focusSpread = 20;
     float divergence = 0.15f;
     float aperture = 1.5f;
+
+    /// Voltage and aperture are above 0, and everything is a number.
+    bool IsUsable() const;
 };
 
 extern TMicroscope DefaultMicroscope;
 extern std::vector<MicroscopeEntry> MicroscopeList;
 
-void ReadMicroscopeList(); ///< built-in entries when none are stored
-void WriteMicroscopeList();
-void ResetMicroscopeList(); ///< the built-in list, written at once
+// Stored values are shared with other running programs: whoever changes the list or the
+// default microscope does it by these functions, which store them at once.
+
+void ReadMicroscopeList(); ///< a built-in list when none is stored
+void SetMicroscopeList(std::vector<MicroscopeEntry> list);
 void ReadDefaultMicroscope();
-void WriteDefaultMicroscope();
+/// The program-wide set-up gets it too.
+void SetDefaultMicroscope(const MicroscopeEntry &entry);
+MicroscopeEntry DefaultMicroscopeEntry();

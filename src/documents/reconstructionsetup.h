@@ -11,39 +11,31 @@
 
 class TImageStack;
 
-/// Everything a focal-series job needs. Regions are fractions of height and
-/// width. A copy has tables of its own and neither start wave nor stack.
-struct TReconstructionSetup {
-    TReconstructionSetup();
-    TReconstructionSetup(const TReconstructionSetup &source);
-    TReconstructionSetup &operator=(const TReconstructionSetup &source);
-    ~TReconstructionSetup();
-
-    void AllocateImageTables(int n); ///< nominal focus, unlocked, no shifts; sets numImages
-    void FreeImageTables();
-    void Reset(); ///< forgets the series, keeps the options
-    float NominalFocus(int index) const;
-
+/// Everything that the copies of a set-up have too. Regions are fractions of height and
+/// width.
+///
+/// Image k, in the tables as elsewhere, is the k-th that takes part. How it is called and
+/// where it lies is known to fileformats/series.h alone.
+struct TReconstructionValues {
     // The series
     bool seriesReady = false;
     QString seriesPath, seriesDirectory;
     QString baseName = " -"; ///< no series
     QString seriesExtension;
-    int numberFormat = 0; ///< digits: 0 plain, 1 two, 2 three
-    int firstNumber = 0, lastNumber = 9, increment = 1;
-    int numImages = 10, imagesToUse = 10;
+    int numberFormat = 0; ///< 0 plain, 1 at least two digits, 2 three, and so on
+    int firstNumber = 0, lastNumber = 9, increment = 1; ///< in a stack counted from 0
+    int numImages = 10; ///< in all
+    int imagesToUse = 10;
     bool multiImage = false; ///< all images come from one file or stack
-    TRef<TImageStack> seriesStack;
     int imageWidth = 256, imageHeight = 256;
     int fileFormat = 0; ///< 0 raw, 1 TIFF, 2 DM3, 3 DM4, 4 EBN, 5 MRC, 7 SER
     int dataType = 7;
     int dataOffset = 0;
     bool byteSwap = false;
     float sampling = 0.2f; ///< Å per pixel
-    TMicroscope microscope;
+    TMicroscope microscope; ///< in mm and mrad
 
-    // One entry for each image
-    bool tablesAllocated = false;
+    // One entry for each image, or none at all
     std::vector<float> startingFocusTable, foundFocusTable; ///< Å
     std::vector<char> focusLockedTable;
     std::vector<DPoint> imageShiftTable; ///< pixels; may be absent
@@ -81,7 +73,6 @@ struct TReconstructionSetup {
     float wienerConstant = 0.01f;
     bool useExistingExitWave = false;
     QString exitWavePath;
-    TRef<TImage> exitWaveImage;
     bool exitWaveLoaded = false;
 
     // After the run
@@ -93,6 +84,26 @@ struct TReconstructionSetup {
     bool liveUpdateOfReconstruction = false;
     bool showImagePlaneWaveFunctions = false;
 };
+
+/// Everything a focal-series job needs. A copy has neither start wave nor stack, and always
+/// tables.
+struct TReconstructionSetup : TReconstructionValues {
+    TReconstructionSetup();
+    TReconstructionSetup(const TReconstructionSetup &source);
+    TReconstructionSetup &operator=(const TReconstructionSetup &source);
+    ~TReconstructionSetup();
+
+    void AllocateImageTables(int n); ///< nominal focus, unlocked, no shifts; sets numImages
+    void FreeImageTables();
+    void Reset(); ///< forgets the series, keeps the options
+    float NominalFocus(int index) const;
+
+    TRef<TImageStack> seriesStack; ///< of a series that is one
+    TRef<TImage> exitWaveImage;
+};
+
+/// The microscope of a set-up in Å and rad.
+TMicroscope ComputingMicroscope(const TReconstructionSetup &setup);
 
 /// The program-wide set-up that the dialogs edit.
 TReconstructionSetup &ReconstructionSetup();

@@ -10,6 +10,9 @@ set(sources
   imagetransform.cpp
   imageunits.cpp
   matriximage.cpp
+  microscope.cpp
+  microscopelist.cpp
+  reconstructionsetup.cpp
   image3d.cpp
   imagestack.cpp
   sectionimage.cpp

@@ -1,5 +1,4 @@
 set(sources
   correctioncommands.cpp
-  microscope.cpp
   microscopecommands.cpp
 )

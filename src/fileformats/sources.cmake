@@ -16,6 +16,7 @@ set(sources
   rawimportdialog.cpp
   peaktext.cpp
   ser.cpp
+  series.cpp
   stackoutput.cpp
   stacksave.cpp
   tiffreader.cpp

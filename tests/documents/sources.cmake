@@ -1,6 +1,7 @@
 set(sources
   imagedisplaytest.cpp
   imagetest.cpp
+  microscopetest.cpp
   stacktest.cpp
   volumetest.cpp
 )

@@ -10,5 +10,6 @@ set(sources
   mrctest.cpp
   rawimporttest.cpp
   savetest.cpp
+  seriestest.cpp
   tifftest.cpp
 )

@@ -1,0 +1,142 @@
+#include "fileformats/series.h"
+
+#include "core/report.h"
+#include "documents/reconstructionsetup.h"
+#include "fileformats/dm.h"
+#include "fileformats/mrc.h"
+#include "fileformats/rawimport.h"
+#include "fileformats/ser.h"
+#include "fileformats/tiff.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+namespace {
+
+TRef<TImage> ReadRawSeriesFile(const TReconstructionSetup &setup, const QString &path)
+{
+    TRawImportSettings layout;
+    layout.width = setup.imageWidth;
+    layout.height = setup.imageHeight;
+    layout.dataType = setup.dataType;
+    layout.byteOffset = setup.dataOffset;
+    layout.swapBytes = setup.byteSwap;
+    layout.lastImage = setup.multiImage ? setup.numImages : 1;
+    return ReadRawImage(path, layout);
+}
+
+/// What a file of the series holds; several images in it are a stack.
+TOpenedSeries OpenSeriesFile(const TReconstructionSetup &setup, const QString &path)
+{
+    switch (setup.fileFormat) {
+    case kFromNowhere:
+        return TOpenedSeries(ReadRawSeriesFile(setup, path));
+    case kFromTIFF:
+        return TOpenedSeries(OpenTiffImage(path));
+    case kFromDM3:
+        return TDM3Reader(path);
+    case kFromDM4:
+        return TDM4Reader(path);
+    case kFromEBN:
+        return TOpenedSeries(OpenEBNImage(path));
+    case kFromMRC:
+        return TMRCFileLoader(path);
+    case kFromSER:
+        return TSERReader(path);
+    }
+    ShowMessage("Cannot read the image. Invalid Image file extension");
+    return TOpenedSeries(nullptr);
+}
+
+/// Files of a series have their own numbers; images of a stack are counted from 1, as in
+/// dialogs and in the window of the stack.
+int NumberOf(const TReconstructionSetup &setup, int index)
+{
+    return setup.firstNumber + index * setup.increment + (setup.multiImage ? 1 : 0);
+}
+
+TRef<TImage> ReadStackImage(const TReconstructionSetup &setup, int index)
+{
+    TRef<TImageStack> stack = setup.seriesStack;
+    if (!stack) {
+        const TOpenedSeries opened = OpenSeriesFile(setup, setup.seriesPath);
+        if (!opened.stack)
+            return opened.image;
+        stack = opened.stack;
+    }
+    const int number = NumberOf(setup, index);
+    if (number < 1 || number > stack->Count()) {
+        ShowMessage(QString("The stack has no image # %1").arg(number));
+        return nullptr;
+    }
+    return TRef<TImage>(stack->GetImage(number - 1));
+}
+
+} // namespace
+
+bool TakeSeriesName(const QString &path, TReconstructionSetup &setup, const std::optional<QString> &typedBaseName)
+{
+    const QFileInfo file(path);
+    const QString name = file.fileName();
+    setup.seriesPath = path;
+    setup.seriesDirectory = file.absolutePath();
+
+    // Nine digits are the longest number that stays one when the increments are added.
+    static const QRegularExpression first("[0-9]{1,9}(?![0-9])"), last("[0-9]{1,9}(?=[^0-9]*$)");
+    QRegularExpressionMatch number;
+    if (typedBaseName) {
+        const auto differs = std::mismatch(name.begin(), name.end(), typedBaseName->begin(), typedBaseName->end());
+        number = first.match(name, int(differs.first - name.begin()));
+    } else {
+        number = last.match(file.completeBaseName());
+    }
+    if (!number.hasMatch()) {
+        setup.baseName = typedBaseName.value_or(file.completeBaseName());
+        setup.seriesExtension = name.mid(file.completeBaseName().size());
+        ShowMessage(typedBaseName ? "No number sequence in the file name: " + name
+                                  : "File name does not contain a sequence number");
+        return false;
+    }
+    const QString digits = number.captured();
+    setup.baseName = typedBaseName.value_or(name.left(number.capturedStart()));
+    setup.firstNumber = digits.toInt();
+    setup.numberFormat = digits.startsWith('0') ? digits.size() - 1 : 0;
+    setup.seriesExtension = name.mid(number.capturedEnd());
+    return true;
+}
+
+int CountSeriesImages(const TReconstructionSetup &setup)
+{
+    if (!setup.multiImage)
+        return std::max(setup.numImages, 0);
+    const int present = setup.seriesStack ? setup.seriesStack->Count() : setup.numImages;
+    const int last = std::min(setup.lastNumber, present - 1);
+    return last < setup.firstNumber ? 0 : (last - setup.firstNumber) / std::max(setup.increment, 1) + 1;
+}
+
+QString SeriesFileName(const TReconstructionSetup &setup, const QString &baseName, int index,
+                       const QString &extension)
+{
+    const int digits = setup.numberFormat > 0 ? setup.numberFormat + 1 : 1;
+    return baseName + QString::number(NumberOf(setup, index)).rightJustified(digits, '0') + extension;
+}
+
+QString SeriesImageName(const TReconstructionSetup &setup, int index)
+{
+    if (!setup.multiImage)
+        return SeriesFileName(setup, setup.baseName, index, setup.seriesExtension);
+    return QString("%1%2 #%3").arg(setup.baseName, setup.seriesExtension).arg(NumberOf(setup, index));
+}
+
+TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index)
+{
+    const QString name = SeriesImageName(setup, index);
+    const TRef<TImage> source =
+        setup.multiImage ? ReadStackImage(setup, index)
+                         : OpenSeriesFile(setup, setup.seriesDirectory + '/' + name).image;
+    if (!source)
+        return nullptr;
+    auto image = TRef<TImage>::Adopt(new TImage(*source));
+    image->SetName(name);
+    return image;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/document.h"
+
+#include <QString>
+
+#include <optional>
+
+class TImage;
+struct TReconstructionSetup;
+
+// A series of images as a set-up describes it: numbered files, img_0001.tif, img_0004.tif …,
+// or one file or stack that holds them all. Whoever reads, names or writes images of a
+// series asks here. Image k is the k-th that takes part, from 0.
+
+/// Takes folder, base name, number with its format, and extension from the path of the first
+/// file. The number is the last one in the name. Behind a base name that the user has typed
+/// it is the first one, so that names are made of exactly what he typed. False, after a
+/// message, when there is no number; folder, base name and extension are taken all the same.
+bool TakeSeriesName(const QString &path, TReconstructionSetup &setup,
+                    const std::optional<QString> &typedBaseName = {});
+
+/// How many images take part. Whether the files are there is not asked.
+int CountSeriesImages(const TReconstructionSetup &setup);
+
+/// The name of a file without its folder, or what an image of a stack is called.
+QString SeriesImageName(const TReconstructionSetup &setup, int index);
+
+/// The name of a file of results that belongs to the image: with the same number.
+QString SeriesFileName(const TReconstructionSetup &setup, const QString &baseName, int index,
+                       const QString &extension);
+
+/// A copy of the image, named as above. None after a message.
+TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index);
