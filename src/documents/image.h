@@ -24,6 +24,10 @@ struct ScriptArray;
 /// What became of a request to save.
 enum class TSaveResult { kWritten, kCancelled, kFailed };
 
+/// Files that are in the way and that the user has not chosen himself: he is asked about
+/// them, while scripts replace them.
+enum class TExistingFiles { kAsk, kReplace };
+
 /// Units of both axes.
 enum TUnitCode {
     kPixels = 0,

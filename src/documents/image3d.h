@@ -83,7 +83,7 @@ public:
     void SetWidget(TView *window) override;
     void Show(TView *owner = nullptr); ///< imagewindow/show.cpp
     /// As TImageStack::SaveAsMRC (fileformats/mrc.cpp).
-    TSaveResult SaveAsMRC(const QString &path);
+    TSaveResult SaveAsMRC(const QString &path, TExistingFiles existing = TExistingFiles::kAsk);
 
     TArray3D voxels;
     int nx = 0, ny = 0, nz = 0;

@@ -63,10 +63,11 @@ public:
 
     // --- files (fileformats/mrc.cpp, stacksave.cpp, stackoutput.cpp)
     //     The user is told when a file can't be written.
-    /// A foreign suffix is replaced; the user is asked before that hits another file.
-    TSaveResult SaveAsMRC(const QString &path);
-    TSaveResult SaveAsRawFiles(const QString &path); ///< numbered series
-    TSaveResult SaveAsTIFFFiles(const QString &path);
+    /// A foreign suffix is replaced, which may hit another file than the one named.
+    TSaveResult SaveAsMRC(const QString &path, TExistingFiles existing = TExistingFiles::kAsk);
+    /// Numbered series: name_001.suffix and so on.
+    TSaveResult SaveAsRawFiles(const QString &path, TExistingFiles existing = TExistingFiles::kAsk);
+    TSaveResult SaveAsTIFFFiles(const QString &path, TExistingFiles existing = TExistingFiles::kAsk);
     bool SaveAsMovie(const QString &path, float duration);
     QString MakeOutputName(const QString &label) const;
     bool OpenOutputMRCFile(const QString &path);

@@ -13,6 +13,9 @@
 #include <QFileInfo>
 #include <QSettings>
 
+#include <algorithm>
+#include <iterator>
+
 namespace {
 
 /// The first row with a word that the suffix contains decides, so that "mrcs" is read as
@@ -74,4 +77,19 @@ bool CanBeRead(const QString &path)
         return true;
     ShowMessage("Unable to open file\n" + file.errorString());
     return false;
+}
+
+bool MayReplaceFiles(const QStringList &paths)
+{
+    QStringList existing;
+    std::copy_if(paths.begin(), paths.end(), std::back_inserter(existing),
+                 [](const QString &path) { return QFileInfo::exists(path); });
+    if (existing.isEmpty())
+        return true;
+    const QString question =
+        existing.size() == 1
+            ? existing[0] + " already exists.\nDo you want to replace it?"
+            : QString("%1 of these files already exist, the first is\n%2\nDo you want to replace them?")
+                  .arg(QString::number(existing.size()), existing[0]);
+    return AskTwoButtonQuestion(question, "Replace", "Cancel");
 }

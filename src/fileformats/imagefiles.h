@@ -2,7 +2,7 @@
 
 #include "core/document.h"
 
-#include <QString>
+#include <QStringList>
 
 class TImage;
 
@@ -16,3 +16,7 @@ TRef<TImage> OpenImageFileWithDialog();
 
 /// Tells the user when the system refuses to open a file.
 bool CanBeRead(const QString &path);
+
+/// Whether files may be written that the user has not chosen himself, such as those of a
+/// series: one question when any of them exists, none otherwise.
+bool MayReplaceFiles(const QStringList &paths);

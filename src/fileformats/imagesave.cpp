@@ -2,6 +2,7 @@
 
 #include "core/host.h"
 #include "core/safewriter.h"
+#include "fileformats/imagefiles.h"
 #include "fileformats/imagewriter.h"
 
 #include <QSettings>
@@ -143,12 +144,6 @@ void BelongsToFile(TImage &image, const QString &path, int saveType)
     image.modified = false;
 }
 
-bool MayWriteInstead(const QString &chosen, const QString &path)
-{
-    const QString question = path + " already exists.\nDo you want to replace it?";
-    return path == chosen || !QFileInfo::exists(path) || AskTwoButtonQuestion(question, "Replace", "Cancel");
-}
-
 TSaveResult TImage::Save()
 {
     if (!SavesUnasked())
@@ -174,7 +169,8 @@ TSaveResult TImage::SaveAs()
 
     const TSaveFormat &format = FormatFor(file, kFormats[chosen]);
     const QString target = WithSuffix(file, format.suffix);
-    return MayWriteInstead(file, target) ? ExportScaled(target, format.type) : TSaveResult::kCancelled;
+    const bool isAgreed = target == file || MayReplaceFiles({target});
+    return isAgreed ? ExportScaled(target, format.type) : TSaveResult::kCancelled;
 }
 
 TSaveResult TImage::ExportScaled(const QString &target, int type)

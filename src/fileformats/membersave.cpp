@@ -24,7 +24,7 @@ TSaveResult TSectionImage::ExportScaled(const QString &target, int type)
 {
     if (!volume || !MeansAll(target, type))
         return CopyOut(*this, target, type);
-    const TSaveResult result = volume->SaveAsMRC(target);
+    const TSaveResult result = volume->SaveAsMRC(target, TExistingFiles::kReplace);
     if (result == TSaveResult::kWritten) {
         volume->SetFileName(PathOfMRCFile(target));
         BelongsToFile(*this, volume->path, kSaveMRC);
@@ -38,7 +38,7 @@ TSaveResult TStackImage::ExportScaled(const QString &target, int type)
         return TImage::ExportScaled(target, type);
     if (!MeansAll(target, type))
         return CopyOut(*this, target, type);
-    const TSaveResult result = stack->SaveAsMRC(target);
+    const TSaveResult result = stack->SaveAsMRC(target, TExistingFiles::kReplace);
     if (result == TSaveResult::kWritten) {
         stack->SetFileName(PathOfMRCFile(target));
         for (TObject *image : *stack)

@@ -7,7 +7,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
-#include "fileformats/imagesave.h"
+#include "fileformats/imagefiles.h"
 #include "fileformats/imagewriter.h"
 
 #include <QFileInfo>
@@ -189,10 +189,10 @@ bool TImage::WriteMRCFile(const QString &target)
     return FinishFile(file) == TSaveResult::kWritten;
 }
 
-TSaveResult TImage3D::SaveAsMRC(const QString &newPath)
+TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
 {
     const QString target = PathOfMRCFile(newPath);
-    if (!MayWriteInstead(newPath, target))
+    if (existing == TExistingFiles::kAsk && target != newPath && !MayReplaceFiles({target}))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForVolume(header, *this);
@@ -202,7 +202,7 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath)
     return FinishFile(file);
 }
 
-TSaveResult TImageStack::SaveAsMRC(const QString &newPath)
+TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existing)
 {
     if (Count() == 0 || !IsUniform()) {
         ShowMessage(Count() == 0 ? "The Image Stack contains no Images"
@@ -210,7 +210,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath)
         return TSaveResult::kFailed;
     }
     const QString target = PathOfMRCFile(newPath);
-    if (!MayWriteInstead(newPath, target))
+    if (existing == TExistingFiles::kAsk && target != newPath && !MayReplaceFiles({target}))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);

@@ -94,14 +94,14 @@ bool RunMenu(TMember &image, QContextMenuEvent *event, const TMenuRow<TMember> (
 
 /// Asks for a file named after the document.
 template<typename TDocumentKind>
-void Save(TDocumentKind &document, TSaveResult (TDocumentKind::*save)(const QString &), const QString &title,
-          const QString &suffix, TCode fileType)
+void Save(TDocumentKind &document, TSaveResult (TDocumentKind::*save)(const QString &, TExistingFiles),
+          const QString &title, const QString &suffix, TCode fileType)
 {
     QString name = QFileInfo(document.title).completeBaseName(), path;
     if (name.isEmpty())
         name = "untitled";
     if (GetSaveFileName(title, name + suffix, path, fileType))
-        (document.*save)(path);
+        (document.*save)(path, TExistingFiles::kAsk);
 }
 
 // --- volumes

@@ -5,6 +5,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
+#include "fileformats/imagefiles.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -43,9 +44,7 @@ bool AskForPath(const QString &title, const QString &name, int type, QString &pa
     if (!GetSaveFileName(title, name, path, type == kTextFile ? Code("TEXT") : Code("STRC")))
         return false;
     const QString complete = WithSuffix(path, type);
-    if (complete != path && QFileInfo::exists(complete)
-        && !AskTwoButtonQuestion(QString("%1 already exists.\nDo you want to replace it?").arg(complete),
-                                 "Replace", "Cancel"))
+    if (complete != path && !MayReplaceFiles({complete}))
         return false;
     path = complete;
     return true;

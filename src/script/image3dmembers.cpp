@@ -211,7 +211,7 @@ void Save(TImage3D &volume, TScriptArguments &arguments)
     } else {
         path = ScriptFilePath(arguments.Text(0));
     }
-    CheckSaved(volume.SaveAsMRC(path));
+    CheckSaved(volume.SaveAsMRC(path, TExistingFiles::kReplace));
 }
 
 // ---- the table

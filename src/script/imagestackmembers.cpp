@@ -212,7 +212,7 @@ void Save(TImageStack &stack, TScriptArguments &arguments)
     const QString path = ChoosePath(arguments, "Save ImageStack as", arguments.owner->Name() + ".mrc", Code("MRC "),
                                     "Argument to Save must be a string");
     if (!path.isEmpty())
-        CheckSaved(stack.SaveAsMRC(path));
+        CheckSaved(stack.SaveAsMRC(path, TExistingFiles::kReplace));
 }
 
 void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
@@ -222,7 +222,7 @@ void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
     const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
                                     "Argument to SaveAsImageSeries must be a string");
     if (!path.isEmpty())
-        CheckSaved(stack.SaveAsRawFiles(path));
+        CheckSaved(stack.SaveAsRawFiles(path, TExistingFiles::kReplace));
 }
 
 void SaveMovie(TImageStack &stack, TScriptArguments &arguments)

@@ -306,6 +306,18 @@ void TSaveTest::series()
     QCOMPARE(stack.SaveAsRawFiles(Path("series.raw")), TSaveResult::kWritten);
     QCOMPARE(Bytes("series_001.raw").size(), 24);
 
+    // One question for all files that exist; scripts replace them.
+    Recorded().Clear();
+    Recorded().answers << false;
+    stack.GetImage(0)->SetPixel(0, 0, 9);
+    const QByteArray before = Bytes("series_001.raw");
+    QCOMPARE(stack.SaveAsRawFiles(Path("series.raw")), TSaveResult::kCancelled);
+    QCOMPARE(Recorded().questions.size(), 1);
+    QCOMPARE(Bytes("series_001.raw"), before);
+    QCOMPARE(stack.SaveAsRawFiles(Path("series.raw"), TExistingFiles::kReplace), TSaveResult::kWritten);
+    QCOMPARE(Recorded().questions.size(), 1);
+    QVERIFY(Bytes("series_001.raw") != before);
+
     QVERIFY(QFile(Path("file")).open(QIODevice::WriteOnly));
     QCOMPARE(stack.SaveAsRawFiles(Path("file/series.raw")), TSaveResult::kFailed);
     QCOMPARE(Recorded().messages.size(), 1);

@@ -212,9 +212,9 @@ void SaveToOwnFile(const TScriptVariable &value)
 void SaveToFile(const TScriptVariable &value, const QString &path, int type)
 {
     if (TImage3D *const volume = value.Volume())
-        CheckSaved(volume->SaveAsMRC(path));
+        CheckSaved(volume->SaveAsMRC(path, TExistingFiles::kReplace));
     else if (TImageStack *const stack = value.Stack())
-        CheckSaved(stack->SaveAsMRC(path));
+        CheckSaved(stack->SaveAsMRC(path, TExistingFiles::kReplace));
     else
         CheckSaved(value.Image()->ExportScaled(path, type));
 }
