@@ -1,15 +1,18 @@
 #include "core/lists.h"
 #include "core/openers.h"
 #include "core/programstate.h"
+#include "core/report.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "fileformats/mrc.h"
+#include "frame/commands.h"
 #include "imagewindow/imagewindow.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
+#include "volumes/stackmaps.h"
 
 #include <QAction>
 #include <QSettings>
@@ -25,11 +28,11 @@ TRef<TImage> Wave()
     return NewImage(512, 512, "Wave", [](int x, int) { return 10 + 3 * std::cos(2 * M_PI * 16 * x / 512); });
 }
 
-/// Three images of 32 × 32 ones, twos and threes.
-TRef<TImageStack> NewStack()
+/// Images of 32 × 32 ones, twos, threes and so on.
+TRef<TImageStack> NewStack(int count = 3)
 {
     auto stack = TRef<TImageStack>::Adopt(new TImageStack);
-    for (int i = 1; i <= 3; ++i)
+    for (int i = 1; i <= count; ++i)
         stack->AddImage(new TStackImage(*NewImage(32, 32, "Source", [i](int, int) { return i; }), stack.Get()));
     stack->SetName("Series");
     return stack;
@@ -185,6 +188,20 @@ private slots:
         const TImage *const back = Result(transforms, "doCommandIFFT");
         QVERIFY(!back->isComplex);
         QCOMPARE(back->GetModulusAt(3, 3), 1.0f);
+
+        // The middle of the transforms gives the same constants on fewer, brighter pixels.
+        transforms->SetSelectionRect({4, 4, 12, 12});
+        const auto *const coarse = dynamic_cast<TStackImage *>(Result(transforms, "doCommandIFFT"));
+        QVERIFY(coarse && coarse->width == 8);
+        for (int i = 0; i < 3; ++i)
+            for (int x = 0; x < 8; ++x)
+                QCOMPARE(coarse->stack->GetImage(i)->PixelValue(x, 3), 4.0f * (i + 1));
+
+        const auto large = NewStack(1000);
+        large->Show();
+        const int windows = WindowList.size();
+        TImageCommand{"Stopped ", "Stopped", [](TImage &) { StopFlag = true; }}(*FrontImageWindow);
+        QCOMPARE(WindowList.size(), windows);
     }
 
     void asksWhatOfAStackOnDisk()
@@ -217,6 +234,10 @@ private slots:
         for (int i = 0; i < 3; ++i)
             QCOMPARE(transforms.GetImage(i)->array.Read()[0], 1024.0f * (i + 1));
         QCOMPARE(stack->currentIndex, 1);
+
+        RunOnStack(*stack, "Stopped", [](TImage &) { StopFlag = true; });
+        QVERIFY(Recorded().log.endsWith("Image # 1 of a total of 3\n---- Canceled ----\n"));
+        QVERIFY(!QFile::exists(folder.filePath("series_Stopped.mrc")));
 
         QSettings().setValue("images/opendirectory", folder.filePath("series.mrc/below"));
         AcceptDialog();
