@@ -93,3 +93,15 @@ TRef<TImage> ImageAtan2(const TImage &a, const TImage &b)
         result->Phase();
     return result;
 }
+
+double InAngstrom(double length, int unitCode)
+{
+    return unitCode == kNanometre ? 10 * length : length;
+}
+
+std::optional<DPoint> SamplingInAngstrom(const TImage &image)
+{
+    if (image.unitCode != kAngstrom && image.unitCode != kNanometre)
+        return {};
+    return DPoint(InAngstrom(image.samplingX, image.unitCode), InAngstrom(image.samplingY, image.unitCode));
+}

@@ -2,6 +2,8 @@
 
 #include "documents/image.h"
 
+#include <optional>
+
 // Operators and functions that give new images by value, as grey pictures.
 // Unequal sizes are told to the user; the result is then a copy of the first.
 
@@ -19,3 +21,7 @@ TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value);
 TRef<TImage> ImageAtan2(const TImage &a, const TImage &b); ///< atan2(b, a) of each pixel
 void SetImageUnitStrings(TImage &image, const QString &text); ///< both axes
 double ImageMeanInRect(const TImage &image, const IRect &rect);
+
+double InAngstrom(double length, int unitCode); ///< unchanged unless it is in nm
+/// Å per pixel along both axes. No value for an image that isn't calibrated as a picture.
+std::optional<DPoint> SamplingInAngstrom(const TImage &image);

@@ -5,6 +5,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "fileformats/imagefiles.h"
 
 #include <QDir>
@@ -56,11 +57,6 @@ bool AskForStructurePath(QString &path)
     if (folder.isEmpty())
         folder = QDir::homePath();
     return AskForPath("Save File As", folder + "/untitled.at", kStructureFile, path);
-}
-
-double InAngstrom(double sampling, int unitCode)
-{
-    return unitCode == kNanometre ? 10 * sampling : sampling;
 }
 
 /// A structure file of copper atoms with a fixed set of imaging parameters.

@@ -120,6 +120,24 @@ TRef<TImage> CrossCorrelate(const TImage &first, const TImage &second)
 TRef<TImage> CrossCorrelateRegion(const TImage &first, const TImage &second, const IRect *ofFirst,
                                   const IRect *ofSecond)
 {
+    return CorrelateRegions(first, second, ofFirst, ofSecond, [](TArray &a, const TArray &b) {
+        // Each by its own, as the products of bright images leave the range of floats.
+        const double norms[] = {a.Norm(), b.Norm()}, size = std::sqrt(double(a.count));
+        const float scaleA = norms[0] > 0 ? float(size / norms[0]) : 0;
+        const float scaleB = norms[1] > 0 ? float(size / norms[1]) : 0;
+        ForEachElement(a.count, [=, p = a.Write(), q = b.Read()](qint64 i) {
+            const float aRe = p[2 * i] * scaleA, aIm = p[2 * i + 1] * scaleA;
+            const float bRe = q[2 * i] * scaleB, bIm = q[2 * i + 1] * scaleB;
+            p[2 * i] = aRe * bRe + aIm * bIm;
+            p[2 * i + 1] = aRe * bIm - aIm * bRe;
+        });
+    });
+}
+
+TRef<TImage> CorrelateRegions(const TImage &first, const TImage &second, const IRect *ofFirst,
+                              const IRect *ofSecond,
+                              const std::function<void(TArray &first, const TArray &second)> &combine)
+{
     const QRect wholes[] = {{0, 0, first.width, first.height}, {0, 0, second.width, second.height}};
     const QRect parts[] = {ofFirst ? ofFirst->ToRect() : wholes[0], ofSecond ? ofSecond->ToRect() : wholes[1]};
     if (parts[0].size() != parts[1].size()) {
@@ -134,19 +152,9 @@ TRef<TImage> CrossCorrelateRegion(const TImage &first, const TImage &second, con
     }
     TArray a = ofFirst ? TArray(first.array, *ofFirst) : first.array;
     TArray b = ofSecond ? TArray(second.array, *ofSecond) : second.array;
-    const double norms[] = {a.Norm(), b.Norm()};
-    if (norms[0] == 0 || norms[1] == 0)
-        return TRef<TImage>::Adopt(new TImage(a.width, a.height));
     if (!Transform(a) || !Transform(b))
         return {};
-    // Each by its own, as the products of bright images leave the range of floats.
-    const float scaleA = float(1 / norms[0]), scaleB = float(1 / norms[1]);
-    ForEachElement(a.count, [=, p = a.Write(), q = b.Read()](qint64 i) {
-        const float aRe = p[2 * i] * scaleA, aIm = p[2 * i + 1] * scaleA;
-        const float bRe = q[2 * i] * scaleB, bIm = q[2 * i + 1] * scaleB;
-        p[2 * i] = aRe * bRe + aIm * bIm;
-        p[2 * i + 1] = aRe * bIm - aIm * bRe;
-    });
+    combine(a, b);
     a.IFFT(false, true);
     a.ShiftOrigin(1);
     a.fourierOrder = 0;

@@ -3,6 +3,9 @@
 #include "core/document.h"
 #include "core/geometry.h"
 
+#include <functional>
+
+class TArray;
 class TImage;
 
 // Two images compared with each other, or combined, through their transforms. Both stay
@@ -25,6 +28,11 @@ TRef<TImage> CrossCorrelate(const TImage &first, const TImage &second);
 /// The same of two parts of one size. None is the whole image.
 TRef<TImage> CrossCorrelateRegion(const TImage &first, const TImage &second, const IRect *ofFirst,
                                   const IRect *ofSecond);
+/// What both have in common: `combine` leaves the transform of the result in the first of
+/// the transforms of both parts. None after a message.
+TRef<TImage> CorrelateRegions(const TImage &first, const TImage &second, const IRect *ofFirst,
+                              const IRect *ofSecond,
+                              const std::function<void(TArray &first, const TArray &second)> &combine);
 
 /// Makes of an image how well it fits itself at each shift: 1 in the middle, for none.
 void AutoCorrelate(TImage &image);

@@ -1,4 +1,5 @@
 set(sources
+  correlation.cpp
   newstackcommands.cpp
   reconstructioncommands.cpp
   seriescommands.cpp

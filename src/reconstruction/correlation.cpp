@@ -1,0 +1,95 @@
+#include "reconstruction/correlation.h"
+
+#include "core/numbers.h"
+#include "core/pixelloops.h"
+#include "documents/image.h"
+#include "documents/imagefunctions.h"
+#include "processing/correlation.h"
+
+#include <cmath>
+
+namespace {
+
+/// That of the first image that is calibrated.
+std::optional<DPoint> CommonSampling(const TImage &first, const TImage &second)
+{
+    const std::optional<DPoint> sampling = SamplingInAngstrom(first);
+    return sampling ? sampling : SamplingInAngstrom(second);
+}
+
+/// How the frequencies of two images are measured.
+struct TFrequencies {
+    DPoint step;       ///< from one element of the transform to the next
+    double cutoff = 0; ///< in the same unit
+
+    TFrequencies(const TImage &first, const TImage &second, double width, double height, double limit)
+    {
+        if (const auto sampling = CommonSampling(first, second)) {
+            step = {1 / (width * sampling->x), 1 / (height * sampling->y)};
+            cutoff = limit;
+        } else if (first.unitCode == kPixels || second.unitCode == kPixels) {
+            step = {1 / width, 1 / height};
+            cutoff = limit / 2;
+        } // of other units nothing is known, and nothing cut off
+    }
+};
+
+/// Where the maximum of a correlation stands, as a shift.
+DPoint ShiftOfMaximum(TImage &correlation)
+{
+    int x = 0, y = 0;
+    const float maximum = correlation.array.MaxWithPosition(x, y);
+    if (!(maximum > correlation.array.Min()))
+        return {}; // nothing in the images, or no numbers
+    return {double(x - correlation.width / 2), double(correlation.height / 2 - y)};
+}
+
+} // namespace
+
+TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, const IRect *ofFirst,
+                              const IRect *ofSecond, float cutoff, float focusDifference, float wavelength)
+{
+    return CorrelateRegions(first, second, ofFirst, ofSecond, [&](TArray &a, const TArray &b) {
+        const int width = a.width, height = a.height;
+        const TFrequencies frequencies(first, second, width, height, cutoff);
+        const double limit = frequencies.cutoff * frequencies.cutoff;
+        const double focusPhase = Pi * double(wavelength) * focusDifference;
+        const auto squared = [](int index, int size, double step) {
+            const double k = (index > size / 2 ? index - size : index) * step;
+            return k * k;
+        };
+        float *const p = a.Write();
+        const float *const q = b.Read();
+        ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+            for (qint64 row = begin; row < end; ++row) {
+                const double ofRow = squared(int(row), height, frequencies.step.y);
+                for (int column = 0; column < width; ++column) {
+                    const qint64 i = 2 * (row * width + column);
+                    const double frequency = ofRow + squared(column, width, frequencies.step.x);
+                    // Means play no part.
+                    const double weight =
+                        frequency > limit || row + column == 0 ? 0 : std::cos(focusPhase * frequency);
+                    const double re = weight * (double(p[i]) * q[i] + double(p[i + 1]) * q[i + 1]);
+                    const double im = weight * (double(p[i]) * q[i + 1] - double(p[i + 1]) * q[i]);
+                    const double modulus = std::sqrt(re * re + im * im) + 0.01;
+                    p[i] = float(re / modulus);
+                    p[i + 1] = float(im / modulus);
+                }
+            }
+        });
+    });
+}
+
+float CutoffOfFraction(float fraction, const TImage &first, const TImage &second)
+{
+    const auto sampling = CommonSampling(first, second);
+    return sampling ? float(fraction / (2 * std::max(sampling->x, sampling->y))) : fraction;
+}
+
+DPoint PhaseCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
+                             const IRect *ofSecond, float cutoff, float focusDifference, float wavelength)
+{
+    const TRef<TImage> correlation =
+        PhaseCorrelation(first, second, ofFirst, ofSecond, cutoff, focusDifference, wavelength);
+    return correlation ? ShiftOfMaximum(*correlation) : DPoint();
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/document.h"
+#include "core/geometry.h"
+
+#include <vector>
+
+class TImage;
+
+// How far an image has moved against another, and images laid onto each other. A shift
+// (dx, dy) in pixels is what TImage::Shift needs to lay the second image onto the first; what
+// can't be measured is (0, 0). Regions are those of one size in both images, none is all of
+// an image. The images that are measured don't change.
+
+/// How well the directions of all waves in both images agree at each shift, whatever their
+/// strength. Laid out as by CrossCorrelate (processing/correlation.h), also when it fails.
+///
+/// Frequencies beyond the cut-off don't count. It is in 1/Å for images in Å or nm, else a
+/// fraction of the highest frequency. A focus difference (Å) between the images, with the
+/// wavelength (Å), turns those waves around whose contrast it reverses.
+TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, const IRect *ofFirst,
+                              const IRect *ofSecond, float cutoff, float focusDifference = 0,
+                              float wavelength = 0);
+/// The cut-off for these images that stands for a fraction of their highest frequency.
+float CutoffOfFraction(float fraction, const TImage &first, const TImage &second);
+
+DPoint PhaseCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
+                             const IRect *ofSecond, float cutoff, float focusDifference = 0,
+                             float wavelength = 0);

@@ -1,0 +1,131 @@
+#include "core/numbers.h"
+#include "documents/image.h"
+#include "reconstruction/correlation.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+namespace {
+
+/// Noise without its upper half of frequencies, so that an image can be moved by parts of pixels.
+TImage SmoothNoise(int width, int height)
+{
+    TImage image(width, height);
+    float *const pixels = image.array.Write();
+    quint32 state = 1;
+    for (int i = 0; i < image.array.count; ++i) {
+        state = state * 1664525 + 1013904223;
+        pixels[i] = float(state >> 8) / float(1 << 24);
+    }
+    image.FFT();
+    for (int y = -height / 2; y < height / 2; ++y)
+        for (int x = -width / 2; x < width / 2; ++x) {
+            if (std::hypot(double(x) / width, double(y) / height) > 0.25)
+                std::fill_n(image.array.ElementPtrWrapped(x, y), 2, 0.f);
+        }
+    image.IFFT(false);
+    return image;
+}
+
+DPoint Measured(const TImage &first, const TImage &second, float cutoff = 0.5f)
+{
+    return PhaseCorrelationShift(first, second, nullptr, nullptr, cutoff);
+}
+
+} // namespace
+
+class TShiftsTest : public QObject {
+    Q_OBJECT
+private slots:
+    void init() { Recorded().Clear(); }
+    void movedImages();
+    void regions();
+    void focusDifference();
+    void cutoffs_data();
+    void cutoffs();
+    void nothingToMeasure();
+};
+
+/// The shift lays the second image onto the first, also where pixels aren't square.
+void TShiftsTest::movedImages()
+{
+    const TImage first = SmoothNoise(128, 96);
+    TImage second(first);
+    second.Shift(-3, 2);
+    QCOMPARE(Measured(first, second), DPoint(3, -2));
+    QCOMPARE(Measured(first, first), DPoint());
+    TImage calibrated(first);
+    calibrated.SetCalibration(0.02, 0.04, kNanometre);
+    QCOMPARE(Measured(calibrated, second, 1.2f), DPoint(3, -2));
+}
+
+void TShiftsTest::regions()
+{
+    const TImage first = SmoothNoise(128, 96);
+    const IRect here(10, 10, 73, 74), there(14, 9, 77, 73);
+    QCOMPARE(PhaseCorrelationShift(first, first, &here, &there, 0.5f), DPoint(-4, 1));
+}
+
+/// Waves of one length all change their sign at one difference.
+void TShiftsTest::focusDifference()
+{
+    constexpr float kWavelength = 0.02f;
+    constexpr double kFrequency = 25 / (128 * 0.5);
+    constexpr int kDirections[][2] = {{25, 0}, {0, 25}, {15, 20}, {20, -15}, {7, 24}, {-24, 7}};
+    TImage first(128, 128);
+    for (const auto &[u, v] : kDirections)
+        for (int y = 0; y < 128; ++y)
+            for (int x = 0; x < 128; ++x)
+                *first.array.PixelPtr(x, y) += float(std::cos(TwoPi * (u * x + v * y) / 128));
+    first.SetCalibration(0.5, 0.5, kAngstrom);
+    TImage second(first);
+    second.array *= -1.f;
+    const float difference = float(1 / (kWavelength * kFrequency * kFrequency));
+    QCOMPARE(PhaseCorrelationShift(first, second, nullptr, nullptr, 1, difference, kWavelength), DPoint());
+    QVERIFY(PhaseCorrelationShift(first, second, nullptr, nullptr, 1) != DPoint());
+}
+
+void TShiftsTest::cutoffs_data()
+{
+    QTest::addColumn<int>("unit");
+    QTest::addColumn<double>("sampling");
+    QTest::addColumn<float>("cutoff"); // half the highest frequency
+    QTest::newRow("pixels") << int(kPixels) << 1.0 << 0.5f;
+    QTest::newRow("Angstrom") << int(kAngstrom) << 0.2 << 1.25f;
+    QTest::newRow("nm") << int(kNanometre) << 0.02 << 1.25f;
+}
+
+/// Waves of a quarter of the sampling frequency lie just at the limit.
+void TShiftsTest::cutoffs()
+{
+    QFETCH(int, unit);
+    QFETCH(double, sampling);
+    QFETCH(float, cutoff);
+    TImage wave(64, 64);
+    for (int i = 0; i < wave.array.count; ++i)
+        wave.array.Write()[i] = float(std::cos(TwoPi * (i % 64) * 16 / 64));
+    wave.SetCalibration(sampling, sampling, unit);
+    const auto highest = [&](float limit) {
+        return PhaseCorrelation(wave, wave, nullptr, nullptr, limit)->array.Max();
+    };
+    QVERIFY(highest(cutoff * 1.01f) > 1e-4f);
+    QVERIFY(highest(cutoff * 0.99f) < 1e-6f);
+    QVERIFY(std::abs(CutoffOfFraction(0.5f, wave, wave) - cutoff) < 1e-6f);
+}
+
+void TShiftsTest::nothingToMeasure()
+{
+    TImage flat(32, 32), empty(32, 32), transform(32, 32);
+    flat += 1000.f;
+    QCOMPARE(Measured(flat, flat), DPoint());
+    QCOMPARE(Measured(empty, flat), DPoint());
+    empty.SetPixel(3, 3, std::numeric_limits<float>::quiet_NaN());
+    QCOMPARE(Measured(empty, flat), DPoint());
+    QVERIFY(Recorded().messages.isEmpty());
+    transform.FFT();
+    QCOMPARE(Measured(flat, transform), DPoint());
+    QCOMPARE(Measured(flat, TImage(16, 16)), DPoint());
+    QCOMPARE(Recorded().messages, (QStringList{"Images need to be real", "Images need to have the same dimensions"}));
+}
+
+TAVRO_TEST(TShiftsTest)
+#include "shiftstest.moc"
