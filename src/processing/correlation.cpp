@@ -30,10 +30,10 @@ bool Transform(TArray &array)
 std::vector<int> PlacesOfSpread(int size, int imageSize, bool wraps, bool centred)
 {
     const int middle = wraps || centred ? 0 : imageSize / 2;
-    std::vector<int> places(static_cast<size_t>(size));
+    std::vector<int> places(size);
     for (int i = 0; i < size; ++i) {
         const int fromMiddle = !wraps ? i - size / 2 : i > size / 2 ? i - size : i;
-        places[size_t(i)] = WrappedIndex(middle + fromMiddle, imageSize);
+        places[i] = WrappedIndex(middle + fromMiddle, imageSize);
     }
     return places;
 }
@@ -55,9 +55,9 @@ TArray SpectrumOfSpread(const TImage &image, const TImage &spread, bool centred)
     const int floats = source.isComplex ? 2 : 1;
     for (int y = 0; y < spread.height; ++y) {
         const float *const from = source.PixelPtr(0, y);
-        float *const to = padded.PixelPtr(0, rows[size_t(y)]);
+        float *const to = padded.PixelPtr(0, rows[y]);
         for (int x = 0; x < spread.width; ++x)
-            std::copy_n(from + x * floats, floats, to + columns[size_t(x)] * floats);
+            std::copy_n(from + x * floats, floats, to + columns[x] * floats);
     }
     return Transform(padded) ? padded : TArray();
 }

@@ -38,22 +38,22 @@ TRef<TImage> HistogramData(const TImage &values, int bins, float minimum, float 
     // Long rows of bins cost more than the values do: then one piece counts all of them.
     const qint64 perPiece = std::max<qint64>(kElementsPerPiece, 16LL * bins);
     TCounts counts = GatherParts<TCounts>(values.array.count, perPiece, [&](qint64 begin, qint64 end) {
-        TCounts part{std::vector<qint64>(size_t(bins))};
+        TCounts part{std::vector<qint64>(bins)};
         for (qint64 i = begin; i < end; ++i) {
             const double value = data[i * floats];
             if (value >= low && value <= high)
-                ++part.bins[size_t((value - low) * (bins - 1) / (high - low))];
+                ++part.bins[int((value - low) * (bins - 1) / (high - low))];
         }
         return part;
     });
-    counts.bins.resize(size_t(bins) + 1); // the last one empty
+    counts.bins.resize(bins + 1); // the last one empty
 
     auto result = TRef<TImage>::Adopt(new TImage(bins + 1, 1, nullptr, 90, kComplex64));
     const double step = (high - low) / (bins - 1);
     float *const entries = result->array.Write();
     for (int i = 0; i <= bins; ++i) {
         entries[2 * i] = float(low + (i - 0.5) * step);
-        entries[2 * i + 1] = float(counts.bins[size_t(i)]);
+        entries[2 * i + 1] = float(counts.bins[i]);
     }
     result->displayType = kLines;
     return result;

@@ -11,15 +11,15 @@
 
 namespace {
 
-/// Bins of one projection, counted from the centre. They reach as far as any
-/// sample can fall, so that the loops need not wrap around.
+/// Bins of one projection. They reach as far from the middle as any sample can fall, so
+/// that the loops need not wrap around.
 struct TBins {
     int reach = 0;
     std::vector<double> sums;
 
     TBins() = default;
-    explicit TBins(int reach) : reach(reach), sums(2 * reach + 1) {}
-    double *Centre() { return sums.data() + reach; }
+    explicit TBins(const TArray &array) : reach(ReachOf(array.width, array.height)), sums(2 * reach + 1) {}
+    static int ReachOf(int width, int height) { return int(std::hypot(width, height) / 2) + 4; }
 
     void operator+=(const TBins &other)
     {
@@ -32,69 +32,104 @@ struct TBins {
     void AddTo(float *target, int count, qint64 stride) const
     {
         for (int i = 0; i < int(sums.size()); ++i) {
-            int bin = (count / 2 + i - reach) % count;
-            if (bin < 0)
-                bin += count;
+            const int bin = WrappedIndex(count / 2 + i - reach, count);
             target[bin * stride] = float(target[bin * stride] + sums[i]);
         }
     }
 };
 
-int ReachOf(const TArray &array)
+/// Distances from the middle of an image or a projection, at the first of so many samples.
+double FirstFromMiddle(int size)
 {
-    return int(std::hypot(array.width, array.height) / 2) + 4;
+    return -0.5 * (size - 1);
 }
 
 /// Adds a share of each pixel of a row to the bin that a point of it falls in. The
 /// position of the first one's point is given, and the step from one to the next.
-void ProjectRow(const TArray &source, int y, double position, double step, double share, double *bins)
+void ProjectRow(const TArray &source, int y, double position, double step, double share, TBins &bins)
 {
     constexpr int kRun = 256;
     int places[kRun];
     const int floats = source.isComplex ? 2 : 1;
+    position += bins.reach + 0.5; // rounds when it is cut
     for (int first = 0; first < source.width; first += kRun) {
         const int count = std::min(kRun, source.width - first);
-        for (int i = 0; i < count; ++i) {
-            const double place = position + (first + i) * step;
-            places[i] = int(place + std::copysign(0.5, place)); // as RoundToInt
-        }
+        for (int i = 0; i < count; ++i)
+            places[i] = int(position + (first + i) * step);
         const float *const pixels = source.PixelPtr(first, y);
         for (int i = 0; i < count; ++i)
-            bins[places[i]] += share * pixels[i * floats];
+            bins.sums[places[i]] += share * pixels[i * floats];
     }
 }
 
-/// A quarter of the value goes to the bin of each quarter of the pixel. Two bins
-/// share it when its distance from the centre lies just between theirs.
-void ProjectPixel(double u, double v, double cosine, double sine, double value, double *bins)
+/// A quarter of the value goes to the bin of each quarter of the pixel. One that lies just
+/// between two bins belongs to both.
+void ProjectPixel(double u, double v, double cosine, double sine, double value, TBins &bins)
 {
     for (const double dy : {-0.25, 0.25}) {
         for (const double dx : {-0.25, 0.25}) {
-            const double position = (v + dy) * cosine - (u + dx) * sine + 0.5;
-            const int bin = RoundToInt(position), whole = int(position);
-            if (std::abs(position - whole) >= 0.0001) {
-                bins[bin] += value * 0.25;
-                continue;
-            }
-            bins[bin] += value * 0.125;
-            bins[whole < 1 ? bin + 1 : bin - 1] += value * 0.125;
+            const double position = (v + dy) * cosine - (u + dx) * sine + bins.reach + 0.5;
+            const int nearest = RoundToInt(position), bin = int(position);
+            const bool isBetween = std::abs(position - nearest) < 0.0001;
+            bins.sums[isBetween ? nearest - 1 : bin] += value * 0.125;
+            bins.sums[isBetween ? nearest : bin] += value * 0.125;
         }
     }
 }
 
+/// What the user sees: the zero frequency of a transform lies in the middle.
+TArray PictureOf(const TImage &image)
+{
+    TArray picture = image.array;
+    if (!image.realSpace)
+        picture.UnshiftQuadrants();
+    return picture;
+}
+
+int ProjectionLength(const TImage &image)
+{
+    return RoundToInt(std::hypot(image.width, image.height)) / 2 * 2 + 1;
+}
+
 } // namespace
+
+TRef<TImage> RadonTransform(const TImage &image, int projections, bool anglesAlongX)
+{
+    TArray sinogram(projections, ProjectionLength(image), TArray::kReal);
+    RadonTransformArray(PictureOf(image), sinogram, true);
+    auto result = TRef<TImage>::Adopt(new TImage(std::move(sinogram), 90));
+    if (!anglesAlongX)
+        result->Transpose();
+    result->SetName("Radon Transform of " + image.name);
+    return result;
+}
+
+TRef<TImage> RadonProjection(const TImage &image, double degrees)
+{
+    TArray projection(ProjectionLength(image), TArray::kReal);
+    RadonProjectionAtAngle(PictureOf(image), projection, degrees);
+    auto result = TRef<TImage>::Adopt(new TImage(std::move(projection), 90));
+    result->SetName(QString::asprintf("Radon Transform angle %.2f of ", degrees) + image.name);
+    return result;
+}
+
+TRef<TImage> InverseRadonTransform(const TImage &sinogram, int size, bool anglesAlongX)
+{
+    TArray image = BackProjectArray(sinogram.array, size, size, anglesAlongX);
+    return image.count ? TRef<TImage>::Adopt(new TImage(std::move(image), 90)) : TRef<TImage>();
+}
 
 void RadonProjectionAtAngle(const TArray &source, TArray &projection, double degrees)
 {
     if (!projection.count)
         return;
     const double cosine = std::cos(degrees / DegreesPerRadian), sine = std::sin(degrees / DegreesPerRadian);
-    const double left = 0.5 - source.width / 2, top = 0.5 - source.height / 2;
+    const double left = FirstFromMiddle(source.width), top = FirstFromMiddle(source.height);
     const auto project = [&](qint64 begin, qint64 end) {
-        TBins bins(ReachOf(source));
+        TBins bins(source);
         for (int y = int(begin); y < end; ++y) {
             for (int x = 0; x < source.width; ++x)
-                ProjectPixel(left + x, top + y, cosine, sine, source.ValueAt(x, y), bins.Centre());
+                ProjectPixel(left + x, top + y, cosine, sine, source.ValueAt(x, y), bins);
         }
         return bins;
     };
@@ -108,17 +143,17 @@ void RadonTransformArray(const TArray &source, TArray &output, bool subSample)
         return;
     const std::vector<double> offsets = subSample ? std::vector{-0.25, 0.25} : std::vector{0.0};
     const double share = subSample ? 0.25 : 1;
-    const double left = 0.5 - source.width / 2, top = 0.5 - source.height / 2;
+    const double left = FirstFromMiddle(source.width), top = FirstFromMiddle(source.height);
     float *const target = output.Write();
     ParallelRanges(output.width, 1, [&](qint64 begin, qint64 end) {
         for (qint64 k = begin; k < end; ++k) {
             const double angle = k * Pi / output.width, cosine = std::cos(angle), sine = std::sin(angle);
-            TBins bins(ReachOf(source));
+            TBins bins(source);
             for (int y = 0; y < source.height; ++y) {
                 for (const double dy : offsets) {
                     for (const double dx : offsets) {
-                        const double position = (top + y + dy) * cosine - (left + dx) * sine + 0.5;
-                        ProjectRow(source, y, position, -sine, share, bins.Centre());
+                        const double position = (top + y + dy) * cosine - (left + dx) * sine;
+                        ProjectRow(source, y, position, -sine, share, bins);
                     }
                 }
             }
@@ -136,28 +171,31 @@ TArray BackProjectArray(const TArray &sinogram, int width, int height, bool angl
         return {};
     }
     // Each projection as far as the image reaches, so that the loops need not wrap.
-    const int reach = int(std::hypot(width, height) / 2) + 4, length = 2 * reach + 1;
+    const int reach = TBins::ReachOf(width, height), length = 2 * reach + 1;
     std::vector<float> lines(qint64(angles) * length);
     std::vector<double> cosines(angles), sines(angles);
     for (int k = 0; k < angles; ++k) {
         cosines[k] = std::cos(k * Pi / angles);
         sines[k] = std::sin(k * Pi / angles);
         for (int i = 0; i < length; ++i) {
-            const int bin = ((bins / 2 + i - reach) % bins + bins) % bins;
+            const int bin = WrappedIndex(bins / 2 + i - reach, bins);
             lines[qint64(k) * length + i] = sinogram.ValueAt(anglesAlongX ? k : bin, anglesAlongX ? bin : k);
         }
     }
 
     TArray image(width, height, TArray::kReal);
     float *const target = image.Write();
+    const double left = FirstFromMiddle(width), top = FirstFromMiddle(height);
+    // The middle of an even number of bins lies half a bin before bin bins/2.
+    const double middle = reach + (bins % 2 ? 0.5 : 0.0);
     ParallelRanges(height, 1, [&](qint64 begin, qint64 end) {
         for (qint64 y = begin; y < end; ++y) {
             float *const row = target + y * width;
             for (int k = 0; k < angles; ++k) {
-                const float *const centre = lines.data() + qint64(k) * length + reach;
-                const double start = (y - height / 2) * cosines[k], sine = sines[k];
+                const float *const line = lines.data() + qint64(k) * length;
+                const double start = middle + (top + y) * cosines[k] - left * sines[k], sine = sines[k];
                 for (int x = 0; x < width; ++x)
-                    row[x] += centre[int(start - (x - width / 2) * sine)];
+                    row[x] += line[int(start - x * sine)];
             }
         }
     });

@@ -1,19 +1,30 @@
 #pragma once
 
 #include "core/array.h"
+#include "core/document.h"
 
-// Projections of an array along straight lines, and back. Angles run from 0 to
-// just below 180 degrees. A projection has an odd number of bins, at least as many
-// as the diagonal is long; its middle one belongs to the centre. Results are added
-// to what the output holds.
+class TImage;
 
-/// Adds the projection along one angle to a line.
+// Projections along straight lines, and back. Angles run from 0 to just below 180 degrees.
+// At 0 a projection holds the sums of the rows, at 90 those of the columns from right to
+// left. The middle of the image belongs to the middle of a projection.
+
+/// A projection in each of so many directions, as columns or as rows. They are as long as
+/// the diagonal of the image, to an odd number of samples.
+TRef<TImage> RadonTransform(const TImage &image, int projections, bool anglesAlongX);
+TRef<TImage> RadonProjection(const TImage &image, double degrees); ///< in one row
+/// Projections spread over a square image, unfiltered.
+TRef<TImage> InverseRadonTransform(const TImage &sinogram, int size, bool anglesAlongX);
+
+// The same of arrays. Results are added to what the output holds; what lies beyond its
+// ends wraps around.
+
 void RadonProjectionAtAngle(const TArray &source, TArray &projection, double degrees);
 
 /// Adds a projection to each column of the output. Four samples stand for a pixel,
 /// or one.
 void RadonTransformArray(const TArray &source, TArray &output, bool subSample);
 
-/// Spreads projections over an array, unfiltered. They are the columns of the
-/// sinogram or its rows. Empty, after a message, when there is nothing to spread.
+/// The projections are the columns of the sinogram or its rows. Empty, after a message,
+/// when there is nothing to spread.
 TArray BackProjectArray(const TArray &sinogram, int width, int height, bool anglesAlongX);

@@ -7,4 +7,5 @@ set(sources
   paste.cpp
   pixels.cpp
   projections.cpp
+  radialaverages.cpp
 )

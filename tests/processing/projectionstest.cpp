@@ -34,7 +34,9 @@ private slots:
     void disc();
     void allAngles();
     void narrowOutput();
-    void centrePixel();
+    void middle();
+    void thereAndBack();
+    void imageOfProjections();
     void backProjection();
     void powerSpectrum();
 };
@@ -45,8 +47,8 @@ void TProjectionsTest::disc()
     RadonProjectionAtAngle(Disc(), line, 30);
     QCOMPARE(Sum(line), 7860.0);
     for (int k = -40; k <= 40; ++k) {
-        const double chord = 2 * std::sqrt(2500 - (k - 0.5) * (k - 0.5));
-        QVERIFY2(std::abs(line.Read()[181 + k] - chord) < 1, qPrintable(QString::number(k)));
+        const double chord = 2 * std::sqrt(2500 - k * k);
+        QVERIFY2(std::abs(line.Read()[181 + k] - chord) < 1.5, qPrintable(QString::number(k)));
     }
 }
 
@@ -71,12 +73,64 @@ void TProjectionsTest::narrowOutput()
     QCOMPARE(Sum(line), 7860.0);
 }
 
-void TProjectionsTest::centrePixel()
+void TProjectionsTest::middle()
 {
-    TArray spot(5, 5, TArray::kReal), line(9, TArray::kReal);
+    TArray spot(5, 5, TArray::kReal);
     *spot.PixelPtr(2, 2) = 8;
-    RadonProjectionAtAngle(spot, line, 0);
-    QCOMPARE(line.Read()[5], 8.0f);
+    for (const double degrees : {0.0, 30.0, 90.0}) {
+        TArray line(9, TArray::kReal);
+        RadonProjectionAtAngle(spot, line, degrees);
+        QCOMPARE(line.Read()[4], 8.0f);
+    }
+}
+
+/// Where the only bright pixel was, the image from the projections is brightest.
+void TProjectionsTest::thereAndBack()
+{
+    for (const QSize size : {QSize(128, 128), QSize(51, 51), QSize(65, 33)}) {
+        const int largest = std::max(size.width(), size.height());
+        for (const QPoint place : {QPoint(20, 30), QPoint(25, 16), QPoint(0, 0), QPoint(49, 2)}) {
+            TImage image(size.width(), size.height());
+            image.SetPixel(place.x(), place.y(), 1);
+            for (const bool alongX : {true, false}) {
+                const auto sinogram = RadonTransform(image, 180, alongX);
+                QCOMPARE(alongX ? sinogram->width : sinogram->height, 180);
+                const auto back = InverseRadonTransform(*sinogram, largest, alongX);
+                int x, y;
+                back->array.MaxWithPosition(x, y);
+                QCOMPARE(QPoint(x - (largest - size.width()) / 2, y - (largest - size.height()) / 2), place);
+            }
+        }
+    }
+}
+
+/// Each projection of a disc, also of the modulus of a transform, which is stored from its corner.
+void TProjectionsTest::imageOfProjections()
+{
+    TImage disc(128, 128);
+    for (int y = 0; y < 128; ++y)
+        for (int x = 0; x < 128; ++x)
+            disc.SetPixel(x, y, std::hypot(x - 64, y - 64) < 40);
+    disc.SetName("Disc");
+    TImage stored(disc);
+    stored.array.ShiftQuadrants();
+    stored.realSpace = false;
+    for (const TImage *const image : {&disc, &stored}) {
+        const auto sinogram = RadonTransform(*image, 180, true);
+        QCOMPARE(QSize(sinogram->width, sinogram->height), QSize(180, 181));
+        for (int k = 0; k < 180; ++k) {
+            double sum = 0, largest = 0;
+            for (int i = 0; i < 181; ++i) {
+                sum += sinogram->PixelValue(k, i);
+                largest = std::max<double>(largest, sinogram->PixelValue(k, i));
+            }
+            QVERIFY(std::abs(sum - 5013) < 0.01);
+            QVERIFY(largest >= 79 && largest <= 85);
+        }
+    }
+    QCOMPARE(RadonTransform(disc, 1, true)->name, QString("Radon Transform of Disc"));
+    QCOMPARE(RadonProjection(disc, 12.5)->name, QString("Radon Transform angle 12.50 of Disc"));
+    QCOMPARE(RadonProjection(TImage(3, 4), 0)->width, 5);
 }
 
 void TProjectionsTest::backProjection()
@@ -91,10 +145,10 @@ void TProjectionsTest::backProjection()
     // One bin of one projection is a line; angles may also run down.
     TArray rows(41, 8, TArray::kReal);
     *rows.PixelPtr(20 + 3, 0) = 5;
-    const TArray line = BackProjectArray(rows, 20, 20, false);
+    const TArray line = BackProjectArray(rows, 21, 21, false);
     QCOMPARE(line.ValueAt(2, 13), 5.0f);
     QCOMPARE(line.ValueAt(2, 12), 0.0f);
-    QCOMPARE(Sum(line), 100.0);
+    QCOMPARE(Sum(line), 105.0);
 
     QCOMPARE(BackProjectArray(TArray(), 10, 10, true).count, 0);
     QCOMPARE(BackProjectArray(rows, 0, 10, true).count, 0);

@@ -3,4 +3,5 @@ set(sources
   histogramtest.cpp
   pixelstest.cpp
   projectionstest.cpp
+  radialaveragestest.cpp
 )

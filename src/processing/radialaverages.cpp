@@ -1,0 +1,115 @@
+#include "processing/radialaverages.h"
+
+#include "core/pixelloops.h"
+#include "documents/image.h"
+
+#include <cmath>
+#include <vector>
+
+namespace {
+
+/// Values at the radii 0, 1 …
+using TRadii = std::vector<float>;
+
+int RingsOf(const TImage &image)
+{
+    return std::max(std::min(image.width, image.height) / 2, 1);
+}
+
+double RadiusAt(const TImage &image, int x, int y)
+{
+    return std::hypot(x - image.width / 2, y - image.height / 2);
+}
+
+/// Of one part of the pixels, 0 or 1.
+TRadii AverageRings(const TImage &image, int part)
+{
+    struct TSums {
+        std::vector<double> sums;
+        std::vector<qint64> counts;
+
+        void operator+=(const TSums &other)
+        {
+            sums.resize(other.sums.size());
+            counts.resize(other.counts.size());
+            std::transform(sums.begin(), sums.end(), other.sums.begin(), sums.begin(), std::plus<>());
+            std::transform(counts.begin(), counts.end(), other.counts.begin(), counts.begin(), std::plus<>());
+        }
+    };
+    const int rings = RingsOf(image), floats = image.isComplex ? 2 : 1;
+    const TSums all = GatherParts<TSums>(image.height, RowsPerPiece(image.width), [&](qint64 begin, qint64 end) {
+        TSums rows{std::vector<double>(rings), std::vector<qint64>(rings)};
+        for (int y = int(begin); y < end; ++y) {
+            const float *const row = image.array.PixelPtr(0, y) + part;
+            for (int x = 0; x < image.width; ++x) {
+                const int ring = int(RadiusAt(image, x, y) + 0.5);
+                const float value = row[x * floats];
+                if (value == 0 || ring >= rings)
+                    continue;
+                rows.sums[ring] += value;
+                ++rows.counts[ring];
+            }
+        }
+        return rows;
+    });
+    TRadii averages(rings);
+    for (int i = 0; i < rings; ++i)
+        averages[i] = all.counts[i] > 0 ? float(all.sums[i] / double(all.counts[i])) : 0;
+    return averages;
+}
+
+/// Writes what a profile has at the radius of each pixel, from a column on.
+void SpreadRings(TImage &image, const TRadii &profile, int part, int firstColumn, bool extendLast)
+{
+    const int last = int(profile.size()) - 1, floats = image.isComplex ? 2 : 1;
+    const float beyond = extendLast ? profile.back() : 0;
+    float *const pixels = image.array.Write() + part;
+    ParallelRanges(image.height, RowsPerPiece(image.width), [&](qint64 begin, qint64 end) {
+        for (int y = int(begin); y < end; ++y) {
+            float *const row = pixels + qint64(y) * image.width * floats;
+            for (int x = firstColumn; x < image.width; ++x) {
+                const double radius = RadiusAt(image, x, y);
+                const int ring = std::min(int(radius), last), next = std::min(ring + 1, last);
+                const auto fraction = float(radius - ring);
+                row[x * floats] =
+                    radius > last ? beyond
+                                  : (1 - fraction) * profile[ring] + fraction * profile[next];
+            }
+        }
+    });
+    image.ValuesChanged();
+}
+
+/// As wide as half the image. Where its pixels are square, it counts in their unit.
+TRef<TImage> RowOfProfiles(const TImage &image, const std::vector<TRadii> &profiles)
+{
+    auto row = TRef<TImage>::Adopt(
+        new TImage(std::max(image.width / 2, 1), 1, nullptr, 90, image.isComplex ? kComplex64 : kFloat32));
+    const int parts = int(profiles.size());
+    float *const values = row->array.Write();
+    for (int part = 0; part < parts; ++part) {
+        for (int i = 0; i < int(profiles[part].size()); ++i)
+            values[i * parts + part] = profiles[part][i];
+    }
+    if (image.samplingX == image.samplingY)
+        row->SetCalibration(image.samplingX, image.samplingY, image.unitCode);
+    return row;
+}
+
+} // namespace
+
+TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool extendLast)
+{
+    auto picture = TRef<TImage>::Adopt(new TImage(image));
+    if (!picture->realSpace)
+        picture->array.UnshiftQuadrants();
+    picture->realSpace = true;
+    std::vector<TRadii> profiles;
+    for (int part = 0; part < (image.isComplex ? 2 : 1); ++part)
+        profiles.push_back(AverageRings(*picture, part));
+    if (layout == kProfile)
+        return RowOfProfiles(*picture, profiles);
+    for (int part = 0; part < int(profiles.size()); ++part)
+        SpreadRings(*picture, profiles[part], part, layout == kSplitPlane ? image.width / 2 : 0, extendLast);
+    return picture;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/document.h"
+
+class TImage;
+
+// Averages over rings about the middle of the picture, pixel (width/2, height/2), each one
+// pixel wide. They reach as far as half the shorter side; beyond are zeros.
+
+/// How a profile over the radius is shown; scripts know the numbers.
+enum TRadialLayout {
+    kProfile = 0,    ///< one row of half the width
+    kSplitPlane = 1, ///< at the radius of each pixel in the right half of the image
+    kPlane = 2,      ///< at the radius of each pixel
+};
+
+/// Pixels that are exactly 0 don't count: they are no measurements. Of a complex image each
+/// part is averaged. In the plane, the last value may also stand beyond the last ring.
+TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool extendLast = false);

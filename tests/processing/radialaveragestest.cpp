@@ -1,0 +1,87 @@
+#include "processing/radialaverages.h"
+
+#include "documents/image.h"
+#include "support/test.h"
+
+#include <cmath>
+
+namespace {
+
+/// The distance from the middle, and nothing at one pixel.
+TImage Distances(int width, int height)
+{
+    TImage image(width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            image.SetPixel(x, y, float(5 + std::hypot(x - width / 2, y - height / 2)));
+    return image;
+}
+
+} // namespace
+
+class TRadialAveragesTest : public QObject {
+    Q_OBJECT
+private slots:
+    void profiles_data()
+    {
+        QTest::addColumn<QSize>("size");
+        QTest::addColumn<int>("rings");
+        QTest::newRow("square") << QSize(64, 64) << 32;
+        QTest::newRow("odd") << QSize(63, 63) << 31;
+        QTest::newRow("wide") << QSize(64, 33) << 16;
+        QTest::newRow("high") << QSize(20, 65) << 10;
+        QTest::newRow("column") << QSize(1, 9) << 1;
+        QTest::newRow("pixel") << QSize(1, 1) << 1;
+    }
+    void profiles()
+    {
+        QFETCH(QSize, size);
+        QFETCH(int, rings);
+        TImage image = Distances(size.width(), size.height());
+        image.SetCalibration(0.5, 0.5, kNanometre);
+        if (size.height() > 6)
+            image.SetPixel(size.width() / 2, size.height() / 2 + 3, 0); // is left out
+        const auto profile = RadialAverage(image, kProfile);
+        QCOMPARE(profile->width, std::max(size.width() / 2, 1));
+        for (int r = 0; r < rings; ++r)
+            QVERIFY(std::abs(profile->PixelValue(r, 0) - 5 - r) < 0.3);
+        for (int r = rings; r < profile->width; ++r)
+            QCOMPARE(profile->PixelValue(r, 0), 0.0f);
+        QCOMPARE(profile->unitX, QString("nm"));
+
+        const auto plane = RadialAverage(image, kPlane), extended = RadialAverage(image, kPlane, true);
+        const auto split = RadialAverage(image, kSplitPlane);
+        const float last = profile->PixelValue(rings - 1, 0);
+        for (int y = 0; y < size.height(); ++y) {
+            for (int x = 0; x < size.width(); ++x) {
+                const double radius = std::hypot(x - size.width() / 2, y - size.height() / 2);
+                if (radius <= rings - 1)
+                    QVERIFY(std::abs(plane->PixelValue(x, y) - 5 - radius) < 0.3);
+                else
+                    QCOMPARE(plane->PixelValue(x, y), 0.0f);
+                QCOMPARE(extended->PixelValue(x, y), radius <= rings - 1 ? plane->PixelValue(x, y) : last);
+                QCOMPARE(split->PixelValue(x, y), (x < size.width() / 2 ? image : *plane).PixelValue(x, y));
+            }
+        }
+    }
+
+    /// A complex image part by part, and a transform about its zero frequency.
+    void partsAndTransforms()
+    {
+        TImage image(Distances(31, 31), Distances(31, 31));
+        image.Conjugate();
+        const auto expected = RadialAverage(Distances(31, 31), kProfile);
+        image.array.ShiftQuadrants();
+        image.realSpace = false;
+        const auto profile = RadialAverage(image, kProfile), plane = RadialAverage(image, kPlane);
+        for (int r = 0; r < 15; ++r) {
+            QCOMPARE(profile->ValueAt(r, 0), expected->ValueAt(r, 0));
+            QCOMPARE(profile->ImagAt(r, 0), -expected->ValueAt(r, 0));
+            QCOMPARE(plane->ImagAt(15 + r, 15), -expected->ValueAt(r, 0));
+        }
+        QVERIFY(!image.realSpace && plane->realSpace);
+    }
+};
+
+TAVRO_TEST(TRadialAveragesTest)
+#include "radialaveragestest.moc"
