@@ -20,6 +20,7 @@ TImage Sin(const TImage &image);
 TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value);
 TRef<TImage> ImageAtan2(const TImage &a, const TImage &b); ///< atan2(b, a) of each pixel
 void SetImageUnitStrings(TImage &image, const QString &text); ///< both axes
+QString ShownName(const TImage &image); ///< "untitled" when it has none
 double ImageMeanInRect(const TImage &image, const IRect &rect);
 
 double InAngstrom(double length, int unitCode); ///< unchanged unless it is in nm

@@ -94,6 +94,11 @@ void TImage::SetCalibration(double x, double y, int unit)
     UpdateUnitStrings();
 }
 
+QString ShownName(const TImage &image)
+{
+    return image.name.isEmpty() ? "untitled" : image.name;
+}
+
 void SetImageUnitStrings(TImage &image, const QString &text)
 {
     image.unitX = image.unitY = text.left(15);

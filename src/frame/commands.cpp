@@ -6,6 +6,7 @@
 #include "core/waitcursor.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "frame/commandtables.h"
 #include "volumes/processmodedialog.h"
@@ -234,7 +235,7 @@ void TImageCommand::operator()(TView &view) const
 {
     // The window of the view may close while the work lets events through.
     const TRef<TImage> image(view.ShownImage());
-    const QString name = title + image->name;
+    const QString name = title + ShownName(*image) + ending;
     if (const auto *section = dynamic_cast<TSectionImage *>(image.Get())) {
         if (onVolume) {
             const TWaitCursor waiting;

@@ -123,10 +123,11 @@ enum TImageCommandOption : unsigned {
 ///     TImageCommand{"Repeated ", "Repeat", [=](TImage &image) { image.Repeat(x, y); }}(view);
 struct TImageCommand {
     QString title; ///< begins the name of the result
-    QString label; ///< ends the name of a file of results
+    QString label; ///< ends the name of a file of results, and names the work in its progress
     std::function<void(TImage &)> onImage; ///< for stacks on several threads at once
     std::function<void(TImage3D &)> onVolume = nullptr;
     unsigned options = 0;
+    QString ending = {}; ///< ends the name of the result
 
     void operator()(TView &view) const;
 };

@@ -1,7 +1,7 @@
 #include "frame/imagechoice.h"
 
 #include "core/programstate.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "frame/recordform.h"
 #include "frame/window.h"
 
@@ -31,7 +31,7 @@ QComboBox *ImageChoice(TRecordForm &form, const char *name, const QString &label
     }
     const auto isChosen = [&](const TRef<TImage> &image) { return image.Get() == chosen.Get(); };
     if (chosen && std::none_of(images.begin(), images.end(), isChosen))
-        add(chosen.Get(), chosen->name.isEmpty() ? "untitled" : chosen->name);
+        add(chosen.Get(), ShownName(*chosen));
     form.Row(label, list);
     QObject::connect(form.Dialog(), &QDialog::accepted, list, [list, images, &chosen] {
         if (list->isEnabled())

@@ -1,13 +1,136 @@
+#include "core/report.h"
+#include "documents/imagefunctions.h"
+#include "documents/imagestack.h"
 #include "frame/commandtables.h"
+#include "frame/imagechoice.h"
+#include "frame/recordform.h"
+#include "processing/correlation.h"
+
+#include <QMutex>
+
+#include <map>
+#include <memory>
+
+// Images combined or compared with another one, which a dialog offers.
+
+namespace {
+
+/// The image of a command may have been chosen too: then it belongs to another view.
+void RunOn(const TImage &image, const TImageCommand &command)
+{
+    if (TView *const view = image.View())
+        command(*view);
+}
+
+// --- convolution
+
+enum TDirection { kForward, kBack };
+
+template<TDirection direction>
+void AskForConvolution(TView &view)
+{
+    TRef<TImage> image(view.ShownImage()), spread;
+    bool centred = true;
+    float lambda = 0.01f;
+    TRecordForm form("TImageConvolutionDialog", "Convolution / Deconvolution", view.Widget());
+    ImageChoice(form, "firstImage", "Choose Image to be (de)convoluted", image, {Code("imag"), Code("stkI")});
+    ImageChoice(form, "secondImage", "Choose Source Spread Function", spread, {Code("imag")});
+    form.Check("shiftCenter", "Shift Center of Image 2 to Origin (0,0)", centred);
+    if (direction == kBack)
+        form.Number("lambda", "Noise Control: Lambda", lambda, 0);
+    if (!form.Run() || !spread)
+        return;
+
+    const auto operation = [=](TImage &source) {
+        const auto result = direction == kForward ? Convolve(source, *spread, centred)
+                                                  : Deconvolve(source, *spread, centred, lambda);
+        if (result)
+            source = *result;
+    };
+    const unsigned options = kWholeImage | kSectionAsImage | kShownImageOnDisk;
+    if (direction == kForward)
+        RunOn(*image, {"Convoluted ", "Convolution", operation, nullptr, options});
+    else
+        RunOn(*image, {"De-Convoluted ", "De-Convolution", operation, nullptr, options});
+}
+
+// --- correlation
+
+/// How far another image lies from those that a command works on, perhaps on several
+/// threads at once. The log tells it in their order.
+class TMeasuredShifts {
+public:
+    void Add(const TImage &image, const TImage &other, TImage &correlation)
+    {
+        int x = 0, y = 0;
+        correlation.array.MaxWithPosition(x, y);
+        const QString shift = QString::asprintf("%d, %d , Rotation: %.2f\n", image.width / 2 - x, y - image.height / 2,
+                                                FindRotationBetweenImages(image, other));
+        const QMutexLocker lock(&mMutex);
+        const auto *const member = dynamic_cast<const TStackImage *>(&image);
+        if (!member) {
+            mLines[0] = "Shift between images: " + shift;
+            return;
+        }
+        // Those of a stack on disk come one by one, as copies outside of it.
+        const int index = member->stack ? member->stack->IndexOf(member) : int(mLines.size());
+        mLines[index] = QString::asprintf("Shift between image #%d in stack and image: ", index) + shift;
+    }
+    void WriteAll() const
+    {
+        for (const auto &[index, line] : mLines)
+            WriteToLog(line);
+    }
+
+private:
+    QMutex mMutex;
+    std::map<int, QString> mLines;
+};
+
+/// Puts each shift where it is seen: dy rows below the middle in place of above it.
+void TurnUpright(TImage &correlation)
+{
+    correlation.array.FlipRows();
+    if (correlation.height % 2 == 0)
+        correlation.Shift(0, -1);
+}
+
+void AskForCrossCorrelation(TView &view)
+{
+    TRef<TImage> first(view.ShownImage()), second;
+    TRecordForm form("TImageCrossCorrelateDialog", "Image Cross Correlation", view.Widget());
+    ImageChoice(form, "firstImage", "Choose Image 1", first, {Code("imag"), Code("stkI")});
+    ImageChoice(form, "secondImage", "Choose Image 2", second, {Code("imag")});
+    if (!form.Run() || !second)
+        return;
+
+    const auto shifts = std::make_shared<TMeasuredShifts>();
+    const auto operation = [=](TImage &image) {
+        const auto correlation = CrossCorrelate(image, *second);
+        if (!correlation)
+            return;
+        shifts->Add(image, *second, *correlation);
+        TurnUpright(*correlation);
+        image = *correlation;
+    };
+    RunOn(*first, {"Correlation of ", "Cross-Correlation", operation, nullptr, kWholeImage | kSectionAsImage,
+                   " with " + ShownName(*second)});
+    shifts->WriteAll();
+}
+
+} // namespace
 
 TCommandTable CorrelationCommands()
 {
     static const TCommand rows[] = {
-        {"doAutoCorrelate", Code("acrl"), kRealValues | kNoSection, {}, kRealValues},
-        {"doCrossCorrelate", Code("ccrl"), kRealValues | kNoSection},
+        {"doAutoCorrelate", Code("acrl"), kRealValues | kNoSection,
+         TImageCommand{"AutoCorrelation Function of ", "Auto-Correlation", AutoCorrelate, nullptr,
+                       kSectionAsImage | kShownImageOnDisk},
+         kRealValues},
+        {"doCrossCorrelate", Code("ccrl"), kRealValues | kNoSection, AskForCrossCorrelation},
         {"doPhaseCorrelate", Code("PCor"), kRealValues | kNoSection},
-        {"doConvolution", Code("Conv"), kRealValues | kNoSection},
-        {"doDeConvolution", Code("DCnv"), kRealValues | kNoSection},
+        {"doConvolution", Code("Conv"), kRealValues | kNoSection, AskForConvolution<kForward>},
+        {"doDeConvolution", Code("DCnv"), kRealValues | kNoSection, AskForConvolution<kBack>},
     };
     return rows;
 }

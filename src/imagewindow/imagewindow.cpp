@@ -7,6 +7,7 @@
 #include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "frame/windowlist.h"
 #include "imagewindow/videorecorder.h"
@@ -217,7 +218,7 @@ void TImageWindow::changeEvent(QEvent *event)
 
 QString TImageWindow::DocumentName() const
 {
-    return image->name.isEmpty() ? "untitled" : image->name;
+    return ShownName(*image);
 }
 
 void TImageWindow::ImageRenamed()

@@ -17,6 +17,7 @@ set(sources
   imagewindowmenus.cpp
   imagewindowmessages.cpp
   imagewindowsize.cpp
+  kerneldialog.cpp
   latticecommands.cpp
   maskcommands.cpp
   memberinput.cpp

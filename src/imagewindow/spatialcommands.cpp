@@ -1,12 +1,13 @@
 #include "documents/image.h"
 #include "frame/commandtables.h"
+#include "imagewindow/kerneldialog.h"
 
 // Values that follow from those around them.
 
 TCommandTable SpatialCommands()
 {
     static const TCommand rows[] = {
-        {"doKernelConvolution", Code("Kern"), kRealValues | kReal | kNoSection},
+        {"doKernelConvolution", Code("Kern"), kRealValues | kReal | kNoSection, AskForKernelConvolution},
         {"doSharpen", Code("shrp"), kRealValues | kReal},
         {"doSmooth", Code("smth"), kRealValues | kReal, TImageCommand{"Smoothed ", "Smooth", &TImage::Smooth},
          kReal},

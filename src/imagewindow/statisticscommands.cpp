@@ -1,6 +1,9 @@
 #include "core/report.h"
+#include "core/waitcursor.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "frame/commandtables.h"
+#include "processing/radialaverages.h"
 
 // What images measure: texts for the log, and averages around the middle.
 
@@ -47,6 +50,21 @@ void Report(TView &view)
     WriteToLog(text);
 }
 
+template<TRadialLayout layout>
+void ShowRadialAverage(TView &view)
+{
+    const char *const title = layout == kProfile ? "1D Rotational Average of "
+                              : layout == kPlane ? "Rotational Average of "
+                                                 : "2D Split Plane Rotational Average of ";
+    const TWaitCursor waiting;
+    const TRef<TImage> part = CopySelected(view, false);
+    if (!part)
+        return;
+    const TRef<TImage> average = RadialAverage(*part, layout);
+    average->SetName(title + ShownName(*view.ShownImage()));
+    average->Show();
+}
+
 } // namespace
 
 TCommandTable StatisticsCommands()
@@ -55,9 +73,9 @@ TCommandTable StatisticsCommands()
         {"doReportMinMax", Code("rstb"), kReal, Report<kExtremes>, kReal},
         {"doReportMeanStdDeviation", Code("antb"), kReal, Report<kMoments>, kReal},
         {"doReportAllStatistics", Code("sran"), kReal, Report<kExtremes | kMoments | kSum>, kReal},
-        {"doAzimuthalAve1D", Code("az1d"), kSquare | kRealValues | kPlain},
-        {"doAzimuthalAve2DSplitPlane", Code("az2s"), kSquare | kRealValues | kPlain},
-        {"doAzimuthalAve2D", Code("az2d"), kSquare | kRealValues | kPlain},
+        {"doAzimuthalAve1D", Code("az1d"), kSquare | kRealValues | kPlain, ShowRadialAverage<kProfile>},
+        {"doAzimuthalAve2DSplitPlane", Code("az2s"), kSquare | kRealValues | kPlain, ShowRadialAverage<kSplitPlane>},
+        {"doAzimuthalAve2D", Code("az2d"), kSquare | kRealValues | kPlain, ShowRadialAverage<kPlane>},
     };
     return rows;
 }

@@ -159,7 +159,9 @@ TRef<TImage> CorrelateRegions(const TImage &first, const TImage &second, const I
     a.ShiftOrigin(1);
     a.fourierOrder = 0;
     a.ResetStatistics();
-    return TRef<TImage>::Adopt(new TImage(std::move(a), 90));
+    auto correlation = TRef<TImage>::Adopt(new TImage(std::move(a), 90));
+    correlation->SetCalibration(first.samplingX, first.samplingY, first.unitCode);
+    return correlation;
 }
 
 void AutoCorrelate(TImage &image)

@@ -23,7 +23,8 @@ TRef<TImage> Deconvolve(const TImage &image, const TImage &spread, bool centred,
 
 /// How well the second image fits the first at each shift: 1 where they are equal. When it
 /// lies dx pixels further right and dy further down, the maximum stands at column
-/// width/2 + dx and row height/2 − dy. An image of zeros fits nowhere.
+/// width/2 + dx and row height/2 − dy, in the unit of the first. An image of zeros fits
+/// nowhere.
 TRef<TImage> CrossCorrelate(const TImage &first, const TImage &second);
 /// The same of two parts of one size. None is the whole image.
 TRef<TImage> CrossCorrelateRegion(const TImage &first, const TImage &second, const IRect *ofFirst,

@@ -24,7 +24,7 @@ bool RunInPieces(const std::vector<TStackImage *> &images, const QString &label,
     const TJobGuard job;
     if (!job)
         return false;
-    const std::unique_ptr<TProgressReporter> progress = NewLateProgressReporter(label);
+    const std::unique_ptr<TProgressReporter> progress = NewLateProgressReporter(label + " in Progress");
     // Large enough for all threads, small enough for a Stop that acts at once.
     const int count = int(images.size()), piece = 4 * QThread::idealThreadCount();
     for (int begin = 0; begin < count; begin += piece) {

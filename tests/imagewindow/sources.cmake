@@ -1,8 +1,10 @@
 set(sources
   calibrationtest.cpp
   commandstest.cpp
+  correlationcommandstest.cpp
   editcommandstest.cpp
   imagewindowtest.cpp
   newimagetest.cpp
+  valuecommandstest.cpp
   videorecordertest.cpp
 )
