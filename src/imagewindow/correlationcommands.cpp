@@ -1,11 +1,15 @@
 #include "core/report.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
+#include "documents/microscope.h"
 #include "frame/commandtables.h"
 #include "frame/imagechoice.h"
 #include "frame/recordform.h"
 #include "processing/correlation.h"
+#include "reconstruction/correlation.h"
 
+#include <QCheckBox>
+#include <QLineEdit>
 #include <QMutex>
 
 #include <map>
@@ -87,6 +91,17 @@ private:
     std::map<int, QString> mLines;
 };
 
+/// The two images that are compared.
+struct TPair {
+    TRef<TImage> first, second = {};
+
+    void AddTo(TRecordForm &form)
+    {
+        ImageChoice(form, "firstImage", "Choose Image 1", first, {Code("imag"), Code("stkI")});
+        ImageChoice(form, "secondImage", "Choose Image 2", second, {Code("imag")});
+    }
+};
+
 /// Puts each shift where it is seen: dy rows below the middle in place of above it.
 void TurnUpright(TImage &correlation)
 {
@@ -97,15 +112,14 @@ void TurnUpright(TImage &correlation)
 
 void AskForCrossCorrelation(TView &view)
 {
-    TRef<TImage> first(view.ShownImage()), second;
+    TPair images{TRef<TImage>(view.ShownImage())};
     TRecordForm form("TImageCrossCorrelateDialog", "Image Cross Correlation", view.Widget());
-    ImageChoice(form, "firstImage", "Choose Image 1", first, {Code("imag"), Code("stkI")});
-    ImageChoice(form, "secondImage", "Choose Image 2", second, {Code("imag")});
-    if (!form.Run() || !second)
+    images.AddTo(form);
+    if (!form.Run() || !images.second)
         return;
 
     const auto shifts = std::make_shared<TMeasuredShifts>();
-    const auto operation = [=](TImage &image) {
+    const auto operation = [=, second = images.second](TImage &image) {
         const auto correlation = CrossCorrelate(image, *second);
         if (!correlation)
             return;
@@ -113,8 +127,48 @@ void AskForCrossCorrelation(TView &view)
         TurnUpright(*correlation);
         image = *correlation;
     };
-    RunOn(*first, {"Correlation of ", "Cross-Correlation", operation, nullptr, kWholeImage | kSectionAsImage,
-                   " with " + ShownName(*second)});
+    RunOn(*images.first, {"Correlation of ", "Cross-Correlation", operation, nullptr,
+                          kWholeImage | kSectionAsImage, " with " + ShownName(*images.second)});
+    shifts->WriteAll();
+}
+
+/// Compares what is selected of both images.
+void AskForPhaseCorrelation(TView &view)
+{
+    TPair images{TRef<TImage>(view.ShownImage())};
+    bool usesFocus = false, liveSearch = false;
+    float focus = 0, voltage = 300, cutoff = 0.667f;
+    TRecordForm form("TPhaseCorrelateDialog", "Phase Correlate", view.Widget());
+    images.AddTo(form);
+    const auto *const uses =
+        form.Check("useFocusShift", "Use Relative image Focus Shift /Electron Energy", usesFocus);
+    QWidget *const ofFocus[] = {form.Number("focus", "Focus shift (Ang.)", focus),
+                                form.Number("voltage", "Voltage (kV)", voltage, TRecordForm::kAboveZero)};
+    for (QWidget *const field : ofFocus) {
+        field->setEnabled(usesFocus);
+        QObject::connect(uses, &QCheckBox::toggled, field, &QWidget::setEnabled);
+    }
+    form.Check("liveSearch", "Live Focus Search", liveSearch)->setEnabled(false); // has no operation
+    form.Number("cutoff", "Frequency cut-off, fraction of max image frequency", cutoff, TRecordForm::kAboveZero);
+    if (!form.Run() || !images.second)
+        return;
+
+    const QString name = ShownName(*images.second);
+    const TRef<TImage> second = images.second->View() ? CopySelected(*images.second->View(), false) : images.second;
+    if (!second)
+        return;
+    const float frequency = CutoffOfFraction(cutoff, *images.first, *second);
+    const auto shifts = std::make_shared<TMeasuredShifts>();
+    const auto operation = [=, wavelength = float(ElectronWavelength(voltage))](TImage &image) {
+        const auto correlation =
+            PhaseCorrelation(image, *second, nullptr, nullptr, frequency, focus, wavelength);
+        if (!correlation)
+            return;
+        shifts->Add(image, *second, *correlation);
+        image = *correlation;
+    };
+    RunOn(*images.first, {"Phase Correlation of ", "Phase-Correlation", operation, nullptr, kSectionAsImage,
+                          " with " + name});
     shifts->WriteAll();
 }
 
@@ -128,7 +182,7 @@ TCommandTable CorrelationCommands()
                        kSectionAsImage | kShownImageOnDisk},
          kRealValues},
         {"doCrossCorrelate", Code("ccrl"), kRealValues | kNoSection, AskForCrossCorrelation},
-        {"doPhaseCorrelate", Code("PCor"), kRealValues | kNoSection},
+        {"doPhaseCorrelate", Code("PCor"), kRealValues | kNoSection, AskForPhaseCorrelation},
         {"doConvolution", Code("Conv"), kRealValues | kNoSection, AskForConvolution<kForward>},
         {"doDeConvolution", Code("DCnv"), kRealValues | kNoSection, AskForConvolution<kBack>},
     };

@@ -135,7 +135,7 @@ private slots:
         QCOMPARE(Recorded().log, QString("Min = 0.000000 at (0,0)\nMax = 9.000000 at (1,1)\n"));
         image->MakeComplex();
         window.UpdateMenus();
-        QCOMPARE(Enabled(window, entries), QStringList({"Min_and_Max", "_New"}));
+        QCOMPARE(Enabled(window, entries), QStringList({"Real_Part", "Min_and_Max", "_New"}));
         QVERIFY(window.MenuAction("complexModulus")->isChecked());
         window.MenuAction("complexPhase")->trigger();
         QCOMPARE(image->complexDisplayMode, int(kShowPhase));

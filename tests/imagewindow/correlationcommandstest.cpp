@@ -82,6 +82,27 @@ private slots:
         QCOMPARE(PlaceOfMaximum(*itself), QPoint(20, 15));
     }
 
+    void findsShiftsByPhases()
+    {
+        const auto second = Shifted("Second", 4, 3), first = Shifted("First", 0, 0);
+        first->SetCalibration(0.5, 0.5, kNanometre);
+        TImageWindow *const other = Open(second), *const window = Open(first);
+        AcceptDialog();
+        TImage *const correlation = Result(window, "doPhaseCorrelate");
+        QCOMPARE(correlation->name, QString("Phase Correlation of First with Second"));
+        QCOMPARE(PlaceOfMaximum(*correlation), QPoint(24, 12)); // not turned upright
+        QCOMPARE(Recorded().log, QString("Shift between images: -4, -3 , Rotation: 0.00\n"));
+
+        // Parts that show the same.
+        other->SetSelectionRect({14, 13, 34, 29});
+        AcceptDialog();
+        QVERIFY(!Result(window, "doPhaseCorrelate"));
+        QCOMPARE(Recorded().messages, QStringList("Images need to have the same dimensions"));
+        window->SetSelectionRect({10, 10, 30, 26});
+        AcceptDialog({{"useFocusShift", {}}, {"focus", "0"}, {"voltage", "200"}});
+        QCOMPARE(PlaceOfMaximum(*Result(window, "doPhaseCorrelate")), QPoint(10, 8));
+    }
+
     void findsShiftsOfStacks()
     {
         Open(Shifted("Fixed", 0, 0));
