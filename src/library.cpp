@@ -1,2 +1,1 @@
-// The library consists of the folders beside this file; a static library needs
-// at least one source of its own.
+// The library consists of the folders beside this file; it needs a source of its own.
