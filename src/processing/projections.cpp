@@ -3,7 +3,7 @@
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 
 #include <algorithm>
 #include <cmath>
@@ -86,6 +86,13 @@ TArray PictureOf(const TImage &image)
     return picture;
 }
 
+TRef<TImage> RowOfSums(const std::vector<double> &sums)
+{
+    auto row = TRef<TImage>::Adopt(new TImage(int(sums.size()), 1));
+    std::copy(sums.begin(), sums.end(), row->array.Write());
+    return row;
+}
+
 int ProjectionLength(const TImage &image)
 {
     return RoundToInt(std::hypot(image.width, image.height)) / 2 * 2 + 1;
@@ -100,7 +107,7 @@ TRef<TImage> RadonTransform(const TImage &image, int projections, bool anglesAlo
     auto result = TRef<TImage>::Adopt(new TImage(std::move(sinogram), 90));
     if (!anglesAlongX)
         result->Transpose();
-    result->SetName("Radon Transform of " + image.name);
+    result->SetName("Radon Transform of " + ShownName(image));
     return result;
 }
 
@@ -109,7 +116,7 @@ TRef<TImage> RadonProjection(const TImage &image, double degrees)
     TArray projection(ProjectionLength(image), TArray::kReal);
     RadonProjectionAtAngle(PictureOf(image), projection, degrees);
     auto result = TRef<TImage>::Adopt(new TImage(std::move(projection), 90));
-    result->SetName(QString::asprintf("Radon Transform angle %.2f of ", degrees) + image.name);
+    result->SetName(QString::asprintf("Radon Transform angle %.2f of ", degrees) + ShownName(image));
     return result;
 }
 
@@ -117,6 +124,57 @@ TRef<TImage> InverseRadonTransform(const TImage &sinogram, int size, bool angles
 {
     TArray image = BackProjectArray(sinogram.array, size, size, anglesAlongX);
     return image.count ? TRef<TImage>::Adopt(new TImage(std::move(image), 90)) : TRef<TImage>();
+}
+
+void AddProjection(TImage &image, const TImage &projection, double degrees)
+{
+    if (projection.height != 1 || image.height < 2)
+        return;
+    const bool inRealSpace = projection.realSpace;
+    image.realSpace = inRealSpace;
+    image.array.fourierOrder = inRealSpace ? 0 : 1;
+    if (projection.isComplex && !image.isComplex) {
+        image.array.ToComplex();
+        image.ArrayReplaced();
+    }
+    // Without the rounding of these two at right angles.
+    const double cosine = degrees == 90 ? 0 : std::cos(degrees / DegreesPerRadian);
+    const double sine = degrees == 0 ? 0 : std::sin(degrees / DegreesPerRadian);
+    const QRect shown(0, 0, image.width, image.height);
+    const QPoint middle(image.width / 2, image.height / 2), origin = inRealSpace ? QPoint() : middle;
+    for (int i = 0; i < projection.width; ++i) {
+        const int distance = i - projection.width / 2;
+        const QPoint place = middle + QPoint(RoundToInt(distance * cosine), RoundToInt(distance * sine));
+        if (!shown.contains(place))
+            continue;
+        float *const element = image.array.ElementPtrWrapped(place.x() - origin.x(), place.y() - origin.y());
+        element[0] += projection.ValueAt(i, 0);
+        if (image.isComplex)
+            element[1] += projection.ImagAt(i, 0);
+    }
+    image.ValuesChanged();
+}
+
+TRef<TImage> SumsOfRows(const TImage &image)
+{
+    const TArray picture = PictureOf(image);
+    std::vector<double> sums(image.height);
+    ParallelRanges(image.height, RowsPerPiece(image.width), [&](qint64 begin, qint64 end) {
+        for (int y = int(begin); y < end; ++y)
+            for (int x = 0; x < image.width; ++x)
+                sums[y] += picture.ValueAt(x, y);
+    });
+    return RowOfSums(sums);
+}
+
+TRef<TImage> SumsOfColumns(const TImage &image)
+{
+    const TArray picture = PictureOf(image);
+    std::vector<double> sums(image.width);
+    for (int y = 0; y < image.height; ++y)
+        for (int x = 0; x < image.width; ++x)
+            sums[x] += picture.ValueAt(x, y);
+    return RowOfSums(sums);
 }
 
 void RadonProjectionAtAngle(const TArray &source, TArray &projection, double degrees)

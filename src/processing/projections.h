@@ -16,6 +16,14 @@ TRef<TImage> RadonProjection(const TImage &image, double degrees); ///< in one r
 /// Projections spread over a square image, unfiltered.
 TRef<TImage> InverseRadonTransform(const TImage &sinogram, int size, bool anglesAlongX);
 
+/// Adds a projection of one row along a line through the middle: that of a transform is a
+/// central line of the transform of the image. The image takes over its space, and becomes
+/// complex for a complex one.
+void AddProjection(TImage &image, const TImage &projection, double degrees);
+
+TRef<TImage> SumsOfRows(const TImage &image);    ///< these two in one row, real
+TRef<TImage> SumsOfColumns(const TImage &image);
+
 // The same of arrays. Results are added to what the output holds; what lies beyond its
 // ends wraps around.
 

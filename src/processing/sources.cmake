@@ -1,5 +1,6 @@
 set(sources
   correlation.cpp
+  extremes.cpp
   geometry.cpp
   histogram.cpp
   masks.cpp

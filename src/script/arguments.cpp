@@ -188,6 +188,12 @@ TImage &ImageOrBox(TScriptArguments &arguments, int i, const char *wrongType, co
     return arguments.ImageInPlace(i, wrongType);
 }
 
+void RequireRows(const TImage &image, const char *function)
+{
+    if (image.height == 1)
+        throw TScriptException{QString("%1 is not implemented on a 1D image").arg(function)};
+}
+
 void CheckNewSize(qint64 width, qint64 height, qint64 depth)
 {
     if (width < 1 || height < 1 || depth < 1)

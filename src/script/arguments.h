@@ -112,6 +112,9 @@ int ParseArguments(int most, TScriptArguments &arguments);
 TImage &ImageOrBox(TScriptArguments &arguments, int i, const char *wrongType,
                    const char *missing = TScriptArguments::kMissingImage);
 
+/// For functions that don't work on an image of one row.
+void RequireRows(const TImage &image, const char *function);
+
 /// Sizes of new images, volumes, matrices and vectors: ends the run when one is below 1
 /// or the whole is beyond the memory of the machine.
 void CheckNewSize(qint64 width, qint64 height, qint64 depth = 1);

@@ -4,6 +4,8 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "frame/window.h"
+#include "processing/correlation.h"
+#include "processing/projections.h"
 #include "script/imageoperations.h"
 #include "script/memberfiles.h"
 #include "script/members.h"
@@ -110,15 +112,9 @@ void PowerSpectrum(TImage &image, TScriptArguments &)
         image.MakePowerSpectrum();
 }
 
-/// The zero lag comes to the centre of the picture.
-void Autocorrelate(TImage &image, TScriptArguments &)
+void FillFromProjection(TImage &image, TScriptArguments &arguments)
 {
-    image.array.AutoCorrelate();
-    image.array.ShiftOrigin(1);
-    image.array.fourierOrder = 0;
-    image.realSpace = true;
-    image.ArrayReplaced();
-    image.ContentChanged();
+    AddProjection(image, arguments.Image(0), arguments.Number(1));
 }
 
 // ---- values
@@ -474,7 +470,7 @@ void Save(TImage &image, TScriptArguments &arguments)
 
 const TScriptMember<TImage> kMembers[] = {
     {"ac", Code("aucc"),
-     "\t\t\tvoid ac() - Replaces the image by its autocorrelation", Autocorrelate, kRefresh},
+     "\t\t\tvoid ac() - Replaces the image by its autocorrelation", Do<AutoCorrelate>, kRefresh},
     {"abs", Code("absv"), "\t\t\tvoid abs() - Absolute value of every pixel", Do<&TImage::Abs>, kRefresh},
     {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every pixel", Do<&TImage::Acos>, kRefresh},
     {"acosh", Code("acsh"), "\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel",
@@ -560,7 +556,8 @@ const TScriptMember<TImage> kMembers[] = {
     {"fft", Code("fft "),
      "\t\t\tvoid fft() - Fourier transform; of a shown image in a new window", Transform},
     {"fillfromprojection", Code("fill"), "\tvoid fillfromprojection(image projection, number angle) - "
-     "Adds a projection as lines through the centre"},
+     "Adds a projection as a line through the centre",
+     FillFromProjection, kNotForLines},
     {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right"},
     {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom"},
     {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Do<Floor>, kRefresh},

@@ -37,6 +37,7 @@ private slots:
     void middle();
     void thereAndBack();
     void imageOfProjections();
+    void centralLines();
     void backProjection();
     void powerSpectrum();
 };
@@ -131,6 +132,37 @@ void TProjectionsTest::imageOfProjections()
     QCOMPARE(RadonTransform(disc, 1, true)->name, QString("Radon Transform of Disc"));
     QCOMPARE(RadonProjection(disc, 12.5)->name, QString("Radon Transform angle 12.50 of Disc"));
     QCOMPARE(RadonProjection(TImage(3, 4), 0)->width, 5);
+}
+
+/// The transform of the sums of all columns is the middle row of that of the image.
+void TProjectionsTest::centralLines()
+{
+    for (const QSize size : {QSize(16, 16), QSize(15, 17)}) {
+        TImage image(size.width(), size.height());
+        for (int i = 0; i < image.array.count; ++i)
+            image.array.Write()[i] = float(i * i % 17);
+        const auto sums = SumsOfColumns(image);
+        sums->FFT();
+        image.FFT();
+        TImage lines(size.width(), size.height());
+        AddProjection(lines, *sums, 0);
+        QVERIFY(!lines.realSpace && lines.isComplex);
+        for (int x = 0; x < size.width(); ++x) {
+            const int middle = size.height() / 2;
+            QVERIFY(std::abs(lines.ValueAt(x, middle) - image.ValueAt(x, middle)) < 1e-3);
+            QVERIFY(std::abs(lines.ImagAt(x, middle) - image.ImagAt(x, middle)) < 1e-3);
+            QCOMPARE(lines.GetModulusAt(x, 0), 0.0f);
+        }
+    }
+    TImage image(5, 5), line(7, 1);
+    line.SetPixel(3, 0, 1);
+    line.SetPixel(5, 0, 2);
+    line.SetPixel(6, 0, 4); // beyond the image
+    AddProjection(image, line, 90);
+    AddProjection(image, line, 90);
+    QCOMPARE(image.PixelValue(2, 2), 2.0f);
+    QCOMPARE(image.PixelValue(2, 4), 4.0f);
+    QCOMPARE(Sum(image.array), 6.0);
 }
 
 void TProjectionsTest::backProjection()

@@ -9,6 +9,10 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QTimer>
+
 /// Scripts and the images of open windows.
 class TScriptWindowsTest : public QObject {
     Q_OBJECT
@@ -20,12 +24,23 @@ private slots:
     void windowFollowsReplacedImage();
     void windowOutlivesTheScript();
     void membersReachTheWindow();
+    void choosesTwoImages();
 
 private:
     QString Log(const QString &script)
     {
         Recorded().Clear();
         return RunScript(script) ? Recorded().log.simplified() : Recorded().messages.join('|');
+    }
+    /// In the next dialog: events run before the script opens it.
+    static void Press(QDialogButtonBox::StandardButton button)
+    {
+        QTimer::singleShot(0, [button] {
+            if (const QWidget *const dialog = QApplication::activeModalWidget())
+                dialog->findChild<QDialogButtonBox *>()->button(button)->click();
+            else
+                Press(button);
+        });
     }
     void Close(const QString &tag)
     {
@@ -109,6 +124,28 @@ void TScriptWindowsTest::membersReachTheWindow()
     QVERIFY(!RunScript("A7.save(\"/dev/null/a.tif\")"));
     QCOMPARE(Recorded().messages.size(), 1);
     Close("A7");
+}
+
+void TScriptWindowsTest::choosesTwoImages()
+{
+    const TRef<TImage> images[] = {TRef<TImage>::Adopt(new TImage(8, 8)), TRef<TImage>::Adopt(new TImage(9, 9))};
+    for (int i = 0; i < 2; ++i) {
+        images[i]->windowTag = i + 1;
+        images[i]->Show();
+    }
+    const QString script = R"(image a := A2; image b; number chosen
+                              chosen = gettwoimageswithprompt("Which?", "Images", a, b); print(chosen)
+                              a[0, 0] = 5; print(a.getwidth()); if (chosen) b[0, 0] = 7)";
+    Press(QDialogButtonBox::Ok);
+    QCOMPARE(Log(script), QString("1 9"));
+    QCOMPARE(images[0]->PixelValue(0, 0), 7.0f); // the first one, as b had none
+    QCOMPARE(images[1]->PixelValue(0, 0), 5.0f);
+    Press(QDialogButtonBox::Cancel);
+    QCOMPARE(Log(script), QString("0 9"));
+    Close("A1");
+    Close("A2");
+    Press(QDialogButtonBox::Ok);
+    QCOMPARE(Log("image a(3, 3); image b(3, 3); print(gettwoimages(a, b) + \" \" + getwidth(a))"), QString("0 3"));
 }
 
 TAVRO_TEST(TScriptWindowsTest)

@@ -5,6 +5,7 @@
 #include "frame/resources.h"
 
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include <vector>
 
@@ -56,6 +57,10 @@ int main(int argc, char **argv)
             continue;
         TRecordingHost host;
         InstallHost(&host);
+        // Where an earlier class has quit the program, only a main loop that ends makes
+        // others run again.
+        QTimer::singleShot(0, &application, &QCoreApplication::quit);
+        QCoreApplication::exec();
         failed += QTest::qExec(entry.make().get(), passedOn) != 0;
         InstallHost(nullptr);
         ++run;

@@ -37,6 +37,9 @@ std::span<const TScriptBuiltin> DialogBuiltins();
 std::span<const TScriptBuiltin> MathBuiltins();    ///< element by element
 std::span<const TScriptBuiltin> SpecialBuiltins(); ///< special functions, random numbers
 std::span<const TScriptBuiltin> MatrixBuiltins();
+std::span<const TScriptBuiltin> CorrelationBuiltins();
+std::span<const TScriptBuiltin> ProjectionBuiltins();
+std::span<const TScriptBuiltin> StatisticsBuiltins();
 std::span<const TScriptBuiltin> SilentBuiltins(); ///< without an effect
 std::span<const TScriptBuiltin> LaterBuiltins();  ///< without an operation yet
 

@@ -15,6 +15,9 @@ const auto kFamilies = {
     MathBuiltins,
     SpecialBuiltins,
     MatrixBuiltins,
+    CorrelationBuiltins,
+    ProjectionBuiltins,
+    StatisticsBuiltins,
     SilentBuiltins,
     LaterBuiltins,
 };

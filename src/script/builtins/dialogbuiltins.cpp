@@ -1,6 +1,9 @@
 #include "core/host.h"
+#include "frame/imagechoice.h"
+#include "frame/recordform.h"
 #include "script/builtins/builtin.h"
 
+#include <QLabel>
 #include <QSettings>
 
 // Questions to the user, the progress bar, and numbers that outlive the run.
@@ -49,6 +52,40 @@ void AskForNumber(TScriptArguments &arguments)
     ScriptResult = isAccepted;
 }
 
+/// Starts from the images of two variables, as far as windows show them, and gives them the
+/// chosen ones themselves.
+void ChooseTwoImages(TScriptArguments &arguments, int variable, const QString &title, const QString &prompt)
+{
+    TScriptVariable *const outputs[] = {&arguments.Output(variable), &arguments.Output(variable + 1)};
+    TRef<TImage> images[2];
+    TRecordForm form("TChooseTwoImagesDialog", title);
+    auto *const heading = new QLabel(prompt);
+    heading->setObjectName("prompt");
+    form.Row(heading);
+    for (int i = 0; i < 2; ++i) {
+        if (arguments.View(variable + i))
+            images[i] = TRef<TImage>(outputs[i]->Image());
+        ImageChoice(form, i == 0 ? "firstImage" : "secondImage", QString("Image %1").arg(i + 1), images[i],
+                    {Code("imag")});
+    }
+    const bool isAccepted = form.Run() && images[0] && images[1];
+    for (int i = 0; i < 2 && isAccepted; ++i)
+        *outputs[i] = images[i];
+    ScriptResult = isAccepted;
+}
+
+void GetTwoImages(TScriptArguments &arguments)
+{
+    arguments.Expect(2, "Wrong number of arguments to GetTwoImages");
+    ChooseTwoImages(arguments, 0, "Choose Two Images", {});
+}
+
+void GetTwoImagesWithPrompt(TScriptArguments &arguments)
+{
+    arguments.Expect(4, "Wrong number of arguments to GetTwoImagesWithPrompt");
+    ChooseTwoImages(arguments, 2, arguments.Text(1), arguments.Text(0));
+}
+
 /// Further calls change the texts of the one progress window.
 void OpenAndSetProgressWindow(TScriptArguments &arguments)
 {
@@ -83,6 +120,12 @@ const TScriptBuiltin kBuiltins[] = {
     {"getnumber", 3, AskForNumber,
      "number GetNumber(string prompt, [number default,] number result)\n"
      "\tAsks for a number: 0 when cancelled"},
+    {"gettwoimages", 2, GetTwoImages,
+     "number GetTwoImages(image first, image second)\n"
+     "\tAsks for two of the open images: 0 when cancelled"},
+    {"gettwoimageswithprompt", 4, GetTwoImagesWithPrompt,
+     "number GetTwoImagesWithPrompt(string prompt, string title, image first, image second)\n"
+     "\tAsks for two of the open images: 0 when cancelled"},
     {"openandsetprogresswindow", 3, OpenAndSetProgressWindow,
      "void OpenAndSetProgressWindow(string title, string line1, string line2)\n\tOpens a progress bar"},
     {"closeprogresswindow", 0, [](TScriptArguments &) { FreeProgressWindow(); },

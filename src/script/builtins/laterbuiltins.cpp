@@ -56,41 +56,6 @@ const TScriptBuiltin kBuiltins[] = {
      "void Sharpen(image source)\n\tSharpens an image in place"},
     {"smooth", kAnyArguments, nullptr,
      "image Smooth(image source)\n\tSmoothed copy of an image"},
-    {"convolute", kAnyArguments, nullptr,
-     "image Convolute(image first, image second [, image result] [, bool shift])\n"
-     "\tConvolution of two images"},
-    {"convolve", kAnyArguments, nullptr,
-     "image Convolve(image first, image second [, image result] [, bool shift])\n"
-     "\tConvolution of two images"},
-    {"crosscorrelation", kAnyArguments, nullptr,
-     "image CrossCorrelation(image first, image second [, image result])\n"
-     "\tCross-correlation of two images"},
-    {"crosscorrelate", kAnyArguments, nullptr,
-     "image CrossCorrelate(image first, image second [, image result])\n"
-     "\tCross-correlation of two images"},
-    {"correlate", kAnyArguments, nullptr,
-     "image Correlate(image first, image second [, image result])\n\tCross-correlation of two images"},
-    {"cc", kAnyArguments, nullptr,
-     "image CC(image first, image second [, image result])\n\tCross-correlation of two images"},
-    {"autocorrelation", kAnyArguments, nullptr,
-     "image AutoCorrelation(image source [, image result])\n\tCorrelation of an image with itself"},
-    {"autocorrelate", kAnyArguments, nullptr,
-     "image AutoCorrelate(image source [, image result])\n\tCorrelation of an image with itself"},
-    {"ac", kAnyArguments, nullptr,
-     "image AC(image source [, image result])\n\tCorrelation of an image with itself"},
-    {"phasecorrelation", kAnyArguments, nullptr,
-     "image PhaseCorrelation(image first, image second [, number cutoff = 0.3 [, number focusShift = 0 "
-     "[, number voltage = 300]]])\n"
-     "\tCorrelation of the phases of two images"},
-    {"phasecorrelate", kAnyArguments, nullptr,
-     "image PhaseCorrelate(image first, image second [, number cutoff = 0.3 [, number focusShift = 0 [, "
-     "number voltage = 300]]])\n"
-     "\tCorrelation of the phases of two images"},
-    {"dotproduct", kAnyArguments, nullptr,
-     "number DotProduct(image first, image second [, bool normalize = 0])\n"
-     "\tSum of the products of all pixels"},
-    {"xcf", kAnyArguments, nullptr,
-     "number XCF(image first, image second [, bool normalize = 0])\n\tSum of the products of all pixels"},
     {"applyannularmask", kAnyArguments, nullptr,
      "void ApplyAnnularMask(image source, number inner, number outer [, number edgeWidth = 0 [, bool "
      "opaque = 0]])\n"
@@ -163,14 +128,6 @@ const TScriptBuiltin kBuiltins[] = {
     {"spiral", kAnyArguments, nullptr,
      "image Spiral(number radius [, image source, number threshold])\n"
      "\tPixels in the order of an outward spiral"},
-    {"radon", kAnyArguments, nullptr,
-     "image Radon(image source [, number projections = 180 [, bool anglesAlongX = 1]])\n"
-     "\tProjections of an image over all directions"},
-    {"radon1", kAnyArguments, nullptr,
-     "image Radon1(image source, number angle)\n\tProjection of an image in one direction"},
-    {"iradon", kAnyArguments, nullptr,
-     "image IRadon(image sinogram [, number size [, bool anglesAlongX = 1]])\n"
-     "\tImage from its projections"},
     {"filtersinogram", kAnyArguments, nullptr,
      "image FilterSinogram(image sinogram [, number filter = 0])\n"
      "\tFilters projections before they are projected back"},
@@ -180,15 +137,6 @@ const TScriptBuiltin kBuiltins[] = {
      "image BackProject(image sinogram [, number size [, number blockSize = 128 [, number splitSize = "
      "256]]])\n"
      "\tProjects a sinogram back"},
-    {"radialaverage", kAnyArguments, nullptr,
-     "image RadialAverage(image source [, number type = 0 [, bool flag = 0]])\n"
-     "\tAverage over rings around the center"},
-    {"radialprojection", kAnyArguments, nullptr,
-     "image RadialProjection(image source)\n\tAverage over rings around the center as a line plot"},
-    {"horizontalprojection", kAnyArguments, nullptr,
-     "image HorizontalProjection(image source)\n\tSums of the rows"},
-    {"verticalprojection", kAnyArguments, nullptr,
-     "image VerticalProjection(image source)\n\tSums of the columns"},
     {"unwrapphase", kAnyArguments, nullptr,
      "image UnwrapPhase(image source [, number start = 0 [, number tolerance = 1]])\n"
      "\tRemoves the phase steps of a line"},
@@ -199,46 +147,9 @@ const TScriptBuiltin kBuiltins[] = {
      "image UnwrapPhaseYX(image source, number x [, number y [, number tolerance = 1]])\n"
      "\tRemoves the phase steps of an image, columns first"},
     // Statistics of images
-    {"max", kAnyArguments, nullptr,
-     "number Max(image source [, number top, number left, number bottom, number right])\n"
-     "\tLargest value of an image, of numbers, or of two images pixel by pixel"},
-    {"min", kAnyArguments, nullptr,
-     "number Min(image source [, number top, number left, number bottom, number right])\n"
-     "\tSmallest value of an image, of numbers, or of two images pixel by pixel"},
-    {"maximum", kAnyArguments, nullptr,
-     "number Maximum(number first, number second, ...)\n\tLargest of up to 10 numbers"},
-    {"minimum", kAnyArguments, nullptr,
-     "number Minimum(number first, number second, ...)\n\tSmallest of up to 10 numbers"},
-    {"mean", kAnyArguments, nullptr,
-     "number Mean(image source [, number top, number left, number bottom, number right])\n"
-     "\tMean value of an image or of a part of it"},
-    {"sigma", kAnyArguments, nullptr,
-     "number Sigma(image source [, number top, number left, number bottom, number right])\n"
-     "\tStandard deviation of an image or of a part of it"},
-    {"stdv", kAnyArguments, nullptr,
-     "number Stdv(image source [, number top, number left, number bottom, number right])\n"
-     "\tStandard deviation of an image or of a part of it"},
-    {"variance", kAnyArguments, nullptr,
-     "number Variance(image source)\n\tSquare of the standard deviation"},
-    {"rms", kAnyArguments, nullptr,
-     "number RMS(image source)\n\tRoot of the mean square"},
-    {"sum", kAnyArguments, nullptr,
-     "number Sum(image source)\n\tSum of all pixels"},
-    {"vectorlength", kAnyArguments, nullptr,
-     "number VectorLength(image source)\n\tRoot of the sum of the squares of all pixels"},
-    {"median", kAnyArguments, nullptr,
-     "number Median(image source [, bool ignoreZeros = 0])\n\tMedian of an image, or of up to 16 numbers"},
-    {"centerofmass", kAnyArguments, nullptr,
-     "void CenterOfMass(image source, number x, number y)\n\tGives the center of mass in x and y"},
     {"chisquare", kAnyArguments, nullptr,
      "number ChiSquare(image first, image second [, image error])\n"
      "\tDeviation of the second image from the first"},
-    {"histogram", kAnyArguments, nullptr,
-     "void Histogram(image source, number bins [, number min [, number max]])\n"
-     "\tShows how often each value occurs"},
-    {"histogramdata", kAnyArguments, nullptr,
-     "image HistogramData(image source, number bins [, number min [, number max]])\n"
-     "\tHow often each value occurs"},
     {"noisespectrum", kAnyArguments, nullptr,
      "image NoiseSpectrum(image source [, number type = 0])\n\tAverage power spectrum over rings"},
     // Model fitting
@@ -610,12 +521,6 @@ const TScriptBuiltin kBuiltins[] = {
      "void AdjustSampling(image source, number sampling)\n\tResamples an image or volume to a pixel size"},
     {"setsampling", kAnyArguments, nullptr,
      "void SetSampling(image source, number sampling)\n\tResamples an image or volume to a pixel size"},
-    {"gettwoimages", kAnyArguments, nullptr,
-     "number GetTwoImages(image first, image second)\n"
-     "\tAsks for two of the open images: 0 when cancelled"},
-    {"gettwoimageswithprompt", kAnyArguments, nullptr,
-     "number GetTwoImagesWithPrompt(string prompt, string title, image first, image second)\n"
-     "\tAsks for two of the open images: 0 when cancelled"},
     {"solveaxequalb", kAnyArguments, nullptr,
      "vector SolveAXequalB(matrix A, vector b)\n\tSolution of A x = b by least squares"},
 };

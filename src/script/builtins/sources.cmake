@@ -1,5 +1,6 @@
 set(sources
   builtintable.cpp
+  correlationbuiltins.cpp
   dialogbuiltins.cpp
   filebuiltins.cpp
   imagebuiltins.cpp
@@ -7,7 +8,9 @@ set(sources
   logbuiltins.cpp
   mathbuiltins.cpp
   matrixbuiltins.cpp
+  projectionbuiltins.cpp
   silentbuiltins.cpp
   specialbuiltins.cpp
+  statisticsbuiltins.cpp
   windowbuiltins.cpp
 )

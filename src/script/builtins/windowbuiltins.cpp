@@ -15,12 +15,6 @@ TWindow *WindowOf(const TImage &image)
     return image.widget ? qobject_cast<TWindow *>(image.widget->Widget()->window()) : nullptr;
 }
 
-void RequireRows(const TImage &image, const char *function)
-{
-    if (image.height == 1)
-        throw TScriptException{QString("%1 is not implemented on a 1D image").arg(function)};
-}
-
 // --- showing
 
 void ShowImage(TScriptArguments &arguments)

@@ -1,0 +1,114 @@
+#include "processing/projections.h"
+#include "processing/radialaverages.h"
+#include "script/builtins/builtin.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Images projected along lines and averaged over rings.
+
+namespace {
+
+/// Declared as an image, not as a complex one.
+const TImage &RealImage(TScriptArguments &arguments, const char *wrongType)
+{
+    if (arguments[0].type == kComplexImageType)
+        arguments.WrongType(0, wrongType);
+    return ImageOrBox(arguments, 0, wrongType);
+}
+
+void Radon(TScriptArguments &arguments)
+{
+    arguments.Expect(
+        1, 3, "Wrong number of arguments to Radon(Image img [,number numProjections=180[,bool thetaIsXaxis=true]]");
+    const TImage &image = RealImage(arguments, "Argument %s to Radon is not a Real image");
+    const int projections = arguments.Int(1, 180);
+    CheckNewSize(projections, image.width + qint64(image.height));
+    ScriptResult = RadonTransform(image, projections, arguments.Flag(2, true));
+}
+
+void RadonAtAngle(TScriptArguments &arguments)
+{
+    arguments.Expect(2, "Wrong number of arguments to Radon1(Image img, number angle)");
+    const TImage &image = RealImage(arguments, "Argument %s to Radon1 is not a Real image");
+    ScriptResult = RadonProjection(image, arguments.Number(1));
+}
+
+/// At most the largest square that all projections cross.
+void InverseRadon(TScriptArguments &arguments)
+{
+    arguments.Expect(
+        1, 3, "Wrong number of arguments to IRadon(Image [,imageSize=imageHeight/sqrt(2)][,thetaIsXaxis=true]))");
+    const TImage &sinogram = RealImage(arguments, "Argument %s to IRadon is not a Real image");
+    const bool anglesAlongX = arguments.Flag(2, true);
+    const int most = RoundToInt((anglesAlongX ? sinogram.height : sinogram.width) / std::sqrt(2.0));
+    const int size = std::min(arguments.Int(1, most), most);
+    CheckNewSize(size, size);
+    ScriptResult = InverseRadonTransform(sinogram, size, anglesAlongX);
+}
+
+void AverageOverRings(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 3,
+                     "Wrong number of arguments to RadialAverage(Image theImage [,number "
+                     "type=0(1D=default),1(2D-Split), 2(2D)] ");
+    const TImage &image = arguments.Image(0, "Argument %s to RadilaAverage is not an image");
+    RequireRows(image, "RadialAverage");
+    const int layout = arguments.Int(1, kProfile);
+    const bool isKnown = layout >= kProfile && layout <= kPlane;
+    ScriptResult = isKnown ? RadialAverage(image, TRadialLayout(layout), arguments.Flag(2)) : TRef<TImage>();
+}
+
+void RadialProjection(TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to RadialProjection(Image theImage)");
+    const TImage &image = arguments.Image(0, "Argument %s to RadialProjection is not an image");
+    RequireRows(image, "RadialProjection");
+    ScriptResult = RadialAverage(image, kProfile);
+}
+
+/// No value for other kinds of arguments.
+template<TRef<TImage> (*sums)(const TImage &)>
+void Sums(TScriptArguments &arguments, const char *wrongCount)
+{
+    arguments.Expect(1, wrongCount);
+    if (arguments[0].type == kImageType)
+        ScriptResult = sums(arguments.Image(0));
+}
+
+void HorizontalProjection(TScriptArguments &arguments)
+{
+    Sums<SumsOfRows>(arguments, "Wrong number of arguments to HorizontalProjection");
+}
+
+void VerticalProjection(TScriptArguments &arguments)
+{
+    Sums<SumsOfColumns>(arguments, "Wrong number of arguments to VerticalProjection");
+}
+
+const TScriptBuiltin kBuiltins[] = {
+    {"radon", 3, Radon,
+     "image Radon(image source [, number projections = 180 [, bool anglesAlongX = 1]])\n"
+     "\tProjections of an image over all directions"},
+    {"radon1", 2, RadonAtAngle,
+     "image Radon1(image source, number angle)\n\tProjection of an image in one direction"},
+    {"iradon", 3, InverseRadon,
+     "image IRadon(image sinogram [, number size [, bool anglesAlongX = 1]])\n"
+     "\tImage from its projections"},
+    {"radialaverage", 3, AverageOverRings,
+     "image RadialAverage(image source [, number type = 0 [, bool flag = 0]])\n"
+     "\tAverage over rings around the center"},
+    {"radialprojection", 1, RadialProjection,
+     "image RadialProjection(image source)\n\tAverage over rings around the center as a line plot"},
+    {"horizontalprojection", 1, HorizontalProjection,
+     "image HorizontalProjection(image source)\n\tSums of the rows"},
+    {"verticalprojection", 1, VerticalProjection,
+     "image VerticalProjection(image source)\n\tSums of the columns"},
+};
+
+} // namespace
+
+std::span<const TScriptBuiltin> ProjectionBuiltins()
+{
+    return kBuiltins;
+}

@@ -1,0 +1,273 @@
+#include "core/sorting.h"
+#include "processing/extremes.h"
+#include "processing/histogram.h"
+#include "script/builtins/builtin.h"
+
+#include <algorithm>
+
+// What images, parts of them and lists of numbers measure.
+
+namespace {
+
+/// The rectangle "top, left, bottom, right" behind the image as fractions of it; the whole
+/// image without one.
+DRect RegionOf(TScriptArguments &arguments, const TImage &image)
+{
+    if (arguments.Count() < 5)
+        return {};
+    const int top = std::max(arguments.Int(1), 0), left = std::max(arguments.Int(2), 0);
+    const int bottom = std::min(arguments.Int(3), image.height), right = std::min(arguments.Int(4), image.width);
+    if (top >= bottom || left >= right)
+        ScriptError("There are no pixels in this part of the image");
+    return {double(top) / image.height, double(left) / image.width, double(bottom) / image.height,
+            double(right) / image.width};
+}
+
+// --- extremes
+
+/// What differs between the functions for the largest and the smallest value.
+struct TExtreme {
+    const char *wrongCount, *wrongType;
+    float (*ofTwo)(float, float);
+    float (TArray::*ofArray)(const DRect &) const;
+    std::complex<float> (TArray::*ofParts)(const DRect &) const;
+    float (TArray::*withPosition)(int &, int &);
+    TRef<TImage> (*ofImages)(const TImage &, const TImage &);
+};
+
+const TExtreme kLargest{"Wrong number of arguments to max",
+                        "Argument %s to Max is not an image",
+                        [](float a, float b) { return std::max(a, b); },
+                        &TArray::Max,
+                        &TArray::ComplexMax,
+                        &TArray::MaxWithPosition,
+                        LargerOfBoth};
+const TExtreme kSmallest{"Wrong number of arguments to min",
+                         "Argument %s to Min is not an image",
+                         [](float a, float b) { return std::min(a, b); },
+                         &TArray::Min,
+                         &TArray::ComplexMin,
+                         &TArray::MinWithPosition,
+                         SmallerOfBoth};
+
+void GiveExtremeOfNumbers(TScriptArguments &arguments, const TExtreme &extreme)
+{
+    float value = arguments.Number(0);
+    for (int i = 1; i < arguments.Count(); ++i)
+        value = extreme.ofTwo(value, arguments.Number(i));
+    ScriptResult = value;
+}
+
+void GiveExtremeOfImage(TScriptArguments &arguments, const TExtreme &extreme)
+{
+    const TImage &image = ImageOrBox(arguments, 0, extreme.wrongType);
+    const DRect region = RegionOf(arguments, image);
+    if (image.isComplex)
+        ScriptResult = (image.array.*extreme.ofParts)(region);
+    else
+        ScriptResult = (image.array.*extreme.ofArray)(region);
+}
+
+void GiveExtremeWithPosition(TScriptArguments &arguments, const TExtreme &extreme)
+{
+    TImage &image = ImageOrBox(arguments, 0, extreme.wrongType);
+    int x = 0, y = 0;
+    const float value = (image.array.*extreme.withPosition)(x, y);
+    arguments.SetOutput(1, float(x));
+    arguments.SetOutput(2, float(y));
+    ScriptResult = value;
+}
+
+/// Of an image or a part of it, also with the position; of two images, pixel by pixel; of
+/// numbers. Other combinations have no value.
+template<const TExtreme &extreme>
+void Extreme(TScriptArguments &arguments)
+{
+    const int count = arguments.Count();
+    if (count == 0 || count == 4)
+        throw TScriptException{extreme.wrongCount};
+    if (count == 1 || count == 5)
+        return GiveExtremeOfImage(arguments, extreme);
+    int numbers = 0;
+    for (int i = 0; i < count; ++i)
+        numbers += arguments[i].IsNumber();
+    if (numbers == count)
+        GiveExtremeOfNumbers(arguments, extreme);
+    else if (count == 3 && numbers == 2 && arguments[0].IsImage())
+        GiveExtremeWithPosition(arguments, extreme);
+    else if (count == 2 && arguments[0].IsImage() && arguments[1].IsImage())
+        ScriptResult = extreme.ofImages(ImageOrBox(arguments, 0, "", "Image %s does not exist"),
+                                        ImageOrBox(arguments, 1, "", "Image %s does not exist"));
+}
+
+void Maximum(TScriptArguments &arguments)
+{
+    arguments.Expect(2, 10, "Wrong number of arguments to Maximum");
+    GiveExtremeOfNumbers(arguments, kLargest);
+}
+
+void Minimum(TScriptArguments &arguments)
+{
+    arguments.Expect(2, 10, "Wrong number of arguments to Minimum");
+    GiveExtremeOfNumbers(arguments, kSmallest);
+}
+
+// --- moments
+
+/// One number of real images, and one for each part of complex ones.
+void GiveMeasure(TScriptArguments &arguments, const char *wrongType, double (TArray::*measure)(const DRect &) const,
+                 std::complex<float> (TArray::*ofParts)(const DRect &) const)
+{
+    const TImage &image = ImageOrBox(arguments, 0, wrongType);
+    const DRect region = RegionOf(arguments, image);
+    if (image.isComplex)
+        ScriptResult = (image.array.*ofParts)(region);
+    else
+        ScriptResult = (image.array.*measure)(region);
+}
+
+void Mean(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 5, "Wrong number of arguments to Mean(image)");
+    GiveMeasure(arguments, "Argument %s to Mean is not an image", &TArray::Mean, &TArray::ComplexMean);
+}
+
+void Sigma(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 5, "Wrong number of arguments to Sigma");
+    GiveMeasure(arguments, "Argument %s to Sigma is not an image", &TArray::Sigma, &TArray::ComplexSigma);
+}
+
+void RootMeanSquare(TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to RMS");
+    GiveMeasure(arguments, "Argument %s to RMS is not an image", &TArray::RMS, &TArray::ComplexRMS);
+}
+
+void Variance(TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to Variance");
+    const auto sigma = float(arguments.Image(0, "Argument %s to Variance is not an image").array.Sigma({}));
+    ScriptResult = sigma * sigma;
+}
+
+/// Arguments behind the image don't matter.
+void Sum(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 5, "Wrong number of arguments to Sum");
+    const TImage &image = ImageOrBox(arguments, 0, "Argument %s to Sum is not an image");
+    if (image.isComplex)
+        ScriptResult = std::complex<float>(image.ComplexSum());
+    else
+        ScriptResult = image.array.Mean({}) * image.array.count;
+}
+
+void VectorLength(TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to VectorLength");
+    ScriptResult = arguments.Image(0, "Argument %s to VectorLength is not an image").array.Norm();
+}
+
+void Median(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 16, "Wrong number of arguments to Median(image) or Median(number, number ...)");
+    if (!arguments[0].IsNumber()) {
+        const TImage &image = arguments.Image(0, "Argument %s to Median is not an image or a number");
+        ScriptResult = image.array.Median(arguments.Count() == 2 && arguments.Flag(1));
+        return;
+    }
+    std::vector<float> numbers;
+    for (int i = 0; i < arguments.Count(); ++i)
+        numbers.push_back(arguments.Number(i));
+    ScriptResult = MedianOfFloats(numbers.data(), qint64(numbers.size()), false);
+}
+
+void CenterOfMass(TScriptArguments &arguments)
+{
+    arguments.Expect(3, "Wrong number of arguments to 'CenterOfMass(image,number,number)'");
+    float x = 0, y = 0;
+    arguments.CopyOfImage(0, "Argument %s to CenterOfMass is not an image")->CenterOfMass(x, y);
+    arguments.SetOutput(1, x);
+    arguments.SetOutput(2, y);
+}
+
+// --- histograms
+
+/// None after a message.
+TRef<TImage> HistogramOf(TScriptArguments &arguments)
+{
+    arguments.Expect(2, 4,
+                     "Wrong number of arguments to Histogram(Image img,number numberOfBins [ , number min , "
+                     "number max] ) ");
+    const TImage &image = arguments.Image(0, "First argument to Histogram is not an image");
+    if (!arguments[1].IsNumber())
+        arguments.WrongType(1, "Second argument to Histogram is not a number");
+    if (image.isComplex)
+        arguments.WrongType(0, "The Image %s must be real");
+    const int bins = arguments.Int(1);
+    CheckNewSize(qint64(std::max(bins, 1)) + 1, 1);
+    const float minimum = arguments.Count() > 2 ? arguments.Number(2) : image.array.Min({});
+    const float maximum = arguments.Count() > 3 ? arguments.Number(3) : image.array.Max({});
+    return HistogramData(image, bins, minimum, maximum);
+}
+
+void ShowHistogram(TScriptArguments &arguments)
+{
+    const TRef<TImage> histogram = HistogramOf(arguments);
+    if (!histogram)
+        return;
+    histogram->SetName("Histogram of " + arguments[0].Name());
+    histogram->Show();
+}
+
+void GiveHistogram(TScriptArguments &arguments)
+{
+    ScriptResult = HistogramOf(arguments);
+}
+
+const TScriptBuiltin kBuiltins[] = {
+    {"max", 5, Extreme<kLargest>,
+     "number Max(image source [, number top, number left, number bottom, number right])\n"
+     "\tLargest value of an image, of numbers, or of two images pixel by pixel"},
+    {"min", 5, Extreme<kSmallest>,
+     "number Min(image source [, number top, number left, number bottom, number right])\n"
+     "\tSmallest value of an image, of numbers, or of two images pixel by pixel"},
+    {"maximum", 10, Maximum,
+     "number Maximum(number first, number second, ...)\n\tLargest of up to 10 numbers"},
+    {"minimum", 10, Minimum,
+     "number Minimum(number first, number second, ...)\n\tSmallest of up to 10 numbers"},
+    {"mean", 5, Mean,
+     "number Mean(image source [, number top, number left, number bottom, number right])\n"
+     "\tMean value of an image or of a part of it"},
+    {"sigma", 5, Sigma,
+     "number Sigma(image source [, number top, number left, number bottom, number right])\n"
+     "\tStandard deviation of an image or of a part of it"},
+    {"stdv", 5, Sigma,
+     "number Stdv(image source [, number top, number left, number bottom, number right])\n"
+     "\tStandard deviation of an image or of a part of it"},
+    {"variance", 1, Variance,
+     "number Variance(image source)\n\tSquare of the standard deviation"},
+    {"rms", 1, RootMeanSquare,
+     "number RMS(image source)\n\tRoot of the mean square"},
+    {"sum", 5, Sum,
+     "number Sum(image source)\n\tSum of all pixels"},
+    {"vectorlength", 1, VectorLength,
+     "number VectorLength(image source)\n\tRoot of the sum of the squares of all pixels"},
+    {"median", 16, Median,
+     "number Median(image source [, bool ignoreZeros = 0])\n\tMedian of an image, or of up to 16 numbers"},
+    {"centerofmass", 3, CenterOfMass,
+     "void CenterOfMass(image source, number x, number y)\n\tGives the center of mass in x and y"},
+    {"histogram", 4, ShowHistogram,
+     "void Histogram(image source, number bins [, number min [, number max]])\n"
+     "\tShows how often each value occurs"},
+    {"histogramdata", 4, GiveHistogram,
+     "image HistogramData(image source, number bins [, number min [, number max]])\n"
+     "\tHow often each value occurs"},
+};
+
+} // namespace
+
+std::span<const TScriptBuiltin> StatisticsBuiltins()
+{
+    return kBuiltins;
+}

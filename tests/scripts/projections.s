@@ -1,0 +1,42 @@
+// Images projected along lines, and averaged over rings.
+
+image disc(128, 128)
+disc = iradius < 40
+image r = radon(disc)
+print(getwidth(r) + " x " + getheight(r) + ", " + getname(r))
+image sums = verticalprojection(r)
+print(round(min(sums)) + " to " + round(max(sums)))
+image few = radon(disc, 10, 0)
+print(getwidth(few) + " x " + getheight(few))
+print(getwidth(radon1(disc, 45)))
+
+image spot(128, 128)
+spot[20, 30] = 1
+number x, y
+max(iradon(radon(spot)), x, y)
+print(x + ", " + y)
+max(iradon(radon(spot, 90, 0), 1000, 0), x, y)
+print(x + ", " + y)
+
+print(sum(horizontalprojection(disc)) + " in " + getwidth(horizontalprojection(disc)) + " rows")
+
+// Averages: a profile, in the right half of the image, all around
+image rings(64, 64)
+rings = 10 + iradius
+image profile = radialaverage(rings)
+print(getwidth(profile) + " x " + getheight(profile) + ", " + round(profile[20, 0]))
+image half = radialaverage(rings, 1)
+image plane = radialaverage(rings, 2)
+image extended = radialaverage(rings, 2, 1)
+print(half[0, 0] - rings[0, 0])
+print(half[63, 0] + ", " + plane[0, 0] + ", " + round(extended[0, 0]))
+print(max(abs(radialprojection(rings) - profile)))
+
+// A transform is averaged about its zero frequency and stays as it is.
+image t(65, 65)
+t = exp(0 - iradius**2/50)
+t.fft()
+t.modulus()
+number first = t[0, 0]
+profile = radialaverage(t)
+print((profile[0, 0] - max(t)) + ", " + (t[0, 0] - first))
