@@ -177,7 +177,9 @@ public:
     float PhaseAt(float x, float y) const;
     float ModulusAtCentred(int x, int y) const;
     float PhaseAtCentred(int x, int y) const;
-    bool Resize(int newWidth, int newHeight);
+    bool Resize(int newWidth, int newHeight); ///< over the same area
+    /// Pixels that are so many old ones apart.
+    bool Resample(int newWidth, int newHeight, double stepX, double stepY);
     void Tile(int nx, int ny);
     void LogPolar();
     void LogRect();

@@ -74,8 +74,12 @@ float TArray::PhaseAtCentred(int x, int y) const
 
 bool TArray::Resize(int newWidth, int newHeight)
 {
-    if (newWidth == width && newHeight == height)
-        return true;
+    return (newWidth == width && newHeight == height)
+        || Resample(newWidth, newHeight, double(width) / newWidth, double(height) / newHeight);
+}
+
+bool TArray::Resample(int newWidth, int newHeight, double stepX, double stepY)
+{
     TArray resized;
     try {
         resized = Unfilled(newWidth, newHeight, isComplex ? kComplex : kReal);
@@ -85,7 +89,6 @@ bool TArray::Resize(int newWidth, int newHeight)
     if (count == 0)
         resized.data.Clear();
     const int parts = isComplex ? 2 : 1, oldWidth = width, oldHeight = height;
-    const double stepX = double(width) / newWidth, stepY = double(height) / newHeight;
     const float *const source = Read();
     float *const target = resized.Write();
     ParallelRanges(count == 0 ? 0 : newHeight, RowsPerPiece(newWidth),

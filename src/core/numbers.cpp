@@ -72,6 +72,14 @@ float PhaseOf(float re, float im)
     return re == 0 && im == 0 ? 0 : std::atan2(im, re);
 }
 
+double EdgeWeight(double beyond, double edge)
+{
+    if (beyond <= 0)
+        return 1;
+    const double cosine = beyond < edge ? std::cos(beyond * HalfPi / edge) : 0;
+    return cosine * cosine;
+}
+
 bool IsPowerOfTwo(int n)
 {
     if (n < 1)

@@ -33,6 +33,10 @@ double ReduceAngle360(double degrees); ///< keeps the sign
 /// −π to π; 0 for zero, whatever the signs of its parts.
 float PhaseOf(float re, float im);
 
+/// The weight of what lies so far beyond a border with a soft edge: 1 up to there, 0 behind
+/// the edge, and between them a squared cosine.
+double EdgeWeight(double beyond, double edge);
+
 bool IsPowerOfTwo(int n);
 int NearestPowerOfTwo(int n); ///< nearest in the logarithm
 

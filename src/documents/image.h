@@ -312,12 +312,10 @@ public:
     void Mask(int type, float radius, float edge); ///< 0 cosine, 1 Hanning, 2 circular
     void MakePowerSpectrum();
 
-    // --- geometry of the pixels (processing/geometry.cpp)
+    // --- geometry of the pixels (processing/geometry.cpp, resampling.cpp); more in processing/geometry.h
     void Shift(float dx, float dy); ///< periodic
     void Transpose();
-    TRef<TImage> BinImage(int n); ///< sums; none, after a message, when n does not fit
     bool Resize(int newWidth, int newHeight); ///< the extent is kept
-    virtual bool ScaleByFactor(float factor);
     virtual bool Repeat(int nx, int ny);
     TRef<TImage> ToPolar(int angles, bool halfPlane);
 

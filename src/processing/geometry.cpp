@@ -1,13 +1,15 @@
+#include "processing/geometry.h"
+
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/image.h"
+#include "processing/checks.h"
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <vector>
-
-// Where the pixels are: shifts, turns, sizes, coordinates.
 
 namespace {
 
@@ -22,9 +24,9 @@ struct TShiftedAxis {
     std::vector<int> first, next;
     float fraction;
 
-    TShiftedAxis(int size, float shift) : first(size), next(size), fraction(shift - std::floor(shift))
+    TShiftedAxis(int size, double shift) : first(size), next(size), fraction(float(shift - std::floor(shift)))
     {
-        const double whole = std::floor(double(shift));
+        const double whole = std::floor(shift);
         const int start = int(whole - std::floor(whole / size) * size);
         for (int i = 0; i < size; ++i) {
             first[i] = (start + i) % size;
@@ -39,38 +41,34 @@ float Between(float a, float b, float fraction)
     return fraction == 0 ? a : (1 - fraction) * a + fraction * b;
 }
 
-/// The array with another number of samples over the same area, through its
-/// transform: finer structure is nothing, or lost.
-TArray FourierResampled(const TArray &source, int newWidth, int newHeight)
+/// The pixels as the picture has them, the zero frequency of a transform in its middle.
+TArray Picture(const TImage &image)
 {
-    TArray from = source, to(newWidth, newHeight, TArray::kComplex);
-    from.FFT();
-    const float scale = float(double(newWidth) * newHeight / (double(source.width) * source.height));
-    const auto frequency = [](int index, int size) { return index > size / 2 ? index - size : index; };
-    const auto fits = [](int f, int size) { return 2 * f > -size && f <= size / 2; };
-    const float *const spectrum = from.Read();
-    float *const resampled = to.Write();
-    ParallelRanges(from.height, RowsPerPiece(from.width), [&](qint64 begin, qint64 end) {
-        for (int y = int(begin); y < end; ++y) {
-            const int v = frequency(y, from.height);
-            for (int x = 0; x < from.width; ++x) {
-                const int u = frequency(x, from.width);
-                if (!fits(u, newWidth) || !fits(v, newHeight))
-                    continue;
-                const qint64 row = v < 0 ? v + newHeight : v, column = u < 0 ? u + newWidth : u;
-                const float *const element = spectrum + 2 * (qint64(y) * from.width + x);
-                float *const target = resampled + 2 * (row * newWidth + column);
-                target[0] = element[0] * scale;
-                target[1] = element[1] * scale;
-            }
-        }
-    });
-    to.IFFT(source.isComplex, true);
-    to.fourierOrder = source.fourierOrder;
-    return to;
+    TArray picture = image.array;
+    picture.UnshiftQuadrants();
+    if (picture.fourierOrder)
+        throw std::bad_alloc();
+    return picture;
+}
+
+/// Gives an image other pixels of the same size, in the order of the former.
+void TakePicture(TImage &image, TArray picture)
+{
+    if (image.array.fourierOrder) {
+        picture.ShiftQuadrants();
+        if (!picture.fourierOrder)
+            throw std::bad_alloc();
+    }
+    image.array = std::move(picture);
+    image.ArrayReplaced();
+    image.ValuesChanged();
+    image.extentX = float(image.width) * image.samplingX;
+    image.extentY = float(image.height) * image.samplingY;
 }
 
 } // namespace
+
+// --- around the edges
 
 void TImage::Shift(float dx, float dy)
 {
@@ -116,15 +114,192 @@ void TImage::Transpose()
     ValuesChanged();
 }
 
-TRef<TImage> TImage::BinImage(int n)
+bool TImage::Repeat(int nx, int ny)
 {
-    if (n < 1 || n > width || n > height) {
-        ShowMessage(QString::asprintf("An image of %d x %d pixels cannot be binned by %d", width, height, n));
-        return nullptr;
+    if (nx < 1 || ny < 1)
+        return false;
+    if (nx == 1 && ny == 1)
+        return true;
+    array.Tile(nx, ny);
+    if (array.width == width && array.height == height)
+        return false;
+    extentX *= nx;
+    extentY *= ny;
+    ArrayReplaced();
+    ValuesChanged();
+    return true;
+}
+
+// --- turns
+
+namespace {
+
+/// Reverses every row; that of a transform about its zero frequency.
+template<typename TElement>
+void ReverseRows(TArray &array)
+{
+    const int width = array.width, fixed = array.fourierOrder ? 1 : 0;
+    auto *const elements = reinterpret_cast<TElement *>(array.Write());
+    ParallelRanges(array.height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y)
+            std::reverse(elements + y * width + fixed, elements + (y + 1) * width);
+    });
+}
+
+/// A picture turned clockwise about its middle, on as many pixels as it then takes.
+template<int floats>
+TArray Turned(const TArray &source, double degrees, bool isTransform)
+{
+    const double c = std::cos(degrees / DegreesPerRadian), s = std::sin(degrees / DegreesPerRadian);
+    const int width = source.width, height = source.height;
+    TArray turned = TArray::Unfilled(RoundToInt(std::abs(height * s) + std::abs(width * c)),
+                                     RoundToInt(std::abs(height * c) + std::abs(width * s)), Kind(source));
+    const auto middle = [isTransform](int size) { return (isTransform ? size : size - 1) / 2; };
+    const int middleX = middle(width), middleY = middle(height);
+    const int turnedX = middle(turned.width), turnedY = middle(turned.height);
+    const float *const pixels = source.Read();
+    const auto at = [=](int x, int y, int part) {
+        const bool inside = x >= 0 && y >= 0 && x < width && y < height;
+        return inside ? pixels[(qint64(y) * width + x) * floats + part] : 0;
+    };
+    float *const target = turned.Write();
+    ParallelRanges(turned.height, RowsPerPiece(turned.width), [&](qint64 begin, qint64 end) {
+        for (qint64 row = begin; row < end; ++row) {
+            float *pixel = target + row * turned.width * floats;
+            for (int column = 0; column < turned.width; ++column) {
+                const double dx = column - turnedX, dy = double(row) - turnedY;
+                const double fromX = dx * c + dy * s + middleX, fromY = dy * c - dx * s + middleY;
+                const int x = int(std::floor(fromX)), y = int(std::floor(fromY));
+                const float fx = float(fromX - x), fy = float(fromY - y);
+                for (int part = 0; part < floats; ++part)
+                    *pixel++ = Between(Between(at(x, y, part), at(x + 1, y, part), fx),
+                                       Between(at(x, y + 1, part), at(x + 1, y + 1, part), fx), fy);
+            }
+        }
+    });
+    return turned;
+}
+
+} // namespace
+
+void FlipHorizontal(TImage &image)
+{
+    if (image.isComplex)
+        ReverseRows<std::complex<float>>(image.array);
+    else
+        ReverseRows<float>(image.array);
+    image.axisAngle = 180 - image.axisAngle;
+    image.ValuesChanged();
+}
+
+void FlipVertical(TImage &image)
+{
+    const int height = image.height, last = image.array.fourierOrder ? height : height - 1;
+    if (!MoveRows(image.array.data, height, 0, [=](qint64 y) { return (last - y) % height; }))
+        return;
+    image.axisAngle = 180 - image.axisAngle;
+    image.ValuesChanged();
+}
+
+void RotateLeft(TImage &image)
+{
+    image.Transpose();
+    FlipVertical(image);
+}
+
+void RotateRight(TImage &image)
+{
+    image.Transpose();
+    FlipHorizontal(image);
+}
+
+void MakeOrthogonal(TImage &image)
+{
+    if (!image.realSpace)
+        return ShowMessage("Images need to be real");
+    if (std::abs(image.axisAngle - 90) < 0.005f)
+        return;
+    // Each row goes where the skewed axis has it.
+    const double angle = image.axisAngle / DegreesPerRadian;
+    const double step = -std::cos(angle) * image.samplingY / image.samplingX;
+    const TArray skewed = image.array;
+    const int floats = image.isComplex ? 2 : 1;
+    float *const pixels = image.array.Write();
+    ParallelRanges(image.height, RowsPerPiece(image.width), [&](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y) {
+            const TShiftedAxis columns(image.width, double(y) * step);
+            const float *const from = skewed.PixelPtr(0, int(y));
+            float *pixel = pixels + y * image.width * floats;
+            for (int x = 0; x < image.width; ++x) {
+                for (int part = 0; part < floats; ++part)
+                    *pixel++ = Between(from[columns.first[x] * floats + part], from[columns.next[x] * floats + part],
+                                       columns.fraction);
+            }
+        }
+    });
+    image.axisAngle = 90;
+    image.samplingY *= float(std::sin(angle));
+    image.extentY = float(image.height) * image.samplingY;
+    image.ArrayReplaced();
+    image.ValuesChanged();
+    EqualizeSampling(image);
+}
+
+void Rotate(TImage &image, float degrees)
+{
+    const double quarters = std::fmod(degrees, 360) / 90;
+    if (!std::isfinite(quarters))
+        return ShowMessage("The angle must be a number");
+    if (quarters == std::trunc(quarters)) {
+        switch ((int(quarters) + 4) % 4) {
+        case 1: return RotateRight(image);
+        case 2: FlipVertical(image); return FlipHorizontal(image);
+        case 3: return RotateLeft(image);
+        }
+        return;
     }
-    TArray binned = TArray::Unfilled(width / n, height / n, Kind(array));
-    const TArray &source = array;
-    const int floats = isComplex ? 2 : 1;
+    if (image.realSpace) {
+        MakeOrthogonal(image);
+        EqualizeSampling(image);
+    }
+    const TArray picture = Picture(image);
+    const bool isTransform = image.array.fourierOrder;
+    TakePicture(image, image.isComplex ? Turned<2>(picture, degrees, isTransform)
+                                       : Turned<1>(picture, degrees, isTransform));
+}
+
+// --- sizes
+
+void PadWithConstant(TImage &image, int width, int height, int placement, std::complex<float> value)
+{
+    if (!IsAboveZero("width", width) || !IsAboveZero("height", height))
+        return;
+    TImage padded(TArray::Unfilled(width, height, Kind(image.array)), 90);
+    if (image.isComplex)
+        padded.array = value;
+    else
+        padded.array = value.real();
+    int left = placement == kAtTopRight || placement == kAtBottomRight ? width - image.width : 0;
+    int top = placement == kAtBottomLeft || placement == kAtBottomRight ? height - image.height : 0;
+    if (image.array.fourierOrder) {
+        left = width / 2 - image.width / 2;
+        top = height / 2 - image.height / 2;
+    } else if (placement == kCentred) {
+        left = (width - image.width) / 2;
+        top = (height - image.height) / 2;
+    }
+    padded.Paste(TImage(Picture(image), 90), left, top);
+    TakePicture(image, std::move(padded.array));
+}
+
+void BinImage(TImage &image, int n)
+{
+    const int width = image.width, height = image.height;
+    if (n < 1 || n > width || n > height)
+        return ShowMessage(QString::asprintf("An image of %d x %d pixels cannot be binned by %d", width, height, n));
+    const TArray source = Picture(image);
+    TArray binned = TArray::Unfilled(width / n, height / n, Kind(source));
+    const int floats = image.isComplex ? 2 : 1;
     ParallelRanges(binned.height, RowsPerPiece(qint64(width) * n), [&](qint64 begin, qint64 end) {
         std::vector<double> sums(qint64(binned.width) * floats);
         for (int y = int(begin); y < end; ++y) {
@@ -141,64 +316,39 @@ TRef<TImage> TImage::BinImage(int n)
             std::copy(sums.begin(), sums.end(), binned.PixelPtr(0, y));
         }
     });
-    auto image = TRef<TImage>::Adopt(new TImage(std::move(binned), 90));
-    image->whiteBackground = whiteBackground;
-    image->unitCode = unitCode;
-    image->unitX = unitX;
-    image->unitY = unitY;
-    if (unitCode != kPixels) {
-        image->samplingX = n * samplingX;
-        image->samplingY = n * samplingY;
-        image->extentX = image->width * image->samplingX;
-        image->extentY = image->height * image->samplingY;
+    if (image.unitCode != kPixels) {
+        image.samplingX *= float(n);
+        image.samplingY *= float(n);
     }
-    return image;
+    TakePicture(image, std::move(binned));
 }
 
-bool TImage::Resize(int newWidth, int newHeight)
+TRef<TImage> Extract(const TImage &image, float x, float y, int width, int height)
 {
-    if (newWidth < 1 || newHeight < 1 || !array.count)
-        return false;
-    if (newWidth == width && newHeight == height)
-        return true;
-    if (newWidth == newHeight && newWidth > width && newHeight > height) {
-        array = FourierResampled(array, newWidth, newHeight);
-    } else if (!array.Resize(newWidth, newHeight)) {
-        ReportAllocFailure(false, qint64(newWidth) * newHeight * (isComplex ? 2 : 1));
-        return false;
+    const float left = x - width / 2.0f, top = y - height / 2.0f;
+    if (width < 1 || height < 1 || !(left >= 0 && x + width / 2.0f <= image.width - 1)
+        || !(top >= 0 && y + height / 2.0f <= image.height - 1))
+        return {};
+    const TArray &source = image.array;
+    const bool isTransform = source.fourierOrder;
+    const int floats = source.isComplex ? 2 : 1;
+    const auto at = [&](int column, int row) {
+        return isTransform ? source.ElementPtrWrapped(column - source.width / 2, row - source.height / 2)
+                           : source.PixelPtr(column, row);
+    };
+    const int firstColumn = int(left), firstRow = int(top);
+    const float fx = left - firstColumn, fy = top - firstRow;
+    TArray part = TArray::Unfilled(width, height, Kind(source));
+    float *pixel = part.Write();
+    for (int row = firstRow; row < firstRow + height; ++row) {
+        for (int column = firstColumn; column < firstColumn + width; ++column) {
+            const float *const corners[] = {at(column, row), at(column + 1, row), at(column, row + 1),
+                                            at(column + 1, row + 1)};
+            for (int i = 0; i < floats; ++i)
+                *pixel++ = Between(Between(corners[0][i], corners[1][i], fx), Between(corners[2][i], corners[3][i], fx), fy);
+        }
     }
-    samplingX *= float(width) / newWidth;
-    samplingY *= float(height) / newHeight;
-    ArrayReplaced();
-    ValuesChanged();
-    return true;
-}
-
-bool TImage::ScaleByFactor(float factor)
-{
-    if (factor == 1)
-        return true;
-    if (!Resize(RoundToInt(width * factor), RoundToInt(height * factor)))
-        return false;
-    samplingX = extentX / width;
-    samplingY = extentY / height;
-    return true;
-}
-
-bool TImage::Repeat(int nx, int ny)
-{
-    if (nx < 1 || ny < 1)
-        return false;
-    if (nx == 1 && ny == 1)
-        return true;
-    array.Tile(nx, ny);
-    if (array.width == width && array.height == height)
-        return false;
-    extentX *= nx;
-    extentY *= ny;
-    ArrayReplaced();
-    ValuesChanged();
-    return true;
+    return TRef<TImage>::Adopt(new TImage(std::move(part), 90));
 }
 
 TRef<TImage> TImage::ToPolar(int angles, bool halfPlane)

@@ -1,6 +1,7 @@
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "documents/image.h"
+#include "processing/filters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -43,8 +44,9 @@ std::vector<float> HanningProfile(int size)
     return profile;
 }
 
-/// Blanks what lies outside a disc, with an edge of a squared cosine.
-void ApplyDisc(TArray &array, double radius, double edge)
+/// Multiplies each element by a weight(distance) from the middle of the picture.
+template<typename TWeight>
+void WeightByDistance(TArray &array, const TWeight &weight)
 {
     const int width = array.width, height = array.height, floats = array.isComplex ? 2 : 1;
     const bool wraps = array.fourierOrder;
@@ -54,14 +56,11 @@ void ApplyDisc(TArray &array, double radius, double edge)
     float *const data = array.Write();
     ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
+            float *pixel = data + qint64(y) * width * floats;
             for (int x = 0; x < width; ++x) {
-                const double d = std::hypot(fromCentre(x, width), fromCentre(y, height));
-                if (d <= radius)
-                    continue;
-                const double cosine = d > radius + edge ? 0 : std::cos((d - radius) * HalfPi / edge);
-                float *const pixel = data + (qint64(y) * width + x) * floats;
+                const float w = float(weight(std::hypot(fromCentre(x, width), fromCentre(y, height))));
                 for (int part = 0; part < floats; ++part)
-                    pixel[part] *= float(cosine * cosine);
+                    *pixel++ *= w;
             }
         }
     });
@@ -78,6 +77,21 @@ void TImage::Mask(int type, float radius, float edge)
     else if (type == 1)
         ApplyWindow(array, HanningProfile(width), HanningProfile(height));
     else if (type == 2)
-        ApplyDisc(array, radius, edge);
+        WeightByDistance(array, [=](double distance) { return EdgeWeight(distance - radius, edge); });
     ValuesChanged();
+}
+
+void ApplyAnnularMask(TImage &image, float inner, float outer, float edge, bool opaque, bool keepMean)
+{
+    if (!image.array.count)
+        return;
+    TArray &array = image.array;
+    const std::vector<float> mean(array.Read(), array.Read() + (array.isComplex ? 2 : 1));
+    WeightByDistance(array, [=](double distance) {
+        const double passes = EdgeWeight(inner - distance, edge) * EdgeWeight(distance - outer, edge);
+        return opaque ? 1 - passes : passes;
+    });
+    if (keepMean && array.fourierOrder)
+        std::copy(mean.begin(), mean.end(), array.Write());
+    image.ValuesChanged();
 }

@@ -1,9 +1,11 @@
+#include "core/elementwise.h"
 #include "core/kernelmatrix.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "displayobjects/selection.h"
 #include "documents/image.h"
+#include "processing/filters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -120,6 +122,23 @@ void TImage::Sobel()
     across.Sqrt();
     array.AssignValues(across);
     ValuesChanged();
+}
+
+void Laplacian(TImage &image)
+{
+    image.ApplyKernel(Kernel3x3({-1, -1, -1, -1, 8, -1, -1, -1, -1}));
+}
+
+void Invert(TImage &image)
+{
+    ChangeFloats(image.array, [](float value) { return 0 - value; });
+    image.ValuesChanged();
+}
+
+void Inverse(TImage &image)
+{
+    ChangeElements(image.array, [](auto value) { return 1.0f / value; });
+    image.ValuesChanged();
 }
 
 void TImage::FeatherToMean(float percent)

@@ -1,6 +1,9 @@
 set(sources
+  checks.cpp
   correlation.cpp
   extremes.cpp
+  defects.cpp
+  filters.cpp
   geometry.cpp
   histogram.cpp
   masks.cpp
@@ -9,4 +12,5 @@ set(sources
   pixels.cpp
   projections.cpp
   radialaverages.cpp
+  resampling.cpp
 )

@@ -57,7 +57,6 @@ private slots:
     void shifts_data();
     void shifts();
     void transposing();
-    void binning();
     void outsideOfSelections();
     void complexParts();
     void polarSums();
@@ -152,21 +151,6 @@ void TPixelsTest::transposing()
     QCOMPARE(image.extentX, 6.0f);
     QCOMPARE(image.samplingY, 0.5f);
     QVERIFY(image.frameChanged);
-}
-
-void TPixelsTest::binning()
-{
-    TImage image = Counting(5, 5);
-    image.SetCalibration(2, 3, kNanometre);
-    const auto binned = image.BinImage(2);
-    QCOMPARE(Values(*binned), (std::vector<float>{22, 30, 102, 110}));
-    QCOMPARE(binned->samplingY, 6.0f);
-    QCOMPARE(binned->extentX, 8.0f);
-    QCOMPARE(binned->unitX, QString("nm"));
-    for (const int n : {0, -1, 6})
-        QVERIFY(!image.BinImage(n));
-    QCOMPARE(Recorded().messages.size(), 3);
-    Recorded().Clear();
 }
 
 void TPixelsTest::outsideOfSelections()
@@ -277,10 +261,8 @@ void TPixelsTest::sizes()
     QVERIFY(std::abs(image.PixelValue(7, 9) - 3) < 1e-5);
     QCOMPARE(image.extentX, 20.0f);
     QCOMPARE(image.samplingX, 1.25f);
-    QVERIFY(image.ScaleByFactor(0.5f));
-    QCOMPARE(QSize(image.width, image.height), QSize(8, 8));
     QVERIFY(image.Repeat(3, 1));
-    QCOMPARE(QSize(image.width, image.height), QSize(24, 8));
+    QCOMPARE(QSize(image.width, image.height), QSize(48, 16));
     QCOMPARE(image.extentX, 60.0f);
     QVERIFY(!image.Resize(0, 5) && !image.Repeat(0, 1));
 }

@@ -1,6 +1,8 @@
 set(sources
   correlationtest.cpp
   histogramtest.cpp
+  filterstest.cpp
+  geometrytest.cpp
   pixelstest.cpp
   projectionstest.cpp
   radialaveragestest.cpp

@@ -1,0 +1,7 @@
+#pragma once
+
+// Values that operations get from dialogs and scripts. Each tells the user of one that it
+// has no use for.
+
+bool IsAboveZero(const char *what, double value);
+bool IsNotNegative(const char *what, double value);

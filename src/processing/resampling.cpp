@@ -1,0 +1,134 @@
+#include "core/numbers.h"
+#include "core/pixelloops.h"
+#include "core/report.h"
+#include "documents/image.h"
+#include "processing/checks.h"
+#include "processing/geometry.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <new>
+
+// Other pixels over the same area.
+
+namespace {
+
+/// Throws when there is no memory for it.
+void Demand(bool done)
+{
+    if (!done)
+        throw std::bad_alloc();
+}
+
+/// A size that was computed: at least one pixel.
+int SizeOf(double pixels)
+{
+    Demand(pixels < std::numeric_limits<int>::max());
+    return std::max(RoundToInt(pixels), 1);
+}
+
+/// The array with another number of samples over the same area, through its
+/// transform: finer structure is nothing, or lost.
+TArray FourierResampled(const TArray &source, int newWidth, int newHeight)
+{
+    TArray from = source, to(newWidth, newHeight, TArray::kComplex);
+    from.FFT();
+    Demand(from.isComplex);
+    const float scale = float(double(newWidth) * newHeight / (double(source.width) * source.height));
+    const auto frequency = [](int index, int size) { return index > size / 2 ? index - size : index; };
+    const auto fits = [](int f, int size) { return 2 * f > -size && f <= size / 2; };
+    const float *const spectrum = from.Read();
+    float *const resampled = to.Write();
+    ParallelRanges(from.height, RowsPerPiece(from.width), [&](qint64 begin, qint64 end) {
+        for (int y = int(begin); y < end; ++y) {
+            const int v = frequency(y, from.height);
+            for (int x = 0; x < from.width; ++x) {
+                const int u = frequency(x, from.width);
+                if (!fits(u, newWidth) || !fits(v, newHeight))
+                    continue;
+                const qint64 row = v < 0 ? v + newHeight : v, column = u < 0 ? u + newWidth : u;
+                const float *const element = spectrum + 2 * (qint64(y) * from.width + x);
+                float *const target = resampled + 2 * (row * newWidth + column);
+                target[0] = element[0] * scale;
+                target[1] = element[1] * scale;
+            }
+        }
+    });
+    to.IFFT(source.isComplex, true);
+    Demand(to.isComplex == source.isComplex);
+    to.fourierOrder = source.fourierOrder;
+    return to;
+}
+
+/// What follows from other pixels of that size.
+void PixelsReplaced(TImage &image, float samplingX, float samplingY)
+{
+    image.samplingX = samplingX;
+    image.samplingY = samplingY;
+    image.extentX = float(image.array.width) * samplingX;
+    image.extentY = float(image.array.height) * samplingY;
+    image.ArrayReplaced();
+    image.ValuesChanged();
+}
+
+} // namespace
+
+bool TImage::Resize(int newWidth, int newHeight)
+{
+    if (newWidth < 1 || newHeight < 1 || !array.count)
+        return false;
+    if (newWidth == width && newHeight == height)
+        return true;
+    if (newWidth == newHeight && newWidth > width && newHeight > height) {
+        array = FourierResampled(array, newWidth, newHeight);
+    } else if (!array.Resize(newWidth, newHeight)) {
+        ReportAllocFailure(false, qint64(newWidth) * newHeight * (isComplex ? 2 : 1));
+        return false;
+    }
+    PixelsReplaced(*this, samplingX * float(width) / float(newWidth), samplingY * float(height) / float(newHeight));
+    return true;
+}
+
+void Scale(TImage &image, float percentX, float percentY)
+{
+    if (IsAboveZero("width", percentX) && IsAboveZero("height", percentY))
+        image.Resize(SizeOf(image.width * double(percentX) / 100), SizeOf(image.height * double(percentY) / 100));
+}
+
+void Oversample(TImage &image, int factor)
+{
+    if (!IsAboveZero("factor", factor))
+        return;
+    // A line stays one.
+    const int acrossX = image.width > 1 ? factor : 1, acrossY = image.height > 1 ? factor : 1;
+    image.array = FourierResampled(image.array, SizeOf(double(image.width) * acrossX),
+                                   SizeOf(double(image.height) * acrossY));
+    PixelsReplaced(image, image.samplingX / float(acrossX), image.samplingY / float(acrossY));
+}
+
+void AdjustSampling(TImage &image, float sampling)
+{
+    if (!IsAboveZero("sampling", sampling))
+        return;
+    const bool isLine = image.height == 1;
+    try {
+        image.array = FourierResampled(image.array, SizeOf(double(image.extentX) / sampling),
+                                       isLine ? 1 : SizeOf(double(image.extentY) / sampling));
+    } catch (const std::bad_alloc &) {
+        return ShowMessage("Unable to allocate space for the new image");
+    }
+    PixelsReplaced(image, sampling, isLine ? image.samplingY : sampling);
+}
+
+void EqualizeSampling(TImage &image)
+{
+    if (!image.realSpace)
+        return ShowMessage("Images need to be real");
+    const double x = image.samplingX, y = image.samplingY, larger = std::max(x, y);
+    if (!(x > 0 && y > 0) || std::abs(x - y) < 0.001 * x)
+        return;
+    Demand(image.array.Resample(SizeOf(image.width * x / larger), SizeOf(image.height * y / larger), larger / x,
+                                larger / y));
+    PixelsReplaced(image, float(larger), float(larger));
+}
