@@ -1,5 +1,9 @@
 #include "core/safewriter.h"
 
+#include <cerrno>
+
+#include <unistd.h>
+
 TSafeWriter::TSafeWriter(const QString &path) : mFile(path)
 {
     Check(mFile.open(QIODevice::WriteOnly));
@@ -30,9 +34,21 @@ bool TSafeWriter::Seek(qint64 offset)
     return mError.isEmpty() && Check(mFile.seek(offset));
 }
 
+/// A full disk may show only now, with the last bytes, and one on the network when the
+/// system has sent them. QSaveFile::commit would replace the old file all the same.
+bool TSafeWriter::ReachesDisk()
+{
+    if (!mError.isEmpty() || !Check(mFile.flush()))
+        return false;
+    const bool isLost = fdatasync(mFile.handle()) != 0 && errno != EINVAL && errno != ENOTSUP;
+    if (isLost)
+        mError = qt_error_string(errno);
+    return !isLost;
+}
+
 bool TSafeWriter::Commit()
 {
-    if (!mError.isEmpty()) {
+    if (!ReachesDisk()) {
         mFile.cancelWriting();
         return false;
     }

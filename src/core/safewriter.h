@@ -33,6 +33,7 @@ public:
 
 private:
     bool Check(bool good);
+    bool ReachesDisk();
 
     QSaveFile mFile;
     QString mError;

@@ -13,7 +13,10 @@
 #include <QTimer>
 
 #include <atomic>
+#include <csignal>
 #include <numeric>
+
+#include <sys/resource.h>
 
 class TMechanismsTest : public QObject {
     Q_OBJECT
@@ -120,6 +123,20 @@ private slots:
         QString error;
         QVERIFY(!WriteWholeFile(path + "/below a file", "x", &error));
         QVERIFY(!error.isEmpty());
+
+        // A disk that lacks the last bytes, which wait in a buffer until the end.
+        rlimit usual;
+        getrlimit(RLIMIT_FSIZE, &usual);
+        const rlimit small{4, usual.rlim_max};
+        const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &small);
+        const bool written = WriteWholeFile(path, "too long", &error);
+        setrlimit(RLIMIT_FSIZE, &usual);
+        std::signal(SIGXFSZ, handler);
+        QVERIFY(!written && !error.isEmpty());
+        file.close();
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readAll(), QByteArray("old"));
     }
 };
 
