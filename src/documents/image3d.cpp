@@ -105,6 +105,7 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
     axisAngle = shown->axisAngle;
     samplingX = shown->extentX / array.nx;
     samplingY = shown->extentY / array.ny;
+    samplingZ = stack.zStep;
     unitCode = shown->unitCode;
     UpdateUnitStrings();
 
@@ -145,6 +146,7 @@ void TImage3D::TakeCalibration(const TImage3D &source)
     unitCode = source.unitCode;
     unitX = source.unitX;
     unitY = source.unitY;
+    kind = source.kind;
     realSpace = source.realSpace;
     returnsToReal = source.returnsToReal;
 }

@@ -19,8 +19,10 @@ TImage Sin(const TImage &image);
 
 TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value);
 TRef<TImage> ImageAtan2(const TImage &a, const TImage &b); ///< atan2(b, a) of each pixel
-void SetImageUnitStrings(TImage &image, const QString &text); ///< both axes
 QString ShownName(const TImage &image); ///< "untitled" when it has none
+std::optional<int> UnitNamed(const QString &text); ///< a unit code
+/// Of both axes. The name of a unit is more than a text: the image then has that unit.
+void SetImageUnitStrings(TImage &image, const QString &text);
 double ImageMeanInRect(const TImage &image, const IRect &rect);
 
 double InAngstrom(double length, int unitCode); ///< unchanged unless it is in nm

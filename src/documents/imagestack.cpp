@@ -11,6 +11,7 @@
 TImageStack::TImageStack() = default;
 
 TImageStack::TImageStack(TImageStack &source, const TStackRange &range)
+    : TObjectList(), TDocument(), zStep(source.zStep), kind(source.kind)
 {
     const IRect rect(range.left, range.top, range.right + 1, range.bottom + 1);
     for (int i = std::max(range.first, 0); i < source.Count() && i <= range.last; ++i) {
@@ -24,7 +25,7 @@ TImageStack::TImageStack(TImageStack &source, const TStackRange &range)
 }
 
 TImageStack::TImageStack(TImageStack &source, const IRect *rect)
-    : TObjectList(), TDocument(), zStep(source.zStep)
+    : TObjectList(), TDocument(), zStep(source.zStep), kind(source.kind)
 {
     if (rect) {
         for (int i = 0; i < source.Count(); ++i) {
@@ -51,8 +52,10 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect)
         AppendImage(new TStackImage(*source.GetImage(i), this));
 }
 
-TImageStack::TImageStack(const TImage3D &volume) : zStep(volume.samplingZ)
+TImageStack::TImageStack(const TImage3D &volume) : zStep(volume.samplingZ), kind(volume.kind)
 {
+    if (kind == 8 && volume.nz > 1)
+        zStep = volume.sizeZ / float(volume.nz - 1); // the depth is that between first and last
     for (int z = 0; z < volume.nz; ++z) {
         const TRef<TImage> section = volume.GetSection(z);
         section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);

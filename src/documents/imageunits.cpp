@@ -99,7 +99,19 @@ QString ShownName(const TImage &image)
     return image.name.isEmpty() ? "untitled" : image.name;
 }
 
+std::optional<int> UnitNamed(const QString &text)
+{
+    // The letter Å, or the sign of the unit, which looks the same.
+    const QString name = text.trimmed().normalized(QString::NormalizationForm_C).replace("Å", "A");
+    for (const TUnit &unit : kUnits) {
+        if (name.compare(unit.x, Qt::CaseInsensitive) == 0)
+            return unit.code;
+    }
+    return {};
+}
+
 void SetImageUnitStrings(TImage &image, const QString &text)
 {
+    image.unitCode = UnitNamed(text).value_or(image.unitCode);
     image.unitX = image.unitY = text.left(15);
 }

@@ -22,15 +22,20 @@ constexpr char kMaker[] = "Ostrevan LLC";
 constexpr char kScatteringSeries[] = "STEM Images as a function of scattering angle";
 constexpr char kWavelength[] = "Wavelength: ";
 
+/// Whether the axes are 1, 2 and 3 in any order.
+bool KnowsAxes(const MRCHeader &header)
+{
+    const double mapc = header.mapc, mapr = header.mapr, maps = header.maps;
+    return mapc + mapr + maps == 6 && mapc * mapr * maps == 6;
+}
+
 /// How much speaks for a header in this byte order.
 int Plausibility(const MRCHeader &header, qint64 fileSize)
 {
     const bool sizes = header.nx > 0 && header.ny > 0 && header.nz > 0
                        && double(header.nx) * header.ny * header.nz <= 2.0 * double(fileSize);
     const bool mode = header.mode >= 0 && header.mode <= 101;
-    const double mapc = header.mapc, mapr = header.mapr, maps = header.maps;
-    const bool axes = mapc + mapr + maps == 6 && mapc * mapr * maps == 6; // 1, 2 and 3 in any order
-    return 2 * sizes + mode + axes;
+    return 2 * sizes + mode + KnowsAxes(header);
 }
 
 QByteArray LabelText(const MRCHeader &header, int index)
@@ -52,7 +57,7 @@ void WriteKind(MRCHeader &header, int kind)
                   DefaultMicroscope.wavelength);
 }
 
-/// What all headers share. An image in nm is written in Å.
+/// What all headers share.
 void SetSize(MRCHeader &header, int nx, int ny, int nz, bool isComplex)
 {
     InitMRCHeader(header);
@@ -62,12 +67,19 @@ void SetSize(MRCHeader &header, int nx, int ny, int nz, bool isComplex)
     header.mode = isComplex ? 4 : 2;
 }
 
-void SetCell(MRCHeader &header, const TImage &image)
+/// Width and height in Å. Without a length they are 0, which readers take for unknown. Those
+/// of transforms stand as they are: the inverse of what is opened gets its sampling from them.
+void SetCell(MRCHeader &header, float width, float height, int unitCode)
 {
-    const float angstroms = image.unitCode == kNanometre ? 10 : 1;
-    header.cellX = image.extentX * angstroms;
-    header.cellY = image.extentY * angstroms;
-    header.cellZ = 1;
+    const float angstroms = unitCode == kPixels ? 0 : unitCode == kNanometre ? 10 : 1;
+    header.cellX = width * angstroms;
+    header.cellY = height * angstroms;
+}
+
+/// The cell along the sections. Exactly 1 is what older stacks have, whatever their step is.
+void SetDepth(MRCHeader &header, float depth)
+{
+    header.cellZ = depth == 1 && header.nz > 1 ? std::nextafter(1.0f, 2.0f) : depth;
 }
 
 bool WriteHeader(TSafeWriter &file, const MRCHeader &header)
@@ -117,6 +129,11 @@ bool ReadMRCHeader(MRCHeader &header, TFileReader &file)
     const int asStored = Plausibility(stored, file.Size()), asSwapped = Plausibility(swapped, file.Size());
     const bool stampSaysBig = (stored.machineStamp & 0xffff) == 0x1111;
     header = asSwapped > asStored || (asSwapped == asStored && stampSaysBig) ? swapped : stored;
+    if (!KnowsAxes(header)) {
+        header.mapc = 1;
+        header.mapr = 2;
+        header.maps = 3;
+    }
     return true;
 }
 
@@ -137,7 +154,8 @@ int ReadMRCKind(const MRCHeader &header)
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)
 {
     SetSize(header, image.array.width, image.array.height, 1, image.array.isComplex);
-    SetCell(header, image);
+    SetCell(header, image.extentX, image.extentY, image.unitCode);
+    header.cellZ = 1;
     header.dmin = image.array.Min();
     header.dmax = image.array.Max();
     image.mean = image.array.Mean();
@@ -146,26 +164,36 @@ void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)
     header.rms = float(image.sigma);
 }
 
+void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack)
+{
+    const int count = stack.Count(), unit = stack.currentImage->unitCode;
+    header.nz = header.mz = count;
+    WriteKind(header, stack.kind);
+    if (stack.kind == 8)
+        return SetDepth(header, stack.zStep * float(count - 1)); // an angle
+    // The transforms of images in nm are still as far apart as these were.
+    const float angstroms = unit == kNanometre || unit == kPerNanometre ? 10 : 1;
+    SetDepth(header, stack.zStep * float(count) * angstroms);
+}
+
 void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
 {
     TStackImage *const first = stack.GetImage(0);
     if (!first)
         return;
     SetSize(header, first->array.width, first->array.height, stack.Count(), first->array.isComplex);
-    SetCell(header, *first);
+    SetCell(header, first->extentX, first->extentY, first->unitCode);
     first->sigma = first->array.Sigma();
     header.rms = float(first->sigma);
-    WriteKind(header, stack.kind);
+    DescribeMRCSeries(header, stack);
 }
 
 void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
 {
     SetSize(header, volume.nx, volume.ny, volume.nz, volume.isComplex);
+    SetCell(header, volume.sizeX, volume.sizeY, volume.unitCode);
     // The depth of a series over the scattering angle is no length.
-    const float angstroms = volume.unitCode == kNanometre ? 10 : 1;
-    header.cellX = volume.sizeX * angstroms;
-    header.cellY = volume.sizeY * angstroms;
-    header.cellZ = volume.sizeZ * (volume.kind == 8 ? 1 : angstroms);
+    SetDepth(header, volume.sizeZ * (volume.unitCode == kNanometre && volume.kind != 8 ? 10 : 1));
     WriteKind(header, volume.kind);
 }
 

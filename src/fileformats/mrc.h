@@ -51,6 +51,8 @@ int ReadMRCKind(const MRCHeader &header);
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image);
 void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack); ///< unchanged without images
 void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume);
+/// Number, distance and kind of the images, for the header of one of them.
+void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack);
 
 /// The path with the suffix of an MRC file in place of a foreign one.
 QString PathOfMRCFile(const QString &path);

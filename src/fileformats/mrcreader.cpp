@@ -9,6 +9,7 @@
 #include "frame/recordform.h"
 
 #include <climits>
+#include <cmath>
 
 namespace {
 
@@ -29,10 +30,26 @@ int TypeOfMode(int mode)
     return 0;
 }
 
-/// Length of a pixel along an axis; 0 when the file does not tell.
-double Sampling(float cell, int intervals, int pixels)
+/// What follows each other in the file, along any axis of the cell.
+enum TDirection { kColumns, kRows, kSections };
+
+/// Length of a pixel; 0 when the file does not tell.
+double Sampling(const MRCHeader &header, TDirection direction)
 {
-    return cell > 0 ? double(cell) / (intervals > 0 ? intervals : pixels) : 0;
+    const int axes[] = {header.mapc, header.mapr, header.maps}, pixels[] = {header.nx, header.ny, header.nz};
+    const float cells[] = {header.cellX, header.cellY, header.cellZ};
+    const int intervals[] = {header.mx, header.my, header.mz}, axis = axes[direction] - 1;
+    const bool isKnown = std::isfinite(cells[axis]) && cells[axis] > 0;
+    return isKnown ? double(cells[axis]) / (intervals[axis] > 0 ? intervals[axis] : pixels[direction]) : 0;
+}
+
+/// Distance of the sections. Older stacks have a cell of 1, whatever it was.
+float Step(const MRCHeader &header, int kind)
+{
+    if (header.nz > 1 && header.cellZ == 1)
+        return 1;
+    const double step = kind == 8 ? double(header.cellZ) / (header.nz - 1) : Sampling(header, kSections);
+    return std::isfinite(step) && step > 0 ? float(step) : 1;
 }
 
 /// An MRC file whose data fit its header.
@@ -101,8 +118,7 @@ TImageSeries TMRCFile::Series() const
     series.swap = header.swap;
     series.progressTitle = "Reading MRC file";
     series.describe = [this](TImage &image, int) {
-        image.SetCalibration(Sampling(header.cellX, header.mx, header.nx),
-                             Sampling(header.cellY, header.my, header.ny), kAngstrom);
+        image.SetCalibration(Sampling(header, kColumns), Sampling(header, kRows), kAngstrom);
         image.SetFileName(file->Path());
         image.saveType = image.fileType = kSaveMRC;
         image.sourceFormat = kFromMRC;
@@ -161,8 +177,7 @@ TImageStack::TImageStack(const QString &path) : TImageStack()
         return;
     }
     kind = ReadMRCKind(source.header);
-    if (kind == 8 && source.header.nz > 1)
-        zStep = source.header.cellZ / float(source.header.nz - 1);
+    zStep = Step(source.header, kind);
 }
 
 TImage3D::TImage3D(const QString &path) : TImage3D()
@@ -180,12 +195,11 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     }
     TakeVoxels(std::move(array));
 
-    const double x = Sampling(header.cellX, header.mx, nx), y = Sampling(header.cellY, header.my, ny);
-    const double z = Sampling(header.cellZ, header.mz, nz);
-    if (x > 0 && y > 0) {
-        SetSampling(float(x), float(y), z > 0 ? float(z) : 1);
-        SetUnitCode(kAngstrom);
-    }
+    // Also a series over the scattering angle has its whole depth here.
+    const float x = float(Sampling(header, kColumns)), y = float(Sampling(header, kRows)), z = Step(header, 0);
+    const bool isCalibrated = x > 0 && y > 0;
+    SetSampling(isCalibrated ? x : 1, isCalibrated ? y : 1, z);
+    SetUnitCode(isCalibrated ? kAngstrom : kPixels);
     SetFileName(path);
     kind = ReadMRCKind(header);
 }

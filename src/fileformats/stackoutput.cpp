@@ -32,7 +32,7 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
     if (index == 0) {
         MRCHeader header;
         MakeMRCHeaderForImage(header, image);
-        header.nz = header.mz = Count();
+        DescribeMRCSeries(header, *this);
         if (!output->Write(&header, kMRCHeaderSize))
             return false;
     }

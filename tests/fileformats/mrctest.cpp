@@ -80,6 +80,10 @@ private slots:
     void byteOrder();
     void calibration_data();
     void calibration();
+    void orderOfAxes();
+    void distanceOfImages_data();
+    void distanceOfImages();
+    void olderStacks();
     void choiceOfDocument();
     void stackOnDisk();
     void saveOverTheSource();
@@ -207,6 +211,88 @@ void TMRCTest::calibration_data()
     QTest::newRow("negative cell") << -40.0f << 4 << 1.0f << int(kPixels);
 }
 
+/// Columns, rows and sections may run along any axis of the cell.
+void TMRCTest::orderOfAxes()
+{
+    TFileOfBytes file = CountingFile(4, 3, 2);
+    const float cell[] = {20, 4, 9}; // 10, 1 and 3 a pixel
+    const qint32 intervals[] = {2, 4, 3}, order[] = {2, 3, 1};
+    for (int axis = 0; axis < 3; ++axis) {
+        file.Put(28 + 4 * axis, intervals[axis]);
+        file.Put(40 + 4 * axis, cell[axis]);
+        file.Put(64 + 4 * axis, order[axis]);
+    }
+    const QString path = Write(file);
+    TImageStack stack(path);
+    QCOMPARE(stack.currentImage->samplingX, 1.0f);
+    QCOMPARE(stack.currentImage->samplingY, 3.0f);
+    QCOMPARE(stack.zStep, 10.0f);
+    const TImage3D volume(path);
+    QCOMPARE(volume.samplingX, 1.0f);
+    QCOMPARE(volume.samplingY, 3.0f);
+    QCOMPARE(volume.samplingZ, 10.0f);
+}
+
+void TMRCTest::distanceOfImages_data()
+{
+    QTest::addColumn<int>("unit");
+    QTest::addColumn<int>("kind");
+    QTest::addColumn<float>("step");
+    QTest::addColumn<float>("cell");
+    QTest::addColumn<float>("read");
+    QTest::newRow("Å") << int(kAngstrom) << 0 << 1.5f << 6.0f << 1.5f;
+    QTest::newRow("nm") << int(kNanometre) << 0 << 1.5f << 60.0f << 15.0f;
+    QTest::newRow("transforms") << int(kPerNanometre) << 0 << 1.5f << 60.0f << 15.0f;
+    QTest::newRow("pixels") << int(kPixels) << 0 << 3.0f << 12.0f << 3.0f;
+    QTest::newRow("angles") << int(kNanometre) << 8 << 5.0f << 15.0f << 5.0f;
+    QTest::newRow("not taken for an older file") << int(kAngstrom) << 0 << 0.25f << std::nextafter(1.0f, 2.0f) << 0.25f;
+}
+
+/// A stack keeps it in its file, in the file that an operation writes, and as a volume.
+void TMRCTest::distanceOfImages()
+{
+    QFETCH(int, unit);
+    QFETCH(int, kind);
+    QFETCH(float, step);
+    QFETCH(float, cell);
+    QFETCH(float, read);
+    TImageStack source;
+    source.zStep = step;
+    source.kind = kind;
+    for (int i = 0; i < 4; ++i) {
+        source.AddImage(new TStackImage(TImage(2, 2), nullptr));
+        source.GetImage(i)->SetCalibration(0.5, 0.5, unit);
+    }
+    TImageStack stack(source);
+    const QString saved = mFolder.filePath("saved.mrc"), result = mFolder.filePath("steps.mrc");
+    QCOMPARE(stack.SaveAsMRC(saved), TSaveResult::kWritten);
+    QVERIFY(stack.OpenOutputMRCFile(result));
+    for (int i = 0; i < 4; ++i)
+        QVERIFY(stack.AddImageToMRCFile(*stack.GetImage(i), i));
+    QVERIFY(stack.CloseOutputMRCFile());
+    for (const QString &path : {saved, result}) {
+        MRCHeader header;
+        QVERIFY(ReadMRCHeader(header, path));
+        QCOMPARE(header.cellZ, cell);
+        QCOMPARE(TImageStack(path).zStep, read);
+        QCOMPARE(TImageStack(path).kind, kind);
+    }
+    QCOMPARE(TImage3D(stack).samplingZ, step);
+    if (kind == 0)
+        QCOMPARE(TImage3D(saved).samplingZ, read);
+}
+
+/// All stacks had a cell of 1, whatever their step was.
+void TMRCTest::olderStacks()
+{
+    TFileOfBytes file = CountingFile(4, 4, 10);
+    file.Cell(6, 6, 1);
+    file.Put(36, qint32(10));
+    const QString path = Write(file);
+    QCOMPARE(TImageStack(path).zStep, 1.0f);
+    QCOMPARE(TImage3D(path).samplingZ, 1.0f);
+}
+
 void TMRCTest::calibration()
 {
     QFETCH(float, cell);
@@ -327,6 +413,15 @@ void TMRCTest::writtenHeaders()
     QCOMPARE(header.gamma, 90.0f);
     QCOMPARE(header.maps, 3);
     QCOMPARE(ReadMRCSectionCount(mFolder.filePath("image.MRC")), 1);
+
+    // Pixels have no length, which is not a length of 1 Å. The depth has its number all the same.
+    TImage3D volume(2, 2, 5, TArray::kReal);
+    volume.SetSampling(1, 1, 3);
+    QCOMPARE(volume.SaveAsMRC(mFolder.filePath("pixels.mrc")), TSaveResult::kWritten);
+    QVERIFY(ReadMRCHeader(header, mFolder.filePath("pixels.mrc")));
+    QCOMPARE(header.cellX, 0.0f);
+    QCOMPARE(TImage3D(mFolder.filePath("pixels.mrc")).samplingZ, 3.0f);
+    QCOMPARE(TImage3D(mFolder.filePath("pixels.mrc")).unitCode, int(kPixels));
 
     // Below a file nothing can be written.
     QVERIFY(!image.WriteMRCFile(mFolder.filePath("image.MRC/below.mrc")));

@@ -4,8 +4,13 @@ image a = createimage("ramp", 64, 48)
 a = icol
 print(getname(a) + ": " + getwidth(a) + " x " + getheight(a))
 
-// Calibration. Results come back in variables.
+// Calibration. The name of a unit sets the unit; results come back in variables.
+setcalibration(a, 0.25, "Å")
+print(getcalibrationunit(a))
+setcalibration(a, 0.25, "µm")
+print(getcalibrationunit(a))
 setcalibration(a, 0.25, "nm")
+print(getcalibrationunit(a))
 number x, y
 setscale(a, 0.25, 0.5)
 getscale(a, x, y)

@@ -257,8 +257,10 @@ void SetCalibration(TScriptArguments &arguments)
                      "'setcalibration(image,number,string)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to SetCalibration is not an image");
     const float sampling = arguments.Number(1);
-    if (arguments.Count() > 2)
+    if (arguments.Count() > 2) {
+        image.unitCode = kPixels; // the old unit doesn't fit the new number
         SetImageUnitStrings(image, arguments.Text(2));
+    }
     Calibrate(image, sampling, sampling);
 }
 
