@@ -165,11 +165,9 @@ void TImage::CopyState(const TImage &source)
     contrast = source.contrast;
     brightness = source.brightness;
     outputLut = source.outputLut;
-    if (!palette || paletteKind != source.paletteKind) {
-        paletteKind = source.paletteKind;
-        const bool own = paletteKind == kIndexedPalette && source.palette;
-        palette = std::make_unique<TImagePalette>(own ? *source.palette : BuiltInPalette(paletteKind));
-    }
+    // Whatever its kind, it may have been painted.
+    paletteKind = source.paletteKind;
+    palette = std::make_unique<TImagePalette>(source.palette ? *source.palette : BuiltInPalette(paletteKind));
     modified = true;
 }
 

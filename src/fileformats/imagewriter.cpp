@@ -180,8 +180,9 @@ TTiffResolution Resolution(const TImage &image)
 
 bool WriteTiff(TSafeWriter &file, const TImage &image, int type)
 {
-    // Every image has a palette; only one with colours is worth a colour map.
-    const bool hasColors = type == kSaveTIFF8 && image.palette && image.paletteKind != kGreyPalette;
+    // Every image has a palette; only one of other colours than grey is worth a colour map.
+    const bool hasColors = type == kSaveTIFF8 && image.palette
+                           && image.palette->colours != BuiltInPalette(kGreyPalette).colours;
     const int layout = hasColors ? kTiffPalette
                        : type == kSaveTIFF8  ? kTiffGrey8
                        : type == kSaveTIFF16 ? kTiffGrey16

@@ -201,6 +201,14 @@ void TSaveTest::colorsAndTransforms()
     QCOMPARE(read->palette->entries[51], colored.palette->entries[51]);
     QCOMPARE(read->displayMax, 255.0f);
 
+    // Also those that were painted over the greys, which a duplicate has too.
+    TImage painted = MakeImage({0, 10, 20, 30, 40, 50});
+    QVector<QRgb> colors = painted.palette->colours;
+    colors[51] = qRgb(255, 0, 0);
+    painted.SetColorTable(colors);
+    TImage(painted).ExportScaled(Path("painted.tif"), kSaveTIFF8);
+    QCOMPARE(Read(Path("painted.tif"), 0)->palette->colours[51], colors[51]);
+
     // A transform is written as it is shown, with its origin at the centre.
     TImage transform = MakeImage({1, 1, 1, 1, 1, 1});
     transform.FFT();
