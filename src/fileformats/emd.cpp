@@ -36,8 +36,8 @@ bool FindPart(const HDFDataset &data, const TEMDSelection &selection, bool isVol
     if (floats < 1 || size[0] * size[1] > INT_MAX || size[2] > INT_MAX
         || floats * sizeof(float) > double(PhysicalMemorySize) / 2 || !data.Holds(qint64(floats)))
         return false;
-    part.width = int(size[0]);
-    part.height = int(size[1]);
+    part.width = int(size[data.hasRowsFirst]);
+    part.height = int(size[!data.hasRowsFirst]);
     part.depth = int(size[2]);
     return true;
 }
@@ -97,16 +97,29 @@ TEMDAxis ReadAxis(const HDFFileContents &contents, const HDFFileObject &object)
     return axis;
 }
 
+/// Of microscopes of one maker.
+bool IsUnmarkedPicture(const HDFFileObject &object)
+{
+    static const QRegularExpression place("^Data/Image/[^/]+/Data$");
+    return object.Name().contains(place);
+}
+
 } // namespace
+
+HDFDataset OpenEMDData(const HDFFileContents &contents, const HDFFileObject &object)
+{
+    HDFDataset data(contents.file, object.path);
+    data.hasRowsFirst = IsUnmarkedPicture(object) && data.dimensions.size() > 1;
+    return data;
+}
 
 bool IsEMDData(const HDFFileContents &contents, const HDFFileObject &object)
 {
     static const QRegularExpression axis("(^|/)dim\\d+$", QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression unmarked("^Data/Image/[^/]+/Data$");
     if (object.kind != HDFFileObject::kDataset || object.Name().contains(axis))
         return false;
     const HDFFileObject *const group = contents.Find(object.GroupPath());
-    return object.Name().contains(unmarked)
+    return IsUnmarkedPicture(object)
            || (group && !group->attributes.filter("emd_group_type", Qt::CaseInsensitive).isEmpty());
 }
 
@@ -146,8 +159,9 @@ TRef<TImage> ReadEMDPlane(const HDFDataset &data, const std::vector<TEMDAxis> &a
         return {};
     auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
     // Both axes have one unit.
-    if (!axes.empty() && axes.front().unit == axes[part.height > 1].unit)
-        image->SetCalibration(axes.front().step, axes[part.height > 1].step, axes.front().unit);
+    const size_t x = data.hasRowsFirst, y = part.height > 1 ? !x : x;
+    if (!axes.empty() && axes[x].unit == axes[y].unit)
+        image->SetCalibration(axes[x].step, axes[y].step, axes[x].unit);
     return image;
 }
 
@@ -174,7 +188,8 @@ TRef<TImage> ReadEMDVolume(const HDFDataset &data, const std::vector<TEMDAxis> &
             if (part.count[i] == hsize_t(part.depth) && axes[i].unit == axes[0].unit)
                 depth = step(axes[i]);
         }
-        volume->SetSampling(step(axes[0]), step(axes[1]), depth);
+        const size_t x = data.hasRowsFirst;
+        volume->SetSampling(step(axes[x]), step(axes[!x]), depth);
         volume->SetUnitCode(axes[0].unit);
     }
     return TRef<TImage>(volume->SectionImage());

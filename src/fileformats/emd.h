@@ -23,6 +23,9 @@ struct TEMDAxis {
 /// picture where microscopes of one maker put them.
 bool IsEMDData(const HDFFileContents &contents, const HDFFileObject &object);
 
+/// A data set whose dimensions run as in files of its kind.
+HDFDataset OpenEMDData(const HDFFileContents &contents, const HDFFileObject &object);
+
 /// One for each dimension.
 std::vector<TEMDAxis> ReadEMDAxes(const HDFFileContents &contents, const HDFFileObject &object, int rank);
 

@@ -299,11 +299,28 @@ THDFSizes HDFDataset::BlockSizes(const THDFSizes &count) const
     return block;
 }
 
+/// How far apart the values along each dimension come to stand.
+std::vector<qint64> HDFDataset::TargetSteps(const THDFSizes &count, int step) const
+{
+    std::vector<qint64> steps;
+    qint64 next = step;
+    for (const hsize_t values : count) {
+        steps.push_back(next);
+        next *= qint64(values);
+    }
+    if (hasRowsFirst) {
+        steps[0] = step * qint64(count[1]);
+        steps[1] = step;
+    }
+    return steps;
+}
+
 bool HDFDataset::Read(const THDFSizes &start, const THDFSizes &count, float *target, int step) const
 {
     const size_t rank = count.size();
     if (!type.IsNumber() || !Holds(Product(count)))
         return false;
+    const std::vector<qint64> steps = TargetSteps(count, step);
     const THDFSizes block = BlockSizes(count);
     std::vector<float> values(size_t(Product(block)));
     THDFSizes first(rank, 0), size(rank), position(rank);
@@ -315,13 +332,12 @@ bool HDFDataset::Read(const THDFSizes &start, const THDFSizes &count, float *tar
         if (!ReadPart(position, size, H5T_NATIVE_FLOAT, values.data()))
             return false;
         std::vector<TAxis> axes;
-        qint64 from = Product(size), to = step, offset = 0;
+        qint64 from = Product(size), offset = 0;
         for (size_t i = 0; i < rank; ++i) {
             from /= qint64(size[i]);
-            offset += qint64(first[i]) * to;
+            offset += qint64(first[i]) * steps[i];
             if (size[i] > 1)
-                axes.push_back({qint64(size[i]), from, to});
-            to *= qint64(count[i]);
+                axes.push_back({qint64(size[i]), from, steps[i]});
         }
         ReorderAll(values.data(), target + offset, axes);
 

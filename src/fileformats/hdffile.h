@@ -75,15 +75,16 @@ struct HDFFileObject {
 
 /// An array of values in a file.
 ///
-/// The first dimension runs along x, the second along y, whatever comes first in the file.
+/// The first dimension runs along x, the second along y, although the last one changes first
+/// in the file; or the other way round.
 class HDFDataset {
 public:
     /// Not open when the library can't open it.
     HDFDataset(hid_t file, const QByteArray &path);
     bool IsOpen() const { return mId.IsOpen(); }
 
-    /// Reads the numbers of a part. The target has the first dimension at the given step,
-    /// behind it the second one and so on. False when they can't be read.
+    /// Reads the numbers of a part. The target has those along x at the given step, then
+    /// those along y and so on. False when they can't be read.
     bool Read(const THDFSizes &start, const THDFSizes &count, float *target, int step = 1) const;
     /// Whether so many values can be in the file at all: its sizes may be damaged.
     bool Holds(qint64 values) const;
@@ -94,11 +95,13 @@ public:
 
     THDFType type;
     THDFSizes dimensions;
+    bool hasRowsFirst = false; ///< the second dimension runs along x, set by those who know
 
 private:
     /// Into a buffer in the order of the file.
     bool ReadPart(const THDFSizes &start, const THDFSizes &count, hid_t memoryType, void *buffer) const;
     THDFSizes BlockSizes(const THDFSizes &count) const;
+    std::vector<qint64> TargetSteps(const THDFSizes &count, int step) const;
 
     THDFHandle mId;
 };

@@ -176,7 +176,7 @@ void THDFFileInspectorWindow::AutoSelectEMDData()
 {
     for (QTreeWidgetItemIterator item(mTree); *item; ++item) {
         const HDFFileObject &object = mContents->objects[size_t((*item)->data(0, kObjectRole).toInt())];
-        if (!IsEMDData(*mContents, object))
+        if (!IsEMDData(*mContents, object) || !HDFDataset(mContents->file, object.path).type.IsNumber())
             continue;
         mTree->setCurrentItem(*item);
         return;
@@ -206,7 +206,7 @@ void THDFFileInspectorWindow::ShowItem(QTreeWidgetItem *item)
 void THDFFileInspectorWindow::SelectDataset(const HDFFileObject &object)
 {
     mObject = &object;
-    mData = std::make_unique<HDFDataset>(mContents->file, object.path);
+    mData = std::make_unique<HDFDataset>(OpenEMDData(*mContents, object));
     mAxes = ReadEMDAxes(*mContents, object, int(mData->dimensions.size()));
     SetupDataSelector();
     SelectionChanged();

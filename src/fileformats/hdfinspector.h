@@ -31,7 +31,8 @@ public:
     explicit THDFFileInspectorWindow(std::unique_ptr<HDFFileContents> contents);
     ~THDFFileInspectorWindow() override;
 
-    /// Selects the first data set that an EMD file marks as its data, if there is one.
+    /// Selects the first data set of numbers that an EMD file marks as its data, if there is
+    /// one. Transforms beside it may be of a type that can't be shown.
     void AutoSelectEMDData();
 
 public slots:

@@ -61,6 +61,10 @@ std::vector<double> Counting(int count)
     return values;
 }
 
+/// What stands beside a picture of microscopes of one maker.
+constexpr char kPixelSize[] =
+    R"({"BinaryResult": {"PixelUnitX": "m", "PixelSize": {"width": "5e-11", "height": "7e-11"}}})";
+
 /// The images that would come into windows.
 std::vector<TRef<TImage>> Opened;
 
@@ -79,6 +83,7 @@ private slots:
     void texts();
     void listing();
     void inspector();
+    void unmarkedPicture();
     void complexData();
     void refused();
     void damagedTexts();
@@ -198,7 +203,7 @@ void THDFTest::calibration()
             SetText(axis, "name", "R_x");
             SetText(axis, "units", units[i]);
         }
-        const QByteArray text = R"({"BinaryResult": {"PixelUnitX": "m", "PixelSize": {"width": "5e-11", "height": "7e-11"}}})";
+        const QByteArray text = kPixelSize;
         std::vector<double> letters;
         for (const char letter : text)
             letters.insert(letters.end(), {double(letter), 0.0}); // for two pictures
@@ -304,6 +309,39 @@ void THDFTest::inspector()
     auto *const section = dynamic_cast<TSectionImage *>(Opened.back().Get());
     QVERIFY(section && section->volume);
     QCOMPARE(section->volume->nz, 4);
+    QTRY_VERIFY(!window);
+}
+
+/// Where microscopes of one maker put it, with its rows one after the other, behind a
+/// transform that can't be shown.
+void THDFTest::unmarkedPicture()
+{
+    {
+        const THDFHandle file = NewFile(), data = AddGroup(file, "Data"), images = AddGroup(data, "Image");
+        const THDFHandle transform = AddGroup(images, "1a"), picture = AddGroup(images, "2b");
+        const THDFHandle complex(H5Tcreate(H5T_COMPOUND, 8), H5Tclose);
+        H5Tinsert(complex, "realFloat", 0, H5T_IEEE_F32LE);
+        H5Tinsert(complex, "imagFloat", 4, H5T_IEEE_F32LE);
+        const hsize_t sizes[] = {2, 3, 2};
+        const THDFHandle space(H5Screate_simple(3, sizes, nullptr), H5Sclose);
+        THDFHandle(H5Dcreate2(transform, "Data", complex, space, H5P_DEFAULT, H5P_DEFAULT, H5P_DEFAULT), H5Dclose);
+        AddData(picture, "Data", H5T_STD_U16LE, {2, 3, 2}, Counting(12));
+        const QByteArray text = kPixelSize;
+        AddData(picture, "Metadata", H5T_STD_U8LE, {hsize_t(text.size()), 1}, {text.begin(), text.end()});
+    }
+    const QPointer<THDFFileInspectorWindow> window = Inspect();
+    window->selectImage();
+    const TRef<TImage> image = Opened.back();
+    QCOMPARE(Values(image->array), (TFloats{0, 2, 4, 6, 8, 10}));
+    QCOMPARE(image->width, 3);
+    QCOMPARE(image->samplingX, 0.05f);
+    QCOMPARE(image->samplingY, 0.07f);
+
+    window->findChildren<QCheckBox *>()[2]->setChecked(true);
+    window->selectImageAndDismiss();
+    const TImage3D &volume = *dynamic_cast<TSectionImage &>(*Opened.back()).volume;
+    QCOMPARE(volume.VoxelValue(2, 0, 1), 5.0f);
+    QCOMPARE(volume.samplingX, 0.05f);
     QTRY_VERIFY(!window);
 }
 
