@@ -18,6 +18,7 @@ constexpr struct TDataType {
 } kDataTypes[] = {
     {1, kInt16},   {2, kFloat32}, {3, kComplex64}, {6, kUInt8},       {7, kInt32},   {9, kInt8},
     {10, kUInt16}, {11, kUInt32}, {12, kFloat64},  {13, kComplex128}, {23, kRGBA32},
+    {14, kUInt8}, // true or false
 };
 
 int TypeOf(const TDMDataSet &set)

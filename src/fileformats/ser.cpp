@@ -169,8 +169,11 @@ void TSERFile::Describe(TImage &image, const TElement &element) const
         const float origin = float(x.value - x.pixel * x.step);
         image.xOrigin = std::isfinite(origin) ? origin : 0;
     } else {
-        const auto sampling = [](double step) { return kNanometres * (step == 0 ? 1 : step); };
-        image.SetCalibration(sampling(x.step), sampling(element.y.step), kNanometre);
+        // No pixel is larger than a metre: those of diffraction patterns are told in 1/m.
+        const bool isReciprocal = x.step > 1;
+        const double factor = isReciprocal ? 1 / kNanometres : kNanometres;
+        const auto sampling = [=](double step) { return factor * (step == 0 ? 1 : step); };
+        image.SetCalibration(sampling(x.step), sampling(element.y.step), isReciprocal ? kPerNanometre : kNanometre);
     }
     image.SetFileName(mFile->Path());
     image.saveType = kSaveRawFloat;

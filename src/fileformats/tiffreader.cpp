@@ -90,7 +90,9 @@ private:
     std::vector<quint32> Numbers(int type, quint32 count);
     float Rational();
     double NamedUnit(quint32 count);
-    bool CheckPage(TPage &page);
+    bool DropUnknownPages();
+    bool KnowsFormat(TPage &page);
+    bool CheckSizes(TPage &page);
     bool FindRuns(const TPage &page, int plane, std::vector<TRun> &runs);
     TRef<TImage> ReadPage(const TPage &page);
     bool ReadSamples(const TPage &page, const std::vector<TRun> &runs, float *target);
@@ -123,11 +125,11 @@ private:
 
 TRef<TImage> TTiffFile::Read()
 {
-    if (!ReadHeader() || !ReadDirectories())
+    if (!ReadHeader() || !ReadDirectories() || !DropUnknownPages())
         return {};
     std::vector<TRef<TImage>> images;
     for (TPage &page : mPages) {
-        if (!CheckPage(page))
+        if (!CheckSizes(page))
             return {};
         images.push_back(ReadPage(page));
         if (!images.back())
@@ -277,8 +279,27 @@ double TTiffFile::NamedUnit(quint32 count)
     return 0;
 }
 
-/// Whether the image can be read, and how.
-bool TTiffFile::CheckPage(TPage &page)
+/// Beside an image there may be a preview in a format of its own. False when nothing is left.
+bool TTiffFile::DropUnknownPages()
+{
+    const size_t all = mPages.size();
+    QString reason;
+    std::erase_if(mPages, [&](TPage &page) {
+        const bool isKnown = KnowsFormat(page);
+        if (!isKnown && reason.isEmpty())
+            reason = mError;
+        return !isKnown;
+    });
+    if (mPages.empty())
+        return Fail(reason);
+    if (mPages.size() < all)
+        WriteToLog(QString("%1 of %2 images were left out of %3: %4\n")
+                       .arg(QString::number(all - mPages.size()), QString::number(all), mFile.Path(), reason));
+    return true;
+}
+
+/// Whether the pixels are of a type that can be read, and of which.
+bool TTiffFile::KnowsFormat(TPage &page)
 {
     for (const TRefused &refused : kRefused) {
         if (page.photometric == refused.photometric)
@@ -298,7 +319,12 @@ bool TTiffFile::CheckPage(TPage &page)
         return Fail(QString("Tiff Files with %1 Bits per Sample of the format %2 can not be read")
                         .arg(page.bits)
                         .arg(page.format));
+    return true;
+}
 
+/// Whether the image can lie in the file, and how its rows are spread over the strips.
+bool TTiffFile::CheckSizes(TPage &page)
+{
     const bool sized = page.width > 0 && page.height > 0 && page.samples > 0 && page.width <= INT_MAX
                        && page.height <= INT_MAX && page.width * page.height <= INT_MAX;
     if (!sized || page.strips.empty() || !Claim(page.RowBytes() * page.height * page.Planes()))

@@ -164,6 +164,7 @@ void TDMTest::dataTypes_data()
     add("uint32", 11, {5}, {1, 2, 70000, 3e9}, quint32());
     add("float", 2, {6}, {-0.5, 2, 1e20f, 4}, float());
     add("double", 12, {7}, {-0.5, 2, 1e20f, 4}, double());
+    add("true or false", 14, {8}, {1, 0, 0, 1}, quint8());
     add("complex float", 3, {15, 0, 2, 0, 6, 0, 6}, {1, 2, 3, 4, 5, 6, 7, 8}, float());
     add("complex double", 13, {15, 0, 2, 0, 7, 0, 7}, {1, 2, 3, 4, 5, 6, 7, 8}, double());
 }

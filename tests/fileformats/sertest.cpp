@@ -157,6 +157,10 @@ void TSERTest::calibration()
     QCOMPARE(image->sourceFormat, int(kFromSER));
     images.axis = {0, 0};
     QCOMPARE(Open(images.Write())->samplingY, 1e9f);
+    images.axis = {0, 4e7}; // of a diffraction pattern
+    image = Open(images.Write());
+    QCOMPARE(image->samplingX, 0.04f);
+    QCOMPARE(image->unitCode, int(kPerNanometre));
 
     TSeries spectra;
     spectra.kind = kSpectra;

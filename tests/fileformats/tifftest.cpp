@@ -185,6 +185,12 @@ void TTiffTest::pages()
     QCOMPARE(stack->title, QString("test.tif"));
     QCOMPARE(Recorded().messages, QStringList("RGB Tiff File will be converted to Grayscale"));
 
+    // Pages in a format of their own don't keep the others from opening.
+    const TRef<TImage> image = Open(TiffFile({BytePage({{259, {7}}}), BytePage(), BytePage({{262, {6}}})}));
+    QVERIFY(image);
+    QCOMPARE(image->typeTag, Code("imag"));
+    QVERIFY(Recorded().log.startsWith("2 of 3 images were left out of"));
+
     // A chain that returns to its start.
     QByteArray loop = TiffFile({BytePage()});
     loop.replace(loop.size() - 4, 4, loop.mid(4, 4));
@@ -264,7 +270,8 @@ void TTiffTest::refused()
 {
     QFETCH(TPage, page);
     QFETCH(QString, reason);
-    QVERIFY(!Open(TiffFile({BytePage(), page})));
+    const QVector<TPage> alone{page}, afterASoundOne{BytePage(), page};
+    QVERIFY(!Open(TiffFile(reason == "damaged" ? afterASoundOne : alone)));
     QCOMPARE(Recorded().messages.size(), 1);
     QVERIFY2(Recorded().messages[0].contains(reason), qPrintable(Recorded().messages[0]));
 }
