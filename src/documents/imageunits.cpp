@@ -67,7 +67,7 @@ void TImage::SetFileName(const QString &file)
         fileType = 0;
     path = file;
     SetFileInfo(QFileInfo(file));
-    SetName(fileInfo.baseName());
+    SetName(fileInfo.completeBaseName());
 }
 
 void TImage::SetFileInfo(const QFileInfo &info)

@@ -20,7 +20,7 @@ namespace {
 
 /// The first row with a word that the suffix contains decides, so that "mrcs" is read as
 /// "mrc", and "data" as "dat".
-const struct {
+const struct TReader {
     const char *word;
     TRef<TImage> (*open)(const QString &path);
 } kReaders[] = {
@@ -39,23 +39,37 @@ const struct {
     {"h5", OpenHDFFile},
 };
 
+/// None for other files than images.
+const TReader *FindReader(const QString &suffix)
+{
+    for (const TReader &reader : kReaders) {
+        if (suffix.contains(reader.word, Qt::CaseInsensitive))
+            return &reader;
+    }
+    return nullptr;
+}
+
 } // namespace
 
 TRef<TImage> OpenImageFile(const QString &path)
 {
-    const QString suffix = QFileInfo(path).suffix();
-    for (const auto &[word, open] : kReaders) {
-        if (!suffix.contains(word, Qt::CaseInsensitive))
-            continue;
-        TRef<TImage> image = open(path);
-        if (image) {
-            image->modified = false;
-            RememberOpenDirectory(path);
-        }
-        return image;
+    const TReader *const reader = FindReader(QFileInfo(path).suffix());
+    if (!reader) {
+        ShowMessage("Cannot read the image. Invalid Image file extension");
+        return nullptr;
     }
-    ShowMessage("Cannot read the image. Invalid Image file extension");
-    return nullptr;
+    TRef<TImage> image = reader->open(path);
+    if (image) {
+        image->modified = false;
+        RememberOpenDirectory(path);
+    }
+    return image;
+}
+
+QString WithoutImageSuffix(const QString &name)
+{
+    const QString suffix = QFileInfo(name).suffix();
+    return FindReader(suffix) ? name.chopped(suffix.size() + 1) : name;
 }
 
 TRef<TImage> OpenImageFileWithDialog()

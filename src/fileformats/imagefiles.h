@@ -14,6 +14,10 @@ TRef<TImage> OpenImageFile(const QString &path);
 /// The same for a file that the user chooses.
 TRef<TImage> OpenImageFileWithDialog();
 
+/// What a file is named after that is made of an image: some names, such as those of stacks,
+/// end in the suffix of their file. Others may have a dot too, as "sample 0.5nm".
+QString WithoutImageSuffix(const QString &name);
+
 /// Tells the user when the system refuses to open a file.
 bool CanBeRead(const QString &path);
 

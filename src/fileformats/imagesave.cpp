@@ -2,6 +2,7 @@
 
 #include "core/host.h"
 #include "core/safewriter.h"
+#include "documents/imagefunctions.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/imagewriter.h"
 
@@ -73,8 +74,8 @@ bool IsMember(const TImage &image)
 QString ProposedPath(const TImage &image, const QString &suffix)
 {
     const QString folder = QSettings().value("images/opendirectory").toString();
-    const QString name = image.name.isEmpty() ? QString("untitled") : QString(image.name).replace('/', '_');
-    return (folder.isEmpty() ? folder : folder + '/') + WithSuffix(name, suffix);
+    const QString name = ShownName(image).replace('/', '_');
+    return (folder.isEmpty() ? folder : folder + '/') + WithoutImageSuffix(name) + '.' + suffix;
 }
 
 /// A name for raw data counts more than the format that was chosen.

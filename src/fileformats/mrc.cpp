@@ -5,6 +5,7 @@
 #include "core/report.h"
 #include "core/safewriter.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
 #include "fileformats/imagefiles.h"
@@ -71,9 +72,8 @@ void SetSize(MRCHeader &header, int nx, int ny, int nz, bool isComplex)
 /// of transforms stand as they are: the inverse of what is opened gets its sampling from them.
 void SetCell(MRCHeader &header, float width, float height, int unitCode)
 {
-    const float angstroms = unitCode == kPixels ? 0 : unitCode == kNanometre ? 10 : 1;
-    header.cellX = width * angstroms;
-    header.cellY = height * angstroms;
+    header.cellX = unitCode == kPixels ? 0 : float(InAngstrom(width, unitCode));
+    header.cellY = unitCode == kPixels ? 0 : float(InAngstrom(height, unitCode));
 }
 
 /// The cell along the sections. Exactly 1 is what older stacks have, whatever their step is.
@@ -172,8 +172,8 @@ void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack)
     if (stack.kind == 8)
         return SetDepth(header, stack.zStep * float(count - 1)); // an angle
     // The transforms of images in nm are still as far apart as these were.
-    const float angstroms = unit == kNanometre || unit == kPerNanometre ? 10 : 1;
-    SetDepth(header, stack.zStep * float(count) * angstroms);
+    const double depth = double(stack.zStep) * count;
+    SetDepth(header, float(InAngstrom(depth, unit == kPerNanometre ? kNanometre : unit)));
 }
 
 void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
@@ -193,7 +193,7 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
     SetSize(header, volume.nx, volume.ny, volume.nz, volume.isComplex);
     SetCell(header, volume.sizeX, volume.sizeY, volume.unitCode);
     // The depth of a series over the scattering angle is no length.
-    SetDepth(header, volume.sizeZ * (volume.unitCode == kNanometre && volume.kind != 8 ? 10 : 1));
+    SetDepth(header, volume.kind == 8 ? volume.sizeZ : float(InAngstrom(volume.sizeZ, volume.unitCode)));
     WriteKind(header, volume.kind);
 }
 

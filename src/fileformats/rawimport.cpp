@@ -93,7 +93,7 @@ TRef<TImage> OpenRawImage(const QString &path)
     TRawImportSettings settings = RawImportSettings;
     if (settings.fileLength != info.size())
         settings.width = settings.height = 0;
-    settings.name = info.baseName();
+    settings.name = info.completeBaseName();
     settings.fileLength = info.size();
     settings.imageCount = settings.firstImage = settings.lastImage = 1;
     if (!AskForRawLayout(settings))

@@ -1,5 +1,6 @@
 #include "core/safewriter.h"
 #include "documents/imagestack.h"
+#include "fileformats/imagefiles.h"
 #include "fileformats/mrc.h"
 
 #include <QDir>
@@ -10,7 +11,7 @@
 
 QString TImageStack::MakeOutputName(const QString &label) const
 {
-    const QString name = path.isEmpty() ? QString("ImageStack") : QFileInfo(title).completeBaseName();
+    const QString name = path.isEmpty() ? QString("ImageStack") : WithoutImageSuffix(title);
     QString folder = QSettings().value("images/opendirectory").toString();
     if (folder.isEmpty())
         folder = path.isEmpty() ? QDir::homePath() : QFileInfo(path).absolutePath();

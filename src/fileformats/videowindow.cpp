@@ -116,7 +116,7 @@ void TVideoPlayer::handleError()
 TVideoWindow::TVideoWindow(const QString &path, const QSize &movieSize) : player(new TVideoPlayer(path))
 {
     setCentralWidget(player);
-    SetTitle(QFileInfo(path).baseName());
+    SetTitle(QFileInfo(path).completeBaseName());
     SetupMenuCallBacks();
     Fit(movieSize.isEmpty() ? QSize(640, 480) : movieSize);
     if (movieSize.isEmpty())

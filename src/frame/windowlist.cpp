@@ -129,11 +129,17 @@ void SetProgramInactive(bool inactive)
 
 TImage *FindImageByTitle(const QString &name)
 {
-    for (const TWindow *window : WindowList)
-        if (TImage *const image = window->ShownImage())
-            if (image->name.compare(name, Qt::CaseInsensitive) == 0)
-                return image;
-    return nullptr;
+    TImage *shortNamed = nullptr;
+    for (const TWindow *window : WindowList) {
+        TImage *const image = window->ShownImage();
+        if (!image)
+            continue;
+        if (image->name.compare(name, Qt::CaseInsensitive) == 0)
+            return image;
+        if (!shortNamed && image->name.section('.', 0, 0).compare(name, Qt::CaseInsensitive) == 0)
+            shortNamed = image;
+    }
+    return shortNamed;
 }
 
 TImage *FindImageByTag(const QString &tag)

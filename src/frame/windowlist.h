@@ -26,7 +26,9 @@ void HideToolWindows();
 void ShowToolWindows();
 void SetProgramInactive(bool inactive);
 
-TImage *FindImageByTitle(const QString &name); ///< ignores case, oldest window first
+/// Ignores case; the oldest window counts. When none has the name in full, the part before
+/// its first dot is enough.
+TImage *FindImageByTitle(const QString &name);
 TImage *FindImageByTag(const QString &tag);
 int WindowObjectCount(const TWindow *window);
 

@@ -4,12 +4,12 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "fileformats/imagefiles.h"
 #include "frame/commands.h"
 #include "frame/complexparts.h"
 #include "frame/window.h"
 
 #include <QContextMenuEvent>
-#include <QFileInfo>
 #include <QKeyEvent>
 #include <QMenu>
 
@@ -97,7 +97,7 @@ template<typename TDocumentKind>
 void Save(TDocumentKind &document, TSaveResult (TDocumentKind::*save)(const QString &, TExistingFiles),
           const QString &title, const QString &suffix, TCode fileType)
 {
-    QString name = QFileInfo(document.title).completeBaseName(), path;
+    QString name = WithoutImageSuffix(document.title), path;
     if (name.isEmpty())
         name = "untitled";
     if (GetSaveFileName(title, name + suffix, path, fileType))
@@ -187,7 +187,7 @@ void ExtractSelection(TStackImage &image)
         region.bottom = region.top + side;
     }
     const auto extracted = TRef<TImageStack>::Adopt(new TImageStack(*image.stack, &region));
-    extracted->SetName("Extracted Stack From " + QFileInfo(image.stack->title).completeBaseName());
+    extracted->SetName("Extracted Stack From " + WithoutImageSuffix(image.stack->title));
     extracted->Show();
 }
 

@@ -2,10 +2,9 @@
 
 #include "core/host.h"
 #include "documents/imagestack.h"
+#include "fileformats/imagefiles.h"
 #include "fileformats/videoencoder.h"
 #include "imagewindow/imagewindow.h"
-
-#include <QFileInfo>
 
 namespace {
 
@@ -106,7 +105,7 @@ void SaveStackAsMovie(TView &view)
         return;
     const TRef<TImageStack> stack(member->stack);
     QString path;
-    const QString name = QFileInfo(stack->title).completeBaseName() + ".mpg";
+    const QString name = WithoutImageSuffix(stack->title) + ".mpg";
     if (GetSaveFileName("Save as a Movie File...", name, path, Code("MPEG")))
         stack->SaveAsMovie(path, 1);
 }

@@ -227,10 +227,10 @@ void TImageTest::units()
 void TImageTest::names()
 {
     TImage image(2, 3);
-    image.SetFileName("/any.folder/foo.tar.dm3");
-    QCOMPARE(image.name, QString("foo"));
+    image.SetFileName("/any.folder/grid_0.5nm.dm3");
+    QCOMPARE(image.name, QString("grid_0.5nm"));
     QVERIFY(image.hasFile);
-    QCOMPARE(image.GetInfoText(), QString("Image: \nfoo\nWidth = 2\nHeight = 3"));
+    QCOMPARE(image.GetInfoText(), QString("Image: \ngrid_0.5nm\nWidth = 2\nHeight = 3"));
 }
 
 void TImageTest::arithmetic()

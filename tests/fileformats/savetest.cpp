@@ -38,6 +38,7 @@ private slots:
     void cancelled();
     void colorsAndTransforms();
     void saveAgain();
+    void proposedNames();
     void chosenNames_data();
     void chosenNames();
     void members();
@@ -233,6 +234,22 @@ void TSaveTest::saveAgain()
     QVERIFY(image->SavesUnasked());
     image->SetFileName(Path("elsewhere.tif"));
     QVERIFY(!image->SavesUnasked());
+}
+
+/// A name with a dot in it is not cut.
+void TSaveTest::proposedNames()
+{
+    TImage image = MakeImage({0, 1, 2, 3, 4, 5});
+    image.SetFileName("/d/grid_0.5nm.tif");
+    QCOMPARE(image.name, QString("grid_0.5nm"));
+    for (const QString name : {"grid_0.5nm", "grid.old", "a.b"}) {
+        image.SetName(name);
+        image.SaveAs();
+        QCOMPARE(Recorded().proposed, Path(name + ".tif"));
+    }
+    image.SetName("opened.dm3");
+    image.SaveAs();
+    QCOMPARE(Recorded().proposed, Path("opened.tif"));
 }
 
 void TSaveTest::chosenNames_data()

@@ -11,6 +11,8 @@ a[3, 2] = 500
 updateimage(a)
 image shown := getnamedimage("radius")
 print(shown[3, 2])
+setname(shown, "distance 0.5 nm")
+print(getname(getnamedimage("distance 0")))
 setname(shown, "distance")
 print(getname(a))
 

@@ -94,6 +94,7 @@ bool TRecordingHost::SaveImagePath(const QString &, const std::vector<TFileForma
         if (formats[i].name == format)
             chosen = int(i);
     }
+    proposed = path;
     return OpenPath(path);
 }
 
