@@ -1,4 +1,7 @@
 set(sources
   correctioncommands.cpp
+  imagefromwave.cpp
   microscopecommands.cpp
+  transferfunction.cpp
+  wavefocus.cpp
 )

@@ -1,0 +1,77 @@
+// What lens and focus do to waves, as multiples of one complex transform of 1024 x 1024.
+
+#include "timing.h"
+
+#include "core/numbers.h"
+#include "documents/image.h"
+#include "documents/microscope.h"
+#include "exitwave/wave.h"
+
+#include <QApplication>
+
+#include <atomic>
+#include <cmath>
+#include <cstdio>
+
+namespace {
+
+double Unit = 0; ///< milliseconds
+
+void Report(const char *name, double most, const std::function<void()> &run)
+{
+    const double time = Time(run);
+    std::printf("%-52s %8.1f ms  %6.1f transforms  (at most %g)\n", name, time, time / Unit, most);
+}
+
+/// The wave behind a specimen of scattered atoms, with some noise.
+TImage Wave(int size)
+{
+    TImage wave(size, size, nullptr, 90, kComplex64);
+    auto *const pixels = reinterpret_cast<std::complex<float> *>(wave.array.Write());
+    std::fill_n(pixels, wave.array.count, 1);
+    for (int atom = 1; atom <= 60; ++atom) {
+        const double x = std::fmod(0.7548776662 * atom * atom, 1) * size, y = std::fmod(0.569840291 * atom * atom, 1) * size;
+        for (int dy = -10; dy <= 10; ++dy)
+            for (int dx = -10; dx <= 10; ++dx) {
+                const int column = WrappedIndex(int(x) + dx, size), row = WrappedIndex(int(y) + dy, size);
+                pixels[row * size + column] *= std::polar(1.f, float(0.8 * std::exp(-(dx * dx + dy * dy) / 4.0)));
+            }
+    }
+    for (int i = 0; i < wave.array.count; ++i)
+        pixels[i] += 0.02f * float(i * 2654435761u % 1000 / 1000.0 - 0.5);
+    return wave;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    TArray large = Wave(1024).array;
+    Unit = Time([&] {
+        TArray copy = large;
+        copy.FFT();
+    });
+    std::printf("a complex transform of 1024 x 1024: %.2f ms\n\n", Unit);
+
+    const TImage wave = Wave(512);
+    TMicroscope microscope;
+    TArray image;
+    Report("non-linear image of 512 x 512", 150, [&] {
+        CalculateImageFromWave(wave.array, microscope, 0.2f, 0.2f, image, false);
+    });
+    TMicroscope wide = microscope;
+    wide.aperture = 2.5f;
+    Report("the same through the aperture of scripts", 0, [&] {
+        CalculateImageFromWave(wave.array, wide, 0.2f, 0.2f, image, false);
+    });
+    Report("transfer function of 1024 x 1024", 3, [&] { TransferFunction(wide, 1024, 1024, 0.2f, 0.2f); });
+    std::vector<float> foci;
+    for (int i = -50; i <= 50; ++i)
+        foci.push_back(float(10 * i));
+    Report("101 planes of 512 x 512", 100, [&] {
+        std::atomic<int> planes = 0;
+        PropagateThroughFocus(wave, foci, 300, 0.2f, 0.2f, [&](int, TImage &) { ++planes; });
+    });
+}

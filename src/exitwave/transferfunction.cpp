@@ -1,0 +1,141 @@
+#include "exitwave/lens.h"
+#include "exitwave/wave.h"
+
+#include "documents/image.h"
+
+#include <cmath>
+
+TLens::TLens(const TMicroscope &microscope, int width, int height, double samplingX, double samplingY)
+    : width(width), height(height), step(1 / (width * samplingX), 1 / (height * samplingY)),
+      mAxis(microscope.opticAxisH, microscope.opticAxisK),
+      mApertureCentre(microscope.apertureCentreH, microscope.apertureCentreK)
+{
+    const double wavelength = microscope.wavelength, focus = microscope.startFocus, cs = microscope.cs;
+    const auto inDirection = [](double size, double degrees, int fold) {
+        return std::polar(size, fold * degrees * Pi / 180);
+    };
+    mDefocus = Pi * wavelength * focus;
+    mSpherical = Pi / 2 * cs * std::pow(wavelength, 3);
+    mSpherical5 = Pi / 3 * microscope.cs5 * std::pow(wavelength, 5);
+    mTwofold = inDirection(Pi / 2 * wavelength * microscope.astigmatism2, microscope.astigmatism2Angle, 2);
+    mThreefold = inDirection(TwoPi / 3 * wavelength * wavelength * microscope.astigmatism3,
+                             microscope.astigmatism3Angle, 3);
+    mComa = inDirection(Pi * wavelength * wavelength * microscope.coma, microscope.comaAngle, 1);
+
+    mFocusSpread = Pi * wavelength * microscope.focusSpread / std::sqrt(2);
+    mFocusRate = Pi * microscope.convergence * focus;
+    mCsRate = Pi * microscope.convergence * cs * wavelength * wavelength;
+
+    // Floats may put a frequency just beside the edge on which it lies.
+    constexpr double kRounding = 1e-6;
+    mInner = std::pow(double(microscope.innerAperture), 2) * (1 - kRounding);
+    mOuter = std::pow(double(microscope.aperture), 2) * (1 + kRounding);
+    mVibrationAxis = std::polar(1.0, microscope.vibrationAngle * Pi / 180);
+    mVibration = {std::pow(Pi * microscope.vibrationX, 2), std::pow(Pi * microscope.vibrationY, 2)};
+}
+
+bool TLens::Passes(int i, int j) const
+{
+    const double x = (i - mApertureCentre.x) * step.x, y = (j - mApertureCentre.y) * step.y;
+    const double squared = x * x + y * y;
+    return squared >= mInner && squared <= mOuter;
+}
+
+double TLens::Phase(const DPoint &k) const
+{
+    const double squared = k.x * k.x + k.y * k.y;
+    // kⁿ·cos n(φ − t) is the real part of (kx + i·ky)ⁿ·exp(−i·n·t).
+    const std::complex<double> z(k.x, k.y), z2 = z * z, z3 = z2 * z;
+    const auto along = [](const std::complex<double> &a, const std::complex<double> &b) {
+        return a.real() * b.real() + a.imag() * b.imag();
+    };
+    return squared * (mDefocus + squared * (mSpherical + squared * mSpherical5)) + along(z2, mTwofold)
+           + along(z3, mThreefold) + squared * along(z, mComa);
+}
+
+double TLens::Envelope(const DPoint &k) const
+{
+    const double squared = k.x * k.x + k.y * k.y;
+    const double ofFocus = mFocusSpread * squared, ofDirection = mFocusRate + mCsRate * squared;
+    return std::exp(-ofFocus * ofFocus - ofDirection * ofDirection * squared);
+}
+
+double TLens::Vibration(int i, int j) const
+{
+    const double x = i * step.x, y = j * step.y;
+    const double along = x * mVibrationAxis.real() + y * mVibrationAxis.imag();
+    const double across = y * mVibrationAxis.real() - x * mVibrationAxis.imag();
+    const double exponent = mVibration.x * along * along + mVibration.y * across * across;
+    return exponent < 9 ? std::exp(-exponent) : 0;
+}
+
+void ApplyPhasePlate(TArray &spectrum, const TMicroscope &microscope, const TLens &lens)
+{
+    if (!microscope.phasePlate || !microscope.phasePlate->active)
+        return;
+    TArray mask =
+        MakeApertureMask(lens.width, lens.height, lens.step.x, lens.step.y, 90, *microscope.phasePlate);
+    mask.ShiftQuadrants();
+    spectrum *= mask;
+}
+
+namespace {
+
+/// Thousands of turns are too much for floats, but the last one isn't, and sooner done.
+std::complex<float> WithPhase(double modulus, double phase)
+{
+    return std::polar(float(modulus), float(phase - TwoPi * std::nearbyint(phase / TwoPi)));
+}
+
+TArray Transfer(const TMicroscope &microscope, const TLens &lens, bool withVibration)
+{
+    TArray transfer = TArray::Unfilled(lens.width, lens.height, TArray::kComplex);
+    transfer.fourierOrder = 1;
+    auto *const elements = reinterpret_cast<std::complex<float> *>(transfer.Write());
+    ParallelRanges(lens.height, RowsPerPiece(lens.width), [&](qint64 begin, qint64 end) {
+        for (qint64 row = begin; row < end; ++row)
+            for (int column = 0; column < lens.width; ++column) {
+                const int i = FrequencyOf(column, lens.width), j = -FrequencyOf(int(row), lens.height);
+                const DPoint k = lens.Frequency(i, j);
+                double modulus = lens.Passes(i, j) ? lens.Envelope(k) : 0;
+                if (withVibration)
+                    modulus *= lens.Vibration(i, j);
+                elements[row * lens.width + column] = modulus < 1e-12 ? 0 : WithPhase(modulus, -lens.Phase(k));
+            }
+    });
+    ApplyPhasePlate(transfer, microscope, lens);
+    return transfer;
+}
+
+} // namespace
+
+TArray TransferFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY)
+{
+    return Transfer(microscope, TLens(microscope, width, height, samplingX, samplingY), false);
+}
+
+TArray LensFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY)
+{
+    TMicroscope withDeviations = microscope;
+    TakeHalfWidths(withDeviations);
+    return Transfer(withDeviations, TLens(withDeviations, width, height, samplingX, samplingY), true);
+}
+
+void TakeHalfWidths(TMicroscope &microscope)
+{
+    microscope.focusSpread /= float(std::sqrt(2 * std::log(2)));
+    microscope.convergence /= float(std::sqrt(std::log(2)));
+}
+
+void CalculateCTF(TImage &image, const TMicroscope &microscope, float samplingX, float samplingY)
+{
+    TMicroscope withDeviations = microscope;
+    TakeHalfWidths(withDeviations);
+    image.array = TransferFunction(withDeviations, image.width, image.height, samplingX, samplingY);
+    image.array.UnshiftQuadrants();
+    image.realSpace = true;
+    image.ArrayReplaced();
+    image.ContentChanged();
+    image.SetCalibration(1 / (double(image.width) * samplingX), 1 / (double(image.height) * samplingY),
+                         kPerAngstrom);
+}

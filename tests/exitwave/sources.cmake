@@ -1,0 +1,4 @@
+set(sources
+  lenstest.cpp
+  wavefocustest.cpp
+)

@@ -1,0 +1,170 @@
+#include "core/numbers.h"
+#include "documents/image3d.h"
+#include "exitwave/wave.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+using TPixel = std::complex<float>;
+
+namespace {
+
+TPixel At(const TImage &image, int x, int y)
+{
+    const float *const pixel = image.array.PixelPtr(x, y);
+    return {pixel[0], pixel[1]};
+}
+
+TImage Wave(int width, int height, const std::function<TPixel(int, int)> &value)
+{
+    TImage wave(width, height, nullptr, 90, kComplex64);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            wave.SetPixelValue(x, y, value(x, y));
+    return wave;
+}
+
+double Difference(const TImage &a, const TImage &b)
+{
+    double largest = 0;
+    for (int y = 0; y < a.height; ++y)
+        for (int x = 0; x < a.width; ++x)
+            largest = std::max(largest, double(std::abs(At(a, x, y) - At(b, x, y))));
+    return largest;
+}
+
+/// Small atoms: all frequencies.
+TImage Atoms(int width, int height)
+{
+    return Wave(width, height, [=](int x, int y) {
+        const double a = std::hypot(x - 0.3 * width, y - 0.4 * height), b = std::hypot(x - 0.7 * width, y - 0.6 * height);
+        return TPixel(std::polar(1.0, std::exp(-a * a) + 0.5 * std::exp(-b * b / 2)));
+    });
+}
+
+} // namespace
+
+class TWaveFocusTest : public QObject {
+    Q_OBJECT
+private slots:
+    void init() { Recorded().Clear(); }
+    void gaussianWave();
+    void planes_data();
+    void planes();
+    void scatteredWave();
+    void focusOfEachPixel();
+    void refusals();
+};
+
+/// exp(−r²/8), r in Å, spreads as the formula for Gaussian beams tells.
+void TWaveFocusTest::gaussianWave()
+{
+    const TImage wave = Wave(256, 256, [](int x, int y) {
+        const double r = 0.2 * std::hypot(x - 128, y - 128);
+        return TPixel(float(std::exp(-r * r / 8)));
+    });
+    TImage shifted(wave);
+    ShiftWaveFocus(shifted, 1000, 300, 0.2f, 0.2f);
+    for (const int x : {128, 140, 160}) {
+        const double r = 0.2 * (x - 128);
+        QVERIFY(std::abs(std::abs(At(shifted, x, 128)) - 0.7872 * std::exp(-r * r / 12.908)) < 1e-4);
+    }
+    QVERIFY(shifted.isComplex && shifted.realSpace);
+    ShiftWaveFocus(shifted, -1000, 300, 0.2f, 0.2f);
+    QVERIFY(Difference(shifted, wave) < 1e-5);
+}
+
+void TWaveFocusTest::planes_data()
+{
+    QTest::addColumn<float>("from");
+    QTest::addColumn<float>("to");
+    QTest::addColumn<float>("step");
+    QTest::addColumn<int>("count");
+    QTest::addColumn<float>("usedStep");
+    QTest::newRow("upwards") << -100.f << 100.f << 10.f << 21 << 10.f;
+    QTest::newRow("downwards") << 100.f << -100.f << 10.f << 21 << 10.f;
+    QTest::newRow("a step that doesn't fit") << 0.f << 95.f << 10.f << 11 << 9.5f;
+    QTest::newRow("one plane") << 50.f << 50.f << 10.f << 1 << 10.f;
+    QTest::newRow("a step beyond the end") << 50.f << 60.f << 100.f << 1 << 100.f;
+}
+
+void TWaveFocusTest::planes()
+{
+    QFETCH(float, from);
+    QFETCH(float, to);
+    QFETCH(float, step);
+    QFETCH(int, count);
+    QFETCH(float, usedStep);
+    const TImage wave = Atoms(33, 40);
+    const TRef<TImage3D> volume = PropagateExitWave(wave, from, to, step, 200, 0.2f, 0.3f);
+    QCOMPARE(volume->nz, count);
+    QCOMPARE(volume->samplingZ, usedStep);
+    QCOMPARE(volume->samplingY, 0.3f);
+    QCOMPARE(volume->unitCode, int(kAngstrom));
+    for (const int plane : {0, count / 2, count - 1}) {
+        TImage expected(wave);
+        ShiftWaveFocus(expected, -(from + (to > from ? plane : -plane) * usedStep), 200, 0.2f, 0.3f);
+        QVERIFY(Difference(*volume->GetSection(plane), expected) < 1e-5);
+    }
+}
+
+void TWaveFocusTest::scatteredWave()
+{
+    const TImage nothing = Wave(16, 16, [](int, int) { return TPixel(1); });
+    const TRef<TImage3D> volume = PropagateSWaveModulusSquare(nothing, 0, 100, 50, 300, 0.2f, 0.2f);
+    QVERIFY(!volume->isComplex);
+    QVERIFY(volume->voxels.MaxValue() < 1e-10f);
+    const TRef<TImage3D> ofAtoms = PropagateSWaveModulusSquare(Atoms(16, 16), 0, 0, 1, 300, 0.2f, 0.2f);
+    QVERIFY(std::abs(ofAtoms->VoxelValue(5, 6, 0) - std::norm(At(Atoms(16, 16), 5, 6) - 1.f)) < 1e-5f);
+}
+
+/// Every pixel as if the whole wave had been shifted by its focus, also at fine sampling.
+void TWaveFocusTest::focusOfEachPixel()
+{
+    const TImage wave = Atoms(40, 36);
+    TImage plate(40, 36);
+    for (int y = 0; y < 36; ++y)
+        for (int x = 0; x < 40; ++x)
+            plate.SetPixel(x, y, float(-50 + 100 * ((7 * x + 11 * y) % 8) / 7.0));
+    const TRef<TImage> result = ApplyFocusPlate(wave, plate, 300, 0.1f, 0.1f);
+    for (int i = 0; i < 8; ++i) {
+        const float focus = float(-50 + 100 * i / 7.0);
+        TImage shifted(wave);
+        ShiftWaveFocus(shifted, focus, 300, 0.1f, 0.1f);
+        for (int y = 0; y < 36; ++y)
+            for (int x = 0; x < 40; ++x)
+                if (plate.PixelValue(x, y) == focus)
+                    QVERIFY(std::abs(At(*result, x, y) - At(shifted, x, y)) < 1e-4f);
+    }
+    plate.array = 30.f;
+    TImage shifted(wave);
+    ShiftWaveFocus(shifted, 30, 300, 0.1f, 0.1f);
+    QVERIFY(Difference(*ApplyFocusPlate(wave, plate, 300, 0.1f, 0.1f), shifted) < 1e-5);
+}
+
+void TWaveFocusTest::refusals()
+{
+    const TImage wave = Atoms(8, 8);
+    TImage transform(wave);
+    transform.FFT();
+    const TImage before(transform);
+    ShiftWaveFocus(transform, 10, 300, 0.2f, 0.2f);
+    QCOMPARE(Difference(transform, before), 0.0);
+    TImage same(wave);
+    ShiftWaveFocus(same, 10, 0, 0.2f, 0.2f);
+    ShiftWaveFocus(same, 10, 300, -1, 0.2f);
+    QCOMPARE(Difference(same, wave), 0.0);
+    QVERIFY(!PropagateExitWave(wave, 0, 100, 0, 300, 0.2f, 0.2f));
+    QVERIFY(!PropagateExitWave(transform, 0, 100, 10, 300, 0.2f, 0.2f));
+    QVERIFY(!ApplyFocusPlate(wave, TImage(8, 7), 300, 0.2f, 0.2f));
+    QVERIFY(!ApplyFocusPlate(wave, wave, 300, 0.2f, 0.2f));
+    TImage plate(8, 8);
+    plate.SetPixel(3, 3, 1e30f);
+    QVERIFY(!ApplyFocusPlate(wave, plate, 300, 0.2f, 0.2f));
+    plate.SetPixel(3, 3, std::numeric_limits<float>::quiet_NaN());
+    plate.SetPixel(0, 0, std::numeric_limits<float>::infinity());
+    QVERIFY(!ApplyFocusPlate(wave, plate, 300, 0.2f, 0.2f));
+    QCOMPARE(Recorded().messages.size(), 9);
+}
+
+TAVRO_TEST(TWaveFocusTest)
+#include "wavefocustest.moc"
