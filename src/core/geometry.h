@@ -31,6 +31,9 @@ inline double Dot(const DPoint &a, const DPoint &b) { return a.x * b.x + a.y * b
 inline double Cross(const DPoint &a, const DPoint &b) { return a.x * b.y - a.y * b.x; }
 inline double Length(const DPoint &a) { return std::hypot(a.x, a.y); }
 
+/// From the corner of a pixel, where its edges meet, to its middle, which its position names.
+inline const DPoint PixelMiddle(0.5, 0.5);
+
 /// Vertex of a polygon.
 struct FPoint {
     double x = 0, y = 0;

@@ -4,35 +4,60 @@
 
 #include <cmath>
 
-TSkew::TSkew(float axisAngle, int height)
+TSkew::TSkew(float axisAngle, int height, bool isTransform)
 {
     if (std::abs(axisAngle - 90) < 0.01f || !(axisAngle > 0 && axisAngle < 180))
         return;
     cosine = std::cos(axisAngle / DegreesPerRadian);
     sine = std::sin(axisAngle / DegreesPerRadian);
-    start = axisAngle > 90 ? -height * cosine : 0;
+    const int centre = height / 2;
+    if (isTransform)
+        start = {-centre * cosine, centre * (1 - sine)};
+    else if (axisAngle > 90)
+        start.x = -height * cosine;
+}
+
+TMapping TMapping::OfEdges() const
+{
+    TMapping edges = *this;
+    edges.middle = 0;
+    return edges;
+}
+
+/// Of the upper left edge of the first pixel.
+DPoint TSkew::EdgeStart() const
+{
+    return {start.x - cosine / 2, start.y + (1 - sine) / 2};
 }
 
 DPoint TMapping::ToScreen(const DPoint &pixel) const
 {
-    return {(pixel.x + pixel.y * skew.cosine + skew.start) * zoom.x + offset.x,
-            pixel.y * skew.sine * zoom.y + offset.y};
+    const DPoint start = skew.EdgeStart();
+    const double x = pixel.x + middle, y = pixel.y + middle;
+    return {(x + y * skew.cosine + start.x) * zoom.x - middle + offset.x,
+            (y * skew.sine + start.y) * zoom.y - middle + offset.y};
 }
 
 DPoint TMapping::ToImage(const DPoint &place) const
 {
-    const double x = (place.x - offset.x) / zoom.x, y = (place.y - offset.y) / zoom.y;
-    return {x - skew.start - y * skew.cosine / skew.sine, y / skew.sine};
+    const DPoint start = skew.EdgeStart();
+    const double x = (place.x - offset.x + middle) / zoom.x - start.x;
+    const double y = ((place.y - offset.y + middle) / zoom.y - start.y) / skew.sine;
+    return {x - y * skew.cosine - middle, y - middle};
 }
 
 DRect TMapping::ToScreen(const DRect &pixels) const
 {
-    return {pixels.top * zoom.y + offset.y, pixels.left * zoom.x + offset.x,
-            pixels.bottom * zoom.y + offset.y, pixels.right * zoom.x + offset.x};
+    const TMapping edges = OfEdges();
+    const DPoint first = edges.ToScreen(DPoint(pixels.left, pixels.top));
+    const DPoint last = edges.ToScreen(DPoint(pixels.right, pixels.bottom));
+    return {first.y, first.x, last.y, last.x};
 }
 
 DRect TMapping::ToImage(const DRect &place) const
 {
-    return {(place.top - offset.y) / zoom.y, (place.left - offset.x) / zoom.x,
-            (place.bottom - offset.y) / zoom.y, (place.right - offset.x) / zoom.x};
+    const TMapping edges = OfEdges();
+    const DPoint first = edges.ToImage(DPoint(place.left, place.top));
+    const DPoint last = edges.ToImage(DPoint(place.right, place.bottom));
+    return {first.y, first.x, last.y, last.x};
 }

@@ -117,5 +117,4 @@ public:
     bool selected = false;
     bool ownedByList = true;
     bool hasExtent = false;            ///< has a real shape, is not just begun
-    DRect limits{0, 0, 1, 1};          ///< where points may be dragged, screen pixels
 };

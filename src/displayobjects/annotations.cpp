@@ -19,32 +19,6 @@ constexpr double kRingReach = 3;     // screen pixels
 
 const FRGBColor &kBlack = StandardColors[1], &kGreen = StandardColors[3];
 
-struct TEdge {
-    int dragMode;
-    DPoint middle;
-};
-
-/// Where the handles of an ellipse are; none without width or height.
-std::vector<TEdge> EdgesOf(const QRect &rect)
-{
-    if (rect.isEmpty())
-        return {};
-    const IRect sides(rect.left(), rect.top(), rect.left() + rect.width(), rect.top() + rect.height());
-    const double x = (sides.left + sides.right) / 2.0, y = (sides.top + sides.bottom) / 2.0;
-    return {{kTop, DPoint(x, sides.top)},
-            {kLeft, DPoint(sides.left, y)},
-            {kBottom, DPoint(x, sides.bottom)},
-            {kRight, DPoint(sides.right, y)}};
-}
-
-std::vector<DPoint> CornersOf(const QRect &rect)
-{
-    if (rect.isEmpty())
-        return {};
-    const int left = rect.left(), top = rect.top(), right = left + rect.width(), bottom = top + rect.height();
-    return {DPoint(left, top), DPoint(right, top), DPoint(right, bottom), DPoint(left, bottom)};
-}
-
 /// A position within one span, carried over to another.
 double CarriedOver(double value, double from, double to, double newFrom, double newTo)
 {
@@ -77,11 +51,52 @@ void TAnnotation::SetDisplayArea(TView *area)
     widget = nullptr;
 }
 
-QRect TAnnotation::ScreenRect()
+/// None without width or height.
+std::vector<TAnnotation::THandle> TAnnotation::HandlesAt(std::initializer_list<TSide> sides) const
 {
-    DRect rect{IRect(bounds)};
-    ImageToScreen(rect);
-    return rect.ToIRect().ToRect();
+    if (bounds.width() < 2 || bounds.height() < 2) // both corners belong to the bounds
+        return {};
+    const DPoint first(bounds.topLeft()), last(bounds.bottomRight());
+    const DPoint middle = 0.5 * (first + last), half = 0.5 * (last - first);
+    const TMapping mapping = Mapping();
+    std::vector<THandle> handles;
+    for (const auto &[mode, x, y] : sides)
+        handles.push_back({mode, mapping.ToScreen(middle + DPoint(x * half.x, y * half.y))});
+    return handles;
+}
+
+std::vector<TAnnotation::THandle> TAnnotation::EdgeHandles() const
+{
+    return HandlesAt({{kTop, 0, -1}, {kLeft, -1, 0}, {kBottom, 0, 1}, {kRight, 1, 0}});
+}
+
+std::vector<TAnnotation::THandle> TAnnotation::CornerHandles() const
+{
+    return HandlesAt({{kMove, -1, -1}, {kMove, 1, -1}, {kMove, 1, 1}, {kMove, -1, 1}});
+}
+
+bool TAnnotation::HoldHandle(const std::vector<THandle> &handles, const QPoint &point)
+{
+    const auto hit = std::find_if(handles.begin(), handles.end(), [&](const THandle &handle) {
+        return IsOnHandle(point, handle.place);
+    });
+    return hit != handles.end() && Hold(hit->mode, point);
+}
+
+void TAnnotation::DrawShape(QPainter *painter, TDrawBetween *draw, double width)
+{
+    painter->setPen(QPen(RGBToColor(color), width));
+    painter->setBrush(filled ? QBrush(RGBToColor(color)) : QBrush());
+    draw(painter, DPoint(bounds.topLeft()), DPoint(bounds.bottomRight()), Mapping());
+    painter->setBrush(Qt::NoBrush);
+    painter->setPen(Qt::black);
+}
+
+void TAnnotation::DrawHandles(QPainter *painter, const std::vector<THandle> &handles, const FRGBColor &color)
+{
+    if (selected)
+        for (const THandle &handle : handles)
+            DrawHandle(painter, handle.place, color);
 }
 
 // --- drags
@@ -104,10 +119,8 @@ bool TAnnotation::MouseMove(QMouseEvent *event, int)
     if (!selected || dragMode == kNone)
         return false;
     // The shape stays within reach of the mouse.
-    const DRect limits = PictureRect(View());
-    DPoint place(std::clamp(event->localPos().x(), limits.left, limits.right),
-                 std::clamp(event->localPos().y(), limits.top, limits.bottom));
-    ScreenToImage(place);
+    const TMapping mapping = Mapping();
+    const DPoint place = NearestWithin(PictureRect(View()), mapping.ToImage(DPoint(event->localPos())), mapping);
     if (dragMode == kMove) {
         const QPoint step(RoundToInt(place.x - anchor.x), RoundToInt(place.y - anchor.y));
         MoveBy(step.x(), step.y());
@@ -288,13 +301,8 @@ bool TAnnotationCircle::HitTest(const QPoint &point)
 
 void TAnnotationCircle::Draw(QPainter *painter)
 {
-    const QRect rect = ScreenRect();
-    painter->setBrush(Qt::NoBrush);
-    FrameOvalColor(painter, rect, color, 0);
-    if (selected)
-        for (const TEdge &edge : EdgesOf(rect))
-            DrawHandle(painter, edge.middle, kBlack);
-    painter->setPen(Qt::black);
+    DrawShape(painter, DrawEllipse);
+    DrawHandles(painter, EdgeHandles(), kBlack);
 }
 
 TFilledAnnotationCircle::TFilledAnnotationCircle(int x, int y, int radius, const FRGBColor *color)
@@ -311,7 +319,7 @@ TObject *TFilledAnnotationCircle::Clone()
 
 void TFilledAnnotationCircle::Draw(QPainter *painter)
 {
-    FillOval(painter, ScreenRect(), color);
+    DrawShape(painter, DrawEllipse);
 }
 
 // --- ovals
@@ -329,10 +337,7 @@ TObject *TAnnotationOval::Clone()
 
 bool TAnnotationOval::HitTestHandle(const QPoint &point)
 {
-    for (const TEdge &edge : EdgesOf(ScreenRect()))
-        if (IsOnHandle(point, edge.middle))
-            return Hold(edge.dragMode, point);
-    return false;
+    return HoldHandle(EdgeHandles(), point);
 }
 
 bool TAnnotationOval::HitTest(const QPoint &point)
@@ -355,15 +360,8 @@ void TAnnotationOval::DragHandle(const DPoint &place)
 
 void TAnnotationOval::Draw(QPainter *painter)
 {
-    const QRect rect = ScreenRect();
-    painter->setBrush(Qt::NoBrush);
-    FrameOvalColor(painter, rect, color, 2);
-    if (filled)
-        FillOval(painter, rect, color);
-    if (selected)
-        for (const TEdge &edge : EdgesOf(rect))
-            DrawHandle(painter, edge.middle);
-    painter->setPen(Qt::black);
+    DrawShape(painter, DrawEllipse, 2);
+    DrawHandles(painter, EdgeHandles(), kGreen);
 }
 
 // --- boxes
@@ -381,26 +379,17 @@ TObject *TAnnotationRect::Clone()
 
 bool TAnnotationRect::HitTestHandle(const QPoint &point)
 {
-    const std::vector<DPoint> corners = CornersOf(ScreenRect());
-    return std::any_of(corners.begin(), corners.end(),
-                       [&](const DPoint &corner) { return IsOnHandle(point, corner); });
+    return HoldHandle(CornerHandles(), point);
 }
 
 bool TAnnotationRect::HitTest(const QPoint &point)
 {
     dragMode = kNone;
-    return HitTestHandle(point) && Hold(kMove, point);
+    return HitTestHandle(point);
 }
 
 void TAnnotationRect::Draw(QPainter *painter)
 {
-    const QRect rect = ScreenRect();
-    painter->setBrush(Qt::NoBrush);
-    FrameRectColor(painter, rect, color, 0);
-    if (filled)
-        FillRect(painter, rect, color);
-    if (selected)
-        for (const DPoint &corner : CornersOf(rect))
-            DrawHandle(painter, corner, kBlack);
-    painter->setPen(Qt::black);
+    DrawShape(painter, DrawBox);
+    DrawHandles(painter, CornerHandles(), kBlack);
 }

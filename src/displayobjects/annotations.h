@@ -2,6 +2,9 @@
 
 #include "core/object.h"
 
+#include <initializer_list>
+#include <vector>
+
 /// Base of the shapes that scripts put over an image. Their bounds are image pixels,
 /// and whoever moves or sizes the bounds does so to the shape.
 class TAnnotation : public TObject {
@@ -24,7 +27,25 @@ protected:
     virtual void DragHandle(const DPoint &place) {} ///< image pixels
     /// Begins a drag; true.
     bool Hold(int mode, const QPoint &point);
-    QRect ScreenRect();
+
+    // Of the shapes that lie between two corners.
+    struct THandle {
+        int mode; ///< of the drag that it begins
+        DPoint place; ///< on the screen
+    };
+    using TDrawBetween = void(QPainter *painter, const DPoint &first, const DPoint &last, const TMapping &mapping);
+    std::vector<THandle> EdgeHandles() const;
+    std::vector<THandle> CornerHandles() const;
+    bool HoldHandle(const std::vector<THandle> &handles, const QPoint &point);
+    void DrawShape(QPainter *painter, TDrawBetween *draw, double width = 1);
+    void DrawHandles(QPainter *painter, const std::vector<THandle> &handles, const FRGBColor &color);
+
+private:
+    struct TSide {
+        int mode;
+        double x, y; ///< from the middle, −1 … 1
+    };
+    std::vector<THandle> HandlesAt(std::initializer_list<TSide> sides) const;
 };
 
 class TAnnotationLine : public TAnnotation {
@@ -86,6 +107,7 @@ public:
     void Draw(QPainter *painter) override;
     bool HitTest(const QPoint &point) override; ///< its handles
     bool HitTestHandle(const QPoint &point) override;
+    TMapping Mapping() const override { return TAnnotation::Mapping().OfEdges(); }
     TObject *Clone() override;
 
 protected:
@@ -98,5 +120,6 @@ public:
     void Draw(QPainter *painter) override;
     bool HitTest(const QPoint &point) override; ///< its corners
     bool HitTestHandle(const QPoint &point) override;
+    TMapping Mapping() const override { return TAnnotation::Mapping().OfEdges(); }
     TObject *Clone() override;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/geometry.h"
+#include "core/mapping.h"
 
 class QPainter;
 class TView;
@@ -17,5 +17,21 @@ bool IsOnHandle(const QPoint &point, const DPoint &place, int reach = 4);
 void DrawArrowHead(QPainter *painter, const DPoint &from, const DPoint &tip, const FRGBColor &color,
                    float width = 1);
 
-/// Where the picture of a view lies, the limits of drags. Everywhere without a view.
+// Limits of drags are edges in the image. Points of the image are told in the sense of
+// the mapping: its positions name pixels, or its edges do.
+
+/// The picture of a view. Everywhere without a view.
 DRect PictureRect(const TView *view);
+bool IsWithin(const DRect &limits, const DPoint &point, const TMapping &mapping);
+/// The point, or the nearest one within the limits.
+DPoint NearestWithin(const DRect &limits, const DPoint &point, const TMapping &mapping);
+
+// Shapes between two corners, with the pen and the brush of the painter. They are skewed
+// like the picture.
+void DrawBox(QPainter *painter, const DPoint &first, const DPoint &last, const TMapping &mapping);
+void DrawEllipse(QPainter *painter, const DPoint &first, const DPoint &last, const TMapping &mapping);
+
+/// The part of a line through positions that lies over a picture of this size. False when
+/// there is none.
+bool ClipToPicture(const DPoint &point, const DPoint &direction, double width, double height, DPoint &from,
+                   DPoint &to);

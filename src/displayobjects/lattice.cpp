@@ -4,6 +4,7 @@
 #include "core/matrix4.h"
 #include "core/numbers.h"
 #include "core/paint.h"
+#include "displayobjects/handles.h"
 #include "displayobjects/peak.h"
 #include "displayobjects/peakarray.h"
 #include "documents/image.h"
@@ -237,7 +238,7 @@ bool TLattice::HitTest(const QPoint &point)
     const DPoint place = HandlePoint(point);
     if (HitTestHandle({RoundToInt(place.x), RoundToInt(place.y)}))
         return true;
-    if (!image || !DRectContainsDPoint(place, DRect(0, 0, image->height, image->width)))
+    if (!image || !DRectContainsDPoint(place + PixelMiddle, DRect(0, 0, image->height, image->width)))
         return false;
     // Lines without a count are those of the arrows, tried above.
     const auto hitsLine = [&](const TLines &lines, int count) {
@@ -357,7 +358,7 @@ void TLattice::DrawOnImage(QPainter *painter)
         QVector<QLineF> visible;
         for (int n = lines.first; n <= lines.last; ++n) {
             DPoint from, to;
-            if (!ClipLine(lines.start + n * lines.step, lines.direction, image->width - 1, image->height - 1, from, to))
+            if (!ClipToPicture(lines.start + n * lines.step, lines.direction, image->width, image->height, from, to))
                 continue;
             ImageToScreen(from);
             ImageToScreen(to);
@@ -385,8 +386,9 @@ void TLattice::DrawOnImage(QPainter *painter)
         drawArrow(spanV, kColorV);
 
     const auto drawHandle = [&](const DPoint &point) {
-        const double size = kHandle * Reach(), x = RoundToInt(point.x), y = RoundToInt(point.y);
-        DRect box(y - size, x - size, y + size, x + size);
+        const double size = kHandle * Reach();
+        const DPoint middle = point + PixelMiddle;
+        DRect box(middle.y - size, middle.x - size, middle.y + size, middle.x + size);
         ImageToScreen(box);
         FillRect16(painter, box.ToIRect(), kHandleColor);
     };

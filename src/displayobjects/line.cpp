@@ -82,10 +82,8 @@ void TLine::BeginAt(const QPoint &point)
     CreateInfo("Line");
     dragMode = kEndPoint;
     // A press beside the picture begins at its edge.
-    const DRect limits = Limits();
-    anchor = {std::clamp<double>(point.x(), limits.left, limits.right),
-              std::clamp<double>(point.y(), limits.top, limits.bottom)};
-    ScreenToImage(anchor);
+    const TMapping mapping = Mapping();
+    anchor = NearestWithin(Limits(), mapping.ToImage(DPoint(point)), mapping);
     imageStart = imageEnd = anchor;
     SyncScreenPoints();
     TakeCalibration();
@@ -112,15 +110,7 @@ void TLine::SyncScreenPoints()
 
 DRect TLine::Limits()
 {
-    return mOwnLimits.value_or(PictureRect(View()));
-}
-
-bool TLine::IsInside(DPoint point, const DRect &limits)
-{
-    constexpr double kRounding = 1e-6;
-    ImageToScreen(point);
-    return point.x >= limits.left - kRounding && point.x <= limits.right + kRounding
-           && point.y >= limits.top - kRounding && point.y <= limits.bottom + kRounding;
+    return mOwnLimits ? Mapping().ToImage(*mOwnLimits) : PictureRect(View());
 }
 
 float TLine::GetLength()
@@ -199,7 +189,8 @@ void TLine::Move(const DPoint &step)
 {
     const DPoint start = imageStart + step, end = imageEnd + step;
     const DRect limits = Limits();
-    if (IsInside(start, limits) && IsInside(end, limits)) {
+    const TMapping mapping = Mapping();
+    if (IsWithin(limits, start, mapping) && IsWithin(limits, end, mapping)) {
         imageStart = start;
         imageEnd = end;
         SyncScreenPoints();
@@ -221,7 +212,7 @@ void TLine::DragEnd(DPoint end, bool constrained)
         end = Constrained(end, fixed);
     }
     ScreenToImage(end);
-    if (!IsInside(end, EndLimits()))
+    if (!IsWithin(EndLimits(), end, Mapping()))
         return;
     imageStart = anchor;
     imageEnd = end;

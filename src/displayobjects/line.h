@@ -49,16 +49,15 @@ protected:
     void TakeCalibration();
     QString LengthText(const char *const formats[6]);
     QString EndsText() const;
-    virtual DRect Limits();                        ///< screen pixels
+    virtual DRect Limits();                        ///< edges in the image
     virtual DRect EndLimits() { return Limits(); } ///< for the drag of an end
 
 private:
     void BeginAt(const QPoint &point);
     void DragEnd(DPoint end, bool constrained);
     void Move(const DPoint &step);
-    bool IsInside(DPoint point, const DRect &limits);
 
-    std::optional<DRect> mOwnLimits;
+    std::optional<DRect> mOwnLimits; ///< screen pixels
 };
 
 /// Measuring line, always red.

@@ -211,9 +211,8 @@ DRect TLineTrace::Limits()
 {
     if (!image)
         return TLine::Limits();
-    DRect picture(0, 0, image->height - 1, image->width - 1);
-    ImageToScreen(picture);
-    return picture;
+    // From the middle of the first pixel to that of the last.
+    return {0.5, 0.5, image->height - 0.5, image->width - 0.5};
 }
 
 DRect TLineTrace::EndLimits()

@@ -111,10 +111,9 @@ void TMask::DrawHandles(QPainter *painter)
 /// An ellipse on the screen where the pixels are not square.
 void TMask::DrawCircle(QPainter *painter, const DPoint &offset, double radius)
 {
-    const DPoint upperLeft = OnScreen(offset - DPoint(radius, radius));
-    const DPoint lowerRight = OnScreen(offset + DPoint(radius, radius));
-    const DRect place(upperLeft.y, upperLeft.x, lowerRight.y, lowerRight.x);
-    FrameOval16Color(painter, place.ToIRect(), kRed, 1);
+    const DPoint middle = Centre() + offset, corner(radius, radius);
+    painter->setPen(RGBToColor(kRed));
+    DrawEllipse(painter, middle - corner, middle + corner, Mapping());
 }
 
 void TMask::DrawArrow(QPainter *painter, const DPoint &tip, const FRGBColor &color)
@@ -128,7 +127,7 @@ void TMask::DrawArrow(QPainter *painter, const DPoint &tip, const FRGBColor &col
 void TMask::DrawWholeLine(QPainter *painter, const DPoint &offset, const DPoint &direction, float width)
 {
     DPoint from, to;
-    if (!ClipLine(Centre() + offset, direction, 2 * centerX - 1, 2 * centerY - 1, from, to))
+    if (!ClipToPicture(Centre() + offset, direction, 2 * centerX, 2 * centerY, from, to))
         return;
     ImageToScreen(from);
     ImageToScreen(to);

@@ -39,13 +39,10 @@ void TGraphicsCircle::Draw(QPainter *)
     DrawPlotMarker(x, y, radius, style);
 }
 
-TOval::TOval(int x, int y, int radius, float aspect, const FRGBColor &color, const DRect *limits,
-             TView *window)
+TOval::TOval(int x, int y, int radius, float aspect, const FRGBColor &color, TView *window)
     : TObject(window), x(x), y(y), radius(radius), aspect(aspect), color(color)
 {
     selected = true;
-    this->limits = limits && !window ? *limits : PictureRect(window);
-    bounds = ScreenRect();
 }
 
 TObject *TOval::Clone()
@@ -53,30 +50,18 @@ TObject *TOval::Clone()
     return new TOval(*this);
 }
 
-QRect TOval::ScreenRect()
-{
-    DRect rect(y - aspect * radius, x - radius, y + aspect * radius, x + radius);
-    ImageToScreen(rect);
-    return rect.ToIRect().ToRect();
-}
-
 // --- drawing
 
 void TOval::Draw(QPainter *painter)
 {
-    bounds = ScreenRect();
+    const DPoint middle(x, y), corner(radius, aspect * radius);
+    painter->setPen(RGBToColor(color));
+    painter->setBrush(filled ? QBrush(RGBToColor(color)) : QBrush());
+    DrawEllipse(painter, middle - corner, middle + corner, Mapping());
     painter->setBrush(Qt::NoBrush);
-    FrameOvalColor(painter, bounds, color, 0);
-    if (filled)
-        FillOval(painter, bounds, color);
     if (selected)
         DrawHandles(painter);
-}
-
-void TOval::DrawDragOutline(QPainter *painter)
-{
-    if (dragMode != kNone)
-        FrameOvalColor(painter, ScreenRect(), color, 0);
+    painter->setPen(Qt::black);
 }
 
 DPoint TOval::HandlePlace(int mode)
@@ -92,7 +77,6 @@ void TOval::DrawHandles(QPainter *painter)
 {
     for (const int mode : kHandleModes)
         DrawHandle(painter, HandlePlace(mode), StandardColors[3], kReach);
-    painter->setPen(Qt::black);
 }
 
 // --- input

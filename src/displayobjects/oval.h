@@ -18,9 +18,7 @@ public:
 /// resizes it, about its centre.
 class TOval : public TObject {
 public:
-    TOval(int x, int y, int radius, float aspect, const FRGBColor &color, const DRect *limits, TView *window);
-    virtual void DrawDragOutline(QPainter *painter); ///< while it is resized
-    virtual void DrawHandles(QPainter *painter);
+    TOval(int x, int y, int radius, float aspect, const FRGBColor &color, TView *window);
     void Draw(QPainter *painter) override;
     bool HitTest(const QPoint &point) override;
     bool HitTestHandle(const QPoint &point) override; ///< or on the outline
@@ -34,7 +32,7 @@ public:
     bool filled = false;
 
 private:
-    QRect ScreenRect();
+    void DrawHandles(QPainter *painter);
     DPoint HandlePlace(int mode); ///< screen pixels
     double RadiusThrough(const DPoint &screenPoint);
 };

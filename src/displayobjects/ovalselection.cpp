@@ -2,8 +2,6 @@
 
 #include "core/numbers.h"
 
-#include <QPainter>
-
 #include <algorithm>
 #include <cmath>
 
@@ -11,15 +9,10 @@ namespace {
 
 constexpr int kOutlineSteps = 180;
 
-DPoint Middle(const DRect &rect)
-{
-    return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
-}
-
-DPoint Turned(double x, double y, double degrees)
+DPoint Turned(const DPoint &vector, double degrees)
 {
     const double c = std::cos(degrees / DegreesPerRadian), s = std::sin(degrees / DegreesPerRadian);
-    return {x * c - y * s, x * s + y * c};
+    return {vector.x * c - vector.y * s, vector.x * s + vector.y * c};
 }
 
 } // namespace
@@ -36,93 +29,81 @@ TObject *TOvalSelection::Clone()
     return new TOvalSelection(*this);
 }
 
+// --- geometry
+
 bool TOvalSelection::IsCircle() const
 {
     return std::abs(axisA - axisB) < 1e-3;
 }
 
-double TOvalSelection::Distance2(DPoint imagePoint) const
+DPoint TOvalSelection::PlaceAlong(double a, double b) const
 {
-    const DPoint along = Turned(imagePoint.x - imageCentre.x, imagePoint.y - imageCentre.y, -rotation);
+    return imageCentre + Turned({a * axisA, b * axisB}, rotation);
+}
+
+double TOvalSelection::Distance2(const DPoint &imagePoint) const
+{
+    const DPoint along = Turned(imagePoint - imageCentre, -rotation);
     const double u = along.x / axisA, v = along.y / axisB;
     return u * u + v * v;
 }
 
-/// Both outlines from centre, axes and rotation.
 void TOvalSelection::PlaceOutline()
 {
-    const double zoom = GetZoom();
-    screenOutline.resize(kOutlineSteps + 1);
     imageOutline.resize(kOutlineSteps + 1);
     for (int i = 0; i <= kOutlineSteps; ++i) {
         const double phi = (i % kOutlineSteps) * TwoPi / kOutlineSteps;
-        const DPoint step = Turned(zoom * axisA * std::cos(phi), zoom * axisB * std::sin(phi), rotation);
-        screenOutline[i] = {centre.x + step.x, centre.y + step.y};
-        imageOutline[i] = screenOutline[i];
-        ScreenToImage(imageOutline[i]);
+        imageOutline[i] = PlaceAlong(std::cos(phi), std::sin(phi)).ToPointF();
     }
 }
 
 void TOvalSelection::BuildOutline()
 {
-    DPoint middle = imageCentre;
-    ImageToScreen(middle);
-    centre = middle;
     PlaceOutline();
     const QRectF frame = imageOutline.boundingRect();
     imageRect = {frame.top(), frame.left(), frame.bottom(), frame.right()};
     SyncScreenRect();
 }
 
-void TOvalSelection::UpdateHandles()
+/// The image rectangle may have been moved, and sized unless the oval is turned.
+void TOvalSelection::SyncScreenRect()
 {
-    imageCentre = Middle(imageRect);
+    imageCentre = {(imageRect.left + imageRect.right) / 2, (imageRect.top + imageRect.bottom) / 2};
     if (rotation == 0) {
         axisA = std::abs(imageRect.Width()) / 2;
         axisB = std::abs(imageRect.Height()) / 2;
     }
     PlaceOutline();
-
-    // The ends of the axes, then the corners of the turned rectangle around them.
-    const double zoom = GetZoom();
-    const DPoint a = Turned(zoom * axisA, 0, rotation), b = Turned(0, zoom * axisB, rotation);
-    const auto place = [&](int handle, int alongA, int alongB) {
-        SetHandle(handle, {centre.x + alongA * a.x + alongB * b.x, centre.y + alongA * a.y + alongB * b.y});
-    };
-    place(4, 0, -1);
-    place(5, -1, 0);
-    place(6, 0, 1);
-    place(7, 1, 0);
-    for (int corner = 0; corner < 4; ++corner) {
-        if (IsCircle())
-            RemoveHandle(corner);
-        else
-            place(corner, corner % 2 ? 1 : -1, corner < 2 ? -1 : 1);
-    }
-    bounds = screenOutline.boundingRect().toRect();
+    TSelection::SyncScreenRect();
+    // A circle can't be turned.
+    if (IsCircle())
+        std::fill_n(handles.begin(), 4, IRect(0, 0, -1, -1));
 }
 
-bool TOvalSelection::PickHandle(const QPointF &point, bool onScreen)
+/// The ends of the axes, and the corners of the turned rectangle around them.
+DPoint TOvalSelection::HandlePlace(int index) const
+{
+    const DPoint side = HandleSide(index);
+    return PlaceAlong(side.x, side.y);
+}
+
+// --- hit tests and drags
+
+bool TOvalSelection::PickHandle(const QPointF &point)
 {
     SyncScreenRect();
-    GetDragLimits();
-    QPointF place = point, imagePlace = point;
-    if (onScreen)
-        ScreenToImage(imagePlace);
-    else
-        ImageToScreen(place);
-    anchor = DPoint(place);
+    TakeLimits();
+    anchor = OnImage(point);
     dragMode = kNone;
-
     mStaysCircle = IsCircle();
 
-    if (const int handle = HandleAt(anchor); handle >= 0) {
+    if (const int handle = HandleAt(point); handle >= 0) {
         // A corner turns the oval: what counts is the angle from where it was taken.
         const bool corner = handle < 4;
         dragMode = HandleMode(handle);
-        anchor = HandleCentre(corner ? handle : OppositeHandle(handle));
+        anchor = HandlePlace(corner ? handle : OppositeHandle(handle));
     } else {
-        const double distance2 = Distance2(DPoint(imagePlace));
+        const double distance2 = Distance2(anchor);
         if (std::abs(distance2 - 1) < 0.2 || (distance2 < 1 && selected))
             dragMode = kMove;
     }
@@ -132,10 +113,7 @@ bool TOvalSelection::PickHandle(const QPointF &point, bool onScreen)
 
 bool TOvalSelection::Contains(const QPointF &point, bool onScreen)
 {
-    QPointF place = point;
-    if (onScreen)
-        ScreenToImage(place);
-    return Distance2(DPoint(place)) < 1;
+    return Distance2(onScreen ? OnImage(point) : DPoint(point) + PixelMiddle) < 1;
 }
 
 void TOvalSelection::DragCorner(const QPointF &point, Qt::KeyboardModifiers modifiers)
@@ -148,10 +126,10 @@ void TOvalSelection::DragCorner(const QPointF &point, Qt::KeyboardModifiers modi
 
 void TOvalSelection::Rotate(const QPointF &point)
 {
-    const double turn = std::atan2(point.y() - centre.y, point.x() - centre.x)
-                        - std::atan2(anchor.y - centre.y, anchor.x - centre.x);
+    const DPoint place = OnImage(point), to = place - imageCentre, from = anchor - imageCentre;
+    const double turn = std::atan2(to.y, to.x) - std::atan2(from.y, from.x);
     rotation = ReduceAngle360(rotation + turn * DegreesPerRadian);
-    anchor = DPoint(point);
+    anchor = place;
     BuildOutline();
 }
 
@@ -160,28 +138,17 @@ void TOvalSelection::DragEdge(const QPointF &point, Qt::KeyboardModifiers modifi
     const bool both = (modifiers & Qt::ShiftModifier) || mStaysCircle;
     if (modifiers & (Qt::AltModifier | Qt::ControlModifier))
         return;
-    const DPoint drag(point.x() - anchor.x, point.y() - anchor.y);
-    if (std::hypot(drag.x, drag.y) <= 4)
+    const DPoint drag = OnImage(point) - anchor;
+    if (Length(drag) * GetZoom() <= 4)
         return;
 
     // The centre stays: the oval grows or shrinks on both sides.
-    const DPoint along = Turned(drag.x, drag.y, -rotation);
+    const DPoint along = Turned(drag, -rotation);
     const bool sideways = dragMode == kLeft || dragMode == kRight;
-    const double axis = std::max(0.5, std::abs(sideways ? along.x : along.y) / 2 / GetZoom());
+    const double axis = std::max(0.5, std::abs(sideways ? along.x : along.y) / 2);
     if (sideways || both)
         axisA = axis;
     if (!sideways || both)
         axisB = axis;
     BuildOutline();
-}
-
-void TOvalSelection::Draw(QPainter *painter)
-{
-    SyncScreenRect();
-    painter->setPen(QPen(RGBToColor(selected ? selectedColor : plainColor), lineWidth));
-    painter->setBrush(Qt::NoBrush);
-    painter->drawPolyline(screenOutline);
-    if (selected)
-        DrawHandles(painter);
-    painter->setPen(Qt::black);
 }

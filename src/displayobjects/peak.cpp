@@ -57,7 +57,7 @@ void FindSelected(TListArray<TPeak3D> &peaks)
 void KeepInSelection(TListArray<TPeak3D> &peaks, const TSelection &selection)
 {
     std::erase_if(peaks.Items(), [&](const auto &peak) {
-        return !DRectContainsDPoint({peak->x, peak->y}, selection.imageRect);
+        return !DRectContainsDPoint(DPoint(peak->x, peak->y) + PixelMiddle, selection.imageRect);
     });
     FindSelected(peaks);
 }

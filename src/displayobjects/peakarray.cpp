@@ -36,14 +36,14 @@ TPeakArray::TPeakArray(const TPeakArray &source, const IRect *rect)
       scale(source.scale), value(source.value), word1(source.word1), word2(source.word2), word3(source.word3)
 {
     if (rect)
-        KeepIf([&](int i) { return RectContainsDPoint({x[i], y[i]}, *rect); });
+        KeepIf([&](int i) { return RectContainsDPoint(DPoint(x[i], y[i]) + PixelMiddle, *rect); });
 }
 
 TPeakArray::TPeakArray(const TPeakList &source, const IRect *rect) : TPeakArray(source.Count())
 {
     count = 0;
     for (const auto &peak : source.Peaks()) {
-        if (peak->state == 2 || (rect && !RectContainsDPoint({peak->x, peak->y}, *rect)))
+        if (peak->state == 2 || (rect && !RectContainsDPoint(DPoint(peak->x, peak->y) + PixelMiddle, *rect)))
             continue;
         x[count] = float(peak->x);
         y[count] = float(peak->y);

@@ -1,6 +1,7 @@
 #include "core/host.h"
 #include "core/lists.h"
 #include "core/numbers.h"
+#include "displayobjects/handles.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
@@ -123,7 +124,7 @@ struct TNearest {
 /// within reach on both axes, −1 for none.
 int TPeakList::FindNear(const DPoint &place, int reach) const
 {
-    const DPoint pixel(int(place.x), int(place.y));
+    const DPoint pixel(RoundToInt(place.x), RoundToInt(place.y));
     TNearest nearest;
     for (int i = 0; i < Count(); ++i) {
         const TPeak &peak = *mPeaks[i];
@@ -158,11 +159,8 @@ int TPeakList::PeakAt(const QPoint &point, int reach)
 const TImage *TPeakList::ImageForNewPeak(const QPoint &point)
 {
     const TImage *image = IsOnGraph(*this) ? nullptr : ImageUnder(*this);
-    QPointF place = point;
-    ScreenToImage(place);
-    const bool inside = image && place.x() >= 0 && place.x() < image->width && place.y() >= 0
-                        && place.y() < image->height;
-    return inside ? image : nullptr;
+    const TMapping mapping = Mapping();
+    return image && IsWithin(PictureRect(View()), mapping.ToImage(DPoint(point)), mapping) ? image : nullptr;
 }
 
 bool TPeakList::HitTest(const QPoint &point)

@@ -18,6 +18,15 @@ IRect BoxAround(const QPointF &point)
             RoundToInt(point.x() + kReach), RoundToInt(point.y() + kReach)};
 }
 
+/// The first side of an outline that passes a point, −1 none.
+int SideAt(const QPolygonF &outline, const QPointF &point)
+{
+    for (int i = 0; i + 1 < outline.size(); ++i)
+        if (IsPointNearSegment(DPoint(point), DPoint(outline[i]), DPoint(outline[i + 1])))
+            return i;
+    return -1;
+}
+
 } // namespace
 
 TPolygonSelection::TPolygonSelection(const QPoint &point, TView *view) : TSelection(point, view)
@@ -30,7 +39,7 @@ TPolygonSelection::TPolygonSelection(const TPolygonSelection &source) : TSelecti
 {
     for (const auto &vertex : source.vertices.Items())
         vertices.Append(new FPoint(*vertex));
-    RebuildOutlines();
+    BuildOutline();
 }
 
 TObject *TPolygonSelection::Clone()
@@ -40,51 +49,39 @@ TObject *TPolygonSelection::Clone()
 
 // --- vertices
 
-void TPolygonSelection::AppendVertex(DPoint screenPoint)
+void TPolygonSelection::AppendVertex(const DPoint &imagePoint)
 {
-    ScreenToImage(screenPoint);
-    vertices.Append(new FPoint{screenPoint.x, screenPoint.y});
+    vertices.Append(new FPoint{imagePoint.x, imagePoint.y});
     VerticesChanged();
 }
 
-/// Closed, when the polygon is complete, by its first vertex again.
-void TPolygonSelection::RebuildOutlines()
+void TPolygonSelection::BuildOutline()
 {
     imageOutline.clear();
     for (const auto &vertex : vertices.Items())
         imageOutline.append({vertex->x, vertex->y});
     if (complete && !imageOutline.isEmpty())
         imageOutline.append(imageOutline.first());
-    screenOutline = imageOutline;
-    for (QPointF &point : screenOutline)
-        ImageToScreen(point);
-    bounds = screenOutline.boundingRect().toRect();
 }
 
 void TPolygonSelection::VerticesChanged()
 {
-    RebuildOutlines();
+    BuildOutline();
     const QRectF frame = imageOutline.boundingRect();
     imageRect = {frame.top(), frame.left(), frame.bottom(), frame.right()};
     SyncScreenRect();
 }
 
-void TPolygonSelection::PlaceVertices()
+void TPolygonSelection::SyncScreenRect()
 {
-    if (vertices.Count() == 0)
-        return;
     const QRectF frame = imageOutline.boundingRect();
     const double dx = imageRect.left - frame.left(), dy = imageRect.top - frame.top();
     for (const auto &vertex : vertices.Items()) {
         vertex->x += dx;
         vertex->y += dy;
     }
-    RebuildOutlines();
-}
-
-void TPolygonSelection::UpdateHandles()
-{
-    PlaceVertices();
+    BuildOutline();
+    bounds = ScreenRect().toRect();
 }
 
 void TPolygonSelection::Complete(bool isComplete, bool)
@@ -97,69 +94,53 @@ void TPolygonSelection::AddVertex(const QPoint &point)
 {
     if (complete)
         return;
-    GetDragLimits();
-    SyncScreenRect();
-    const QPointF step = screenOutline.first() - point;
+    TakeLimits();
+    const QPointF step = Outline().first() - point;
     if (QPointF::dotProduct(step, step) < kClosingDistance2)
         Complete(true, false);
     else
         AppendVertex(Limited(point));
 }
 
-void TPolygonSelection::InsertVertex(const DPoint &point, bool onScreen)
+void TPolygonSelection::InsertVertex(const QPoint &point)
 {
-    SyncScreenRect();
-    DPoint place = point;
-    if (!onScreen)
-        ImageToScreen(place);
-    for (int i = 0; i + 1 < screenOutline.size(); ++i) {
-        if (!IsPointNearSegment(place, DPoint(screenOutline[i]), DPoint(screenOutline[i + 1])))
-            continue;
-        ScreenToImage(place);
-        vertices.InsertAfter(i, new FPoint{place.x, place.y});
-        selected = true;
-        dragMode = kMove;
-        activeVertex = i;
-        VerticesChanged();
+    const int side = SideAt(Outline(), point);
+    if (side < 0)
         return;
-    }
+    const DPoint place = OnImage(point);
+    vertices.InsertAfter(side, new FPoint{place.x, place.y});
+    selected = true;
+    dragMode = kMove;
+    activeVertex = side;
+    VerticesChanged();
 }
 
 // --- hit tests and drags
 
-bool TPolygonSelection::PickHandle(const QPointF &point, bool onScreen)
+bool TPolygonSelection::PickHandle(const QPointF &point)
 {
     SyncScreenRect();
-    GetDragLimits();
-    QPointF place = point;
-    if (!onScreen)
-        ImageToScreen(place);
-    anchor = DPoint(place);
+    TakeLimits();
+    anchor = OnImage(point);
     activeVertex = -1;
     dragMode = kNone;
 
+    const QPolygonF outline = Outline();
     for (int i = 0; i < vertices.Count(); ++i)
-        if (RectContainsDPoint(anchor, BoxAround(screenOutline[i])))
+        if (RectContainsDPoint(DPoint(point), BoxAround(outline[i])))
             activeVertex = i;
-    if (activeVertex >= 0) {
+    if (activeVertex >= 0)
         dragMode = kTopLeft;
-    } else {
-        bool onOutline = false;
-        for (int i = 0; i + 1 < screenOutline.size() && !onOutline; ++i)
-            onOutline = IsPointNearSegment(anchor, DPoint(screenOutline[i]), DPoint(screenOutline[i + 1]));
-        if (onOutline || (selected && screenOutline.containsPoint(place, Qt::OddEvenFill)))
-            dragMode = kMove;
-    }
+    else if (SideAt(outline, point) >= 0 || (selected && outline.containsPoint(point, Qt::OddEvenFill)))
+        dragMode = kMove;
     selected |= dragMode != kNone;
     return dragMode != kNone;
 }
 
 bool TPolygonSelection::Contains(const QPointF &point, bool onScreen)
 {
-    QPointF place = point;
-    if (onScreen)
-        ScreenToImage(place);
-    return imageOutline.containsPoint(place, Qt::OddEvenFill);
+    const DPoint place = onScreen ? OnImage(point) : DPoint(point) + PixelMiddle;
+    return imageOutline.containsPoint(place.ToPointF(), Qt::OddEvenFill);
 }
 
 void TPolygonSelection::DragCorner(const QPointF &point, Qt::KeyboardModifiers)
@@ -167,30 +148,23 @@ void TPolygonSelection::DragCorner(const QPointF &point, Qt::KeyboardModifiers)
     FPoint *vertex = vertices.ItemAt(activeVertex);
     if (!vertex)
         return;
-    DPoint place = Limited(point);
-    ScreenToImage(place);
+    const DPoint place = Limited(point);
     *vertex = {place.x, place.y};
     VerticesChanged();
 }
 
 void TPolygonSelection::MoveBy(int dx, int dy)
 {
-    GetDragLimits();
-    SyncScreenRect();
-    DRect place = screenRect;
-    OffsetDRect(place, dx, dy);
+    TakeLimits();
+    const DPoint step = OnImage(QPointF(dx, dy)) - OnImage(QPointF(0, 0));
+    DRect place = imageRect;
+    OffsetDRect(place, step.x, step.y);
     MoveInside(place);
-    ShowSelectionInfo();
+    ShowInfo();
 }
 
-void TPolygonSelection::Draw(QPainter *painter)
+void TPolygonSelection::DrawHandles(QPainter *painter)
 {
-    SyncScreenRect();
-    painter->setPen(QPen(RGBToColor(selected ? selectedColor : plainColor), lineWidth));
-    painter->setBrush(Qt::NoBrush);
-    painter->drawPolyline(screenOutline);
-    if (selected)
-        for (const QPointF &vertex : screenOutline)
-            FillRect16(painter, BoxAround(vertex), handleColor);
-    painter->setPen(Qt::black);
+    for (const QPointF &vertex : Outline())
+        FillRect16(painter, BoxAround(vertex), handleColor);
 }

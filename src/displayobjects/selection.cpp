@@ -12,27 +12,36 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 namespace {
 
 /// How far handles reach and how wide the band along an outline is.
 constexpr int kReach = 4;
 
-constexpr double kFarAway = 32767;
-
 enum TConstraint { kFree, kSquare, kCentred, kCentredSquare, kPowerOfTwoSquare };
 
-/// The eight handles in their order: what a drag does, and where in the rectangle
-/// they lie. The opposite handle stays where it is.
+/// The eight handles in their order: what a drag does, and on which side they lie. The
+/// opposite handle stays where it is.
 struct THandle {
     TDragMode mode;
-    double x, y;
+    int x, y;
     int opposite;
 };
 constexpr THandle kHandles[8] = {
-    {kTopLeft, 0, 0, 3}, {kTopRight, 1, 0, 2}, {kBottomLeft, 0, 1, 1}, {kBottomRight, 1, 1, 0},
-    {kTop, 0.5, 0, 6},   {kLeft, 0, 0.5, 7},   {kBottom, 0.5, 1, 4},   {kRight, 1, 0.5, 5},
+    {kTopLeft, -1, -1, 3}, {kTopRight, 1, -1, 2}, {kBottomLeft, -1, 1, 1}, {kBottomRight, 1, 1, 0},
+    {kTop, 0, -1, 6},      {kLeft, -1, 0, 7},     {kBottom, 0, 1, 4},      {kRight, 1, 0, 5},
 };
+
+DPoint Middle(const DRect &rect)
+{
+    return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+}
+
+DRect RectBetween(const DPoint &a, const DPoint &b)
+{
+    return {std::min(a.y, b.y), std::min(a.x, b.x), std::max(a.y, b.y), std::max(a.x, b.x)};
+}
 
 /// Moves a rectangle that leaves the limits back, without changing its size.
 void PushInside(DRect &rect, const DRect &limits)
@@ -64,32 +73,28 @@ DRect CentredSquare(const DRect &rect, const DPoint &centre, const DRect &limits
 
 } // namespace
 
-TSelection::TSelection(const QPoint &point, TView *view, float angle)
-    : TObject(view), angle(angle), shear(angle == 90 ? 0 : float(std::tan((90 - angle) / DegreesPerRadian))),
-      selectedColor(StandardColors[2]), plainColor(StandardColors[2]), handleColor(StandardColors[3])
+TSelection::TSelection(const QPoint &point, TView *view)
+    : TObject(view), selectedColor(StandardColors[2]), plainColor(StandardColors[2]),
+      handleColor(StandardColors[3])
 {
     typeTag = Code("tsel");
     CreateInfo("Selection");
-    GetDragLimits();
+    TakeLimits();
     // A press beside the picture begins at its edge.
     anchor = Limited(point);
-    TakeScreenRect({anchor.y, anchor.x, anchor.y, anchor.x});
+    TakeRect(RectBetween(anchor, anchor));
     dragMode = kBottomRight;
 }
 
-TSelection::TSelection(const IRect &rect, TView *view, float angle)
-    : TSelection(QPoint(), view, angle)
+TSelection::TSelection(const IRect &rect, TView *view) : TSelection(QPoint(), view)
 {
-    imageRect = DRect(rect);
-    SyncScreenRect();
-    anchor = centre;
+    TakeRect(DRect(rect));
     dragMode = kNone;
     complete = hasExtent = true;
 }
 
 TSelection::TSelection(const TSelection &source)
-    : TObject(source), imageRect(source.imageRect), screenRect(source.screenRect),
-      centre(source.centre), handles(source.handles), angle(source.angle), shear(source.shear),
+    : TObject(source), imageRect(source.imageRect), limits(source.limits), handles(source.handles),
       selectedColor(source.selectedColor), plainColor(source.plainColor),
       handleColor(source.handleColor), lineWidth(source.lineWidth), complete(source.complete)
 {
@@ -116,61 +121,35 @@ void TSelection::Complete(bool isComplete, bool square)
     SyncScreenRect();
 }
 
-void TSelection::AddVertex(const QPoint &) {}
-
-void TSelection::InsertVertex(const DPoint &, bool) {}
-
-void TSelection::Offset(int dx, int dy)
-{
-    MoveBy(dx, dy);
-}
-
 // --- geometry
 
-DRect TSelection::GetDragLimits()
+void TSelection::TakeLimits()
 {
-    return limits = PictureRect(View());
+    limits = PictureRect(View());
 }
 
-void TSelection::SetLimitsToOwner()
-{
-    const TView *view = View();
-    limits = view && view->Widget() ? DRect(IRect(0, 0, view->Widget()->width(), view->Widget()->height()))
-                                    : DRect(-kFarAway, -kFarAway, kFarAway, kFarAway);
-}
-
-void TSelection::ImageRectToScreen(DRect &rect)
-{
-    ImageToScreen(rect);
-}
-
-void TSelection::SyncScreenRect()
-{
-    screenRect = imageRect;
-    ImageRectToScreen(screenRect);
-    centre = {(screenRect.left + screenRect.right) / 2, (screenRect.top + screenRect.bottom) / 2};
-    UpdateHandles();
-}
-
-void TSelection::TakeScreenRect(const DRect &rect)
+void TSelection::TakeRect(const DRect &rect)
 {
     imageRect = rect;
-    ScreenToImage(imageRect);
     SyncScreenRect();
 }
 
-DPoint TSelection::Limited(const QPointF &point) const
+DPoint TSelection::OnImage(const QPointF &screenPoint) const
 {
-    return {std::max(limits.left, std::min(point.x(), limits.right)),
-            std::max(limits.top, std::min(point.y(), limits.bottom))};
+    return Mapping().ToImage(DPoint(screenPoint));
 }
 
-/// The size in image pixels is kept exactly.
-void TSelection::MoveInside(DRect screenPlace)
+DPoint TSelection::Limited(const QPointF &screenPoint) const
 {
-    PushInside(screenPlace, limits);
-    ScreenToImage(screenPlace);
-    OffsetDRect(imageRect, screenPlace.left - imageRect.left, screenPlace.top - imageRect.top);
+    const DPoint point = OnImage(screenPoint);
+    return {std::max(limits.left, std::min(point.x, limits.right)),
+            std::max(limits.top, std::min(point.y, limits.bottom))};
+}
+
+void TSelection::MoveInside(DRect place)
+{
+    PushInside(place, limits);
+    OffsetDRect(imageRect, place.left - imageRect.left, place.top - imageRect.top);
     SyncScreenRect();
 }
 
@@ -180,36 +159,33 @@ bool TSelection::IsEmpty() const
     return pixels.Width() == 0 || pixels.Height() == 0;
 }
 
-/// The parallelogram, clockwise from the upper left corner.
-QPolygon TSelection::Corners() const
+QPolygonF TSelection::ImageOutline() const
 {
-    const IRect rect = screenRect.ToIRect();
-    const int skew = RoundToInt(rect.Height() * double(shear));
-    return QVector<QPoint>{{rect.left, rect.top},
-                           {rect.right - skew, rect.top},
-                           {rect.right, rect.bottom},
-                           {rect.left + skew, rect.bottom}};
+    const auto [top, left, bottom, right] = imageRect;
+    return QVector<QPointF>{{left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}};
 }
 
-/// The rectangle of the parallelogram that has these two opposite corners.
-DRect TSelection::RectBetween(const DPoint &a, const DPoint &b) const
+QPolygonF TSelection::Outline() const
 {
-    DRect rect(std::min(a.y, b.y), std::min(a.x, b.x), std::max(a.y, b.y), std::max(a.x, b.x));
-    // The shear moves the upper right and the lower left corner inwards.
-    if ((a.x <= b.x) != (a.y <= b.y))
-        InsetDRect(rect, -shear * rect.Height(), 0);
+    const TMapping mapping = Mapping();
+    QPolygonF outline = ImageOutline();
+    for (QPointF &point : outline)
+        point = mapping.ToScreen(DPoint(point)).ToPointF();
+    return outline;
+}
+
+/// The rectangle with so many pixels of the screen around it.
+DRect TSelection::Grown(double reach) const
+{
+    const DPoint zoom = Mapping().zoom;
+    DRect rect = imageRect;
+    InsetDRect(rect, -reach / zoom.x, -reach / zoom.y);
     return rect;
 }
 
-void TSelection::SetHandle(int index, const DPoint &point)
+DPoint TSelection::HandleSide(int index)
 {
-    handles[index] = {int(point.x - kReach), int(point.y - kReach), int(point.x + kReach),
-                      int(point.y + kReach)};
-}
-
-void TSelection::RemoveHandle(int index)
-{
-    handles[index] = {0, 0, -1, -1};
+    return DPoint(kHandles[index].x, kHandles[index].y);
 }
 
 int TSelection::HandleMode(int index)
@@ -222,110 +198,73 @@ int TSelection::OppositeHandle(int index)
     return kHandles[index].opposite;
 }
 
-DPoint TSelection::HandleCentre(int index) const
-{
-    const IRect &box = handles[index];
-    return {(box.left + box.right) / 2.0, (box.top + box.bottom) / 2.0};
-}
-
-int TSelection::HandleAt(const DPoint &point) const
+int TSelection::HandleAt(const QPointF &screenPoint) const
 {
     const auto hit = std::find_if(handles.begin(), handles.end(), [&](const IRect &box) {
-        return RectContainsDPoint(point, box);
+        return RectContainsDPoint(DPoint(screenPoint), box);
     });
     return hit == handles.end() ? -1 : int(hit - handles.begin());
 }
 
-/// Where a handle lies on the parallelogram.
 DPoint TSelection::HandlePlace(int index) const
 {
-    const auto [mode, x, y, opposite] = kHandles[index];
-    const double skew = shear * screenRect.Height();
-    return {screenRect.left + x * screenRect.Width() + (y - x) * skew,
-            screenRect.top + y * screenRect.Height()};
+    const DPoint side = HandleSide(index), centre = Middle(imageRect);
+    return {centre.x + side.x * imageRect.Width() / 2, centre.y + side.y * imageRect.Height() / 2};
 }
 
-void TSelection::UpdateHandles()
+void TSelection::SyncScreenRect()
 {
-    for (int i = 0; i < 8; ++i)
-        SetHandle(i, HandlePlace(i));
-    bounds = Corners().boundingRect();
+    const TMapping mapping = Mapping();
+    for (int i = 0; i < 8; ++i) {
+        const DPoint place = mapping.ToScreen(HandlePlace(i));
+        handles[i] = {int(place.x - kReach), int(place.y - kReach), int(place.x + kReach), int(place.y + kReach)};
+    }
+    bounds = ScreenRect().toRect();
 }
 
 // --- hit tests
 
-bool TSelection::HitTest(const QPoint &point)
-{
-    return PickAt(point, true);
-}
-
-bool TSelection::PickAt(const QPoint &point, bool onScreen)
-{
-    return PickHandle(point, onScreen);
-}
-
-bool TSelection::PickHandle(const QPointF &point, bool onScreen)
+bool TSelection::PickHandle(const QPointF &point)
 {
     SyncScreenRect();
-    GetDragLimits();
-    QPointF place = point;
-    if (!onScreen)
-        ImageToScreen(place);
-    anchor = DPoint(place);
+    TakeLimits();
+    anchor = OnImage(point);
     dragMode = kNone;
-
-    if (const int handle = HandleAt(anchor); handle >= 0) {
+    if (const int handle = HandleAt(point); handle >= 0) {
         dragMode = HandleMode(handle);
         anchor = HandlePlace(OppositeHandle(handle));
     } else {
-        DRect outside = screenRect, inside = screenRect;
-        InsetDRect(outside, -kReach, -kReach);
-        InsetDRect(inside, kReach, kReach);
-        const bool onOutline = DRectContainsDPoint(anchor, outside) && !DRectContainsDPoint(anchor, inside);
-        const bool within = angle == 90 ? DRectContainsDPoint(anchor, screenRect)
-                                        : Corners().containsPoint(place.toPoint(), Qt::OddEvenFill);
-        if (onOutline || (within && selected))
+        const bool onOutline = DRectContainsDPoint(anchor, Grown(kReach))
+                               && !DRectContainsDPoint(anchor, Grown(-kReach));
+        if (onOutline || (selected && DRectContainsDPoint(anchor, imageRect)))
             dragMode = kMove;
     }
     selected |= dragMode != kNone;
     return dragMode != kNone;
 }
 
-bool TSelection::ContainsAt(const QPoint &point, bool onScreen)
-{
-    return Contains(point, onScreen);
-}
-
 bool TSelection::Contains(const QPointF &point, bool onScreen)
 {
-    if (angle == 90) {
-        DRect rect = imageRect;
-        if (onScreen)
-            ImageRectToScreen(rect);
-        InsetDRect(rect, kReach, kReach);
-        return DRectContainsDPoint(DPoint(point), rect);
-    }
-    SyncScreenRect();
-    QPointF place = point;
-    if (!onScreen)
-        ImageToScreen(place);
-    return Corners().containsPoint(place.toPoint(), Qt::OddEvenFill);
+    if (onScreen)
+        return DRectContainsDPoint(OnImage(point), Grown(-kReach));
+    DRect rect = imageRect;
+    InsetDRect(rect, kReach, kReach);
+    return DRectContainsDPoint(DPoint(point), rect);
 }
 
 // --- drags
 
 void TSelection::DragCorner(const QPointF &point, Qt::KeyboardModifiers modifiers)
 {
-    shiftHeld = modifiers & Qt::ShiftModifier;
-    altHeld = modifiers & Qt::AltModifier;
+    const bool shift = modifiers & Qt::ShiftModifier, alt = modifiers & Qt::AltModifier;
     const int withAlt = typeTag == Code("tsel") ? kPowerOfTwoSquare : kCentred;
-    constraintMode = shiftHeld ? (altHeld ? kCentredSquare : kSquare) : altHeld ? withAlt : kFree;
+    constraintMode = shift ? (alt ? kCentredSquare : kSquare) : alt ? withAlt : kFree;
 
-    const DPoint corner = Limited(point);
-    DRect rect = screenRect;
+    const DPoint place = OnImage(point), corner = Limited(point), centre = Middle(imageRect);
+    DRect rect = imageRect;
     switch (constraintMode) {
     case kSquare: {
-        if (!DRectContainsDPoint(DPoint(point), limits))
+        if (!DRectContainsDPoint(place, limits))
             return;
         const double side = std::min(std::abs(corner.x - anchor.x), std::abs(corner.y - anchor.y));
         rect = RectBetween(anchor, {anchor.x + std::copysign(side, corner.x - anchor.x),
@@ -334,104 +273,88 @@ void TSelection::DragCorner(const QPointF &point, Qt::KeyboardModifiers modifier
     }
     case kCentred:
     case kCentredSquare:
-        MirrorSpan(rect.left, rect.right, centre.x, point.x(), limits.left, limits.right);
-        MirrorSpan(rect.top, rect.bottom, centre.y, point.y(), limits.top, limits.bottom);
+        MirrorSpan(rect.left, rect.right, centre.x, place.x, limits.left, limits.right);
+        MirrorSpan(rect.top, rect.bottom, centre.y, place.y, limits.top, limits.bottom);
         if (constraintMode == kCentredSquare)
             rect = CentredSquare(rect, centre, limits);
         break;
     case kPowerOfTwoSquare:
-        imageRect = PowerOfTwoRect(RectBetween(anchor, corner), corner);
-        SyncScreenRect();
-        return;
+        rect = PowerOfTwoRect(RectBetween(anchor, corner), corner);
+        break;
     default:
         rect = RectBetween(anchor, corner);
     }
-    TakeScreenRect(rect);
+    TakeRect(rect);
 }
 
-/// The square, in image pixels, whose side is the power of two nearest to the
-/// longer side of the dragged rectangle; that rectangle itself where the square
-/// would leave the picture. The square of a whole picture is the picture.
-DRect TSelection::PowerOfTwoRect(const DRect &dragged, const DPoint &point)
+/// The square whose side is the power of two nearest to the longer side of the dragged
+/// rectangle; that rectangle itself where the square would leave the picture. The square
+/// of a whole picture is the picture.
+DRect TSelection::PowerOfTwoRect(const DRect &dragged, const DPoint &point) const
 {
-    DRect rect = dragged, picture = limits;
-    ScreenToImage(rect);
-    ScreenToImage(picture);
-    const double longer = std::max({1.0, rect.Width(), rect.Height()});
+    const double longer = std::max({1.0, dragged.Width(), dragged.Height()});
     const double side = std::exp2(RoundToInt(std::log2(longer)));
-    const IRect all = picture.ToIRect();
+    const IRect all = limits.ToIRect();
     if (side == all.Width() && side == all.Height())
         return DRect(all);
 
     // Whole pixels, so that a part cut out has the size of the square.
-    const double left = point.x < anchor.x ? RoundToInt(rect.right) - side : RoundToInt(rect.left);
-    const double top = point.y < anchor.y ? RoundToInt(rect.bottom) - side : RoundToInt(rect.top);
+    const double left = point.x < anchor.x ? RoundToInt(dragged.right) - side : RoundToInt(dragged.left);
+    const double top = point.y < anchor.y ? RoundToInt(dragged.bottom) - side : RoundToInt(dragged.top);
     const DRect square(top, left, top + side, left + side);
     const bool fits = left >= all.left && top >= all.top && square.right <= all.right
                       && square.bottom <= all.bottom;
-    return fits ? square : rect;
+    return fits ? square : dragged;
 }
 
 void TSelection::DragEdge(const QPointF &point, Qt::KeyboardModifiers modifiers)
 {
     const bool sideways = dragMode == kLeft || dragMode == kRight;
-    const DPoint edge = Limited(point);
-    DRect rect = screenRect;
+    const DPoint place = OnImage(point), edge = Limited(point), centre = Middle(imageRect);
+    DRect rect = imageRect;
     if ((modifiers & Qt::ControlModifier) || constraintMode == kCentred || constraintMode == kCentredSquare) {
         if (sideways)
-            MirrorSpan(rect.left, rect.right, centre.x, point.x(), limits.left, limits.right);
+            MirrorSpan(rect.left, rect.right, centre.x, place.x, limits.left, limits.right);
         else
-            MirrorSpan(rect.top, rect.bottom, centre.y, point.y(), limits.top, limits.bottom);
+            MirrorSpan(rect.top, rect.bottom, centre.y, place.y, limits.top, limits.bottom);
     } else if (sideways) {
-        const double skew = shear * rect.Height();
-        rect.left = std::min(anchor.x, edge.x) - skew / 2;
-        rect.right = std::max(anchor.x, edge.x) + skew / 2;
+        std::tie(rect.left, rect.right) = std::minmax(anchor.x, edge.x);
     } else {
-        const double width = rect.Width() - shear * rect.Height();
-        rect.top = std::min(anchor.y, edge.y);
-        rect.bottom = std::max(anchor.y, edge.y);
-        if (edge.y > anchor.y)
-            rect.right = rect.left + width + shear * rect.Height();
-        else
-            rect.left = rect.right - width - shear * rect.Height();
+        std::tie(rect.top, rect.bottom) = std::minmax(anchor.y, edge.y);
     }
-    TakeScreenRect(rect);
+    TakeRect(rect);
 }
 
 void TSelection::DragMove(const QPointF &point)
 {
-    DRect place = screenRect;
-    OffsetDRect(place, point.x() - anchor.x, point.y() - anchor.y);
-    MoveInside(place);
-    anchor = DPoint(point);
+    const DPoint place = OnImage(point), step = place - anchor;
+    DRect rect = imageRect;
+    OffsetDRect(rect, step.x, step.y);
+    MoveInside(rect);
+    anchor = place;
 }
 
 void TSelection::MoveBy(int dx, int dy)
 {
-    GetDragLimits();
+    TakeLimits();
     DRect place = imageRect;
     OffsetDRect(place, dx, dy);
-    ImageRectToScreen(place);
     MoveInside(place);
-    ShowSelectionInfo();
+    ShowInfo();
 }
 
 // --- input
 
-bool TSelection::MousePress(QMouseEvent *event, int)
+bool TSelection::MousePress(QMouseEvent *, int)
 {
     selected = true;
-    GetDragLimits();
-    shiftHeld = event->modifiers() & Qt::ShiftModifier;
-    altHeld = event->modifiers() & Qt::AltModifier;
+    TakeLimits();
     dragging = changed = false;
     return true;
 }
 
 bool TSelection::MouseMove(QMouseEvent *event, int)
 {
-    shiftHeld = event->modifiers() & Qt::ShiftModifier;
-    altHeld = event->modifiers() & Qt::AltModifier;
     dragging = true;
     switch (dragMode) {
     case kNone:
@@ -454,10 +377,8 @@ bool TSelection::MouseMove(QMouseEvent *event, int)
     return true;
 }
 
-void TSelection::MouseRelease(QMouseEvent *event, int)
+void TSelection::MouseRelease(QMouseEvent *, int)
 {
-    shiftHeld = event->modifiers() & Qt::ShiftModifier;
-    altHeld = event->modifiers() & Qt::AltModifier;
     dragging = false;
 }
 
@@ -468,24 +389,22 @@ void TSelection::Draw(QPainter *painter)
     SyncScreenRect();
     painter->setPen(QPen(RGBToColor(selected ? selectedColor : plainColor), lineWidth));
     painter->setBrush(Qt::NoBrush);
-    painter->drawPolygon(Corners());
-    if (selected && !dragging)
+    painter->drawPolyline(Outline());
+    if (selected)
         DrawHandles(painter);
     painter->setPen(Qt::black);
 }
 
+/// Those of a rectangle would hide its corners while they are dragged.
 void TSelection::DrawHandles(QPainter *painter)
 {
+    if (dragging && typeTag == Code("tsel"))
+        return;
     for (const IRect &box : handles)
         FillRect16(painter, box, handleColor);
 }
 
 void TSelection::ShowInfo()
-{
-    ShowSelectionInfo();
-}
-
-void TSelection::ShowSelectionInfo()
 {
     ShowInfoOfObject(this);
 }
@@ -508,7 +427,7 @@ void TView::SetSelectionRect(const IRect &rect)
     const IRect inside(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image->width),
                        std::min(rect.bottom, image->height));
     TSelection *const selection = CurrentSelection();
-    if (!selection)
+    if (!selection || selection->GetType() != Code("tsel"))
         return SetSelection(new TSelection(inside, this));
     selection->imageRect = DRect(inside);
     selection->SyncScreenRect();

@@ -12,42 +12,40 @@
 /// of display objects. The image rectangle is the master: whoever changes it calls
 /// SyncScreenRect.
 ///
-/// Points come in screen or in image pixels; the flag "onScreen" says which.
+/// Over a skewed picture the rectangle is the parallelogram of its pixels, so everything
+/// is computed in image pixels. These are edges here, not middles as elsewhere: a
+/// selection from 0 to 1 holds the first pixel.
 ///
 /// A press that hits takes the limits of its drag from the view. A view that wants
 /// narrower ones sets them after the hit test.
 class TSelection : public TObject {
 public:
-    TSelection(const IRect &imageRect, TView *view, float angle = 90); ///< complete
+    TSelection(const IRect &imageRect, TView *view); ///< complete
     /// Begun by a press; the drag that follows sizes it.
-    TSelection(const QPoint &point, TView *view, float angle = 90);
+    TSelection(const QPoint &point, TView *view);
     TSelection(const TSelection &source); ///< belongs to no view yet
 
     virtual void Complete(bool complete, bool square); ///< ends the creation, selects
-    virtual void AddVertex(const QPoint &point);       ///< polygons only
-    virtual void InsertVertex(const DPoint &point, bool onScreen);
-    virtual void Offset(int dx, int dy);
-    virtual bool PickAt(const QPoint &point, bool onScreen);
-    /// Sets drag mode and anchor, selects.
-    virtual bool PickHandle(const QPointF &point, bool onScreen);
-    virtual bool ContainsAt(const QPoint &point, bool onScreen);
-    virtual bool Contains(const QPointF &point, bool onScreen); ///< shrunk by 4
+    virtual void AddVertex(const QPoint &point) {}     ///< polygons only
+    virtual void InsertVertex(const QPoint &point) {}  ///< the same, into the side under the point
+    /// A press: sets drag mode and anchor, selects.
+    virtual bool PickHandle(const QPointF &point);
+    // Drags, as the press has found.
     virtual void DragCorner(const QPointF &point, Qt::KeyboardModifiers modifiers);
     virtual void DragEdge(const QPointF &point, Qt::KeyboardModifiers modifiers);
-    virtual void DragMove(const QPointF &point);
-    virtual void UpdateHandles(); ///< boxes and bounds from the screen rectangle
-    virtual void DrawHandles(QPainter *painter);
-    virtual void ShowSelectionInfo();
+    void DragMove(const QPointF &point);
+    /// Whether a point of the screen, or a pixel of the image, belongs to the selection. A
+    /// band of 4 along the border of a rectangle does not.
+    virtual bool Contains(const QPointF &point, bool onScreen);
 
-    DRect GetDragLimits(); ///< where the picture lies, also stored
-    void SetLimitsToOwner();
-    void ImageRectToScreen(DRect &rect);
-    void SyncScreenRect(); ///< after a change of the image rectangle or the zoom
-    bool IsEmpty() const;  ///< selects less than a pixel
+    virtual void SyncScreenRect(); ///< after a change of the image rectangle or the zoom
+    QRectF ScreenRect() const { return Outline().boundingRect(); }
+    bool IsEmpty() const; ///< selects less than a pixel
 
+    TMapping Mapping() const override { return TObject::Mapping().OfEdges(); }
     void Draw(QPainter *painter) override;
     void MoveBy(int dx, int dy) override; ///< image pixels
-    bool HitTest(const QPoint &point) override;
+    bool HitTest(const QPoint &point) override { return PickHandle(point); }
     bool MousePress(QMouseEvent *event, int tool) override;
     bool MouseMove(QMouseEvent *event, int tool) override;
     void MouseRelease(QMouseEvent *event, int tool) override;
@@ -55,39 +53,38 @@ public:
     QString GetInfoText() override;
     TObject *Clone() override;
 
-    DRect imageRect, screenRect;
-    DPoint centre; ///< of the screen rectangle
+    DRect imageRect;
+    DRect limits;  ///< of drags, image pixels
+    DPoint anchor; ///< what stays during a drag, or the last point of a move; image pixels
     std::array<IRect, 8> handles; ///< the corners row by row, then top, left, bottom, right
-    /// Between the sides of a parallelogram inside the rectangle; the shear is the
-    /// offset of its lower edge for each pixel of height.
-    float angle = 90, shear = 0;
     FRGBColor selectedColor, plainColor, handleColor;
     float lineWidth = 2;
     int constraintMode = 0; ///< of a corner drag, 0 to 4
-    DPoint anchor;
     bool complete = false;
-    bool shiftHeld = false, altHeld = false;
     bool dragging = false;
     bool changed = false; ///< since the view last cleared it
 
 protected:
-    DPoint Limited(const QPointF &point) const; ///< the nearest within the limits
-    /// Moves the selection so that its screen rectangle begins where the given one
-    /// does after it was pushed back into the limits.
-    void MoveInside(DRect screenPlace);
-    void SetHandle(int index, const DPoint &point);
-    void RemoveHandle(int index); ///< cannot be seen or hit
-    int HandleAt(const DPoint &point) const; ///< the first that is hit, −1 none
-    DPoint HandleCentre(int index) const;
-    static int HandleMode(int index); ///< drag mode
+    virtual QPolygonF ImageOutline() const;
+    QPolygonF Outline() const; ///< on the screen
+    virtual DPoint HandlePlace(int index) const;
+    virtual void DrawHandles(QPainter *painter);
+
+    void TakeLimits(); ///< from the view
+    DPoint OnImage(const QPointF &screenPoint) const;
+    DPoint Limited(const QPointF &screenPoint) const; ///< the nearest within the limits, on the image
+    /// Moves the selection to where the rectangle begins after it was pushed back into the
+    /// limits. The size is kept exactly.
+    void MoveInside(DRect place);
+    int HandleAt(const QPointF &screenPoint) const; ///< the first that is hit, −1 none
+    static DPoint HandleSide(int index);            ///< −1, 0 or 1 on each axis
+    static int HandleMode(int index);               ///< drag mode
     static int OppositeHandle(int index);
 
 private:
-    QPolygon Corners() const;
-    DPoint HandlePlace(int index) const;
-    DRect RectBetween(const DPoint &a, const DPoint &b) const;
-    DRect PowerOfTwoRect(const DRect &dragged, const DPoint &point);
-    void TakeScreenRect(const DRect &rect);
+    void TakeRect(const DRect &rect);
+    DRect Grown(double reach) const;
+    DRect PowerOfTwoRect(const DRect &dragged, const DPoint &point) const;
 };
 
 /// Ellipse that can be turned.
@@ -97,24 +94,28 @@ public:
     void Rotate(const QPointF &point); ///< corner drag of a finished ellipse
     void BuildOutline();               ///< after a change of centre, axes or rotation
 
-    bool PickHandle(const QPointF &point, bool onScreen) override;
+    bool PickHandle(const QPointF &point) override;
     bool Contains(const QPointF &point, bool onScreen) override;
     void DragCorner(const QPointF &point, Qt::KeyboardModifiers modifiers) override;
     void DragEdge(const QPointF &point, Qt::KeyboardModifiers modifiers) override;
-    void UpdateHandles() override;
-    void Draw(QPainter *painter) override;
+    void SyncScreenRect() override;
     TObject *Clone() override;
 
-    QPolygonF imageOutline, screenOutline; ///< every 2 degrees, closed
+    QPolygonF imageOutline; ///< every 2 degrees, closed
     DPoint imageCentre;
     double rotation = 0;         ///< degrees
     double axisA = 0, axisB = 0; ///< half, image pixels
 
+protected:
+    QPolygonF ImageOutline() const override { return imageOutline; }
+    DPoint HandlePlace(int index) const override;
+
 private:
     bool IsCircle() const;
-    /// Squared distance from the centre, 1 on the outline.
-    double Distance2(DPoint imagePoint) const;
+    DPoint PlaceAlong(double a, double b) const; ///< in axes from the centre
     void PlaceOutline();
+    /// Squared distance from the centre, 1 on the outline.
+    double Distance2(const DPoint &imagePoint) const;
 
     bool mStaysCircle = false; // in the present drag
 };
@@ -124,25 +125,27 @@ class TPolygonSelection : public TSelection {
 public:
     TPolygonSelection(const QPoint &point, TView *view);
     TPolygonSelection(const TPolygonSelection &source);
-    void PlaceVertices(); ///< moves them to the upper left corner of the image rectangle
 
     void Complete(bool complete, bool square) override;
     void AddVertex(const QPoint &point) override;
-    void InsertVertex(const DPoint &point, bool onScreen) override;
-    bool PickHandle(const QPointF &point, bool onScreen) override;
+    void InsertVertex(const QPoint &point) override;
+    bool PickHandle(const QPointF &point) override;
     bool Contains(const QPointF &point, bool onScreen) override;
     void DragCorner(const QPointF &point, Qt::KeyboardModifiers modifiers) override;
-    void UpdateHandles() override;
-    void Draw(QPainter *painter) override;
+    void SyncScreenRect() override; ///< moves the vertices to the corner of the image rectangle
     void MoveBy(int dx, int dy) override; ///< screen pixels
     TObject *Clone() override;
 
     TListArray<FPoint> vertices; ///< image pixels
-    QPolygonF imageOutline, screenOutline;
+    QPolygonF imageOutline;      ///< the same, closed when the polygon is complete
     int activeVertex = -1;
 
+protected:
+    QPolygonF ImageOutline() const override { return imageOutline; }
+    void DrawHandles(QPainter *painter) override;
+
 private:
-    void AppendVertex(DPoint screenPoint);
-    void RebuildOutlines();
-    void VerticesChanged(); ///< outlines, rectangles and bounds
+    void AppendVertex(const DPoint &imagePoint);
+    void BuildOutline();
+    void VerticesChanged(); ///< outline and image rectangle follow
 };

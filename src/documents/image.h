@@ -218,7 +218,9 @@ public:
     QSizeF PhysicalShape(const QSizeF &pixels) const;
     /// Of the whole picture, at one screen pixel for the longer side of a pixel.
     QSizeF PictureSize() const { return PhysicalShape(GetDisplayFrame().size()); }
-    /// Of a picture with that corner and so many screen pixels for the longer side of a pixel.
+    TSkew Skew() const { return {axisAngle, height, !realSpace}; } ///< of the picture
+    // Of a picture with that corner and so many screen pixels for the longer side of a pixel.
+    QRectF PlaceAt(const DPoint &corner, double zoom) const { return {corner.ToPointF(), zoom * PictureSize()}; }
     TMapping MappingAt(const DPoint &corner, double zoom) const;
     /// What the picture is made of: the pixels themselves or displayArray.
     const TArray &ShownValues() const { return displayArray.count ? displayArray : array; }
@@ -263,7 +265,8 @@ public:
     void Wheel(QWheelEvent *event) override;
     void EditProperties() override;
     void ScaleZoom(float factor) override; ///< about the centre of the bounds
-    TMapping Mapping() const override; ///< of the picture in its bounds
+    /// That of the view that shows it; of an image that floats over another, of its bounds.
+    TMapping Mapping() const override;
 
     // --- showing (imagewindow/show.cpp)
     /// Raises the window that shows the image, or opens the one that fits its

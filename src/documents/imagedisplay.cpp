@@ -174,7 +174,7 @@ QRect TImage::GetDisplayFrame() const
 {
     if (!realSpace)
         return {0, 0, width, height};
-    const TSkew skew(axisAngle, height);
+    const TSkew skew = Skew();
     return {0, 0, RoundToInt(std::abs(skew.cosine) * height + width), RoundToInt(skew.sine * height)};
 }
 
@@ -322,7 +322,7 @@ void TImage::MakeDisplayImage(bool refresh)
         displayImage = QImage();
         return;
     }
-    if (!TSkew(axisAngle, height).IsNone() && !mSheared)
+    if (!Skew().IsNone() && !mSheared)
         ShearShownValues();
     const QSize size(ShownValues().width, ShownValues().height);
     const bool reusable = displayImage.format() == QImage::Format_Indexed8 && displayImage.size() == size
@@ -339,7 +339,7 @@ void TImage::ShearShownValues()
 {
     const TArray source = ShownValues();
     const float *const from = source.Read();
-    const TSkew skew(axisAngle, height);
+    const TSkew skew = Skew();
     const QSize size = GetDisplayFrame().size();
     TArray sheared = TArray::Unfilled(size.width(), size.height(), TArray::kReal);
     float *const to = sheared.Write();
@@ -349,8 +349,8 @@ void TImage::ShearShownValues()
         // Every pixel of a transform is carried to its nearest place. The zero
         // frequency stays at the centre.
         for (int i = 0; i < height; ++i) {
-            const int row = height / 2 + RoundToInt((i - height / 2) * skew.sine);
-            const int shift = RoundToInt((i - height / 2) * skew.cosine);
+            const int row = RoundToInt(i * skew.sine + skew.start.y);
+            const int shift = RoundToInt(i * skew.cosine + skew.start.x);
             const int first = std::max(-shift, 0), last = std::min(width - shift, width);
             for (int j = first; j < last; ++j)
                 to[qint64(row) * width + j + shift] = from[qint64(i) * width + j];
@@ -362,7 +362,7 @@ void TImage::ShearShownValues()
         };
         ParallelRanges(size.height(), RowsPerPiece(size.width()), [&](qint64 begin, qint64 end) {
             for (qint64 i = begin; i < end; ++i) {
-                const double y = i / skew.sine, shift = y * skew.cosine + skew.start;
+                const double y = i / skew.sine, shift = y * skew.cosine + skew.start.x;
                 const int above = int(y);
                 const float fy = float(y - above);
                 for (int j = 0; above < height && j < size.width(); ++j) {

@@ -36,11 +36,11 @@ void PaintPart(QPainter *painter, const QImage &picture, const QRectF &part, con
     painter->drawImage(target, picture, pixels);
 }
 
-QRect Centred(const QSizeF &size, const QRectF &target)
+QRectF Centred(const QSizeF &size, const QRectF &target)
 {
-    const int width = RoundToInt(size.width()), height = RoundToInt(size.height());
-    return {int(std::floor(target.left() + (target.width() - width) / 2)),
-            int(std::floor(target.top() + (target.height() - height) / 2)), width, height};
+    QRectF place({}, size);
+    place.moveCenter(target.center());
+    return place;
 }
 
 /// Sides of a picture on the screen; beyond, its coordinates would not fit an int.
@@ -89,8 +89,9 @@ void TImage::DrawImage(QPainter *painter, const QRectF &source, const QRectF &ta
         return;
     }
     const QSizeF room = fit ? part.size().scaled(target.size(), Qt::KeepAspectRatio) : target.size();
-    bounds = Centred(shape.scaled(room, Qt::KeepAspectRatio), target);
-    PaintPart(painter, displayImage, part, bounds);
+    const QRectF place = Centred(shape.scaled(room, Qt::KeepAspectRatio), target);
+    bounds = place.toRect();
+    PaintPart(painter, displayImage, part, place);
 }
 
 void TImage::DrawImageAt(QPainter *painter, const QRectF &target, bool fit)
@@ -106,8 +107,9 @@ void TImage::DrawImageAt(QPainter *painter, const QRectF &target, bool fit)
         TImage::DrawImage(painter, all, target, false);
         return;
     }
-    bounds = Centred(PhysicalShape(all.size()).scaled(target.size(), Qt::KeepAspectRatio), target);
-    PaintPart(painter, displayImage, all, bounds);
+    const QRectF place = Centred(PhysicalShape(all.size()).scaled(target.size(), Qt::KeepAspectRatio), target);
+    bounds = place.toRect();
+    PaintPart(painter, displayImage, all, place);
 }
 
 void TImage::Draw(QPainter *painter)
@@ -143,12 +145,13 @@ void TImage::ScaleZoom(float factor)
 TMapping TImage::MappingAt(const DPoint &corner, double zoom) const
 {
     const QSizeF pixel = zoom * PhysicalShape({1, 1});
-    return {corner, {pixel.width(), pixel.height()}, {}};
+    return {corner, {pixel.width(), pixel.height()}, Skew()};
 }
 
-/// The picture on the screen decides the zoom.
 TMapping TImage::Mapping() const
 {
+    if (const TView *const view = View(); view && view->ShownImage() == this)
+        return view->Mapping();
     const bool placed = width > 0 && bounds.width() > 0;
-    return MappingAt(DPoint(bounds.topLeft()), placed ? float(bounds.width() / PictureSize().width()) : zoom);
+    return MappingAt(DPoint(bounds.topLeft()), placed ? bounds.width() / PictureSize().width() : zoom);
 }

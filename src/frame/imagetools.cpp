@@ -217,7 +217,7 @@ void TImageTools::PressPolygon(QMouseEvent *event)
     }
     if (selection && selection->GetType() == Code("psel") && selection->HitTest(point)) {
         if ((event->modifiers() & (Qt::AltModifier | Qt::ShiftModifier)) == Qt::AltModifier)
-            selection->InsertVertex(DPoint(point), true);
+            selection->InsertVertex(point);
         return;
     }
     m.selection.reset(new TPolygonSelection(point, &m.view));
@@ -229,9 +229,7 @@ void TImageTools::BeginLattice(const QPoint &point)
     if (TDisplayObjectList *objects = m.view.DisplayObjects())
         if (TObject *lattice = objects->FindOfType(Code("latt"), 0))
             m.view.RemoveDisplayObject(lattice);
-    DPoint pixel(point);
-    m.view.ScreenToImage(pixel);
-    AddCurrent(new TLattice(QPoint(int(pixel.x), int(pixel.y)), &m.view, m.view.ShownImage()));
+    AddCurrent(new TLattice(ImagePixel(point), &m.view, m.view.ShownImage()));
     SetCurrentTool(kPointerTool);
 }
 
@@ -386,9 +384,8 @@ TToolChange TImageTools::KeyPress(int key)
 
 void TImageTools::ZoomAt(const QPoint &point, double factor)
 {
-    DPoint pixel(point);
-    m.view.ScreenToImage(pixel);
-    pixel = DPoint(RoundToInt(pixel.x), RoundToInt(pixel.y));
+    DPoint place(point);
+    m.view.ScreenToImage(place);
 
     // A picture that is already beyond a limit stays as it is.
     const TImage *const image = m.view.ShownImage();
@@ -396,19 +393,18 @@ void TImageTools::ZoomAt(const QPoint &point, double factor)
     m.zoom = factor > 1 ? std::min(m.zoom * factor, std::max(m.zoom, kLargestZoom))
                         : std::max(m.zoom * factor, std::min(m.zoom, smallest));
 
-    m.view.ImageToScreen(pixel);
-    m.offsetX += point.x() - pixel.x;
-    m.offsetY += point.y() - pixel.y;
+    m.view.ImageToScreen(place);
+    m.offsetX += point.x() - place.x;
+    m.offsetY += point.y() - place.y;
 }
 
 void TImageTools::ZoomTo(const QRectF &rect)
 {
     float width, height;
     m.view.GetViewSize(width, height);
-    DPoint centre(rect.center());
-    m.view.ScreenToImage(centre);
+    const DPoint middle = m.view.Mapping().OfEdges().ToImage(DPoint(rect.center()));
     ZoomAt(rect.center().toPoint(), std::min(width / rect.width(), height / rect.height()));
-    m.view.ImageToScreen(centre);
+    const DPoint centre = m.view.Mapping().OfEdges().ToScreen(middle);
     m.offsetX += width / 2 - centre.x;
     m.offsetY += height / 2 - centre.y;
 }
@@ -417,7 +413,7 @@ void TImageTools::ZoomRelease(QMouseEvent *event)
 {
     TDisplayObjectList *const objects = m.view.DisplayObjects();
     if (auto *drawn = objects ? static_cast<TSelection *>(objects->FindOfType(Code("tsel"), 0)) : nullptr) {
-        const QRectF rect = drawn->screenRect.ToRectF().normalized();
+        const QRectF rect = drawn->ScreenRect();
         m.view.RemoveDisplayObject(drawn);
         if (rect.width() > kSmallestZoomRect && rect.height() > kSmallestZoomRect) {
             ZoomTo(rect);
@@ -462,11 +458,7 @@ void TImageTools::EndLink() const
 bool TImageTools::PixelUnder(const QPoint &point, QPoint &pixel) const
 {
     const TImage &image = *m.view.ShownImage();
-    // An image window's own mapping knows nothing of the angle between the axes.
-    TMapping mapping = m.view.Mapping();
-    mapping.skew = TSkew(image.axisAngle, image.height);
-    const DPoint position = mapping.ToImage(DPoint(point));
-    pixel = {RoundToInt(position.x), RoundToInt(position.y)};
+    pixel = ImagePixel(point);
     return pixel.x() >= 0 && pixel.x() < image.width && pixel.y() >= 0 && pixel.y() < image.height;
 }
 

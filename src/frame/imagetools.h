@@ -65,7 +65,7 @@ public:
     TToolChange KeyPress(int key);
 
     // --- the place of the picture
-    /// Enlarges the picture; the pixel under the point stays there. The zoom
+    /// Enlarges the picture; what lies under the point stays there. The zoom
     /// keeps within limits that leave something to see.
     void ZoomAt(const QPoint &point, double factor);
     void ZoomTo(const QRectF &rect); ///< a part of the view, which then fills it

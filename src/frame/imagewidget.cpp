@@ -136,9 +136,7 @@ void TImageWidget::PlacePicture(bool tell)
 {
     if (!image)
         return;
-    const QSizeF picture = image->PictureSize();
-    imageRect = {RoundToInt(offsetX), RoundToInt(offsetY), RoundToInt(picture.width() * zoom),
-                 RoundToInt(picture.height() * zoom)};
+    imageRect = image->PlaceAt({offsetX, offsetY}, zoom).toRect();
     image->SetBounds(imageRect);
     update();
     if (!tell || !HasListenerFor(Code("draw")))
@@ -175,11 +173,7 @@ void TImageWidget::ZoomToSelection()
 
 TMapping TImageWidget::Mapping() const
 {
-    if (!image)
-        return TDrawingArea::Mapping();
-    TMapping mapping = image->MappingAt({offsetX, offsetY}, zoom);
-    mapping.skew = TSkew(image->axisAngle, image->height);
-    return mapping;
+    return image ? image->MappingAt({offsetX, offsetY}, zoom) : TDrawingArea::Mapping();
 }
 
 // --- drawing
@@ -190,14 +184,12 @@ void TImageWidget::paintEvent(QPaintEvent *)
     if (image) {
         if (std::exchange(image->frameChanged, false))
             Fit();
-        image->DrawImage(&painter, image->GetDisplayFrame(), imageRect, false);
+        image->DrawImage(&painter, image->GetDisplayFrame(), image->PlaceAt({offsetX, offsetY}, zoom), false);
         image->SetBounds(imageRect);
         painter.setClipRect(imageRect);
         DrawObjects(&painter);
-        if (selection) {
-            selection->limits = DRect(imageRect);
+        if (selection)
             selection->Draw(&painter);
-        }
         painter.setClipping(false);
     }
     painter.setPen(QPen(palette().color(QPalette::WindowText), 2));

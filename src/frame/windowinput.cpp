@@ -155,7 +155,7 @@ bool TWindow::PressWithTool(int tool, const QPoint &position)
             return false;
         if (selection->IsSelected())
             selection->SetSelected(onSelection);
-        else if (onSelection && !selection->ContainsAt(position, true))
+        else if (onSelection && !selection->Contains(position, true))
             selection->SetSelected(true);
         return true;
     case kZoomTool: {

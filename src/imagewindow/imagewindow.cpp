@@ -261,16 +261,11 @@ void TImageWindow::CanvasPaint(QPaintEvent *)
 
 void TImageWindow::DrawContent(QPainter *painter)
 {
-    image->DrawImage(painter, image->GetDisplayFrame(), imageRect, false);
+    image->DrawImage(painter, image->GetDisplayFrame(), image->PlaceAt({xOffset, yOffset}, zoom), false);
     image->SetBounds(imageRect);
-    if (displayObjects)
-        for (TObject *object : *displayObjects)
-            object->limits = DRect(imageRect);
     DrawDisplayObjects(painter);
-    if (selection) {
-        selection->limits = DRect(imageRect);
+    if (selection)
         selection->Draw(painter);
-    }
 }
 
 void TImageWindow::RenderToImage(QImage &picture)

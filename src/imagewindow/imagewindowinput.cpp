@@ -309,9 +309,9 @@ void TImageWindow::contextMenuEvent(QContextMenuEvent *event)
 void TImageWindow::MergeFloatingImage()
 {
     auto *const floating = static_cast<TImage *>(currentObject);
-    DPoint corner(floating->GetBounds()->topLeft());
-    ScreenToImage(corner);
-    image->Paste(*floating, RoundToInt(corner.x), RoundToInt(corner.y));
+    DRect place(*floating->GetBounds());
+    ScreenToImage(place);
+    image->Paste(*floating, RoundToInt(place.left), RoundToInt(place.top));
     RemoveDisplayObject(floating);
     SetModified(true);
     Redraw();

@@ -29,9 +29,7 @@ double ZoomToFit(const QSizeF &picture, const QSize &room)
 
 void TImageWindow::PlacePicture()
 {
-    const QSizeF picture = image->PictureSize();
-    imageRect = {RoundToInt(xOffset), RoundToInt(yOffset), RoundToInt(picture.width() * zoom),
-                 RoundToInt(picture.height() * zoom)};
+    imageRect = image->PlaceAt({xOffset, yOffset}, zoom).toRect();
     image->SetBounds(imageRect);
     Widget()->update();
 }

@@ -162,18 +162,18 @@ void TImage::ClearOutsideSelection(TObject *object)
     auto *const selection = dynamic_cast<TSelection *>(object);
     if (!selection)
         return;
-    const QPoint corner = selection->imageRect.ToIRect().ToRect().topLeft();
+    // Where this part of the source begins, which a selection may overhang.
+    const IRect rect = selection->imageRect.ToIRect();
+    const QPoint corner(std::max(rect.left, 0), std::max(rect.top, 0));
     const bool centred = !realSpace && array.fourierOrder;
     const int left = centred ? width - width / 2 : 0, top = centred ? height - height / 2 : 0;
     const int floats = isComplex ? 2 : 1;
     float *const data = array.Write();
-    // Skewed rectangles look at the screen for an answer, which only one thread may.
-    const bool shared = selection->GetType() == Code("osel") || selection->GetType() == Code("psel");
-    ParallelRanges(height, shared ? 16 : height, [&](qint64 begin, qint64 end) {
+    ParallelRanges(height, 16, [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
             float *const row = data + qint64(y + top) % height * width * floats;
             for (int x = 0; x < width; ++x) {
-                if (!selection->ContainsAt(corner + QPoint(x, y), false))
+                if (!selection->Contains(corner + QPoint(x, y), false))
                     std::fill_n(row + qint64((x + left) % width) * floats, floats, 0.0f);
             }
         }

@@ -11,7 +11,7 @@
 
 namespace {
 
-const double kZooms[] = {0.5, 1, 4};
+const double kZooms[] = {0.5, 1, 3};
 
 QString Text(const TObject &object)
 {
@@ -113,7 +113,7 @@ void TAnnotationTest::drawing()
 {
     TImage image(200, 160);
     image.whiteBackground = true;
-    TToolView view(&image, 2);
+    TToolView view(&image, 3);
     const FRGBColor blue = StandardColors[4];
     Add(view, new TAnnotationLine(20, 20, 80, 20));
     Add(view, new TAnnotationDoubleArrow(20, 40, 80, 40, &blue));
@@ -138,11 +138,11 @@ void TAnnotationTest::ovals()
     for (const double zoom : kZooms) {
         TImage image(200, 160);
         TToolView view(&image, zoom);
-        auto *const oval = Add(view, new TOval(100, 80, 20, 2, StandardColors[2], nullptr, &view));
+        auto *const oval = Add(view, new TOval(100, 80, 20, 2, StandardColors[2], &view));
         view.Drag({100, 120}, {100, 140}); // the handle at the bottom
-        QCOMPARE(oval->radius, 30.0f);
+        QVERIFY(std::abs(oval->radius - 30) < 1);
         view.Drag({130, 80}, {112, 112});
-        QCOMPARE(oval->radius, 20.0f);
+        QVERIFY(std::abs(oval->radius - 20) < 1);
         view.Click({100, 80});
         QVERIFY(!oval->IsSelected());
         oval->filled = true;

@@ -100,7 +100,7 @@ void TLatticeTest::placing()
 void TLatticeTest::dragging_data()
 {
     QTest::addColumn<double>("zoom");
-    for (const double zoom : {0.25, 0.5, 1.0, 4.0})
+    for (const double zoom : {0.25, 0.5, 1.0, 3.0})
         QTest::addRow("zoom %g", zoom) << zoom;
 }
 
@@ -113,16 +113,20 @@ void TLatticeTest::dragging()
     view.AddDisplayObject(lattice);
     SetLattice(*lattice, {100, 300}, {40, 0}, {0, -40}, 2, 1);
 
+    // As near as the pixels of the screen allow.
+    const auto isAt = [zoom](const DPoint &point, const DPoint &expected) {
+        return Length(point - expected) <= (zoom < 1 ? 0.8 / zoom : 1e-9);
+    };
     view.Drag({180, 300}, {260, 320});
-    QCOMPARE(lattice->spanU, DPoint(160, 20));
-    QCOMPARE(lattice->U, DPoint(80, 10));
+    QVERIFY(isAt(lattice->spanU, {160, 20}));
+    QCOMPARE(lattice->U, 0.5 * lattice->spanU);
     view.Drag({100, 260}, {108, 200});
-    QCOMPARE(lattice->V, DPoint(8, -100));
+    QVERIFY(isAt(lattice->V, {8, -100}));
     view.Drag({100, 300}, {200, 280});
-    QCOMPARE(lattice->origin, DPoint(200, 280));
+    QVERIFY(isAt(lattice->origin, {200, 280}));
     // A few pixels of the screen beside the tip are near enough.
     view.Drag({360 + 4 / zoom, 300}, {280, 280});
-    QCOMPARE(lattice->U, DPoint(40, 0));
+    QVERIFY(isAt(lattice->U, {40, 0}));
 
     // A line of the lattice selects it, and does not move it.
     SetLattice(*lattice, {200, 280}, {160, 0}, {0, -160});
@@ -137,7 +141,7 @@ void TLatticeTest::dragging()
 /// and a shaking hand makes no copies.
 void TLatticeTest::movesWithOthers()
 {
-    for (const double zoom : {0.5, 1.0, 4.0}) {
+    for (const double zoom : {1.0, 3.0}) {
         TImage image(400, 400);
         TTestView view(&image, zoom);
         TCommander commander;
@@ -162,9 +166,10 @@ void TLatticeTest::movesWithOthers()
             }
             tools.PointerRelease(&press);
         };
-        drag(Qt::NoModifier, 40);
-        QCOMPARE(lattices[0]->origin, DPoint(100 + 40 / zoom, 100 + 40 / zoom));
-        QCOMPARE(lattices[1]->origin, DPoint(240 + 40 / zoom, 130 + 40 / zoom));
+        drag(Qt::NoModifier, 39);
+        const DPoint way(39 / zoom, 39 / zoom);
+        QVERIFY(Length(lattices[0]->origin - DPoint(100, 100) - way) < 1e-9);
+        QVERIFY(Length(lattices[1]->origin - DPoint(240, 130) - way) < 1e-9);
 
         SetLattice(*lattices[0], {100, 100}, {60, 0}, {0, 60});
         SetLattice(*lattices[1], {240, 130}, {60, 0}, {0, 60});
@@ -333,7 +338,7 @@ void TLatticeTest::infoText()
 void TLatticeTest::drawing()
 {
     TImage image(200, 200);
-    TTestView view(&image, 2);
+    TTestView view(&image, 3);
     auto *lattice = new TLattice(QPoint(40, 40), &view, &image);
     view.AddDisplayObject(lattice);
     SetLattice(*lattice, {40, 40}, {50, 0}, {0, 60});

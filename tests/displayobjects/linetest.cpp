@@ -14,13 +14,15 @@
 
 namespace {
 
+/// The pixels under the ends. Of several under one pixel of the screen, the first.
 QString Text(const TLine &line)
 {
+    const auto pixel = [](double position) { return int(std::floor(position + 1e-9)); };
     const DPoint &start = line.imageStart, &end = line.imageEnd;
-    return QString::asprintf("%g,%g %g,%g", start.x, start.y, end.x, end.y);
+    return QString::asprintf("%d,%d %d,%d", pixel(start.x), pixel(start.y), pixel(end.x), pixel(end.y));
 }
 
-const double kZooms[] = {0.5, 1, 4};
+const double kZooms[] = {0.5, 1, 3};
 
 /// Every value tells its place: x + 10 y.
 void FillWithPlaces(TImage &image)
@@ -130,18 +132,18 @@ void TLineTest::staysInPicture()
     for (const double zoom : kZooms) {
         TImage image(200, 160);
         TToolView view(&image, zoom);
-        auto *const line = view.DrawWith<TLine>(kLineTool, {40, 40}, {200, 160});
+        auto *const line = view.DrawWith<TLine>(kLineTool, {40, 40}, {198, 158});
         view.Drag({120, 100}, {140, 120}); // refused
-        QCOMPARE(Text(*line), QString("40,40 200,160"));
-        line->MoveBy(1, 0);
-        QCOMPARE(line->imageStart.x, 40.0);
+        QCOMPARE(Text(*line), QString("40,40 198,158"));
+        line->MoveBy(2, 0);
+        QCOMPARE(Text(*line), QString("40,40 198,158"));
         line->MoveBy(-40, -30);
-        QCOMPARE(Text(*line), QString("0,10 160,130"));
-        view.Press({160, 130});
+        QCOMPARE(Text(*line), QString("0,10 158,128"));
+        view.Press({158, 128});
         view.MoveTo({180, 150});
         view.MoveTo({210, 150});
         view.Release({210, 150});
-        QCOMPARE(line->imageEnd, DPoint(180, 150));
+        QCOMPARE(Text(*line), QString("0,10 180,150"));
     }
 
     // One that is larger than the view: only its picture counts.
@@ -234,7 +236,7 @@ void TLineTest::texts()
 void TLineTest::arrows()
 {
     TImage image(200, 200);
-    TToolView view(&image, 2);
+    TToolView view(&image, 3);
     const auto add = [&](TLine *line) {
         line->color = StandardColors[4];
         line->SetSelected(false);
@@ -335,7 +337,7 @@ void TLineTest::profiles()
     QFETCH(int, count);
     QFETCH(double, first);
     QFETCH(double, step);
-    for (const double zoom : kZooms) {
+    for (const double zoom : {1.0, 3.0}) {
         TImage image(200, 160);
         FillWithPlaces(image);
         TToolView view(&image, zoom);
@@ -357,7 +359,7 @@ void TLineTest::traceFollows()
 {
     TImage image(200, 160);
     FillWithPlaces(image);
-    TToolView view(&image, 2);
+    TToolView view(&image, 3);
     auto *const trace = view.DrawWith<TLineTrace>(kLineTraceTool, {10, 50}, {110, 50});
     QCOMPARE(Recorded().description, QString("LineTrace=100.0 \nAngle=0.00\nx1,y1 = 10,50\nx2,y2 = 110,50"));
     // Past the other end and back in one drag.

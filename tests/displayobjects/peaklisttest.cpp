@@ -215,7 +215,7 @@ void TPeakListTest::addingByHand()
     TImage image(64, 64);
     image.array = 10.0f;
     image.SetPixel(34, 28, 1);
-    TTestView view(&image, 4);
+    TTestView view(&image, 3);
     auto *peaks = new TPeakList;
     view.AddDisplayObject(peaks);
     peaks->SetSelected(true);
@@ -227,9 +227,9 @@ void TPeakListTest::addingByHand()
     QCOMPARE(DPoint(peaks->GetPeak(0)->x, peaks->GetPeak(0)->y), DPoint(34, 28));
     QCOMPARE(peaks->GetPeak(0)->height, 1.0f);
     peaks->snap = false;
-    view.Click({33.5, 28}, add);
-    QCOMPARE(peaks->GetPeak(0)->x, 33.5);
-    QCOMPARE(peaks->GetPeak(0)->height, 5.5f);
+    view.Click({33 + 1.0 / 3, 28}, add);
+    QCOMPARE(peaks->GetPeak(0)->x, 33 + 1.0 / 3);
+    QCOMPARE(peaks->GetPeak(0)->height, 7.0f);
     view.Click({64, 30}, add); // just outside
     QCOMPARE(peaks->Count(), 2);
     Recorded().Clear();
@@ -280,7 +280,7 @@ void TPeakListTest::arrays()
     QCOMPARE(peaks.word1, std::vector<int>({1, 4, 2, 3}));
     peaks.SortByValue(1);
     QCOMPARE(peaks.value, std::vector<float>({3, 2, 1, 1}));
-    const IRect rect(11, 0, 20, 5);
+    const IRect rect(11, 0, 21, 5);
     const TPeakArray inside(peaks, &rect);
     QCOMPARE(inside.count, 2);
     QCOMPARE(inside.x, std::vector<float>({20, 11}));

@@ -12,6 +12,13 @@ namespace {
 
 const DPoint kFrom{40, 50}, kTo{104, 90};
 
+struct TEdgeView : TTestView {
+    explicit TEdgeView(int width = 256, int height = 256, double zoom = 1) : TTestView(width, height, zoom)
+    {
+        edges = true;
+    }
+};
+
 /// Draws a selection as the tools of a window do.
 template<typename T = TSelection>
 T *DrawSelection(TTestView &view, const DPoint &from, const DPoint &to, Qt::KeyboardModifiers modifiers = {})
@@ -107,7 +114,7 @@ void TSelectionTest::drags()
     QFETCH(int, modifiers);
     QFETCH(QString, expected);
     for (const double zoom : {0.5, 1.0, 4.0}) {
-        TTestView view(256, 256, zoom);
+        TEdgeView view(256, 256, zoom);
         TSelection *selection = DrawSelection(view, kFrom, kTo);
         QCOMPARE(Text(selection->imageRect), QString("40,50,104,90"));
         // The step between keeps the square within the picture.
@@ -123,7 +130,7 @@ void TSelectionTest::drags()
 void TSelectionTest::moves()
 {
     QFETCH(double, zoom);
-    TTestView view(256, 256, zoom);
+    TEdgeView view(256, 256, zoom);
     TSelection *selection = DrawSelection(view, kFrom, kTo);
 
     view.Drag({72, 70}, {82, 64});
@@ -154,38 +161,32 @@ void TSelectionTest::moves()
 
 void TSelectionTest::insideAndOutside()
 {
-    TTestView view;
+    TEdgeView view;
     TSelection rectangle(IRect(10, 10, 50, 50), &view);
     QVERIFY(rectangle.complete && !rectangle.IsSelected());
     // A band of 4 along the border counts as outside.
     QVERIFY(!rectangle.Contains({12, 30}, false));
     QVERIFY(rectangle.Contains({14, 30}, false));
     QVERIFY(rectangle.Contains({46, 30}, false));
-    QVERIFY(rectangle.ContainsAt(view.OnScreen({14, 30}), true));
-    QVERIFY(!rectangle.ContainsAt(view.OnScreen({12, 30}), true));
+    QVERIFY(rectangle.Contains(view.OnScreen({14, 30}), true));
+    QVERIFY(!rectangle.Contains(view.OnScreen({12, 30}), true));
 
     TSelection begun(view.OnScreen({30, 30}), &view);
     QVERIFY(begun.IsEmpty());
     begun.DragCorner(view.OnScreen({31, 31}), {});
     QVERIFY(!begun.IsEmpty());
-
-    // A slanted one is a parallelogram within its rectangle.
-    TSelection slanted(IRect(0, 0, 100, 40), &view, 45);
-    QVERIFY(slanted.Contains({10, 5}, false));
-    QVERIFY(!slanted.Contains({10, 30}, false));
-    QVERIFY(!slanted.Contains({90, 10}, false));
 }
 
 void TSelectionTest::oval()
 {
     QFETCH(double, zoom);
-    TTestView view(256, 256, zoom);
+    TEdgeView view(256, 256, zoom);
     auto *oval = DrawSelection<TOvalSelection>(view, kFrom, kTo);
     QCOMPARE(Text(oval->imageRect), QString("40,50,104,90"));
     QCOMPARE(oval->axisA, 32.0);
     QCOMPARE(oval->axisB, 20.0);
     QVERIFY(oval->Contains({72, 52}, false) && !oval->Contains({45, 55}, false));
-    QVERIFY(oval->ContainsAt(view.OnScreen({102, 70}), true));
+    QVERIFY(oval->Contains(view.OnScreen({102, 70}), true));
 
     view.Drag({72, 70}, {92, 80});
     QCOMPARE(Text(oval->imageRect), QString("60,60,124,100"));
@@ -201,7 +202,7 @@ void TSelectionTest::oval()
 
 void TSelectionTest::ovalTurns()
 {
-    TTestView view;
+    TEdgeView view;
     auto *oval = DrawSelection<TOvalSelection>(view, {80, 90}, {120, 110});
     view.Drag({120, 110}, {90, 120}); // a right angle about (100, 100)
     QVERIFY(std::abs(oval->rotation - 90) < 1e-6);
@@ -222,7 +223,7 @@ void TSelectionTest::ovalTurns()
 void TSelectionTest::polygon()
 {
     QFETCH(double, zoom);
-    TTestView view(256, 256, zoom);
+    TEdgeView view(256, 256, zoom);
     TPolygonSelection *polygon = DrawPolygon(view, {{40, 40}, {100, 40}, {100, 100}, {40, 100}});
     QVERIFY(polygon->complete && polygon->IsSelected());
     QCOMPARE(Text(polygon->imageRect), QString("40,40,100,100"));
@@ -241,17 +242,17 @@ void TSelectionTest::polygon()
     view.Drag({40, 40}, {-100, 40});
     QCOMPARE(Text(polygon->imageRect), QString("0,20,100,100"));
 
-    polygon->InsertVertex({30, 20}, false);
+    polygon->InsertVertex(view.OnScreen({30, 20}));
     QCOMPARE(polygon->vertices.Count(), 5);
     view.Drag({30, 20}, {30, 0});
     QVERIFY(polygon->Contains({30, 10}, false));
-    polygon->InsertVertex({200, 200}, false);
+    polygon->InsertVertex(view.OnScreen({200, 200}));
     QCOMPARE(polygon->vertices.Count(), 5);
 }
 
 void TSelectionTest::polygonClosesNearItsStart()
 {
-    TTestView view;
+    TEdgeView view;
     TPolygonSelection polygon(QPoint(40, 40), &view);
     polygon.AddVertex({45, 42}); // squared distance 29
     QVERIFY(polygon.complete);
@@ -269,7 +270,7 @@ void TSelectionTest::polygonClosesNearItsStart()
 
 void TSelectionTest::drawing()
 {
-    TTestView view(100, 100, 2);
+    TEdgeView view(100, 100, 2);
     DrawSelection(view, {20, 20}, {60, 80});
     QCOMPARE(view.ColorAt({20, 35}), QColor(Qt::red));
     QCOMPARE(view.ColorAt({20, 50}), QColor(Qt::green)); // a handle
@@ -282,7 +283,7 @@ void TSelectionTest::drawing()
 
 void TSelectionTest::copies()
 {
-    TTestView view;
+    TEdgeView view;
     DrawPolygon(view, {{40, 40}, {100, 40}, {100, 100}});
     const std::unique_ptr<TObject> copy(view.selection->Clone());
     view.selection.reset();

@@ -353,11 +353,11 @@ void TImageDisplayTest::coordinates()
 {
     TImage image(100, 50);
     image.bounds = QRect(10, 20, 250, 125);
-    DPoint point(60, 45);
+    DPoint point(20, 10); // the middle of that pixel
+    image.ImageToScreen(point);
+    QCOMPARE(point, DPoint(60.75, 45.75));
     image.ScreenToImage(point);
     QCOMPARE(point, DPoint(20, 10));
-    image.ImageToScreen(point);
-    QCOMPARE(point, DPoint(60, 45));
     DRect rect(1, 2, 3, 4);
     image.ImageToScreen(rect);
     QCOMPARE(rect, DRect(22.5, 15, 27.5, 20));

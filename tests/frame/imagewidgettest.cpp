@@ -1,8 +1,12 @@
 #include "frame/imagewidget.h"
 
+#include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
+
+#include <QBitmap>
+#include <QPainter>
 
 #include <cmath>
 
@@ -112,6 +116,72 @@ private slots:
         }
     }
 
+    /// An enlarged pixel is one place: the read-out names it over its whole square, and
+    /// what is drawn at it has its middle in the middle of the square.
+    void pixelsHaveTheirPlace()
+    {
+        const auto image = Ramp(64, 64);
+        TImageWidget view(nullptr);
+        view.resize(1024, 1024);
+        view.SetImage(image.Get());
+        QCOMPARE(view.zoom, 16.0);
+        const QRect square(320, 160, 16, 16); // of pixel (20, 10)
+        for (int x = 318; x < 338; ++x) {
+            for (int y = 158; y < 178; ++y) {
+                Move(&view, {x, y});
+                QCOMPARE(Recorded().readOut.startsWith("x = 20, y = 10\n"), square.contains(x, y));
+            }
+        }
+        auto *const peaks = new TPeakList;
+        peaks->AddPeak({20, 10, 1});
+        view.AddDisplayObject(peaks);
+        for (const int ratio : {1, 2}) { // screen pixels for each of the toolkit's
+            QImage picture(ratio * view.size(), QImage::Format_RGB32);
+            picture.setDevicePixelRatio(ratio);
+            picture.fill(Qt::white);
+            QPainter painter(&picture);
+            view.DrawObjects(&painter);
+            painter.end();
+            const QRect marker = QRegion(QBitmap::fromImage(picture.createHeuristicMask())).boundingRect();
+            QVERIFY(marker.width() < square.width() * ratio);
+            QCOMPARE(marker.topLeft() + marker.bottomRight(),
+                     ratio * (square.topLeft() + square.bottomRight() + QPoint(1, 1)) - QPoint(1, 1));
+        }
+    }
+
+    /// A selection of a skewed image frames the pixels that it cuts out, and so do those of
+    /// its transform.
+    void selectionsFollowSkewedAxes()
+    {
+        for (const bool transform : {false, true}) {
+            for (const float angle : {60.0f, 120.0f}) {
+                const auto image = Ramp(64, 64, angle);
+                image->realSpace = !transform;
+                const IRect selected(20, 30, 40, 50);
+                for (int y = 0; y < 64; ++y)
+                    for (int x = 0; x < 64; ++x)
+                        image->SetPixel(x, y, RectContainsPoint({x, y}, {20, 30, 39, 49}));
+                TImageWidget view(nullptr);
+                view.resize(900, 900);
+                view.SetImage(image.Get());
+                view.SetSelectionRect(selected);
+                // The outline of the selection runs along the border of the bright pixels.
+                const QImage picture = view.grab().toImage();
+                for (const double x : {21.0, 30.0, 38.0}) {
+                    for (const double y : {31.0, 40.0, 48.0}) {
+                        const QPointF place = view.Mapping().ToScreen({x, y}).ToPointF();
+                        QVERIFY(view.selection->ScreenRect().contains(place));
+                        QVERIFY(qGray(picture.pixel(place.toPoint())) > 200);
+                    }
+                }
+                for (const DPoint &beside : {DPoint(17, 40), DPoint(42, 40), DPoint(30, 27), DPoint(30, 52)})
+                    QVERIFY(qGray(picture.pixel(view.Mapping().ToScreen(beside).ToPointF().toPoint())) < 50);
+                const QPointF corner = view.Mapping().OfEdges().ToScreen(DPoint(20, 50)).ToPointF();
+                QCOMPARE(picture.pixelColor(corner.toPoint()), QColor(Qt::red));
+            }
+        }
+    }
+
     void wheelZoomsUnderTheMouse()
     {
         TImageWidget view(nullptr);
@@ -123,11 +193,10 @@ private slots:
         view.zoomEnabled = true;
         QVERIFY(!Turn(&view, {50, 100}, 240)); // beside the picture: the parent's
         QCOMPARE(view.imageRect, fitted);
+        const DPoint mouse(220, 60), place = view.Mapping().ToImage(mouse);
         QVERIFY(Turn(&view, {220, 60}, 240));
         QVERIFY(std::abs(view.zoom - 2.4) < 1e-9);
-        DPoint pixel(QPoint(220, 60));
-        view.ScreenToImage(pixel);
-        QVERIFY(std::hypot(pixel.x - 60, pixel.y - 30) < 1e-9);
+        QVERIFY(Length(view.Mapping().ToImage(mouse) - place) < 1e-9);
     }
 
     void linkedViewsMoveTogether()

@@ -157,7 +157,7 @@ private slots:
         window->SetSelection(triangle);
         result = Result(window, "doCommandFFT");
         QCOMPARE(result->width, 16);
-        const auto inside = [&](int x, int y) { return inRect(x, y) && triangle->ContainsAt({x, y}, false); };
+        const auto inside = [&](int x, int y) { return inRect(x, y) && triangle->Contains(QPoint(x, y), false); };
         QVERIFY(sum(inside) < 0.6 * sum(inRect));
         QVERIFY(isCloseTo(result->GetModulusAt(8, 8), sum(inside)));
         result = Result(window, "doPowerSpectrum");

@@ -223,7 +223,7 @@ private slots:
         TImageWindow *const window = Open(ramp);
         QCOMPARE(window->imageRect.size().height(), 2 * window->imageRect.width());
         Hover(window, {50, 100});
-        QCOMPARE(Recorded().readOut, QString("x = 100, y = 100\nval = 100100"));
+        QCOMPARE(Recorded().readOut, QString("x = 101, y = 100\nval = 100101"));
         ramp->axisAngle = 60;
         Hover(window, {40, 87});
         QCOMPARE(Recorded().readOut, QString("x = 30, y = 100\nval = 100030"));

@@ -103,13 +103,15 @@ public:
     QColor ColorAt(const DPoint &point) { return Picture().pixelColor(OnScreen(point)); }
     QPoint OnScreen(const DPoint &point) const
     {
-        return {RoundToInt(point.x * zoom + offset.x), RoundToInt(point.y * zoom + offset.y)};
+        const DPoint place = (edges ? Mapping().OfEdges() : Mapping()).ToScreen(point);
+        return {RoundToInt(place.x), RoundToInt(place.y)};
     }
 
     TCode kind = Code("iwnd");
     QSize pictureSize;
     double zoom;
     DPoint offset;
+    bool edges = false; ///< what the points of gestures are: for selections edges, else positions
     TImage *image = nullptr; ///< not owned
     TDisplayObjectList objects;
     std::unique_ptr<TSelection> selection;
