@@ -151,7 +151,7 @@ QPoint TWindow::GetWindowPosition() const
 void SetWindowPosition(TWindow *window, const QPoint &position)
 {
     QRect place = window->geometry();
-    place.setTopLeft(position);
+    place.moveTopLeft(position);
     window->setGeometry(place);
 }
 

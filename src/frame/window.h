@@ -202,5 +202,5 @@ private:
     bool mLeft = false;        ///< no longer in lists and menus
 };
 
-/// Moves the left and the top edge only.
+/// Moves the window, whose size stays.
 void SetWindowPosition(TWindow *window, const QPoint &position);
