@@ -178,6 +178,13 @@ QStringList TMessageCollector::Take()
     return std::exchange(mTexts, {});
 }
 
+TDirectMessages::TDirectMessages() : mOuter(std::exchange(Collector, nullptr)) {}
+
+TDirectMessages::~TDirectMessages()
+{
+    Collector = mOuter;
+}
+
 void ShowMessage(const QString &text)
 {
     if (!MayReachUser()) {

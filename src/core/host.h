@@ -37,13 +37,16 @@ QAction *RunMenu(QMenu &menu, const QPoint &point);
 
 /// How many event loops the program stands in, of ProcessEvents and of modal dialogs.
 int EventDepth();
-/// One more event loop, as long as it lives.
+/// One more event loop, as long as it lives. Messages of its events are shown at once.
 class TEventScope {
 public:
     TEventScope();
     ~TEventScope();
     TEventScope(const TEventScope &) = delete;
     TEventScope &operator=(const TEventScope &) = delete;
+
+private:
+    TDirectMessages mMessages;
 };
 void Beep();
 bool IsAltKeyDown();

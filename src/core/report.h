@@ -29,6 +29,18 @@ private:
     QStringList mTexts;
     TMessageCollector *mOuter;
 };
+/// Lets messages reach the user at once as long as it lives, past all collectors: what is
+/// told is no failure of the code that they stand beside.
+class TDirectMessages {
+public:
+    TDirectMessages();
+    ~TDirectMessages();
+    TDirectMessages(const TDirectMessages &) = delete;
+    TDirectMessages &operator=(const TDirectMessages &) = delete;
+
+private:
+    TMessageCollector *mOuter;
+};
 void WriteToLog(const QString &text);     ///< unchanged; nothing without a log window
 void PrintToLog(const QString &text);     ///< opens the log, adds a line end
 

@@ -283,10 +283,11 @@ public:
     /// type. With others in a stack or volume, the file of all of them.
     TSaveResult Save();
     TSaveResult SaveAs(); ///< asks for the file
-    /// One of the save types, or 0 for the one that the suffix names; asks before it scales.
+    /// One of the save types, or 0 for the one that the suffix names; asks before it scales
+    /// unless it may.
     /// As an MRC file the whole stack or volume; in another format a member is copied out
     /// and keeps its own file.
-    virtual TSaveResult ExportScaled(const QString &path, int type);
+    virtual TSaveResult ExportScaled(const QString &path, int type, bool mayScale = false);
     bool SavesUnasked() const { return !path.isEmpty() && fileType == saveType; }
     /// For series of files. Kind 2 writes raw numbers of the type code, others are save types.
     TSaveResult SaveAsType(const QString &path, int typeCode, bool swap, int kind) const;

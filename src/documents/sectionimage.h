@@ -21,7 +21,7 @@ public:
     bool ContextMenu(QContextMenuEvent *event) override;
     void Show(TView *owner = nullptr, const QRect *rect = nullptr) override;
     /// As an MRC file the whole volume.
-    TSaveResult ExportScaled(const QString &path, int type) override;
+    TSaveResult ExportScaled(const QString &path, int type, bool mayScale = false) override;
 
     TImage3D *volume; ///< none after the end of a volume that was no document
 };

@@ -23,7 +23,7 @@ public:
     bool ContextMenu(QContextMenuEvent *event) override;
     void Show(TView *owner = nullptr, const QRect *rect = nullptr) override;
     /// As an MRC file the whole stack.
-    TSaveResult ExportScaled(const QString &path, int type) override;
+    TSaveResult ExportScaled(const QString &path, int type, bool mayScale = false) override;
 
     TImageStack *stack = nullptr; ///< set by the stack when the image joins it
 };

@@ -174,10 +174,10 @@ TSaveResult TImage::SaveAs()
     return isAgreed ? ExportScaled(target, format.type) : TSaveResult::kCancelled;
 }
 
-TSaveResult TImage::ExportScaled(const QString &target, int type)
+TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
 {
     const int chosen = type ? type : TypeForName(target, *this);
-    const TSaveResult result = Write(*this, target, chosen, {});
+    const TSaveResult result = Write(*this, target, chosen, {mayScale});
     if (result == TSaveResult::kWritten)
         BelongsToFile(*this, target, chosen);
     return result;

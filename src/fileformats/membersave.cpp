@@ -13,17 +13,17 @@ bool MeansAll(const QString &path, int type)
     return type == kSaveMRC || (type == 0 && PathOfMRCFile(path) == path);
 }
 
-TSaveResult CopyOut(const TImage &member, const QString &path, int type)
+TSaveResult CopyOut(const TImage &member, const QString &path, int type, bool mayScale)
 {
-    return TImage(member).ExportScaled(path, type);
+    return TImage(member).ExportScaled(path, type, mayScale);
 }
 
 } // namespace
 
-TSaveResult TSectionImage::ExportScaled(const QString &target, int type)
+TSaveResult TSectionImage::ExportScaled(const QString &target, int type, bool mayScale)
 {
     if (!volume || !MeansAll(target, type))
-        return CopyOut(*this, target, type);
+        return CopyOut(*this, target, type, mayScale);
     const TSaveResult result = volume->SaveAsMRC(target, TExistingFiles::kReplace);
     if (result == TSaveResult::kWritten) {
         volume->SetFileName(PathOfMRCFile(target));
@@ -32,12 +32,12 @@ TSaveResult TSectionImage::ExportScaled(const QString &target, int type)
     return result;
 }
 
-TSaveResult TStackImage::ExportScaled(const QString &target, int type)
+TSaveResult TStackImage::ExportScaled(const QString &target, int type, bool mayScale)
 {
     if (!stack)
-        return TImage::ExportScaled(target, type);
+        return TImage::ExportScaled(target, type, mayScale);
     if (!MeansAll(target, type))
-        return CopyOut(*this, target, type);
+        return CopyOut(*this, target, type, mayScale);
     const TSaveResult result = stack->SaveAsMRC(target, TExistingFiles::kReplace);
     if (result == TSaveResult::kWritten) {
         stack->SetFileName(PathOfMRCFile(target));

@@ -60,6 +60,7 @@ public:
     /// Every image of the stack into a movie (imagewindow/videorecorder.h); false when
     /// that did not begin.
     bool StartVideoRecorder(const QString &path);
+    void FinishVideoRecorder(); ///< all images that are left, at once
 
     // --- tag, selection and annotations (imagewindow/imagewindow.cpp)
     void AssignWindowTag(int n) override; ///< the image remembers it

@@ -76,6 +76,15 @@ void TVideoRecorder::RecordNext()
     mTimer.start();
 }
 
+void TVideoRecorder::Finish()
+{
+    while (mEncoder && !StopFlag) {
+        RecordNext();
+        ProcessEventsIfDue();
+    }
+    Stop();
+}
+
 void TVideoRecorder::Stop()
 {
     mTimer.stop();
@@ -96,6 +105,12 @@ bool TImageWindow::StartVideoRecorder(const QString &path)
     if (!mRecorder)
         mRecorder = std::make_unique<TVideoRecorder>(*this);
     return mRecorder->Start(*stack, path);
+}
+
+void TImageWindow::FinishVideoRecorder()
+{
+    if (mRecorder)
+        mRecorder->Finish();
 }
 
 void SaveStackAsMovie(TView &view)

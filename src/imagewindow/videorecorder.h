@@ -25,6 +25,7 @@ public:
     /// False, after a message, when the movie can't be written or another one is still
     /// being recorded.
     bool Start(TImageStack &stack, const QString &path);
+    void Finish(); ///< records what is left, without the time between the pictures
     void Stop();
 
 private:

@@ -44,6 +44,7 @@ bool TScriptArguments::EvaluateNext()
     if (mLeft.empty())
         return false;
     mValues.emplace_back();
+    const TDirectMessages direct; // what is told there has been dealt with
     if (mLeft.front())
         Evaluate(*mLeft.front(), mValues.back());
     mLeft = mLeft.subspan(1);
@@ -174,9 +175,15 @@ TScriptVariable &TScriptArguments::Output(int i)
     return *variable;
 }
 
+void Tell(const QString &text)
+{
+    const TDirectMessages direct;
+    ShowMessage(text);
+}
+
 void FailWithBox(const QString &text)
 {
-    ShowMessage(text);
+    Tell(text);
     throw TScriptException{"Script Execution Error"};
 }
 
@@ -201,6 +208,12 @@ void CheckNewSize(qint64 width, qint64 height, qint64 depth)
     const double elements = double(width) * double(height) * double(depth);
     if (elements * sizeof(float) > double(PhysicalMemorySize) || double(width) * double(height) > INT_MAX)
         ScriptError("The dimensions are too large for the memory");
+}
+
+void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
+{
+    const int type = arguments.Int(i + 1, 0);
+    image.ExportScaled(ScriptFilePath(arguments.Text(i)), type, type != 0);
 }
 
 QString ScriptFilePath(const QString &name)

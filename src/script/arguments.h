@@ -29,6 +29,8 @@ struct TExpression;
 ///   catches. Wrong types and missing objects go this way, and wrong counts of
 ///   members;
 /// - FailWithBox("…") shows the text in a box of its own, then throws.
+/// An operation that fails needs none of them: what it tells the user with ShowMessage is
+/// thrown when the function returns.
 /// In all texts below, "%s" stands for the name of the argument.
 class TScriptArguments {
 public:
@@ -104,6 +106,9 @@ private:
 /// evaluation to the function.
 int ParseArguments(int most, TScriptArguments &arguments);
 
+/// Shows the text in a box, and the script goes on. What ShowMessage tells is a failure.
+void Tell(const QString &text);
+
 /// Shows the text in a box, then throws "Script Execution Error".
 [[noreturn]] void FailWithBox(const QString &text);
 
@@ -122,6 +127,10 @@ void CheckNewSize(qint64 width, qint64 height, qint64 depth = 1);
 /// Where a script reads and writes a file: names without a full path lie in the folder
 /// that was opened last.
 QString ScriptFilePath(const QString &name);
+
+/// Saves an image in the file that argument i names, as the type behind it. That type has
+/// answered whether values may be scaled; without one the name decides.
+void SaveToFile(TImage &image, TScriptArguments &arguments, int i);
 
 /// After changes of an image or volume: when a window shows it, rebuilds its picture
 /// and repaints the window.

@@ -1,3 +1,4 @@
+#include "core/errors.h"
 #include "core/format.h"
 #include "core/matrix.h"
 #include "core/report.h"
@@ -9,8 +10,7 @@
 #include "script/interpreter.h"
 #include "script/scriptarray.h"
 
-// How values become what their target holds. Pairs without a conversion leave the
-// target as it is.
+// How values become what their target holds. Pairs without a conversion end the run.
 
 namespace {
 
@@ -85,16 +85,19 @@ void Replace(TScriptVariable &target, TScriptVariable replacement)
     }
 }
 
-/// The value as an object that the target may keep.
+/// The value as an object that the target may keep. The copy of a variable has its name.
 TScriptVariable Taken(TScriptVariable &value)
 {
+    const QString name = value.hold == TScriptVariable::kOwn ? QString() : NameOf(value);
     value.Own();
+    Rename(value, name);
     return std::move(value);
 }
 
-void ReportMissing(const char *text, const TScriptVariable &value)
+/// Scripts may go on without it.
+[[noreturn]] void ThrowMissing(const char *text, const TScriptVariable &value)
 {
-    ShowMessage(QString(text).arg(value.Name()));
+    throw TScriptException{QString(text).arg(value.Name())};
 }
 
 [[noreturn]] void FailMissing(const char *text, const TScriptVariable &value)
@@ -124,34 +127,35 @@ void AssignToString(TScriptVariable &target, const TScriptVariable &value)
         target = FormatComplex(value.number.real(), value.number.imag());
     else if (value.type == kStringType)
         target = value;
+    else
+        RefusePair(target, "=", value);
 }
 
-void FillImage(const TScriptVariable &target, const TScriptVariable &value)
+void Fill(TImage &image, const TScriptVariable &number)
 {
-    TImage *const image = target.Image();
-    if (!image)
-        FailMissing("Invalid assignment. The Image %1 does not exist", target);
-    if (value.type == kComplexType) {
-        image->MakeComplex();
-        image->AssignComplexConstant(value.number);
+    if (number.type == kComplexType) {
+        image.MakeComplex();
+        image.AssignComplexConstant(number.number);
     } else {
-        image->array = VariableToNumber(value);
-        image->ValuesChanged();
+        image.array = VariableToNumber(number);
+        image.ValuesChanged();
     }
-    RefreshObject(target);
 }
 
 void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
 {
     TImage *const image = target.Image();
     if (IsScalar(value)) {
-        FillImage(target, value);
+        if (!image)
+            FailMissing("Invalid assignment. The Image %1 does not exist", target);
+        Fill(*image, value);
+        RefreshObject(target);
         if (value.type == kComplexType)
             target.type = kComplexImageType;
     } else if (value.IsImage()) {
         const TImage *const source = value.Image();
         if (!source)
-            return ReportMissing("The Image %1 does not exist", value);
+            ThrowMissing("The Image %1 does not exist", value);
         if (source == image)
             return;
         if (!image || image->width != source->width || image->height != source->height) {
@@ -164,7 +168,7 @@ void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
         RefreshObject(target);
     } else if (value.IsVolume()) {
         if (!value.Volume())
-            return ReportMissing("The Image %1 does not exist", value);
+            ThrowMissing("The Image %1 does not exist", value);
         TScriptVariable copy = value;
         Rename(copy, NameOf(value));
         const bool isComplex = target.type == kComplexImageType && !image;
@@ -173,7 +177,7 @@ void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
             KeepComplex(target, kComplexVolumeType);
     } else if (value.IsStack()) {
         if (!value.Stack())
-            return ReportMissing("The ImageStack %1 does not exist", value);
+            ThrowMissing("The ImageStack %1 does not exist", value);
         TScriptVariable copy = value;
         Rename(copy, NameOf(value));
         Replace(target, std::move(copy));
@@ -195,6 +199,8 @@ void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
         else
             Replace(target, TImage::FromScriptArray(*array));
         RefreshObject(target);
+    } else {
+        RefusePair(target, "=", value);
     }
 }
 
@@ -224,8 +230,9 @@ void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
             FailMissing("The Image %1 does not exist", value);
         if (!volume)
             FailMissing("The Image3D %1 does not exist", target);
-        if (image->width == volume->nx && image->height == volume->ny)
-            *volume = *image;
+        if (image->width != volume->nx || image->height != volume->ny)
+            throw TScriptException{"Images need to have the same dimensions"};
+        *volume = *image;
         RefreshObject(target);
     } else if (value.IsVolume()) {
         const TImage3D *const source = value.Volume();
@@ -242,6 +249,8 @@ void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
         if (!value.Stack())
             FailMissing("The ImageStack %1 does not exist", value);
         Replace(target, TRef<TImage3D>::Adopt(new TImage3D(*value.Stack())));
+    } else {
+        RefusePair(target, "=", value);
     }
 }
 
@@ -251,11 +260,13 @@ void AssignToVector(TScriptVariable &target, const TScriptVariable &value)
     if (value.IsNumber())
         vector.Fill(VariableToNumber(value));
     else if (value.IsImage() && !value.Image())
-        ReportMissing("The Image %1 does not exist", value);
+        ThrowMissing("The Image %1 does not exist", value);
     else if (value.Image())
         vector = *value.Image();
     else if (value.GetVector())
         vector = *value.GetVector();
+    else
+        RefusePair(target, "=", value);
 }
 
 void AssignToMatrix(TScriptVariable &target, const TScriptVariable &value)
@@ -264,11 +275,36 @@ void AssignToMatrix(TScriptVariable &target, const TScriptVariable &value)
     if (value.IsNumber())
         matrix.SetDiagonal(VariableToNumber(value));
     else if (value.IsImage() && !value.Image())
-        ReportMissing("The Image %1 does not exist", value);
+        ThrowMissing("The Image %1 does not exist", value);
     else if (value.Image())
         matrix = *value.Image();
     else if (value.GetMatrix())
         matrix = *value.GetMatrix();
+    else
+        RefusePair(target, "=", value);
+}
+
+/// What every image of the stack becomes.
+void FillStack(TScriptVariable &target, const TScriptVariable &value)
+{
+    TImageStack *const stack = target.Stack();
+    if (value.IsImage() && !value.Image())
+        ThrowMissing("The Image %1 does not exist", value);
+    if (value.IsImage() && (!stack || stack->Count() == 0)) {
+        TRef<TImageStack> made = TRef<TImageStack>::Adopt(new TImageStack);
+        made->AppendImage(new TStackImage(*value.Image(), made.Get()));
+        return Replace(target, std::move(made));
+    }
+    if (stack && stack->fileBacked)
+        ScriptError("The images of a stack on disk can only be changed all together");
+    for (int i = 0; stack && i < stack->Count(); ++i) {
+        if (value.Image()) {
+            stack->AssignImageAt(*value.Image(), i);
+        } else if (TImage *const image = stack->GetImage(i)) {
+            Fill(*image, value);
+        }
+    }
+    RefreshObject(target);
 }
 
 void AssignToStack(TScriptVariable &target, const TScriptVariable &value)
@@ -282,30 +318,11 @@ void AssignToStack(TScriptVariable &target, const TScriptVariable &value)
             FailMissing("The ImageStack %1 does not exist", value);
         if (value.Stack() != target.Stack())
             Replace(target, value);
+    } else if (IsScalar(value) || value.IsImage()) {
+        FillStack(target, value);
+    } else {
+        RefusePair(target, "=", value);
     }
-}
-
-/// What every image of the stack becomes.
-void FillStack(TScriptVariable &target, const TScriptVariable &value)
-{
-    TImageStack *const stack = target.Stack();
-    if (value.IsImage() && !value.Image())
-        return ReportMissing("The Image %1 does not exist", value);
-    if (value.IsImage() && (!stack || stack->Count() == 0)) {
-        TRef<TImageStack> made = TRef<TImageStack>::Adopt(new TImageStack);
-        made->AppendImage(new TStackImage(*value.Image(), made.Get()));
-        return Replace(target, std::move(made));
-    }
-    for (int i = 0; stack && i < stack->Count(); ++i) {
-        if (value.Image()) {
-            stack->AssignImageAt(*value.Image(), i);
-        } else if (TImage *const image = stack->GetImage(i)) {
-            if (value.type == kComplexType)
-                image->MakeComplex();
-            image->AssignComplexConstant(ComplexOf(value));
-        }
-    }
-    RefreshObject(target);
 }
 
 } // namespace
@@ -316,12 +333,16 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
     case kIntType:
         if (value.IsNumber())
             target.integer = TruncatedToInt(VariableToNumber(value));
+        else
+            RefusePair(target, "=", value);
         break;
     case kComplexType:
         if (value.IsNumber())
             target = VariableToNumber(value);
         else if (value.type == kComplexType)
             target = value;
+        else
+            RefusePair(target, "=", value);
         break;
     case kEmptyType:
     case kNumberType:
@@ -329,6 +350,8 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
             target = VariableToNumber(value);
         else if (value.HasObject() || value.type == kComplexType)
             target = value;
+        else
+            RefusePair(target, "=", value);
         break;
     case kStringType: AssignToString(target, value); break;
     case kImageType:
@@ -340,6 +363,7 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
     case kMatrixType:
     case kComplexMatrixType: AssignToMatrix(target, value); break;
     case kStackType: AssignToStack(target, value); break;
+    default: RefusePair(target, "=", value);
     }
     return target;
 }
@@ -353,12 +377,16 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
     case kNumberType:
         if (value.IsNumber())
             target.number = VariableToNumber(value);
+        else
+            RefusePair(target, "=", value);
         return;
     case kComplexType:
         if (IsScalar(value))
             target.number = ComplexOf(value);
-        else if (value.IsImage())
+        else if (value.Image())
             target = Taken(value);
+        else
+            RefusePair(target, "=", value);
         return;
     case kStringType:
         if (value.type == kIntType)
@@ -382,7 +410,7 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
     case kVolumeType:
     case kComplexVolumeType:
         if (value.IsImage() && !value.Image())
-            return ReportMissing("The Image %1 does not exist", value);
+            ThrowMissing("The Image %1 does not exist", value);
         if (value.Volume())
             return Replace(target, Taken(value));
         break;

@@ -5,6 +5,7 @@
 #include "script/builtins/builtin.h"
 #include "script/elements.h"
 #include "script/evaluator.h"
+#include "script/expressiontarget.h"
 #include "script/imagevalues.h"
 #include "script/members.h"
 #include "script/scriptarray.h"
@@ -19,6 +20,7 @@ TScriptVariable *VariableOfWindow(const TExpression &expression)
         return nullptr;
     TScriptVariable &variable = PushLocal(expression.name);
     variable = DocumentOf(image);
+    RememberSize(variable);
     return &variable;
 }
 
@@ -126,7 +128,11 @@ void EvalBuiltin(const TExpression &expression, TScriptVariable &result)
     TScriptArguments arguments;
     ParseArguments(builtin.most, arguments);
     CurrentRun.position = expression.end;
-    builtin.handler(arguments);
+    RunOperation([&] { builtin.handler(arguments); });
+    for (int i = 0; i < arguments.Count(); ++i) {
+        if (arguments[i].referent)
+            RememberChangedSize(*arguments[i].referent, arguments[i]);
+    }
     TakeTime();
     result = std::exchange(ScriptResult, TScriptVariable());
 }
@@ -143,10 +149,11 @@ void EvalUserFunction(const TExpression &expression, TScriptVariable &result)
 void EvalMember(const TExpression &expression, TScriptVariable &result)
 {
     TScriptVariable &object = NamedVariable(*expression.parts[0]);
-    if (!expression.symbol)
-        return; // without parentheses a member does nothing
-    CurrentRun.call = &expression;
     CurrentRun.position = expression.end;
+    if (!expression.symbol)
+        ScriptError(expression.text + " needs parentheses");
+    CurrentRun.call = &expression;
     CallMember(object, expression.text, result);
+    RememberChangedSize(object, object);
     TakeTime();
 }

@@ -1,8 +1,8 @@
 #include "script/imagevalues.h"
 #include "script/scriptvariable.h"
 
-// Comparisons give 1 or 0, for images and volumes a mask of them. Pairs that can't be
-// compared give no value.
+// Comparisons give 1 or 0, for images and volumes a mask of them. Texts and complex numbers
+// give no value beside something else; all other pairs that can't be compared end the run.
 
 namespace {
 
@@ -27,6 +27,12 @@ bool Holds(T left, TMaskOperation operation, T right)
     case kOr: return left || right;
     }
     return false;
+}
+
+const char *SignOf(TMaskOperation operation)
+{
+    static const char *const kSigns[] = {"<", "<=", ">", ">=", "==", "!=", "&&", "||"};
+    return kSigns[int(operation)];
 }
 
 /// The operation with the operands exchanged.
@@ -75,6 +81,11 @@ TScriptVariable Compare(const TScriptVariable &left, TMaskOperation operation, c
         return MaskOf(left, operation, right);
     if (left.IsNumber() && rightIsPicture)
         return MaskOf(right, Mirrored(operation), left);
+    const auto isScalar = [](const TScriptVariable &value) {
+        return value.IsNumber() || value.type == kComplexType;
+    };
+    if (!isScalar(left) || !isScalar(right))
+        RefusePair(left, SignOf(operation), right);
     return {};
 }
 

@@ -6,29 +6,36 @@
 #include "documents/imagestack.h"
 #include "script/arguments.h"
 #include "script/evaluator.h"
+#include "script/expressiontarget.h"
 #include "script/scriptarray.h"
 
 namespace {
 
 constexpr int kMostItems = 10'000'000; ///< of arrays
 
-/// The arguments of "image a("title", 512, 512, 0)", in their order.
+/// The arguments of "image a("title", 512, 512, 0)", evaluated one by one: the last one is
+/// computed for the image that the others have made.
 class TConstruction {
 public:
-    explicit TConstruction(const TExpression &declarator) : mValues(declarator.parts.size())
+    explicit TConstruction(const TExpression &declarator) : mDeclarator(declarator)
     {
-        EvaluateArguments(declarator.parts, mValues);
-        CurrentRun.position = declarator.end;
-        if (!mValues.empty() && mValues[0].type == kStringType)
-            title = mValues[mNext++].Text();
+        if (!HasNext())
+            return;
+        Evaluate();
+        if (mValue.type == kStringType)
+            title = mValue.Text();
+        else
+            mIsRead = true;
     }
-    bool HasNext() const { return mNext < mValues.size(); }
+    bool HasNext() const { return mIsRead || mNext < mDeclarator.parts.size(); }
     /// The next argument; a missing one is the syntax error that the comma is missing.
-    TScriptVariable &Next()
+    const TScriptVariable &Next()
     {
         if (!HasNext())
             SyntaxError(kCommaExpected);
-        return mValues[mNext++];
+        if (!std::exchange(mIsRead, false))
+            Evaluate();
+        return mValue;
     }
     int NextInt() { return TruncatedToInt(VariableToNumber(Next())); }
     void End() const
@@ -40,8 +47,18 @@ public:
     QString title;
 
 private:
-    std::vector<TScriptVariable> mValues;
+    void Evaluate()
+    {
+        mValue = TScriptVariable();
+        if (const TExpressionPtr &argument = mDeclarator.parts[mNext++])
+            ::Evaluate(*argument, mValue);
+        CurrentRun.position = mDeclarator.end;
+    }
+
+    const TExpression &mDeclarator;
     size_t mNext = 0;
+    TScriptVariable mValue;
+    bool mIsRead = false; ///< the value is still to be used
 };
 
 /// Declared complex objects start as such, whatever their first value.
@@ -51,6 +68,16 @@ void MakeKind(TScriptVariable &variable, int type)
         variable.Image()->MakeComplex();
     if (type == kComplexVolumeType && variable.Volume() && !variable.Volume()->isComplex)
         variable.Volume()->MakeComplex();
+}
+
+/// The value behind the sizes is computed for the new object.
+void FillFromNext(TScriptVariable &variable, TConstruction &arguments)
+{
+    if (!arguments.HasNext())
+        return;
+    const TExpressionTarget atWork(variable, variable.type);
+    const TScriptVariable &value = arguments.Next();
+    RunOperation([&] { AssignVariable(variable, value); });
 }
 
 void ConstructImage(TScriptVariable &variable, TConstruction &arguments)
@@ -64,7 +91,7 @@ void ConstructImage(TScriptVariable &variable, TConstruction &arguments)
         image->SetName(arguments.title);
     variable = TScriptVariable(std::move(image));
     variable.type = type;
-    SetExpressionSize(variable);
+    FillFromNext(variable, arguments);
 }
 
 void ConstructVolume(TScriptVariable &variable, TConstruction &arguments)
@@ -78,7 +105,7 @@ void ConstructVolume(TScriptVariable &variable, TConstruction &arguments)
         volume->SetTitle(arguments.title);
     variable = TScriptVariable(std::move(volume));
     variable.type = type;
-    SetExpressionSize(variable);
+    FillFromNext(variable, arguments);
 }
 
 void Construct(TScriptVariable &variable, const TExpression &declarator)
@@ -103,14 +130,10 @@ void Construct(TScriptVariable &variable, const TExpression &declarator)
     case kImageType:
     case kComplexImageType:
         ConstructImage(variable, arguments);
-        if (arguments.HasNext())
-            AssignVariable(variable, arguments.Next());
         break;
     case kVolumeType:
     case kComplexVolumeType:
         ConstructVolume(variable, arguments);
-        if (arguments.HasNext())
-            AssignVariable(variable, arguments.Next());
         break;
     case kMatrixType:
     case kComplexMatrixType: {
@@ -173,9 +196,8 @@ void CheckFamily(const TScriptVariable &variable, const TScriptVariable &value)
 void Initialise(TScriptVariable &variable, const TExpression &declarator)
 {
     const int type = variable.type;
-    SetExpressionSize(variable);
     TScriptVariable value;
-    Evaluate(*declarator.parts[0], value);
+    EvaluateFor(variable, type, *declarator.parts[0], value);
     CurrentRun.position = declarator.end;
 
     if (declarator.joiner == kMoveTo) {
@@ -185,13 +207,15 @@ void Initialise(TScriptVariable &variable, const TExpression &declarator)
         variable = std::move(value);
         return;
     }
-    if (value.hold == TScriptVariable::kReference) {
-        CheckFamily(variable, value);
-        AssignVariable(variable, value);
-    } else {
-        StoreResult(variable, value);
-    }
-    MakeKind(variable, type);
+    RunOperation([&] {
+        if (value.hold == TScriptVariable::kReference) {
+            CheckFamily(variable, value);
+            AssignVariable(variable, value);
+        } else {
+            StoreResult(variable, value);
+        }
+        MakeKind(variable, type);
+    });
 }
 
 } // namespace
@@ -212,5 +236,6 @@ void EvalDeclaration(const TExpression &expression, TScriptVariable &)
         case '=':
         case kMoveTo: Initialise(variable, *declarator); break;
         }
+        RememberSize(variable);
     }
 }

@@ -12,6 +12,7 @@ struct TIndexes {
     int count = 0;
     std::array<int, 6> at{};
     bool ranges = false; ///< [x1 : x2, y1 : y2 …], else [y1, x1, …, y2, x2, …]
+    bool IsOne() const { return count < 4; } ///< a pixel or voxel, no part
 };
 TIndexes ReadIndexes(const TExpression &expression);
 

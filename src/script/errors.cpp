@@ -1,6 +1,6 @@
 #include "core/errors.h"
 
-#include "core/report.h"
+#include "script/arguments.h"
 #include "script/evaluator.h"
 
 namespace {
@@ -27,8 +27,9 @@ const char *const kSyntaxErrors[] = {
     "end of file encountered",
 };
 
-/// Shows the text with the number of the line, and the line up to the error.
-void ShowError(const QString &text)
+} // namespace
+
+void ShowScriptError(const QString &text)
 {
     constexpr int kLongestMessage = 255;
     const QString &script = CurrentRun.text;
@@ -38,21 +39,19 @@ void ShowError(const QString &text)
     const int begin = end == 0 ? 0 : script.lastIndexOf('\n', end - 1) + 1;
     const QString message = QString("%1 in line %2 \n").arg(text).arg(script.leftRef(end).count('\n') + 1);
     const int room = std::max(0, kLongestMessage - message.size());
-    ShowMessage(message + script.mid(begin, end - begin).right(room));
+    Tell(message + script.mid(begin, end - begin).right(room));
 }
-
-} // namespace
 
 void SyntaxError(TSyntaxError error)
 {
-    ShowError(kSyntaxErrors[error]);
+    ShowScriptError(kSyntaxErrors[error]);
     throw TScriptEnd{};
 }
 
 void ScriptError(const QString &text)
 {
     if (!text.isEmpty())
-        ShowError("Error: " + text);
+        ShowScriptError("Error: " + text);
     throw TScriptEnd{};
 }
 

@@ -2,6 +2,7 @@
 
 #include "documents/image.h"
 #include "documents/image3d.h"
+#include "script/expressiontarget.h"
 #include "script/imagevalues.h"
 
 namespace {
@@ -38,15 +39,16 @@ void EvalChain(const TExpression &expression, TScriptVariable &result, TOperatio
 
 void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
 {
+    const bool isPicture = base.IsImage() || base.IsVolume();
     const QString kind = base.IsNumber() ? "Number" : base.type == kComplexType ? "ComplexNumber" : "Image";
-    if (!base.IsNumber() && base.type != kComplexType && !base.IsImage() && !base.IsVolume())
-        return;
+    if (!base.IsNumber() && base.type != kComplexType && !isPicture)
+        return RefusePair(base, "**", exponent);
     if (exponent.type == kComplexType)
-        ScriptError(QString("No match for %1 ** ComplexNumber").arg(kind == "Image" ? "IMAGE" : kind));
+        ScriptError(QString("No match for %1 ** ComplexNumber").arg(isPicture ? "IMAGE" : kind));
     if (exponent.type == kImageType)
         ScriptError(QString("No Match for %1 ** Image").arg(kind));
     if (!exponent.IsNumber())
-        return;
+        return RefusePair(base, "**", exponent);
 
     const float power = VariableToNumber(exponent);
     if (base.type == kIntType) {
@@ -94,24 +96,30 @@ bool HoldsNumber(int operation, float left, float right)
 
 } // namespace
 
+void EvaluateFor(const TScriptVariable &target, int type, const TExpression &expression, TScriptVariable &result)
+{
+    if (!expression.readsTarget)
+        return Evaluate(expression, result);
+    const TExpressionTarget atWork(target, type);
+    Evaluate(expression, result);
+}
+
 float EvaluateNumber(const TExpression &expression)
 {
     TScriptVariable value;
-    Evaluate(expression, value);
+    EvaluateFor(value, kNumberType, expression, value);
     return VariableToNumber(value);
 }
 
 /// A number is true when its whole part is not 0.
-bool IsTrue(const TScriptVariable &value)
+bool IsTrue(float value)
 {
-    return !(std::abs(VariableToNumber(value)) < 1);
+    return !(std::abs(value) < 1);
 }
 
 bool IsTrue(const TExpression &condition)
 {
-    TScriptVariable value;
-    Evaluate(condition, value);
-    return IsTrue(value);
+    return IsTrue(EvaluateNumber(condition));
 }
 
 void EvalLogical(const TExpression &expression, TScriptVariable &result)
@@ -137,7 +145,7 @@ void EvalSelection(const TExpression &expression, TScriptVariable &result)
     if (condition.IsImage() || condition.IsVolume()) {
         result = SelectElements(condition, result, whenFalse);
         Forget(result);
-    } else if (!IsTrue(condition)) {
+    } else if (!IsTrue(VariableToNumber(condition))) {
         result = std::move(whenFalse);
         result.name = whenFalse.name;
         result.referent = whenFalse.referent;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/errors.h"
+#include "core/report.h"
 #include "script/syntaxtree.h"
 
 #include <span>
@@ -11,6 +13,7 @@ struct TScriptRun {
     QString text;     ///< as the user wrote it
     int position = 0; ///< where an error is told
     int callDepth = 0;
+    int resultType = kEmptyType; ///< what "return" computes
     int quickStatements = 0; ///< since the last look at the clock, which costs more than they do
     const TExpression *call = nullptr; ///< whose arguments ParseArguments reads
     const char *stackLimit = nullptr;
@@ -31,6 +34,17 @@ inline bool IsStackLow()
 }
 inline constexpr const char *kNestedTooDeeply = "The script is nested too deeply";
 
+/// Runs an operation of the program for a script. What it tells the user is a failure: the
+/// text ends the run, unless "try" catches it.
+template<typename TOperation>
+void RunOperation(TOperation operation)
+{
+    TMessageCollector messages;
+    operation();
+    if (!messages.IsEmpty())
+        throw TScriptException{messages.Take().join('\n')};
+}
+
 // --- evaluator.cpp: the levels of an expression
 inline void Evaluate(const TExpression &expression, TScriptVariable &result)
 {
@@ -38,6 +52,8 @@ inline void Evaluate(const TExpression &expression, TScriptVariable &result)
         ScriptError(kNestedTooDeeply);
     expression.evaluate(expression, result);
 }
+/// As the new value of a variable, or as a part of it that has that type.
+void EvaluateFor(const TScriptVariable &target, int type, const TExpression &expression, TScriptVariable &result);
 float EvaluateNumber(const TExpression &expression);
 bool IsTrue(const TExpression &condition); ///< its whole part is not 0
 
@@ -72,7 +88,6 @@ void EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TS
 // --- stores.cpp: assignments within expressions
 void EvalAssignment(const TExpression &expression, TScriptVariable &result);
 void EvalIncrement(const TExpression &expression, TScriptVariable &result);
-void SetExpressionSize(const TScriptVariable &target);
 
 // --- declarations.cpp
 void EvalDeclaration(const TExpression &expression, TScriptVariable &result);
@@ -101,4 +116,6 @@ void ClearVariables();
 void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr> &arguments);
 
 // --- errors.cpp
+/// Shows the text with the number of the line, and the line up to the error.
+void ShowScriptError(const QString &text);
 [[noreturn]] void RaiseParseError(const TParseError &error);

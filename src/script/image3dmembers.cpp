@@ -1,6 +1,5 @@
 #include "core/host.h"
 #include "displayobjects/peak.h"
-#include "script/memberfiles.h"
 #include "script/members.h"
 
 namespace {
@@ -211,7 +210,7 @@ void Save(TImage3D &volume, TScriptArguments &arguments)
     } else {
         path = ScriptFilePath(arguments.Text(0));
     }
-    CheckSaved(volume.SaveAsMRC(path, TExistingFiles::kReplace));
+    volume.SaveAsMRC(path, TExistingFiles::kReplace);
 }
 
 // ---- the table

@@ -7,7 +7,6 @@
 #include "processing/correlation.h"
 #include "processing/projections.h"
 #include "script/imageoperations.h"
-#include "script/memberfiles.h"
 #include "script/members.h"
 
 namespace {
@@ -459,11 +458,12 @@ void SetDisplayType(TImage &image, TScriptArguments &arguments)
 
 void Save(TImage &image, TScriptArguments &arguments)
 {
-    if (arguments.Count() == 0)
-        return CheckSaved(image.SaveAs());
-    if (arguments[0].type != kStringType)
+    if (arguments.Count() > 0 && arguments[0].type != kStringType)
         ScriptError("Argument to Save must be a string");
-    CheckSaved(image.ExportScaled(ScriptFilePath(arguments.Text(0)), arguments.Int(1, image.saveType)));
+    if (arguments.Count() == 0)
+        image.SaveAs();
+    else
+        SaveToFile(image, arguments, 0);
 }
 
 // ---- the table

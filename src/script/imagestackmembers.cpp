@@ -1,10 +1,11 @@
 #include "core/host.h"
+#include "imagewindow/imagewindow.h"
 #include "script/imageoperations.h"
-#include "script/memberfiles.h"
 #include "script/members.h"
 #include "volumes/stackmaps.h"
 
 #include <QElapsedTimer>
+#include <QFileInfo>
 
 #include <algorithm>
 
@@ -193,7 +194,7 @@ void CheckImages(const TImageStack &stack, bool ofOneSize)
 
 /// From the first argument, or asked for; empty when cancelled.
 QString ChoosePath(TScriptArguments &arguments, const char *title, const QString &name, TCode fileType,
-                   const char *notText)
+                   const char *notText, const char *suffix = "")
 {
     QString path;
     if (arguments.Count() == 0)
@@ -202,7 +203,7 @@ QString ChoosePath(TScriptArguments &arguments, const char *title, const QString
         ScriptError(notText);
     else
         path = ScriptFilePath(arguments.Text(0));
-    return path;
+    return path.isEmpty() || !QFileInfo(path).suffix().isEmpty() ? path : path + suffix;
 }
 
 void Save(TImageStack &stack, TScriptArguments &arguments)
@@ -212,7 +213,7 @@ void Save(TImageStack &stack, TScriptArguments &arguments)
     const QString path = ChoosePath(arguments, "Save ImageStack as", arguments.owner->Name() + ".mrc", Code("MRC "),
                                     "Argument to Save must be a string");
     if (!path.isEmpty())
-        CheckSaved(stack.SaveAsMRC(path, TExistingFiles::kReplace));
+        stack.SaveAsMRC(path, TExistingFiles::kReplace);
 }
 
 void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
@@ -220,22 +221,23 @@ void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
     CheckImages(stack, false);
     arguments.Expect(0, 1, "Argument to Save is either none or a filename");
     const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
-                                    "Argument to SaveAsImageSeries must be a string");
+                                    "Argument to SaveAsImageSeries must be a string", ".raw");
     if (!path.isEmpty())
-        CheckSaved(stack.SaveAsRawFiles(path, TExistingFiles::kReplace));
+        stack.SaveAsRawFiles(path, TExistingFiles::kReplace);
 }
 
 void SaveMovie(TImageStack &stack, TScriptArguments &arguments)
 {
     CheckImages(stack, true);
     const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
-                                    "Argument to SaveAsMovie must be a string");
+                                    "Argument to SaveAsMovie must be a string", ".mpg");
     if (path.isEmpty())
         return;
-    if (!stack.window)
+    auto *const window = dynamic_cast<TImageWindow *>(stack.window);
+    if (!window)
         ScriptError("A stack must be shown in a window to be saved as a movie");
-    if (!stack.SaveAsMovie(path, arguments.Number(1, 0.1f)))
-        CheckSaved(TSaveResult::kFailed);
+    if (stack.SaveAsMovie(path, arguments.Number(1, 0.1f)))
+        window->FinishVideoRecorder();
 }
 
 // ---- the table

@@ -5,15 +5,12 @@
 #include "core/numbers.h"
 #include "core/report.h"
 #include "script/evaluator.h"
+#include "script/expressiontarget.h"
 
 #include <new>
 
 TScriptRun CurrentRun;
 TScriptVariable ScriptResult;
-int AssignmentTarget = kEmptyType;
-QSize ImageExpressionSize(0, 0);
-int ExpressionDepth = 0;
-bool ExpressionIsComplex = false;
 std::unique_ptr<TProgressReporter> ScriptProgress;
 
 namespace {
@@ -27,10 +24,7 @@ struct TRunGuard {
     {
         CurrentRun.text = WithLineFeeds(text);
         CurrentRun.stackLimit = static_cast<const char *>(__builtin_frame_address(0)) - kStackForScripts;
-        AssignmentTarget = kEmptyType;
-        ImageExpressionSize = QSize(0, 0);
-        ExpressionDepth = 0;
-        ExpressionIsComplex = false;
+        ForgetSizes();
     }
     ~TRunGuard()
     {
@@ -88,11 +82,11 @@ bool RunScript(const QString &text)
     } catch (const TScriptEnd &end) {
         return !end.failed;
     } catch (const TScriptException &exception) {
-        ShowMessage(exception.text);
+        ShowScriptError(exception.text);
     } catch (const std::bad_alloc &) {
-        ShowMessage("Out of Memory");
+        ShowScriptError("Out of Memory");
     } catch (const std::exception &exception) {
-        ShowMessage(exception.what());
+        ShowScriptError(exception.what());
     }
     return false;
 }

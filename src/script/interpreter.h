@@ -25,11 +25,15 @@ bool IsScriptRunning();
 /// TScriptVariable for what can be assigned.
 extern TScriptVariable ScriptResult;
 
-/// Type of the variable that is being assigned to, or was last; kEmptyType before the
-/// first.
+// What functions without a size or kind of their own follow, as random() does. It belongs
+// to the assignment at work (expressiontarget.h).
+
+/// Type of what is being assigned to: a number for a pixel, and where a number is needed;
+/// kEmptyType outside assignments.
 extern int AssignmentTarget;
-/// Size that images made from nothing but a formula take: that of the assigned
-/// image, 0 when there is none. The depth counts for volumes.
+/// Size that images made from nothing but a formula take: that of the assigned image, else
+/// of the one that was declared or assigned last; 0 before the first. The depth counts for
+/// volumes.
 extern QSize ImageExpressionSize;
 extern int ExpressionDepth;
 extern bool ExpressionIsComplex;

@@ -68,11 +68,13 @@ void RunMember(const TScriptMembers<T> &members, T &object, const QString &name,
     const TScriptMember<T> *const row = FindHandler(members, *member);
     if (!row)
         ScriptError(QString("The member function %1 is not available in this version").arg(member->name));
-    if (members.before)
-        members.before(object, row->rules);
-    row->handler(object, arguments);
-    if (members.after)
-        members.after(object, row->rules);
+    RunOperation([&] {
+        if (members.before)
+            members.before(object, row->rules);
+        row->handler(object, arguments);
+        if (members.after)
+            members.after(object, row->rules);
+    });
     result = std::exchange(ScriptResult, TScriptVariable());
 }
 

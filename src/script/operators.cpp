@@ -6,7 +6,8 @@
 #include "script/scriptvariable.h"
 
 // Arithmetic over values of all types. The left operand changes in place and takes
-// another type when need be. Pairs without a meaning leave it as it is.
+// another type when need be. Pairs without a meaning end the run; only texts and
+// functions without a result are passed over.
 
 namespace {
 
@@ -24,6 +25,18 @@ void Combine(TLeft &left, TOperation operation, TRight &&right)
     case kMultiply: left *= right; break;
     case kDivide: left /= right; break;
     }
+}
+
+/// Declared, but without a value yet.
+bool IsMissing(const TScriptVariable &value)
+{
+    if (value.IsImage())
+        return !value.Image();
+    if (value.IsVolume())
+        return !value.Volume();
+    if (value.IsVector())
+        return !value.GetVector() || value.GetVector()->size == 0;
+    return value.IsMatrix() && (!value.GetMatrix() || value.GetMatrix()->data.empty());
 }
 
 bool IsScalar(const TScriptVariable &value)
@@ -167,6 +180,12 @@ void Changed(TImage3D &volume)
     volume.UpdateSectionImage();
 }
 
+const char *SignOf(TOperation operation)
+{
+    static const char *const kSigns[] = {"+", "-", "*", "/"};
+    return kSigns[int(operation)];
+}
+
 void NumberBefore(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
     TScriptVariable result = right; // a copy
@@ -181,7 +200,7 @@ void NumberBefore(TScriptVariable &left, TOperation operation, const TScriptVari
     } else if (Matrix *const matrix = result.GetMatrix()) {
         CombineInto(*matrix, operation, left);
     } else {
-        return; // there is no object yet
+        return RefusePair(left, SignOf(operation), right);
     }
     left = std::move(result);
 }
@@ -230,19 +249,9 @@ void CombineMatrix(TScriptVariable &left, TOperation operation, const TScriptVar
         }
     } else if (right.GetVector() && operation == kMultiply) {
         left = matrix.MultiplyVector(*right.GetVector());
+    } else {
+        RefusePair(left, SignOf(operation), right);
     }
-}
-
-/// Declared, but without a value yet.
-bool IsMissing(const TScriptVariable &value)
-{
-    if (value.IsImage())
-        return !value.Image();
-    if (value.IsVolume())
-        return !value.Volume();
-    if (value.IsVector())
-        return !value.GetVector() || value.GetVector()->size == 0;
-    return value.IsMatrix() && (!value.GetMatrix() || value.GetMatrix()->data.empty());
 }
 
 bool IsSameKind(const TScriptVariable &a, const TScriptVariable &b)
@@ -265,9 +274,30 @@ void CombineMissing(TScriptVariable &left, TOperation operation, const TScriptVa
             left.Volume()->MakeComplex();
         if (operation == kSubtract)
             left *= -1;
-    } else if (IsScalar(right) && (left.IsImage() || left.IsVolume())) {
-        ScriptError(QString("The Image %1 does not exist").arg(left.Name()));
+    } else {
+        RefusePair(left, SignOf(operation), right);
     }
+}
+
+void OperateOnObject(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
+{
+    left.Own();
+    if (TImage *const image = left.Image(); image && IsScalar(right))
+        CombineWithNumber(*image, image->array, operation, right);
+    else if (image && right.Image())
+        CombineImages(*image, operation, *right.Image());
+    else if (TImage3D *const volume = left.Volume(); volume && IsScalar(right))
+        CombineWithNumber(*volume, volume->voxels, operation, right);
+    else if (volume && right.Volume())
+        Combine(*volume, operation, *right.Volume());
+    else if (Vector *const vector = left.GetVector(); vector && IsScalar(right))
+        CombineWithDouble(*vector, operation, right);
+    else if (vector && right.GetVector())
+        Combine(*vector, operation, *right.GetVector());
+    else if (left.GetMatrix())
+        CombineMatrix(left, operation, right);
+    else
+        RefusePair(left, SignOf(operation), right);
 }
 
 void Operate(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
@@ -290,36 +320,16 @@ void Operate(TScriptVariable &left, TOperation operation, const TScriptVariable 
         return;
     }
 
-    if (IsScalar(left)) {
-        if (IsScalar(right))
-            CombineScalars(left, operation, right);
-        else
-            NumberBefore(left, operation, right);
-        return;
-    }
+    if (IsScalar(left) && IsScalar(right))
+        return CombineScalars(left, operation, right);
     if (IsMissing(left))
-        return CombineMissing(left, operation, right);
-    if (!left.HasObject() || IsMissing(right))
-        return;
-    left.Own();
-    if (TImage *const image = left.Image()) {
-        if (IsScalar(right))
-            CombineWithNumber(*image, image->array, operation, right);
-        else if (right.Image())
-            CombineImages(*image, operation, *right.Image());
-    } else if (TImage3D *const volume = left.Volume()) {
-        if (IsScalar(right))
-            CombineWithNumber(*volume, volume->voxels, operation, right);
-        else if (right.Volume())
-            Combine(*volume, operation, *right.Volume());
-    } else if (Vector *const vector = left.GetVector()) {
-        if (IsScalar(right))
-            CombineWithDouble(*vector, operation, right);
-        else if (right.GetVector())
-            Combine(*vector, operation, *right.GetVector());
-    } else if (left.GetMatrix()) {
-        CombineMatrix(left, operation, right);
-    }
+        CombineMissing(left, operation, right);
+    else if (IsMissing(right))
+        RefusePair(left, SignOf(operation), right);
+    else if (IsScalar(left))
+        NumberBefore(left, operation, right);
+    else
+        RunOperation([&] { OperateOnObject(left, operation, right); });
 }
 
 } // namespace
@@ -348,6 +358,48 @@ TScriptVariable &TScriptVariable::operator/=(const TScriptVariable &right)
     return *this;
 }
 
+namespace {
+
+/// As messages name it.
+const char *KindOf(const TScriptVariable &value)
+{
+    static constexpr struct {
+        int type;
+        const char *name;
+    } kKinds[] = {
+        {kIntType, "Number"},         {kNumberType, "Number"},         {kComplexType, "ComplexNumber"},
+        {kStringType, "String"},      {kImageType, "Image"},           {kComplexImageType, "Image"},
+        {kVolumeType, "Image3D"},     {kComplexVolumeType, "Image3D"}, {kFileType, "File"},
+        {kVectorType, "Vector"},      {kComplexVectorType, "Vector"},  {kMatrixType, "Matrix"},
+        {kComplexMatrixType, "Matrix"}, {kArrayType, "Array"},         {kStackType, "ImageStack"},
+        {kMicroscopeType, "Microscope"},
+    };
+    for (const auto &kind : kKinds) {
+        if (kind.type == value.type)
+            return kind.name;
+    }
+    return "Nothing";
+}
+
+} // namespace
+
+void RefusePair(const TScriptVariable &left, const char *sign, const TScriptVariable &right)
+{
+    const auto isPassedOver = [](const TScriptVariable &value) {
+        return value.type == kStringType || value.type <= kVoidType;
+    };
+    if (isPassedOver(left) || isPassedOver(right))
+        return;
+    for (const TScriptVariable *const value : {&right, &left}) {
+        if (!IsMissing(*value))
+            continue;
+        if (value->IsVector() || value->IsMatrix())
+            ScriptError(QString("%1 is not Defined").arg(KindOf(*value)));
+        ScriptError(QString("The Image %1 does not exist").arg(value->Name()));
+    }
+    ScriptError(QString("No match for %1 %2 %3").arg(KindOf(left), sign, KindOf(right)));
+}
+
 /// The remainder of whole numbers.
 TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &value)
 {
@@ -365,15 +417,16 @@ TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &va
         array = std::move(filled);
         Changed(*result.Image());
         target = std::move(result);
-    } else if (target.IsImage()) {
-        if (!target.Image())
-            ScriptError(QString("The Image %1 does not exist").arg(target.Name()));
+    } else if (target.Image() && (value.IsNumber() || value.Image())) {
         target.Own();
+        TArray &array = target.Image()->array;
         if (value.IsNumber())
-            target.Image()->array %= VariableToNumber(value);
-        else if (value.Image())
-            target.Image()->array %= value.Image()->array;
+            array %= VariableToNumber(value);
+        else
+            RunOperation([&] { array %= value.Image()->array; });
         Changed(*target.Image());
+    } else {
+        RefusePair(target, "%", value);
     }
     return target;
 }
@@ -386,9 +439,7 @@ void NegateVariable(TScriptVariable &variable)
         variable.number = -variable.number.real();
     } else if (variable.type == kComplexType) {
         variable.number = -variable.number;
-    } else if (!IsMissing(variable)
-               && (variable.IsImage() || variable.IsVolume() || variable.IsVector() || variable.IsMatrix())) {
-        variable.Own();
+    } else if (!IsMissing(variable)) {
         variable *= -1;
     }
 }

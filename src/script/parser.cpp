@@ -135,6 +135,7 @@ TStatementPtr TParser::Error(int error) const
 void TParser::Add(TExpression &expression, TExpressionPtr part) const
 {
     expression.changesVariables |= part && part->changesVariables;
+    expression.readsTarget |= part && part->readsTarget;
     expression.end = mEnd;
     expression.parts.push_back(std::move(part));
 }
@@ -552,6 +553,7 @@ TExpressionPtr TParser::Named()
     if (Token().Is('(')) {
         TExpressionPtr call = New(EvalUserFunction);
         call->text = word;
+        call->readsTarget = true;
         call->builtin = LookupBuiltin(word);
         if (call->builtin) {
             call->evaluate = EvalBuiltin;
@@ -568,6 +570,7 @@ TExpressionPtr TParser::Named()
     variable->name = ScriptName(word);
     variable->text = word;
     variable->symbol = FormulaOf(word);
+    variable->readsTarget = variable->symbol;
     while (Token().Is('[')) {
         TExpressionPtr index = New(EvalIndex);
         Add(*index, std::move(variable));
@@ -727,6 +730,8 @@ std::vector<int> TScriptProgram::Prescan()
                 TUserFunction &function = mFunctions.emplace_back();
                 function.name = token.text;
                 function.start = start;
+                if (before.IsTypeWord())
+                    function.type = before.symbol;
                 while (!tokens.GetToken().IsBrace('{')) {
                 }
                 tokens.PutBack();

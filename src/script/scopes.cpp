@@ -1,6 +1,7 @@
 #include "core/errors.h"
 #include "core/report.h"
 #include "script/evaluator.h"
+#include "script/expressiontarget.h"
 
 #include <unordered_map>
 
@@ -31,20 +32,28 @@ void PopLocals(size_t count)
     }
 }
 
-/// The local variables of one call.
+/// The local variables of one call, and what its values are computed for.
 class TFunctionFrame {
 public:
-    TFunctionFrame() : mCallerStart(std::exchange(FrameStart, Locals.size())) { ++CurrentRun.callDepth; }
+    explicit TFunctionFrame(int resultType)
+        : mCallerStart(std::exchange(FrameStart, Locals.size())),
+          mCallerResult(std::exchange(CurrentRun.resultType, resultType))
+    {
+        ++CurrentRun.callDepth;
+    }
     ~TFunctionFrame()
     {
         PopLocals(FrameStart);
         FrameStart = mCallerStart;
+        CurrentRun.resultType = mCallerResult;
         --CurrentRun.callDepth;
     }
     TFunctionFrame(const TFunctionFrame &) = delete;
 
 private:
-    size_t mCallerStart;
+    const size_t mCallerStart;
+    const int mCallerResult;
+    const TExpressionTarget mNoTarget{TScriptVariable(), kEmptyType}; ///< until a statement assigns
 };
 
 void CheckName(const TScriptName &name)
@@ -149,7 +158,7 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
     std::vector<TScriptVariable> values(arguments.size());
     EvaluateArguments(arguments, values);
 
-    TFunctionFrame frame;
+    const TFunctionFrame frame(function.type == kVoidType ? AssignmentTarget : function.type);
     for (size_t i = 0; i < function.parameters.size(); ++i) {
         const TUserFunction::TParameter &parameter = function.parameters[i];
         TScriptVariable &local = PushLocal(parameter.name);
@@ -159,6 +168,7 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
             values[i].Own();
             local = std::move(values[i]);
         }
+        RememberSize(local.referent ? *local.referent : local);
     }
     values.clear();
 
@@ -166,7 +176,7 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
     ResetVariable(ScriptResult);
     const TFlow flow = Execute(function.body.get());
     if (flow == TFlow::kBreak || flow == TFlow::kContinue) {
-        ShowMessage(flow == TFlow::kBreak ? "break" : "continue");
+        ShowScriptError(flow == TFlow::kBreak ? "break" : "continue");
         throw TScriptEnd{};
     }
     if (flow != TFlow::kReturn)

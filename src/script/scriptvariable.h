@@ -160,5 +160,8 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
 /// declared type, and a temporary's object is taken over.
 void StoreResult(TScriptVariable &target, TScriptVariable &value);
 
+/// What becomes of two values that an operator has no meaning for, or of which one holds
+/// nothing yet: the run ends. Only texts and functions without a result are passed over.
+void RefusePair(const TScriptVariable &left, const char *sign, const TScriptVariable &right);
 void NegateVariable(TScriptVariable &variable);
 TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &value);

@@ -10,6 +10,7 @@ set(sources
   elements.cpp
   errors.cpp
   evaluator.cpp
+  expressiontarget.cpp
   help.cpp
   highlighter.cpp
   image3dmembers.cpp
@@ -19,7 +20,6 @@ set(sources
   imagevalues.cpp
   interpreter.cpp
   matrixmembers.cpp
-  memberfiles.cpp
   members.cpp
   operators.cpp
   parser.cpp

@@ -123,7 +123,7 @@ TFlow ExecReturn(const TStatement &statement)
     if (statement.expressions.empty())
         value = 0;
     else
-        Evaluate(*statement.expressions.front(), value);
+        EvaluateFor(value, CurrentRun.resultType, *statement.expressions.front(), value);
     value.Own();
     ScriptResult = std::move(value);
     return TFlow::kReturn;

@@ -4,6 +4,7 @@
 #include "frame/windowlist.h"
 #include "script/elements.h"
 #include "script/evaluator.h"
+#include "script/expressiontarget.h"
 #include "script/imagevalues.h"
 #include "script/scriptarray.h"
 
@@ -65,19 +66,17 @@ void MoveInto(TScriptVariable &target, TScriptVariable &value)
 
 void Assign(const TExpression &expression, TScriptVariable &target, TScriptVariable &result)
 {
-    const TExpression &source = *expression.parts[1];
-    SetExpressionSize(target);
     TScriptVariable value;
-    Evaluate(source, value);
+    EvaluateFor(target, target.type, *expression.parts[1], value);
     CurrentRun.position = expression.end;
-    if (target.type == kNumberType && value.type == kNumberType && expression.symbol == '=') {
-        target.number = value.number;
+    if (target.IsNumber() && value.type == kNumberType && expression.symbol == '=') {
+        SetNumberKeepingType(target, value.number.real());
         return ReadVariable(target, result);
     }
     TakeTime();
     switch (expression.symbol) {
     case '=':
-        AssignVariable(target, value);
+        RunOperation([&] { AssignVariable(target, value); });
         break;
     case kMoveTo:
         MoveInto(target, value);
@@ -86,51 +85,29 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
         Apply(expression.symbol, target, value);
         RefreshObject(target);
     }
+    RememberSize(target);
     ReadVariable(target, result);
 }
 
 void AssignElements(const TExpression &expression, TScriptVariable &variable, TScriptVariable &result)
 {
     const TIndexes indexes = ReadIndexes(*expression.parts[0]);
-    SetExpressionSize(variable);
+    const bool isComplex = variable.type == kComplexImageType || variable.type == kComplexVolumeType;
+    const int typeOfOne = isComplex ? kComplexType : kNumberType;
+    TScriptVariable value;
+    EvaluateFor(variable, indexes.IsOne() ? typeOfOne : variable.type, *expression.parts[1], value);
+    CurrentRun.position = expression.end;
     if (expression.symbol == '=') {
-        Evaluate(*expression.parts[1], result);
+        result = std::move(value);
     } else {
-        TScriptVariable value;
-        Evaluate(*expression.parts[1], value);
         result = ReadElements(variable, indexes);
         Apply(expression.symbol, result, value);
     }
-    CurrentRun.position = expression.end;
     StoreElements(variable, indexes, result);
+    RememberSize(variable);
 }
 
 } // namespace
-
-/// What formulas and functions without a size take theirs from.
-void SetExpressionSize(const TScriptVariable &target)
-{
-    AssignmentTarget = target.type;
-    ImageExpressionSize = QSize(0, 0);
-    ExpressionDepth = 0;
-    ExpressionIsComplex = target.type == kComplexType || target.type == kComplexImageType
-                          || target.type == kComplexVolumeType;
-    if (target.IsNumber() || target.type == kComplexType) {
-        ImageExpressionSize = QSize(1, 0);
-    } else if (const TImage *const image = target.Image()) {
-        ImageExpressionSize = QSize(image->width, image->height);
-    } else if (const TImage3D *const volume = target.Volume()) {
-        ImageExpressionSize = QSize(volume->nx, volume->ny);
-        ExpressionDepth = volume->nz;
-    } else if (const TImageStack *const stack = target.Stack()) {
-        ExpressionDepth = 1;
-        ImageExpressionSize = QSize(1, 1);
-        if (const TImage *const current = stack->currentImage) {
-            ImageExpressionSize = QSize(current->width, current->height);
-            ExpressionIsComplex = current->isComplex;
-        }
-    }
-}
 
 void EvalAssignment(const TExpression &expression, TScriptVariable &result)
 {

@@ -35,6 +35,8 @@ struct TExpression {
     int symbol = 0; ///< operator; type of a declaration; formula that a name stands for
     /// May change variables, so that values read before it must be kept.
     bool changesVariables = false;
+    /// May depend on what it is computed for (TExpressionTarget).
+    bool readsTarget = false;
     float number = 0;
     QString text; ///< strings, and names of functions and members as written
     TScriptName *name = nullptr;
@@ -70,6 +72,7 @@ struct TUserFunction {
 
     QString name;      ///< as written
     int start = 0;     ///< behind the "(" of the parameters
+    int type = kVoidType; ///< that the function gives, as far as it says so
     bool isParsed = false;
     std::vector<TParameter> parameters;
     TStatementPtr body;

@@ -124,6 +124,11 @@ void TBuiltinsTest::filesOfTheUser()
                     try { saveimage(b) } catch { print("asks for a name") })"),
              QString("5 asks for a name"));
 
+    // Who tells the type agrees that values are scaled, in all files of the run.
+    init();
+    QVERIFY(RunScript(R"(image a(8, 6, 1e6); saveimage(a, "a.tif", 3); a.save("b.tif", 4))"));
+    QCOMPARE(Recorded().questions, QStringList());
+
     // What can't be written is no success; without a file the run goes on.
     init();
     QCOMPARE(run(R"(image a("n", 8, 6)
@@ -138,7 +143,7 @@ void TBuiltinsTest::failures_data()
     QTest::addColumn<QString>("expected"); ///< messages of the run that it ends
     QTest::addColumn<bool>("isCaught");
     const auto throws = [](const char *script, const char *messages) {
-        QTest::newRow(script) << QString(script) << QString(messages) << true;
+        QTest::newRow(script) << QString(script) << QString("%1 in line 1 \n%2").arg(messages, script) << true;
     };
     const auto ends = [](const char *script, const char *text) {
         const QString message = QString("Error: %1 in line 1 \n%2").arg(text, script);
@@ -163,6 +168,10 @@ void TBuiltinsTest::failures_data()
     throws("image a; a = random()", "Unkown Image Dimensions");
     throws("image a(4, 4), b(3, 4); complex(a, b)",
            "Images need to have the same dimensions|Script Execution Error");
+    // What an operation of the program tells, in an expression or a function
+    throws("image a(3, 3), b(4, 4); a = a*b", "Trying to multiply two arrays of unequal size [3,3] * [4,4]");
+    throws("image a(3, 3), b; a = b", "The Image b does not exist");
+    throws("image a(3, 3); a.save(\"a\", 99)", "There is no save type 99");
     throws("matrixmultiply(creatematrix(2, 3), creatematrix(3, 2))",
            "Matricies have different number of rows");
     throws("matrix a(2, 2), b(3, 3); matrixmultiply(a, a, b)",
@@ -203,7 +212,7 @@ void TBuiltinsTest::frontImage()
              QString("1 4"));
     QCOMPARE(volume->VoxelValue(1, 2, 3), 0.0f);
     init();
-    QCOMPARE(Run("imagestack s; getfrontimage(s)"), QString("Front Image is not an ImageStack"));
+    QCOMPARE(Run("imagestack s; getfrontimage(s)"), QString("Front Image is not an ImageStack in line 1 \nimagestack s; getfrontimage(s)"));
     QVERIFY(RunScript("image3d v := getfrontimage(); v[1, 2, 3] = 5; delete(v)"));
     QCOMPARE(volume->VoxelValue(1, 2, 3), 5.0f);
     QVERIFY(!FrontImageWindow);

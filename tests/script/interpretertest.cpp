@@ -20,6 +20,8 @@ private slots:
     void functions();
     void images_data();
     void images();
+    void targets_data();
+    void targets();
     void errors_data();
     void errors();
     void lineNumbers();
@@ -228,12 +230,62 @@ void TInterpreterTest::images_data()
     QTest::newRow("volumes") << "image3d v(3, 4, 5); v = iplane; v[0, 0, 4] += 1; print(v[0, 0, 4])\n"
                                 "image3d w = v[0:2, 0:2, 3:5]; w = w*2; print(w[1, 1, 0]); print(v[1, 1, 3])"
                              << "5 6 3";
+    QTest::newRow("unset variables take the first value")
+        << "image sum, a(3, 3, 2); sum += a; sum += a; print(sum[0, 0]); vector v, w(2); w = 3; v += w; print(v.at(1))"
+        << "4 3";
+    QTest::newRow("texts and functions without a result are passed over")
+        << "image a(3, 3, 2); string s = \"a\"; s = s + a; print(s); a = a + setname(a, \"b\"); print(a[0, 0])"
+        << "a 2";
+    QTest::newRow("all images of a stack")
+        << "image a(3, 3, 2); imagestack s = a; s.addimage(a); s = 5; print(s[1, 1, 1]); s = a; print(s[1, 1, 1])"
+        << "5 2";
     QTest::newRow("stacks")
         << "image a(3, 3, 1); imagestack s = a; s[1, 2, 0] = 5; print(s[1, 2, 0]); print(a[1, 2])"
         << "5 1";
 }
 
 void TInterpreterTest::images()
+{
+    CompareLog();
+}
+
+/// Formulas and random() follow the assignment at work, whatever happens within it. Scripts
+/// print 1 for each thing that is as it should be.
+void TInterpreterTest::targets_data()
+{
+    ScriptColumns();
+    const auto holds = [](const char *name, const char *script, int count = 1) {
+        QTest::newRow(name) << QString(script) << QStringList(QVector<QString>(count, "1").toList()).join(' ');
+    };
+    const char *const functions =
+        "number f(number n) { number x = n; image b(9, 9); b = icol; return x }\n"
+        "image field() { return icol*10 }\nimage times(image x) { return x*icol }\n"
+        "image noise() { return random() }\nnumber pick() { return random() }\nmain() { image a(64, 32, 1)\n";
+    const auto calls = [&](const char *name, const char *body, int count = 1) {
+        holds(name, qPrintable(QString(functions) + body + " }"), count);
+    };
+    calls("a function assigns", "a = f(3)*icol; print(a[63, 0] == 189); print(getwidth(a) == 64)", 2);
+    calls("random pixels behind a function", "a = f(3)*random(); print(a.min() != a.max())");
+    calls("formulas of functions", "image b(8, 8); a = field(); print(a[63, 0] == 630)");
+    calls("formulas of parameters", "image b(8, 8); b = times(a); print(getwidth(b) == 64)");
+    calls("functions give what they declare",
+          "a = noise(); print(a.min() != a.max()); a = 1; a = a*pick(); print(a.min() == a.max())", 2);
+    calls("the last image, in whatever function", "f(1); print(getwidth(icol) == 9)");
+    holds("exprsize", "image a(8, 4); a = getwidth(exprsize(3, 3, icol)) + icol; print(a[7, 0] == 10)");
+    holds("an inner assignment", "image a(8, 4), b(2, 2); number x; a = (x = 3)*icol; print(a[7, 3] == 21)");
+    holds("numbers among images",
+          "image a(8, 4); number n[2]; a[3, 3] = random(); n[1] = random(); print(a[3, 3]*n[1] > 0)\n"
+          "if (random() < 2) print(1); while (random() > 2) print(2); print(a[random()*7, 0] == 0)\n"
+          "a[7, 0] = iwidth; print(a[7, 0] == 8)", 4);
+    holds("declared images", "image a(64, 64, 2); number x = 5; image m = a*(iradius < 10); print(m[32, 32] == 2)");
+    holds("declared images and volumes",
+          "image3d v(8, 8, 4, 1); image a(5, 5, 1); image3d w = v*iplane; print(w[0, 0, 3] == 3)\n"
+          "image b = a*icol; print(b[4, 0] == 4)", 2);
+    holds("an image that was resized", "image a(8, 8, 1); a.repeat(2, 2); image b = a*icol; print(b[15, 0] == 15)");
+    holds("the value of a declared image", "image a(8, 8, icol); print(a[7, 0] == 7)");
+}
+
+void TInterpreterTest::targets()
 {
     CompareLog();
 }
@@ -253,10 +305,10 @@ void TInterpreterTest::errors_data()
     fails("do { } until (1)", "while expected in line 1 \ndo { } until");
     fails("++sqrt(2)", "not a variable in line 1 \n++sqrt(2)");
     fails("number x = 1 +", "no expression present in line 1 \nnumber x = 1 +");
-    fails("print()", "Wrong number of arguments to Print(string)");
-    fails("throw(\"own text\")", "own text");
+    fails("print()", "Wrong number of arguments to Print(string) in line 1 \nprint()");
+    fails("throw(\"own text\")", "own text in line 1 \nthrow(\"own text\")");
     fails("throw(5)", "Error: Code: 5 in line 1 \nthrow(5)");
-    fails("break", "break");
+    fails("break", "break in line 1 \nbreak");
     fails("int i = 5; i /= 0", "Error: Division of an int by 0 in line 1 \nint i = 5; i /= 0");
     fails("number a[3]; a[3] = 1", "Error: Outside of Array bounds in line 1 \nnumber a[3]; a[3]");
     fails("image a(3, 3); a[3, 0] = 1", "Error: Outside Image bounds in line 1 \nimage a(3, 3); a[3, 0] = 1");
@@ -270,6 +322,20 @@ void TInterpreterTest::errors_data()
     fails("image a(3, 3); image b(4, 4); a = a < b",
           "Error: Image sub-expressions are of different sizes in line 1 \n"
           "image a(3, 3); image b(4, 4); a = a < b");
+    // Pairs without a meaning
+    const auto ends = [&fails](const char *script, const char *text) {
+        fails(script, qPrintable(QString("Error: %1 in line 1 \n%2").arg(text, script)));
+    };
+    ends("imagestack s = createimage(3, 3); s = s*2", "No match for ImageStack * Number");
+    ends("image3d v(3, 3, 3); image a(3, 3); v *= a", "No match for Image3D * Image");
+    ends("number a[3]; a[0] = 1; a = a*2", "No match for Array * Number");
+    ends("number a[3], b[3]; a = b", "No match for Array = Array");
+    ends("image a(3, 3), b; a = a + b", "The Image b does not exist");
+    ends("image a(3, 3), b; a = b > 2", "The Image b does not exist");
+    ends("matrix q; q = q + 1", "Matrix is not Defined");
+    ends("image a(3, 3); imagestack s = a; a = s > 2", "No match for ImageStack > Number");
+    ends("image a(3, 3); number m = a.mean", "mean needs parentheses");
+    ends("complexnumber z(1, 2); number x = z", "No match for Number = ComplexNumber");
     fails("void f(number n) { }\nmain() { f() }", "parameter error in line 2 \nmain() { f()");
     fails("void f() { }\nf()", "Error: The function main is missing in line 1 \nvoid f(");
     fails("number f(number n) { return f(n) }\nmain() { f(1) }",

@@ -30,6 +30,14 @@ exportimage(a, "swapped.bin", 8, 1)
 b = openimage("swapped.bin", 40, 10, 8, 20*40*8, 1)
 print(getpixel(b, 39, 9))
 
+// Members follow the name too.
+a.save("member.tif")
+b = openimage("member.tif")
+print(getpixel(b, 39, 29))
+s.saveasimageseries("run")
+b = openimage("run_004.raw", 8, 6)
+print(getpixel(b, 0, 0))
+
 // A series of files
 for (int i = 1; i <= 3; i++)
 {
@@ -47,5 +55,6 @@ print(total)
 // What fails can be caught.
 try { b = openimage("missing.tif") } catch { print("no such file") }
 try { saveimage(a, "no such folder/a.tif") } catch { print("no such folder") }
+try { s.save("no such folder/s.mrc") } catch { print("nor for the stack") }
 try { setdirectory("/no such folder") } catch { print("still here") }
 print(pathextractbasename("series1.mrc"))

@@ -3,8 +3,7 @@
 #include "reconstruction/correlation.h"
 #include "script/builtins/builtin.h"
 
-// Images convolved and correlated with each other. What an operation refuses it tells in a
-// box, and the run goes on: the result then is a value without an image.
+// Images convolved and correlated with each other.
 
 namespace {
 

@@ -13,7 +13,7 @@ namespace {
 void OkDialog(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to OkDialog");
-    ShowMessage(arguments.Text(0));
+    Tell(arguments.Text(0));
 }
 
 void OkCancelDialog(TScriptArguments &arguments)
@@ -37,7 +37,7 @@ void TwoButtonDialog(TScriptArguments &arguments)
 void ErrorDialog(TScriptArguments &arguments)
 {
     if (arguments.Count() == 1)
-        ShowMessage(QString("Error: %1").arg(qint16(arguments.Int(0))));
+        Tell(QString("Error: %1").arg(qint16(arguments.Int(0))));
 }
 
 /// Without a default it starts from the value of the variable.

@@ -40,7 +40,7 @@ QString ExistingFile(TScriptArguments &arguments, const char *noName)
         throw TScriptException{noName};
     const QString name = arguments.Text(0), path = ScriptFilePath(name);
     if (!QFileInfo(path).isFile()) {
-        ShowMessage(QString("The file %1 was not found").arg(name));
+        Tell(QString("The file %1 was not found").arg(name));
         throw TScriptException{"I/O Error"};
     }
     return path;
@@ -71,13 +71,15 @@ auto Read(const QString &path, TReader reader, const char *error = "I/O Error")
 {
     TMessageCollector messages;
     auto document = reader(path);
-    const QStringList reasons = IsRead(document) ? QStringList() : messages.Take();
-    if (!reasons.isEmpty()) {
-        ShowMessage(QString("The file %1 could not be read\n").arg(QFileInfo(path).fileName())
-                    + reasons.join('\n'));
-        throw TScriptException{error};
+    const QString reasons = messages.Take().join('\n');
+    if (reasons.isEmpty())
+        return document;
+    if (IsRead(document)) {
+        Tell(reasons);
+        return document;
     }
-    return document;
+    Tell(QString("The file %1 could not be read\n").arg(QFileInfo(path).fileName()) + reasons);
+    throw TScriptException{error};
 }
 
 TRef<TImage> ReadImage(const QString &path)
@@ -163,7 +165,7 @@ void OpenStack(TScriptArguments &arguments)
         if (TScriptVariable document = DocumentOf(image.Get()); document.IsStack())
             ScriptResult = std::move(document);
         else
-            ShowMessage(QString("The Image %1 is not a Stack Image").arg(image->name));
+            Tell(QString("The Image %1 is not a Stack Image").arg(image->name));
         return;
     }
     const QString path = ExistingFile(arguments, "OpenStack must be called with a string");
@@ -183,40 +185,22 @@ void OpenWithDialog(TScriptArguments &)
 
 // --- saving
 
-/// The user has been told what went wrong.
-void CheckSaved(TSaveResult result)
-{
-    if (result == TSaveResult::kFailed)
-        throw TScriptException{"I/O Error"};
-}
-
 /// To the file that the object came from.
 void SaveToOwnFile(const TScriptVariable &value)
 {
     TImage &image = *ShownImage(value);
     if (image.path.isEmpty()) {
         const char *const what = value.IsVolume() ? "path" : "specification";
-        return ShowMessage(QString("The image %1 does not have a file %2").arg(image.name, what));
+        return Tell(QString("The image %1 does not have a file %2").arg(image.name, what));
     }
     if (TImage3D *const volume = value.Volume())
-        CheckSaved(volume->SaveAsMRC(image.path));
+        volume->SaveAsMRC(image.path);
     else if (TImageStack *const stack = value.Stack())
-        CheckSaved(stack->SaveAsMRC(image.path));
+        stack->SaveAsMRC(image.path);
     else if (image.SavesUnasked())
-        CheckSaved(image.Save());
+        image.Save();
     else
         throw TScriptException{"The file " + image.path + " has another format. SaveImage needs a name"};
-}
-
-/// Without a type the name tells it, or else the image.
-void SaveToFile(const TScriptVariable &value, const QString &path, int type)
-{
-    if (TImage3D *const volume = value.Volume())
-        CheckSaved(volume->SaveAsMRC(path, TExistingFiles::kReplace));
-    else if (TImageStack *const stack = value.Stack())
-        CheckSaved(stack->SaveAsMRC(path, TExistingFiles::kReplace));
-    else
-        CheckSaved(value.Image()->ExportScaled(path, type));
 }
 
 void SaveImage(TScriptArguments &arguments)
@@ -237,7 +221,12 @@ void SaveImage(TScriptArguments &arguments)
     const QString path = ScriptFilePath(arguments.Text(1));
     if (!QFileInfo(path).dir().exists())
         throw TScriptException{"Failed to set path to the file"};
-    SaveToFile(value, path, arguments.Int(2, 0));
+    if (TImage3D *const volume = value.Volume())
+        volume->SaveAsMRC(path, TExistingFiles::kReplace);
+    else if (TImageStack *const stack = value.Stack())
+        stack->SaveAsMRC(path, TExistingFiles::kReplace);
+    else
+        SaveToFile(*value.Image(), arguments, 1);
 }
 
 void ExportImage(TScriptArguments &arguments)
@@ -247,9 +236,7 @@ void ExportImage(TScriptArguments &arguments)
                      "4ByteReal(7)] [, number swapBytes = false(0)]) ");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to ExportImage is not an image");
     const QString name = arguments.Text(1);
-    const int type = arguments.Int(2, kFloat32);
-    if (!image.ExportRaw(ScriptFilePath(name), type, arguments.Int(3, 0) != 0))
-        throw TScriptException{"I/O Error"};
+    image.ExportRaw(ScriptFilePath(name), arguments.Int(2, kFloat32), arguments.Int(3, 0) != 0);
 }
 
 // --- folders and names

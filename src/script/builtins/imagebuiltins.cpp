@@ -3,9 +3,8 @@
 #include "frame/windowlist.h"
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"
+#include "script/expressiontarget.h"
 #include "script/imagevalues.h"
-
-#include <QScopedValueRollback>
 
 // Making images, finding those on screen, and what can be read and changed of one. The
 // functions that change an image do so in place.
@@ -52,7 +51,7 @@ void RealImage(TScriptArguments &arguments)
 void FillByFormula(TScriptArguments &arguments, TScriptVariable object)
 {
     const bool isComplex = AssignmentTarget == kComplexImageType || AssignmentTarget == kComplexVolumeType;
-    const QScopedValueRollback target(AssignmentTarget, object.type + isComplex);
+    const TExpressionTarget atWork(object, object.type + isComplex);
     if (!arguments.EvaluateNext())
         SyntaxError(kCommaExpected);
     AssignVariable(object, arguments[arguments.Count() - 1]);
@@ -72,8 +71,6 @@ void ExprSize(TScriptArguments &arguments)
     EvaluateSizes(arguments, 2);
     const int width = arguments.Int(0), height = arguments.Int(1);
     CheckNewSize(width, height);
-    ImageExpressionSize = QSize(width, height);
-    ExpressionDepth = 0;
     FillByFormula(arguments, TRef<TImage>::Adopt(new TImage(width, height)));
 }
 
@@ -82,8 +79,6 @@ void ExprSize3(TScriptArguments &arguments)
     EvaluateSizes(arguments, 3);
     const int nx = arguments.Int(0), ny = arguments.Int(1), nz = arguments.Int(2);
     CheckNewSize(nx, ny, nz);
-    ImageExpressionSize = QSize(nx, ny);
-    ExpressionDepth = nz;
     FillByFormula(arguments, TRef<TImage3D>::Adopt(new TImage3D(nx, ny, nz, TArray::kReal)));
 }
 

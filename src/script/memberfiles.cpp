@@ -1,9 +1,0 @@
-#include "script/memberfiles.h"
-
-#include "core/errors.h"
-
-void CheckSaved(TSaveResult result)
-{
-    if (result == TSaveResult::kFailed)
-        throw TScriptEnd{};
-}
