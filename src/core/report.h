@@ -14,7 +14,8 @@
 
 void ShowMessage(const QString &text);    ///< box with an OK button
 /// Keeps the messages of the code that it stands beside for a caller who has more
-/// to say, equal ones once. What nobody takes is shown at the end.
+/// to say, equal ones once. What nobody takes is shown at the end. It stands outside of
+/// parallel work, whose messages reach it when the threads have joined.
 class TMessageCollector {
 public:
     TMessageCollector();
