@@ -1,11 +1,11 @@
 #include "cif/dumpcif.h"
 
 #include "cif/cifdocument.h"
+#include "core/format.h"
 #include "core/host.h"
 
 #include <QCoreApplication>
 #include <QFile>
-#include <QTextCodec>
 
 #include <new>
 
@@ -14,21 +14,10 @@ namespace {
 /// The log takes large pieces much faster than single lines.
 constexpr size_t kPiece = 1 << 20;
 
-/// Files are written in UTF-8 or, the older ones, in Latin-1.
-QString Decoded(const CifString &text)
-{
-    QTextCodec::ConverterState state;
-    const QString decoded =
-        QTextCodec::codecForName("UTF-8")->toUnicode(text.data(), int(text.size()), &state);
-    return state.invalidChars == 0 && state.remainingChars == 0
-               ? decoded
-               : QString::fromLatin1(text.data(), int(text.size()));
-}
-
 void Flush(CifString &lines)
 {
     if (!lines.empty())
-        WriteToLog(Decoded(std::exchange(lines, {})));
+        WriteToLog(DecodedText(QByteArray::fromStdString(std::exchange(lines, {}))));
 }
 
 void AppendValue(CifString &lines, const CifItemValue &value, int type)
@@ -89,7 +78,7 @@ void ListFindings(const CifDocument &document, int first)
     for (int b = first; b < document.blocks.Count(); ++b)
         hasFindings |= !document.blocks[b].errors.IsEmpty() || !document.blocks[b].warnings.IsEmpty();
     if (hasFindings)
-        WriteToLog(Decoded(document.ErrorSummary(first)));
+        WriteToLog(DecodedText(QByteArray::fromStdString(document.ErrorSummary(first))));
 }
 
 CifString SystemPath(const QString &path)

@@ -2,6 +2,8 @@
 
 #include "core/numbers.h"
 
+#include <QTextCodec>
+
 #include <cmath>
 
 bool IsIntegral(float value)
@@ -45,4 +47,11 @@ int StrCaseCompare(const QString &a, const QString &b)
             return left < right ? -1 : 1;
     }
     return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
+}
+
+QString DecodedText(const QByteArray &bytes)
+{
+    QTextCodec::ConverterState state;
+    const QString text = QTextCodec::codecForName("UTF-8")->toUnicode(bytes.constData(), bytes.size(), &state);
+    return state.invalidChars == 0 && state.remainingChars == 0 ? text : QString::fromLatin1(bytes);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QByteArray>
 #include <QString>
 
 // The decimal point whatever the locale.
@@ -12,3 +13,5 @@ QString FormatNumber(float value);
 QString FormatComplex(float re, float im);
 /// −1, 0 or 1, whatever the case of the letters.
 int StrCaseCompare(const QString &a, const QString &b);
+/// The text of a file: in UTF-8 or, as many older ones, in Latin-1.
+QString DecodedText(const QByteArray &bytes);

@@ -11,6 +11,9 @@
 
 class TImageStack;
 
+/// More than that are no series.
+constexpr int kMostSeriesImages = 32767;
+
 /// Everything that the copies of a set-up have too. Regions are fractions of height and
 /// width.
 ///

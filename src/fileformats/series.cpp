@@ -81,8 +81,9 @@ bool TakeSeriesName(const QString &path, TReconstructionSetup &setup, const std:
     setup.seriesPath = path;
     setup.seriesDirectory = file.absolutePath();
 
-    // Nine digits are the longest number that stays one when the increments are added.
-    static const QRegularExpression first("[0-9]{1,9}(?![0-9])"), last("[0-9]{1,9}(?=[^0-9]*$)");
+    // Of longer numbers the last nine digits count, as the rest would leave the range; it
+    // belongs to the base name.
+    static const QRegularExpression first("[0-9]*?([0-9]{1,9})(?![0-9])"), last("([0-9]{1,9})(?=[^0-9]*$)");
     QRegularExpressionMatch number;
     if (typedBaseName) {
         const auto differs = std::mismatch(name.begin(), name.end(), typedBaseName->begin(), typedBaseName->end());
@@ -97,8 +98,8 @@ bool TakeSeriesName(const QString &path, TReconstructionSetup &setup, const std:
                                   : "File name does not contain a sequence number");
         return false;
     }
-    const QString digits = number.captured();
-    setup.baseName = typedBaseName.value_or(name.left(number.capturedStart()));
+    const QString digits = number.captured(1), before = number.captured().chopped(digits.size());
+    setup.baseName = typedBaseName ? *typedBaseName + before : name.left(number.capturedStart());
     setup.firstNumber = digits.toInt();
     setup.numberFormat = digits.startsWith('0') ? digits.size() - 1 : 0;
     setup.seriesExtension = name.mid(number.capturedEnd());

@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "core/pixelloops.h"
+#include "core/report.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "processing/correlation.h"
@@ -33,6 +34,15 @@ struct TFrequencies {
         } // of other units nothing is known, and nothing cut off
     }
 };
+
+/// Of the whole image; the mean is that of the part that counts. It would drown weak contrast.
+TImage WithoutMean(const TImage &image, const IRect *region)
+{
+    TImage result(image);
+    if (image.realSpace && !image.isComplex)
+        result.array -= float(region ? ImageMeanInRect(image, *region) : result.array.Mean());
+    return result;
+}
 
 /// Where the maximum of a correlation stands, as a shift.
 DPoint ShiftOfMaximum(TImage &correlation)
@@ -92,4 +102,72 @@ DPoint PhaseCorrelationShift(const TImage &first, const TImage &second, const IR
     const TRef<TImage> correlation =
         PhaseCorrelation(first, second, ofFirst, ofSecond, cutoff, focusDifference, wavelength);
     return correlation ? ShiftOfMaximum(*correlation) : DPoint();
+}
+
+DPoint CrossCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
+                             const IRect *ofSecond, bool fit)
+{
+    const TRef<TImage> correlation =
+        CrossCorrelateRegion(WithoutMean(first, ofFirst), WithoutMean(second, ofSecond), ofFirst, ofSecond);
+    return correlation ? ShiftOfMaximum(*correlation) : DPoint();
+}
+
+// --- aligning
+
+namespace {
+
+DPoint MeasureShift(const TImage &first, const TImage &second, const IRect *region, int method, float cutoff,
+                    float focusDifference, float wavelength)
+{
+    switch (method) {
+    case kCrossCorrelation:
+        return CrossCorrelationShift(first, second, region, region, true);
+    case kPhaseCorrelation:
+        return PhaseCorrelationShift(first, second, region, region, cutoff, focusDifference, wavelength);
+    }
+    return {};
+}
+
+void ShiftAndRefresh(TImage &image, const DPoint &shift)
+{
+    if (shift == DPoint())
+        return;
+    image.Shift(float(shift.x), float(shift.y));
+    image.UpdateDisplay(true);
+}
+
+} // namespace
+
+std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, int method, float cutoff,
+                                   const IRect *region, bool wholePixels, float focusDifference,
+                                   float wavelength)
+{
+    std::vector<DPoint> shifts(images.size());
+    if (images.empty())
+        return shifts;
+    const int width = images[0]->width, height = images[0]->height, half = int(0.8 * std::min(width, height)) / 2;
+    const IRect middle(width / 2 - half, height / 2 - half, width / 2 + half, height / 2 + half);
+    WriteToLog("Shift of image # 1 is (0.000 , 0.000) pixels\n");
+    for (size_t i = 1; i < images.size(); ++i) {
+        ProcessEvents();
+        if (StopFlag)
+            break;
+        DPoint &shift = shifts[i];
+        shift = MeasureShift(*images[i - 1], *images[i], region ? region : &middle, method, cutoff,
+                             focusDifference, wavelength);
+        if (wholePixels)
+            shift = DPoint(RoundToInt(shift.x), RoundToInt(shift.y));
+        ShiftAndRefresh(*images[i], shift);
+        WriteToLog(QString::asprintf("AlignBy%sCorrelation: Shift of image # %d is (%.3f , %.3f) pixels\n",
+                                     method == kCrossCorrelation ? "Cross" : "Phase", int(i + 1), shift.x, shift.y));
+    }
+    return shifts;
+}
+
+DPoint AlignTwoImages(const TImage &first, TImage &second, int method, float cutoff, float focusDifference,
+                      float wavelength)
+{
+    const DPoint shift = MeasureShift(first, second, nullptr, method, cutoff, focusDifference, wavelength);
+    ShiftAndRefresh(second, shift);
+    return shift;
 }

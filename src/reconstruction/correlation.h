@@ -27,3 +27,18 @@ float CutoffOfFraction(float fraction, const TImage &first, const TImage &second
 DPoint PhaseCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
                              const IRect *ofSecond, float cutoff, float focusDifference = 0,
                              float wavelength = 0);
+DPoint CrossCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
+                             const IRect *ofSecond, bool fit);
+
+enum TAlignmentMethod { kCrossCorrelation = 0, kPhaseCorrelation = 1 };
+
+/// Lays each image onto the one before, which has been laid onto its own. Gives the shifts,
+/// which end at Stop; what becomes of the stop flag is up to the caller. Without a region, the
+/// middle of the images counts. The log tells each shift.
+std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, int method, float cutoff,
+                                   const IRect *region = nullptr, bool wholePixels = false,
+                                   float focusDifference = 0, float wavelength = 0);
+
+/// Lays the second image onto the first, and gives the shift.
+DPoint AlignTwoImages(const TImage &first, TImage &second, int method, float cutoff, float focusDifference = 0,
+                      float wavelength = 0);

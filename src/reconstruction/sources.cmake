@@ -1,6 +1,9 @@
 set(sources
   correlation.cpp
+  linevalues.cpp
   newstackcommands.cpp
   reconstructioncommands.cpp
   seriescommands.cpp
+  serieslist.cpp
+  setuptext.cpp
 )

@@ -43,6 +43,8 @@ private slots:
     void cutoffs_data();
     void cutoffs();
     void nothingToMeasure();
+    void lists_data();
+    void lists();
 };
 
 /// The shift lays the second image onto the first, also where pixels aren't square.
@@ -56,6 +58,13 @@ void TShiftsTest::movedImages()
     TImage calibrated(first);
     calibrated.SetCalibration(0.02, 0.04, kNanometre);
     QCOMPARE(Measured(calibrated, second, 1.2f), DPoint(3, -2));
+    // Weak contrast on a bright background.
+    TImage weak(first), moved(second);
+    for (TImage *const image : {&weak, &moved}) {
+        *image *= 0.01f;
+        *image += 1000.f;
+    }
+    QCOMPARE(CrossCorrelationShift(weak, moved, nullptr, nullptr, false), DPoint(3, -2));
 }
 
 void TShiftsTest::regions()
@@ -63,6 +72,7 @@ void TShiftsTest::regions()
     const TImage first = SmoothNoise(128, 96);
     const IRect here(10, 10, 73, 74), there(14, 9, 77, 73);
     QCOMPARE(PhaseCorrelationShift(first, first, &here, &there, 0.5f), DPoint(-4, 1));
+    QCOMPARE(CrossCorrelationShift(first, first, &here, &there, false), DPoint(-4, 1));
 }
 
 /// Waves of one length all change their sign at one difference.
@@ -120,11 +130,46 @@ void TShiftsTest::nothingToMeasure()
     QCOMPARE(Measured(empty, flat), DPoint());
     empty.SetPixel(3, 3, std::numeric_limits<float>::quiet_NaN());
     QCOMPARE(Measured(empty, flat), DPoint());
+    QCOMPARE(CrossCorrelationShift(flat, flat, nullptr, nullptr, false), DPoint());
+    QCOMPARE(CrossCorrelationShift(empty, flat, nullptr, nullptr, false), DPoint());
     QVERIFY(Recorded().messages.isEmpty());
     transform.FFT();
     QCOMPARE(Measured(flat, transform), DPoint());
     QCOMPARE(Measured(flat, TImage(16, 16)), DPoint());
     QCOMPARE(Recorded().messages, (QStringList{"Images need to be real", "Images need to have the same dimensions"}));
+}
+
+/// Each image against the one before, into the frame of the first.
+void TShiftsTest::lists_data()
+{
+    QTest::addColumn<int>("method");
+    QTest::newRow("cross correlation") << int(kCrossCorrelation);
+    QTest::newRow("phase correlation") << int(kPhaseCorrelation);
+}
+
+void TShiftsTest::lists()
+{
+    QFETCH(int, method);
+    const TImage first = SmoothNoise(128, 96);
+    std::vector<TRef<TImage>> images;
+    for (int i = 0; i < 4; ++i) {
+        images.push_back(TRef<TImage>::Adopt(new TImage(first)));
+        images.back()->Shift(float(-2 * i), float(i));
+    }
+    const std::vector<DPoint> shifts = AlignImageList(images, method, 0.5f);
+    for (int i = 0; i < 4; ++i) {
+        QCOMPARE(shifts[size_t(i)], DPoint(2 * i, -i));
+        QVERIFY(std::abs(images[size_t(i)]->PixelValue(20, 30) - first.PixelValue(20, 30)) < 1e-5f);
+    }
+    QVERIFY(Recorded().log.endsWith("Correlation: Shift of image # 4 is (6.000 , -3.000) pixels\n"));
+
+    StopFlag = true;
+    images[1]->Shift(5, 0);
+    QCOMPARE(AlignImageList(images, method, 0.5f)[1], DPoint());
+    QVERIFY(StopFlag);
+    StopFlag = false;
+    QCOMPARE(AlignTwoImages(first, *images[1], method, 0.5f), DPoint(-5, 0));
+    QCOMPARE(AlignTwoImages(first, *images[2], 2, 0.5f), DPoint());
 }
 
 TAVRO_TEST(TShiftsTest)

@@ -1,3 +1,4 @@
 set(sources
+  seriestextstest.cpp
   shiftstest.cpp
 )
