@@ -28,10 +28,10 @@ namespace {
 
 constexpr char kOrganisationDomain[] = "";
 
-bool AnyDocumentModified()
+bool AnyDocumentLosesChanges()
 {
     return std::any_of(WindowList.begin(), WindowList.end(), [](TWindow *window) {
-        return window->kind != Code("logW") && window->IsModified();
+        return window->kind != Code("logW") && window->LosesChanges();
     });
 }
 
@@ -146,10 +146,10 @@ void TTavroApplication::applicationChangedStatus(Qt::ApplicationState state)
 /// One question, however many documents are modified.
 bool TTavroApplication::MayQuit()
 {
-    Quitting = (IsShiftKeyDown() && IsAltKeyDown()) || !AnyDocumentModified()
+    Quitting = (IsShiftKeyDown() && IsAltKeyDown()) || !AnyDocumentLosesChanges()
                || AskTwoButtonQuestion("You have unsaved open documents!\n"
                                        "Do you want to quit without saving the documents?",
-                                       "Quit", "Cancel");
+                                       "Quit", "Cancel", TDefaultButton::kSecond);
     return Quitting;
 }
 

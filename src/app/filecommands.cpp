@@ -45,7 +45,7 @@ void OpenImage(const QString &path)
     image->SetFileInfo(QFileInfo(path));
     image->Show();
     NotifyImageChanged(image.Get(), true);
-    image->modified = false;
+    image->SetModified(false);
     AddRecentFile(path);
 }
 

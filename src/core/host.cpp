@@ -99,7 +99,7 @@ void Host::Message(const QString &text)
     std::fprintf(stderr, "%s\n", qPrintable(text));
 }
 
-bool Host::Question(const QString &text, const QString &accept, const QString &)
+bool Host::Question(const QString &text, const QString &accept, const QString &, TDefaultButton)
 {
     std::fprintf(stderr, "%s %s\n", qPrintable(text), qPrintable(accept));
     return true;
@@ -326,9 +326,10 @@ bool AskOkCancel(const QString &text)
     return AskTwoButtonQuestion(text, "OK", "Cancel");
 }
 
-bool AskTwoButtonQuestion(const QString &text, const QString &accept, const QString &reject)
+bool AskTwoButtonQuestion(const QString &text, const QString &accept, const QString &reject,
+                          TDefaultButton preset)
 {
-    return InstalledHost->Question(text, accept, reject);
+    return InstalledHost->Question(text, accept, reject, preset);
 }
 
 bool AskContinueOrStop(const QString &text)

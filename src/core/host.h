@@ -54,8 +54,11 @@ bool IsShiftKeyDown();
 bool AnyMouseButtonDown();
 
 bool AskOkCancel(const QString &text);
+/// The one that Enter presses.
+enum class TDefaultButton { kFirst, kSecond };
 /// True for the first button.
-bool AskTwoButtonQuestion(const QString &text, const QString &accept, const QString &reject);
+bool AskTwoButtonQuestion(const QString &text, const QString &accept, const QString &reject,
+                          TDefaultButton preset = TDefaultButton::kFirst);
 bool AskContinueOrStop(const QString &text);
 /// Before changes would be lost.
 enum class TSaveAnswer { kSave, kDiscard, kCancel };
@@ -106,7 +109,8 @@ public:
 
     virtual bool RunsDialogs() { return false; } ///< somebody sits at a screen
     virtual void Message(const QString &text);
-    virtual bool Question(const QString &text, const QString &accept, const QString &reject);
+    virtual bool Question(const QString &text, const QString &accept, const QString &reject,
+                          TDefaultButton preset);
     virtual TSaveAnswer SaveQuestion(const QString &text, QWidget *parent);
     virtual bool Number(const QString &heading, const QString &prompt, float &value, QWidget *parent);
     virtual bool Integer(const QString &prompt, int &value, QWidget *parent);

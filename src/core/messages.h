@@ -13,6 +13,7 @@ class TListener;
 ///   'draw'  image views: three floats (offset x, offset y, zoom)
 ///   'chsl'  image windows and views: the sender, whose selection changed
 ///   'Lfft'  the same: a new TImage, which the sender lets go afterwards; none ends the link
+///   'Lown'  windows of linked transforms: nothing; no mask is left
 ///   'cMsk'  masks and line traces: nothing
 ///   'cMrk'  line traces: nothing
 ///   'chIM'  images and their windows: the image or none

@@ -125,6 +125,11 @@ public:
     /// The image shows another quantity: also contrast, brightness and limits.
     void ContentChanged();
 
+    /// Whether it asks to be saved. A stack in memory and a volume have one mark, which any
+    /// change sets and a save takes from all.
+    virtual bool IsModified() const { return modified; }
+    virtual void SetModified(bool isModified) { modified = isModified; }
+
     // --- values (documents/image.cpp)
     void SetDataFromBuffer(const void *buffer, int typeCode, bool columnOrder);
     float GetModulusAt(int x, int y) const; ///< these four: display position
@@ -373,7 +378,7 @@ public:
     bool whiteBackground = false; ///< a constant image is white
 
     bool shown = false;
-    bool modified = true;      ///< asks to be saved
+    bool modified = true;      ///< this image alone; see IsModified
     bool frameChanged = false; ///< its window must fit again
 
     std::unique_ptr<TLineTrace> lineTrace;

@@ -287,6 +287,9 @@ void TImage3D::SetFileName(const QString &newPath)
 {
     path = newPath;
     title = QFileInfo(newPath).fileName();
+    modified = false;
+    if (mSectionImage)
+        NameSection();
 }
 
 // --- sections and voxels
@@ -298,16 +301,21 @@ TSectionImage *TImage3D::SectionImage()
     mSectionImage = new TSectionImage(this, SectionView());
     mSectionImage->JoinHolder(this);
     AttachSection();
-    if (path.isEmpty()) {
-        mSectionImage->SetName(title);
-    } else {
-        mSectionImage->SetFileName(path);
-        mSectionImage->saveType = mSectionImage->fileType = kSaveMRC;
-        mSectionImage->sourceFormat = kFromMRC;
-    }
+    NameSection();
     mSectionImage->windowTag = windowTag;
     mSectionImage->SetWidget(widget);
     return mSectionImage;
+}
+
+/// Names the section image after the volume, which also knows what was changed so far.
+void TImage3D::NameSection()
+{
+    mSectionImage->modified = false;
+    if (path.isEmpty())
+        return mSectionImage->SetName(title);
+    mSectionImage->SetFileName(path);
+    mSectionImage->saveType = mSectionImage->fileType = kSaveMRC;
+    mSectionImage->sourceFormat = kFromMRC;
 }
 
 TArray TImage3D::SectionView()
@@ -369,6 +377,7 @@ void TImage3D::UpdateSectionImage()
     isComplex = voxels.isComplex;
     SetBounds(0, 0, nx, ny);
     currentSection = std::clamp(currentSection, 0, std::max(nz - 1, 0));
+    modified = true;
     if (!mSectionImage)
         return;
     AttachSection();

@@ -48,7 +48,7 @@ public:
     void UpdateUnitStrings();
     void ToggleReciprocalUnits();
     void SetTitle(const QString &text);
-    void SetFileName(const QString &path);
+    void SetFileName(const QString &path); ///< of the MRC file that holds the volume as it is
 
     // --- sections and voxels (documents/image3d.cpp)
     /// The image of the current section, a part of this volume; the same one as
@@ -97,6 +97,7 @@ public:
     int unitCode = 0;
     QString unitX = "Pixels", unitY = "Pixels";
     QString title = "untitled", path;
+    bool modified = true; ///< asks to be saved, as TImage::IsModified tells
     int kind = 0; ///< 8: series over the scattering angle
 
     int currentSection = 0;
@@ -111,6 +112,7 @@ private:
     void TakeVoxels(TArray3D newVoxels);
     void TakeCalibration(const TImage3D &source);
     void Combine(const TImage3D &other, TArray3D &(TArray3D::*operation)(const TArray3D &));
+    void NameSection();
     TArray SectionView();
     void KeepSectionValues();
     void AttachSection();

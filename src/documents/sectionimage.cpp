@@ -26,3 +26,15 @@ TObject *TSectionImage::Clone()
     copy->typeTag = Code("imag");
     return copy;
 }
+
+bool TSectionImage::IsModified() const
+{
+    return modified || (volume && volume->modified);
+}
+
+void TSectionImage::SetModified(bool isModified)
+{
+    modified = isModified;
+    if (volume)
+        volume->modified = isModified;
+}

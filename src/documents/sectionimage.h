@@ -16,6 +16,8 @@ public:
     void DrawImage(QPainter *painter, const QRectF &source, const QRectF &target, bool fit) override;
     void DrawImageAt(QPainter *painter, const QRectF &target, bool fit) override;
     QString GetInfoText() override;
+    bool IsModified() const override;
+    void SetModified(bool isModified) override;
     TObject *Clone() override; ///< a plain image of its own
     bool KeyPress(QKeyEvent *event) override;
     bool ContextMenu(QContextMenuEvent *event) override;

@@ -2,6 +2,8 @@
 
 #include "documents/imagestack.h"
 
+#include <algorithm>
+
 namespace {
 
 QString PositionText(const TImageStack *stack)
@@ -57,4 +59,19 @@ void TStackImage::SetDisplayRangeMode(int mode)
     TImage::SetDisplayRangeMode(mode);
     if (stack)
         stack->displayRangeMode = mode;
+}
+
+bool TStackImage::IsModified() const
+{
+    const auto isModified = [](const TObject *item) { return static_cast<const TImage *>(item)->modified; };
+    return stack ? std::any_of(stack->begin(), stack->end(), isModified) : modified;
+}
+
+void TStackImage::SetModified(bool isModified)
+{
+    if (stack && !isModified) {
+        for (TObject *item : *stack)
+            static_cast<TImage *>(item)->modified = false;
+    }
+    modified = isModified;
 }

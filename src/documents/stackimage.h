@@ -19,6 +19,8 @@ public:
 
     QString GetInfoText() override;
     void SetDisplayRangeMode(int mode) override; ///< also the stack's
+    bool IsModified() const override;
+    void SetModified(bool isModified) override;
     bool KeyPress(QKeyEvent *event) override;
     bool ContextMenu(QContextMenuEvent *event) override;
     void Show(TView *owner = nullptr, const QRect *rect = nullptr) override;

@@ -342,7 +342,7 @@ void THDFFileInspectorWindow::selectImage()
         return;
     }
     image->SetName(mPlane->name);
-    image->modified = false;
+    image->SetModified(false);
     image->Show();
 }
 

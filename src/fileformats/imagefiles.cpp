@@ -60,7 +60,7 @@ TRef<TImage> OpenImageFile(const QString &path)
     }
     TRef<TImage> image = reader->open(path);
     if (image) {
-        image->modified = false;
+        image->SetModified(false);
         RememberOpenDirectory(path);
     }
     return image;

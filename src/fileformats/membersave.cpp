@@ -20,16 +20,21 @@ TSaveResult CopyOut(const TImage &member, const QString &path, int type, bool ma
 
 } // namespace
 
+void BelongsToFile(TImageStack &stack, const QString &path)
+{
+    stack.SetFileName(path);
+    for (TObject *image : stack)
+        BelongsToFile(static_cast<TImage &>(*image), path, kSaveMRC);
+    // A stack on disk goes on with the file that it was opened from.
+    if (stack.fileBacked)
+        stack.currentImage->fileType = 0;
+}
+
 TSaveResult TSectionImage::ExportScaled(const QString &target, int type, bool mayScale)
 {
     if (!volume || !MeansAll(target, type))
         return CopyOut(*this, target, type, mayScale);
-    const TSaveResult result = volume->SaveAsMRC(target, TExistingFiles::kReplace);
-    if (result == TSaveResult::kWritten) {
-        volume->SetFileName(PathOfMRCFile(target));
-        BelongsToFile(*this, volume->path, kSaveMRC);
-    }
-    return result;
+    return volume->SaveAsMRC(target, TExistingFiles::kReplace);
 }
 
 TSaveResult TStackImage::ExportScaled(const QString &target, int type, bool mayScale)
@@ -38,14 +43,5 @@ TSaveResult TStackImage::ExportScaled(const QString &target, int type, bool mayS
         return TImage::ExportScaled(target, type, mayScale);
     if (!MeansAll(target, type))
         return CopyOut(*this, target, type, mayScale);
-    const TSaveResult result = stack->SaveAsMRC(target, TExistingFiles::kReplace);
-    if (result == TSaveResult::kWritten) {
-        stack->SetFileName(PathOfMRCFile(target));
-        for (TObject *image : *stack)
-            BelongsToFile(static_cast<TImage &>(*image), stack->path, kSaveMRC);
-        // A stack on disk goes on with the file that it was opened from.
-        if (stack->fileBacked)
-            fileType = 0;
-    }
-    return result;
+    return stack->SaveAsMRC(target, TExistingFiles::kReplace);
 }

@@ -9,6 +9,7 @@
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
 #include "fileformats/imagefiles.h"
+#include "fileformats/imagesave.h"
 #include "fileformats/imagewriter.h"
 
 #include <QFileInfo>
@@ -227,7 +228,10 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
     TSafeWriter file(target);
     WriteHeader(file, header);
     file.Write(voxels.Read(), voxels.FloatCount() * qint64(sizeof(float)));
-    return FinishFile(file);
+    const TSaveResult result = FinishFile(file);
+    if (result == TSaveResult::kWritten)
+        SetFileName(target);
+    return result;
 }
 
 TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existing)
@@ -251,5 +255,8 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
         if (!WritePixels(file, image->array))
             break;
     }
-    return FinishFile(file);
+    const TSaveResult result = FinishFile(file);
+    if (result == TSaveResult::kWritten)
+        BelongsToFile(*this, target);
+    return result;
 }

@@ -33,8 +33,7 @@ QLabel *NewLabel(const char *name, const QString &text)
 } // namespace
 
 TTwoButtonDialog::TTwoButtonDialog(const QString &text, const QString &accept, const QString &reject,
-                                   QWidget *parent)
-    : QDialog(parent)
+                                   TDefaultButton preset)
 {
     setWindowTitle("Tavro");
     QLabel *const icon = NewLabel("icon", {});
@@ -55,11 +54,16 @@ TTwoButtonDialog::TTwoButtonDialog(const QString &text, const QString &accept, c
     column->setSpacing(12);
     column->addLayout(row, 1);
     column->addWidget(buttons);
+    if (preset == TDefaultButton::kSecond) {
+        buttons->button(QDialogButtonBox::Cancel)->setDefault(true);
+        buttons->button(QDialogButtonBox::Cancel)->setFocus();
+    }
 }
 
-bool TWindowHost::Question(const QString &text, const QString &accept, const QString &reject)
+bool TWindowHost::Question(const QString &text, const QString &accept, const QString &reject,
+                           TDefaultButton preset)
 {
-    TTwoButtonDialog dialog(text, accept, reject);
+    TTwoButtonDialog dialog(text, accept, reject, preset);
     return RunDialog(dialog);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/host.h"
+
 #include <QDialog>
 
 class QLabel;
@@ -14,8 +16,7 @@ class TTwoButtonDialog : public QDialog {
     Q_OBJECT
 
 public:
-    TTwoButtonDialog(const QString &text, const QString &accept, const QString &reject,
-                     QWidget *parent = nullptr);
+    TTwoButtonDialog(const QString &text, const QString &accept, const QString &reject, TDefaultButton preset);
 };
 
 /// One number as the user typed it.

@@ -89,12 +89,16 @@ bool TTextWindow::fileSaveAs()
     return false;
 }
 
+bool TTextWindow::LosesChanges()
+{
+    return IsModified() && !filePath.startsWith(":/");
+}
+
 bool TTextWindow::MaybeSave()
 {
     if (!IsClosedBySystem() && IsAltKeyDown() && FrontWindow != this)
         return false;
-    // Embedded texts can't be written back.
-    if (!IsModified() || filePath.startsWith(":/"))
+    if (!LosesChanges())
         return true;
     return OfferToSave("The document has been modified.\nDo you want to save your changes?");
 }

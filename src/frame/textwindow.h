@@ -22,6 +22,7 @@ public:
 
     bool IsModified() override;
     void SetModified(bool isModified) override;
+    bool LosesChanges() override; ///< not those of embedded texts, which can't be written back
     bool MaybeSave() override;
 
     QString filePath; ///< where Save writes; empty until known

@@ -58,6 +58,7 @@ public:
     virtual void SetModified(bool isModified) { modified = isModified; }
     virtual void Redraw(); ///< schedules a repaint
     virtual void CloseWindow();
+    virtual bool LosesChanges() { return IsModified(); } ///< by closing, which therefore asks
     virtual bool MaybeSave(); ///< whether it may close; asks when something would be lost
     virtual bool LoadFile(const QString &path);
     virtual QPixmap *RenderToPixmap() { return nullptr; } ///< a movie frame, new

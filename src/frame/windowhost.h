@@ -8,7 +8,8 @@ class TWindowHost : public Host {
 public:
     bool RunsDialogs() override { return true; }
     void Message(const QString &text) override;
-    bool Question(const QString &text, const QString &accept, const QString &reject) override;
+    bool Question(const QString &text, const QString &accept, const QString &reject,
+                  TDefaultButton preset) override;
     TSaveAnswer SaveQuestion(const QString &text, QWidget *parent) override;
     bool Number(const QString &heading, const QString &prompt, float &value, QWidget *parent) override;
     bool Integer(const QString &prompt, int &value, QWidget *parent) override;

@@ -251,9 +251,11 @@ void TImageWindow::doCommandDuplicate()
 void TImageWindow::doCommandSave()
 {
     image->Save();
+    HasLeftMasks();
 }
 
 void TImageWindow::doCommandSaveAs()
 {
     image->SaveAs();
+    HasLeftMasks();
 }

@@ -10,6 +10,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "frame/windowlist.h"
+#include "imagewindow/linkedsource.h"
 #include "imagewindow/videorecorder.h"
 
 #include <QCloseEvent>
@@ -50,7 +51,6 @@ TImageWindow::TImageWindow(TImage *newImage)
     AssignWindowTag(image->windowTag);
     ImageRenamed();
     TakeUntitledNumber();
-    modified = image->modified;
 
     show();
     bringToFront();
@@ -70,11 +70,11 @@ void TImageWindow::LetGoOfImage()
     if (std::exchange(mLetGo, true))
         return;
     mRecorder.reset(); // finishes its movie
+    EndFollowing();
     TMessage closing{nullptr, Code("clos"), this};
     Broadcast(&closing);
     UnregisterAll();
-    if (TListener *linked = FindListenerFor(Code("Lfft")))
-        linked->StopListeningTo(Code("Lfft"));
+    mTools.EndLink();
 
     if (untitledNumber >= 0)
         ImageUntitledNumbers.reset(untitledNumber);
@@ -105,6 +105,7 @@ void TImageWindow::SetShownImage(TImage *newImage)
         return;
     const QSizeF oldSize = image->PictureSize();
     if (newImage != image.Get()) {
+        EndFollowing();
         const TRef<TImage> oldImage = std::exchange(image, TRef<TImage>(newImage));
         if (oldImage->widget == this)
             SetWindowOf(*oldImage, nullptr);
@@ -134,10 +135,11 @@ void TImageWindow::ImageChanged(bool refresh)
 
 void TImageWindow::Redraw()
 {
+    if (HasLeftMasks())
+        return;
     image->UpdateDisplay(true);
     if (image->frameChanged)
         FitWindowToImage();
-    modified = image->modified;
 
     if (displayObjects) {
         for (TObject *object : *displayObjects)
@@ -151,12 +153,18 @@ void TImageWindow::Redraw()
 
 bool TImageWindow::IsModified()
 {
-    return modified = image->modified;
+    return image->IsModified();
 }
 
 void TImageWindow::SetModified(bool isModified)
 {
-    modified = image->modified = isModified;
+    image->SetModified(isModified);
+}
+
+/// A transform can be made again.
+bool TImageWindow::LosesChanges()
+{
+    return image->realSpace && (mLinkedSource ? mLinkedSource->LosesChanges() : IsModified());
 }
 
 bool TImageWindow::MaybeSave()
@@ -165,9 +173,13 @@ bool TImageWindow::MaybeSave()
         return true;
     if (!IsClosedBySystem() && (altDown || IsAltKeyDown()))
         return FrontWindow == this;
-    // A transform can be made again.
-    if (!IsModified() || !image->realSpace)
+    if (!LosesChanges())
         return true;
+    if (mLinkedSource) {
+        // What is offered to be saved are the image's own values.
+        mLinkedSource->ShowOwn();
+        Redraw();
+    }
 
     const QString question =
         "The Image '" + image->name + "'\nhas been modified.\nDo you want to save your changes?";

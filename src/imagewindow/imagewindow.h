@@ -6,6 +6,7 @@
 #include "frame/imagetools.h"
 #include "frame/window.h"
 
+class TLinkedSource;
 class TVideoRecorder;
 
 /// The document window of one image: a plain image, the section image of a volume
@@ -18,7 +19,8 @@ class TVideoRecorder;
 ///
 /// Two windows can be linked by 'Lfft': the window of a transform listens to its
 /// source, which sends the transform of its selected region; or the source
-/// listens to the transform, which sends back what its masks let through.
+/// listens to the transform, which sends back what its masks let through, and shows
+/// that in the place of its own values.
 ///
 /// Its menus run the rows of frame/commands.h on it.
 class TImageWindow : public TWindow, public TCommander {
@@ -39,6 +41,7 @@ public:
     void Redraw() override; ///< rebuilds the picture and repaints
     bool IsModified() override;
     void SetModified(bool isModified) override;
+    bool LosesChanges() override;
     bool MaybeSave() override;
     void Dismiss(); ///< closes without a question; who else holds the image keeps it
     void Activate() override;
@@ -74,6 +77,8 @@ public:
     bool CanBeLinked() const override; ///< is not linked with a transform or its source
     void TellSelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
     void TellSelectionGone();   ///< also ends the link
+    /// Shows what the masks over its transform let through, as long as both are open.
+    void FollowMasksOf(TImageWindow &transform);
 
     TRef<TImage> image; ///< never none; SetShownImage replaces it
     QRect imageRect;    ///< of the whole picture, on the canvas
@@ -133,9 +138,12 @@ private:
 
     void SendMaskedInverse();
     void TakeTransform(TImage *transform);
+    void EndFollowing();
+    bool HasLeftMasks();
 
     TImageTools mTools;
     std::unique_ptr<TVideoRecorder> mRecorder; ///< once a movie was recorded
+    std::unique_ptr<TLinkedSource> mLinkedSource; ///< while it follows masks
     QSize mLastSize; ///< of the canvas, for which the picture is in its place
     bool mClosesUnasked = false;
     bool mLetGo = false; ///< of the image, as a closed window has

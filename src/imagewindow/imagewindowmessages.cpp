@@ -3,6 +3,7 @@
 #include "core/lists.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
+#include "imagewindow/linkedsource.h"
 
 bool TImageWindow::RespondToMessage(TMessage *message)
 {
@@ -18,7 +19,11 @@ bool TImageWindow::RespondToMessage(TMessage *message)
         if (message->data)
             TakeTransform(static_cast<TImage *>(message->data));
         else
-            StopListeningTo(Code("Lfft"));
+            EndFollowing();
+        break;
+    case Code("Lown"):
+        mLinkedSource->ShowOwn();
+        Redraw();
         break;
     case Code("cMsk"):
         SendMaskedInverse();
@@ -53,21 +58,56 @@ void TImageWindow::TellSelectionGone()
     Widget()->update();
 }
 
-/// What the masks over a transform let through, to the linked window.
+/// What the masks over a transform let through, to the window of its source.
 void TImageWindow::SendMaskedInverse()
 {
     if (image->realSpace || !HasListenerFor(Code("Lfft")))
         return;
     const auto inverse = TRef<TImage>::Adopt(new TImage(*image));
-    if (const std::unique_ptr<TArray> weights = UnionOfMaskWeights(*this, *inverse))
-        inverse->array *= *weights;
+    const std::unique_ptr<TArray> weights = UnionOfMaskWeights(*this, *inverse);
+    if (!weights)
+        return BroadcastMessage(Code("Lown"));
+    inverse->array *= *weights;
     inverse->IFFT(!inverse->returnsToReal);
     TMessage filtered{nullptr, Code("Lfft"), inverse.Get()};
     Broadcast(&filtered);
 }
 
+void TImageWindow::FollowMasksOf(TImageWindow &transform)
+{
+    mLinkedSource = std::make_unique<TLinkedSource>(image.Get());
+    LinkListeners(&transform, this, Code("Lfft"));
+    ListenTo(Code("Lown"));
+    transform.ListenTo(Code("cMsk"));
+}
+
+void TImageWindow::EndFollowing()
+{
+    StopListeningTo(Code("Lfft"));
+    if (!mLinkedSource)
+        return;
+    StopListeningTo(Code("Lown"));
+    mLinkedSource.reset();
+    Redraw();
+}
+
+/// An image that someone else has changed or saved follows its masks no longer.
+bool TImageWindow::HasLeftMasks()
+{
+    if (!mLinkedSource || mLinkedSource->IsUntouched())
+        return false;
+    EndFollowing();
+    return true;
+}
+
 void TImageWindow::TakeTransform(TImage *transform)
 {
+    if (mLinkedSource) {
+        if (HasLeftMasks())
+            return;
+        mLinkedSource->ShowFiltered(transform->array);
+        return Redraw();
+    }
     const bool sameSize = image->width == transform->width && image->height == transform->height;
     if (sameSize && image->GetType() == Code("imag")) {
         image->array = transform->array;

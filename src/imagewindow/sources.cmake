@@ -19,6 +19,7 @@ set(sources
   imagewindowsize.cpp
   kerneldialog.cpp
   latticecommands.cpp
+  linkedsource.cpp
   maskcommands.cpp
   memberinput.cpp
   newimage.cpp

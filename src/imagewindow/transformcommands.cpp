@@ -53,12 +53,10 @@ void OpenLinkedTransform(TView &view)
     if (!window)
         return;
     PlaceBeside(window, *source);
-    if (source->selection || isMember) {
+    if (source->selection || isMember)
         LinkListeners(source, window, Code("Lfft"));
-    } else {
-        LinkListeners(window, source, Code("Lfft"));
-        window->ListenTo(Code("cMsk"));
-    }
+    else
+        source->FollowMasksOf(*window);
 }
 
 } // namespace

@@ -268,6 +268,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         CheckVoxel(*volume, indexes);
         Put(NumberOf(value), volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]),
             volume->isComplex);
+        volume->modified = true;
     } else if (TImageStack *const stack = variable.Stack()) {
         if (indexes.count == 6)
             ScriptError("Cannot assign a sub-volume of an imagestack");

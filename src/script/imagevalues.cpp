@@ -311,7 +311,7 @@ void RefreshShown(TImage3D &volume)
 {
     if (!volume.View())
         return;
-    volume.UpdateSectionImage();
+    volume.SetSection(volume.currentSection);
     RefreshShown(*volume.SectionImage());
 }
 

@@ -115,7 +115,7 @@ bool TScriptWindow::fileSave()
 bool TScriptWindow::MaybeSave()
 {
     const bool isAltHeld = !IsClosedBySystem() && IsAltKeyDown();
-    if (isAltHeld || !IsModified() || filePath.startsWith(":/"))
+    if (isAltHeld || !LosesChanges())
         return true;
     return OfferToSave("The script document '" + windowTitle()
                        + "'\nhas been modified.\nDo you want to save your changes?");

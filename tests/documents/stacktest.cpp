@@ -44,6 +44,7 @@ private slots:
     void removedImages();
     void imageOfAnotherStack();
     void unequalImages();
+    void oneMark();
 };
 
 void TImageStackTest::members()
@@ -168,6 +169,17 @@ void TImageStackTest::unequalImages()
     Recorded().Clear();
     QCOMPARE(TImage3D(*stack).voxels.count, 0);
     QCOMPARE(Recorded().messages, QStringList("Not all Images in The Image Stack have the same dimensions"));
+}
+
+/// A change of one image is one of the stack, whichever is shown.
+void TImageStackTest::oneMark()
+{
+    const auto stack = NewStack(3);
+    TStackImage *const shown = stack->GetImage(0);
+    shown->SetModified(false);
+    QVERIFY(!stack->GetImage(2)->modified);
+    stack->GetImage(1)->Square();
+    QVERIFY(!shown->modified && shown->IsModified());
 }
 
 TAVRO_TEST(TImageStackTest)

@@ -307,11 +307,17 @@ void TSaveTest::members()
     stack->GetImage(0)->SetPixel(0, 0, 9);
     QCOMPARE(image->Save(), TSaveResult::kWritten);
     QCOMPARE(TImageStack(Path("all.mrc")).GetImage(0)->PixelValue(0, 0), 9.0f);
+    image->SetModified(true);
+    QCOMPARE(stack->SaveAsMRC(Path("copy.mrc")), TSaveResult::kWritten);
+    QVERIFY(!image->IsModified() && image->path == Path("copy.mrc"));
 
     const auto volume = TRef<TImage3D>::Adopt(new TImage3D(Path("all.mrc")));
     volume->SectionImage()->SetPixel(1, 0, 7);
     QCOMPARE(volume->SectionImage()->Save(), TSaveResult::kWritten);
     QCOMPARE(TImage3D(Path("all.mrc")).VoxelValue(1, 0, 0), 7.0f);
+    volume->SectionImage()->SetModified(true);
+    QCOMPARE(volume->SaveAsMRC(Path("copy.mrc")), TSaveResult::kWritten);
+    QVERIFY(!volume->SectionImage()->IsModified() && volume->SectionImage()->path == Path("copy.mrc"));
 
     // Of a stack on disk only one image is in memory.
     PhysicalMemorySize = 100;

@@ -60,6 +60,10 @@ private slots:
         QVERIFY(AskOkCancel("Go on?"));
         Answer<QDialog>([](QDialog *dialog) { dialog->close(); });
         QVERIFY(!AskContinueOrStop("Go on?"));
+        for (const auto preset : {TDefaultButton::kFirst, TDefaultButton::kSecond}) {
+            Answer<QDialog>([](QDialog *dialog) { QTest::keyClick(dialog, Qt::Key_Return); });
+            QCOMPARE(AskTwoButtonQuestion("Quit?", "Quit", "Cancel", preset), preset == TDefaultButton::kFirst);
+        }
         Answer<QMessageBox>([](QMessageBox *box) { box->button(QMessageBox::Discard)->click(); });
         QVERIFY(AskToSave("Save?") == TSaveAnswer::kDiscard);
 

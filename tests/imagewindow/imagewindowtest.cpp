@@ -13,6 +13,7 @@
 
 #include <QMenu>
 #include <QPointer>
+#include <QTemporaryDir>
 #include <QTimer>
 
 #include <cmath>
@@ -317,7 +318,9 @@ private slots:
         QVERIFY(!window->close());
         QCOMPARE(Recorded().questions,
                  QStringList("The Image 'Ramp'\nhas been modified.\nDo you want to save your changes?"));
+        QVERIFY(window->LosesChanges());
         ramp->realSpace = false; // a transform can be made again
+        QVERIFY(!window->LosesChanges());
         QVERIFY(window->close());
         QCOMPARE(Recorded().questions.size(), 1);
     }
@@ -418,6 +421,63 @@ private slots:
         LinkListeners(window, next, Code("Lfft"));
         window->close();
         QVERIFY(next->CanBeLinked());
+    }
+
+    /// While a linked transform has masks its source shows what they let through, and then
+    /// has its own values and mark again.
+    void masksChangeTheirSourceForAWhile_data()
+    {
+        QTest::addColumn<QString>("end");
+        QTest::addColumn<bool>("isKept");
+        QTest::newRow("transform closed") << "transform" << true;
+        QTest::newRow("last mask deleted") << "mask" << true;
+        QTest::newRow("source closed") << "source" << true;
+        QTest::newRow("saved") << "save" << false;
+        QTest::newRow("changed") << "change" << false;
+        QTest::newRow("calibrated") << "calibrate" << true;
+    }
+    void masksChangeTheirSourceForAWhile()
+    {
+        QFETCH(QString, end);
+        QFETCH(bool, isKept);
+        QTemporaryDir folder;
+        const auto source = Ramp(128, 128);
+        const TArray own = source->array;
+        const auto isOwn = [&] { return source->array.ValueAt(3, 100) == own.ValueAt(3, 100); };
+        TImageWindow *const window = Open(source);
+        window->RunCommand("doCommandLinked_Fourier_Transform");
+        TImageWindow *const transform = WaitFor(FrontImageWindow);
+        QVERIFY(transform && transform != window && isOwn());
+
+        SetCurrentTool(kSpotMaskTool);
+        Drag(transform, {40, 40}, {42, 40});
+        QVERIFY(!isOwn() && !source->isComplex);
+        QVERIFY(window->IsModified() && !window->LosesChanges());
+
+        if (end == "mask") {
+            transform->DeleteSelectedObjects();
+            QVERIFY(isOwn() && !window->IsModified());
+            SetCurrentTool(kSpotMaskTool);
+            Drag(transform, {40, 40}, {42, 40});
+            QVERIFY(!isOwn());
+        } else if (end == "save") {
+            Recorded().paths << folder.filePath("filtered.tif");
+            window->doCommandSaveAs();
+        } else if (end == "change") {
+            *source += 2;
+            window->Redraw();
+        } else if (end == "calibrate") {
+            source->SetCalibration(2, 2, kNanometre);
+        }
+        QCOMPARE(transform->CanBeLinked(), !isKept);
+        (end == "source" ? window : transform)->close();
+        QCOMPARE(isOwn(), isKept);
+        QCOMPARE(source->modified, end == "change" || end == "calibrate");
+        if (isKept) {
+            QVERIFY(source->array.data.SharesWith(own.data));
+            QCOMPARE(qGray(source->displayImage.pixel(3, 127)), 255);
+        }
+        QCOMPARE(Recorded().questions, QStringList());
     }
 
     // --- context menus

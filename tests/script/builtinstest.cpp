@@ -234,6 +234,18 @@ void TBuiltinsTest::closingAsks()
     QCOMPARE(Recorded().questions.size(), 0);
     QVERIFY(RunScript("image a(8, 8); show(a); delete(a, 1)"));
     QCOMPARE(Recorded().questions.size(), 1);
+
+    // A single changed voxel is a change, opening and saving are none.
+    const std::pair<const char *, int> runs[] = {{"image3d v(4, 4, 4); show(v); saveimage(v, \"v.mrc\")", 0},
+                                                 {"image3d v = openimage(\"v.mrc\"); show(v)", 0},
+                                                 {"image3d v = openimage(\"v.mrc\"); show(v); v[1, 2, 3] = 5", 1},
+                                                 {"image3d v(4, 4, 4); v.save(\"v.mrc\"); v.setvoxel(1, 2, 3, 5); show(v)", 1}};
+    for (const auto &[script, questions] : runs) {
+        init();
+        QVERIFY(RunScript(script));
+        QVERIFY(FrontImageWindow->close());
+        QCOMPARE(Recorded().questions.size(), questions);
+    }
 }
 
 TAVRO_TEST(TBuiltinsTest)

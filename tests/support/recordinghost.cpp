@@ -35,7 +35,7 @@ void TRecordingHost::Clear()
     alt = shift = false;
 }
 
-bool TRecordingHost::Question(const QString &text, const QString &, const QString &)
+bool TRecordingHost::Question(const QString &text, const QString &, const QString &, TDefaultButton)
 {
     questions << text;
     return answers.isEmpty() || answers.takeFirst();

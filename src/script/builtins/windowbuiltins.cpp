@@ -227,7 +227,7 @@ void DeleteImage(TScriptArguments &arguments)
                                              : variable.Image() && variable.Image()->View();
     if (isShown) {
         TImage &image = *ShownImage(variable);
-        image.modified = arguments.Number(1, 0) == 1;
+        image.SetModified(arguments.Number(1, 0) == 1);
         if (TWindow *const window = WindowOf(image))
             window->close();
     }
