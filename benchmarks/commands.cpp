@@ -4,10 +4,12 @@
 
 #include "app/application.h"
 #include "app/windowopeners.h"
+#include "core/host.h"
+#include "core/kernelmatrix.h"
 #include "core/programstate.h"
-#include "core/report.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
+#include "frame/commands.h"
 #include "frame/resources.h"
 #include "imagewindow/imagewindow.h"
 
@@ -15,6 +17,11 @@
 #include <cstdio>
 
 namespace {
+
+/// Keeps what commands write to the log out of the report.
+class TQuietHost : public Host {
+    void Log(const QString &) override {}
+};
 
 TImageWindow *Open(int size)
 {
@@ -26,9 +33,22 @@ TImageWindow *Open(int size)
     return dynamic_cast<TImageWindow *>(image->widget);
 }
 
-void Report(const char *name, double most, const std::function<void()> &run)
+double Report(const char *name, double most, const std::function<void()> &run)
 {
-    std::printf("%-44s %7.1f ms  (at most %g)\n", name, Time(run), most);
+    const double time = Time(run);
+    std::printf("%-44s %7.1f ms  (at most %g)\n", name, time, most);
+    return time;
+}
+
+/// Runs a command and paints what it opens.
+void RunAndPaint(const std::function<void()> &command)
+{
+    const int before = WindowList.size();
+    command();
+    if (WindowList.size() == before)
+        return;
+    FrontImageWindow->Widget()->grab();
+    FrontImageWindow->Dismiss();
 }
 
 } // namespace
@@ -39,12 +59,25 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     TTavroApplication application(argc, argv);
     FillWindowOpeners();
+    TQuietHost host;
+    InstallHost(&host);
 
     TImageWindow *window = Open(4096);
-    Report("FFT of 4096 x 4096", 300, [&] {
-        window->RunCommand("doCommandFFT");
-        FrontImageWindow->Widget()->grab();
-        FrontImageWindow->Dismiss();
+    const double transformTime = Report("FFT of 4096 x 4096", 300, [&] {
+        RunAndPaint([&] { window->RunCommand("doCommandFFT"); });
+    });
+    const auto compare = [&](const char *name, double most, const std::function<void()> &command) {
+        const double times = Time([&] { RunAndPaint(command); }) / transformTime;
+        std::printf("  %-42s %7.2f times as long  (at most %g)\n", name, times, most);
+    };
+    KernelMatrix kernel(5, 5);
+    kernel.weights.assign(25, 1);
+    compare("kernel of 5 x 5", 2, [&] {
+        TImageCommand{"Convoluted ", "Convolute", [&](TImage &image) { image.ApplyKernel(kernel); }}(*window);
+    });
+    compare("all statistics", 0.5, [&] {
+        window->image->ValuesChanged();
+        window->RunCommand("doReportAllStatistics");
     });
     window->RunCommand("doCommandLinked_Fourier_Transform");
     TImageWindow *const transform = FrontImageWindow;
