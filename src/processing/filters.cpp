@@ -291,6 +291,11 @@ void FilterNoise(TImage &image, const TExcess &excess)
 
 } // namespace
 
+std::vector<float> NoiseAmplitudes(const TArray &transform)
+{
+    return NoiseIn(transform, TRings(transform));
+}
+
 void WienerFilter(TImage &image, float strength)
 {
     if (IsNotNegative("strength", strength))

@@ -2,6 +2,9 @@
 
 #include "core/document.h"
 
+#include <vector>
+
+class TArray;
 class TImage;
 
 // Filters of one image. What they can't do they tell the user, and then change nothing.
@@ -36,6 +39,9 @@ TRef<TImage> CreateButterworthFilterImage(int size, float sampling, float cutoff
 
 void WienerFilter(TImage &image, float strength);      ///< weights 1 − strength·noise²/amplitude²
 void SubtractBackground(TImage &image, float strength); ///< amplitude − strength·noise
+/// The noise in a transform at 0, 1 … columns from its zero frequency, in all directions; 0 for
+/// the mean.
+std::vector<float> NoiseAmplitudes(const TArray &transform);
 
 // --- of the pixels
 

@@ -2,6 +2,7 @@
 
 #include "core/pixelloops.h"
 #include "documents/image.h"
+#include "processing/filters.h"
 
 #include <cmath>
 #include <vector>
@@ -16,9 +17,10 @@ int RingsOf(const TImage &image)
     return std::max(std::min(image.width, image.height) / 2, 1);
 }
 
-double RadiusAt(const TImage &image, int x, int y)
+/// In columns; rows may lie further apart than these.
+double RadiusAt(const TImage &image, int x, int y, double columnsPerRow = 1)
 {
-    return std::hypot(x - image.width / 2, y - image.height / 2);
+    return std::hypot(x - image.width / 2, (y - image.height / 2) * columnsPerRow);
 }
 
 /// Of one part of the pixels, 0 or 1.
@@ -58,17 +60,19 @@ TRadii AverageRings(const TImage &image, int part)
     return averages;
 }
 
-/// Writes what a profile has at the radius of each pixel, from a column on.
-void SpreadRings(TImage &image, const TRadii &profile, int part, int firstColumn, bool extendLast)
+/// Writes what a profile has at the radius of each pixel.
+void SpreadRings(TImage &image, const TRadii &profile, int part, TRadialLayout layout, bool extendLast,
+                 double columnsPerRow = 1)
 {
     const int last = int(profile.size()) - 1, floats = image.isComplex ? 2 : 1;
+    const int firstColumn = layout == kSplitPlane ? image.width / 2 : 0;
     const float beyond = extendLast ? profile.back() : 0;
     float *const pixels = image.array.Write() + part;
     ParallelRanges(image.height, RowsPerPiece(image.width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
             float *const row = pixels + qint64(y) * image.width * floats;
             for (int x = firstColumn; x < image.width; ++x) {
-                const double radius = RadiusAt(image, x, y);
+                const double radius = RadiusAt(image, x, y, columnsPerRow);
                 const int ring = std::min(int(radius), last), next = std::min(ring + 1, last);
                 const auto fraction = float(radius - ring);
                 row[x * floats] =
@@ -80,19 +84,18 @@ void SpreadRings(TImage &image, const TRadii &profile, int part, int firstColumn
     image.ValuesChanged();
 }
 
-/// As wide as half the image. Where its pixels are square, it counts in their unit.
+/// As wide as half the image, in the unit of its columns.
 TRef<TImage> RowOfProfiles(const TImage &image, const std::vector<TRadii> &profiles)
 {
-    auto row = TRef<TImage>::Adopt(
-        new TImage(std::max(image.width / 2, 1), 1, nullptr, 90, image.isComplex ? kComplex64 : kFloat32));
     const int parts = int(profiles.size());
+    auto row = TRef<TImage>::Adopt(
+        new TImage(std::max(image.width / 2, 1), 1, nullptr, 90, parts == 2 ? kComplex64 : kFloat32));
     float *const values = row->array.Write();
     for (int part = 0; part < parts; ++part) {
         for (int i = 0; i < int(profiles[part].size()); ++i)
             values[i * parts + part] = profiles[part][i];
     }
-    if (image.samplingX == image.samplingY)
-        row->SetCalibration(image.samplingX, image.samplingY, image.unitCode);
+    row->SetCalibration(image.samplingX, image.samplingX, image.unitCode);
     return row;
 }
 
@@ -100,6 +103,8 @@ TRef<TImage> RowOfProfiles(const TImage &image, const std::vector<TRadii> &profi
 
 TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool extendLast)
 {
+    if (layout < kProfile || layout > kPlane)
+        return {};
     auto picture = TRef<TImage>::Adopt(new TImage(image));
     if (!picture->realSpace)
         picture->array.UnshiftQuadrants();
@@ -110,6 +115,26 @@ TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool exten
     if (layout == kProfile)
         return RowOfProfiles(*picture, profiles);
     for (int part = 0; part < int(profiles.size()); ++part)
-        SpreadRings(*picture, profiles[part], part, layout == kSplitPlane ? image.width / 2 : 0, extendLast);
+        SpreadRings(*picture, profiles[part], part, layout, extendLast);
     return picture;
+}
+
+TRef<TImage> NoiseSpectrum(const TImage &image, TRadialLayout layout)
+{
+    if (layout < kProfile || layout > kPlane)
+        return {};
+    auto spectrum = TRef<TImage>::Adopt(new TImage(image));
+    if (spectrum->realSpace)
+        spectrum->FFT();
+    TRadii noise = NoiseAmplitudes(spectrum->array);
+    for (float &value : noise)
+        value *= value;
+    if (layout == kProfile)
+        return RowOfProfiles(*spectrum, {noise});
+    spectrum->Intensity();
+    spectrum->array.UnshiftQuadrants();
+    spectrum->realSpace = true;
+    spectrum->spectrumFlag = true;
+    SpreadRings(*spectrum, noise, 0, layout, false, double(image.width) / image.height);
+    return spectrum;
 }

@@ -7,8 +7,8 @@ class TImage;
 // Averages over rings about the middle of the picture, pixel (width/2, height/2), each one
 // pixel wide. They reach as far as half the shorter side; beyond are zeros.
 
-/// How a profile over the radius is shown; scripts know the numbers.
-enum TRadialLayout {
+/// How a profile over the radius is shown. Scripts know the numbers; others give no image.
+enum TRadialLayout : int {
     kProfile = 0,    ///< one row of half the width
     kSplitPlane = 1, ///< at the radius of each pixel in the right half of the image
     kPlane = 2,      ///< at the radius of each pixel
@@ -17,3 +17,7 @@ enum TRadialLayout {
 /// Pixels that are exactly 0 don't count: they are no measurements. Of a complex image each
 /// part is averaged. In the plane, the last value may also stand beyond the last ring.
 TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool extendLast = false);
+
+/// The power of the noise at each frequency of an image or a transform, which is the median
+/// there. Split, the power spectrum stands beside it.
+TRef<TImage> NoiseSpectrum(const TImage &image, TRadialLayout layout);

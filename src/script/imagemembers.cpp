@@ -6,6 +6,7 @@
 #include "frame/window.h"
 #include "processing/correlation.h"
 #include "processing/projections.h"
+#include "processing/radialaverages.h"
 #include "script/imageoperations.h"
 #include "script/members.h"
 
@@ -109,6 +110,11 @@ void PowerSpectrum(TImage &image, TScriptArguments &)
 {
     if (!RunInWindow(image, "doPowerSpectrum"))
         image.MakePowerSpectrum();
+}
+
+void GiveNoiseSpectrum(TImage &image, TScriptArguments &arguments)
+{
+    ScriptResult = NoiseSpectrum(image, TRadialLayout(arguments.Count() == 1 ? arguments.Int(0) : kProfile));
 }
 
 void FillFromProjection(TImage &image, TScriptArguments &arguments)
@@ -653,7 +659,8 @@ const TScriptMember<TImage> kMembers[] = {
     {"modulus", Code("modu"), "\t\tvoid modulus([bool realspace]) - "
      "Replaces complex values by their modulus"},
     {"noisespectrum", Code("nois"), "\timage noisespectrum([number type]) - "
-     "Returns the radial average of the spectrum"},
+     "Returns the power of the noise at each frequency",
+     GiveNoiseSpectrum, kNotForLines},
     {"oversample", Code("OSmp"), "\tvoid oversample(number factor) - Resamples the image in Fourier space"},
     {"padwithzero", Code("pdw0"),
      "\tvoid padwithzero(number width, number height) - Adds a border of zeros"},

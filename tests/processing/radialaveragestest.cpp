@@ -1,5 +1,7 @@
 #include "processing/radialaverages.h"
 
+#include "core/numbers.h"
+#include "core/random.h"
 #include "documents/image.h"
 #include "support/test.h"
 
@@ -63,6 +65,33 @@ private slots:
                 QCOMPARE(split->PixelValue(x, y), (x < size.width() / 2 ? image : *plane).PixelValue(x, y));
             }
         }
+    }
+
+    /// White noise has the same power everywhere, and a wave in it is none.
+    void noise()
+    {
+        TImage image(96, 64);
+        SeedRandom(5);
+        for (int y = 0; y < 64; ++y)
+            for (int x = 0; x < 96; ++x)
+                image.SetPixel(x, y, float(10 + 3 * std::cos(2 * Pi * 12 * x / 96) + GaussianDeviate(std::sqrt(std::log(2)))));
+        image.SetCalibration(0.5, 0.5, kNanometre);
+        const auto profile = NoiseSpectrum(image, kProfile);
+        QCOMPARE(profile->width, 48);
+        QCOMPARE(profile->PixelValue(0, 0), 0.0f);
+        for (int i = 10; i < 48; ++i)
+            QVERIFY(std::abs(profile->PixelValue(i, 0) / (std::log(2) * 96 * 64) - 1) < 0.5);
+        QCOMPARE(profile->unitX, QString("1/nm"));
+        QCOMPARE(profile->samplingX, float(1 / 48.0));
+
+        const auto plane = NoiseSpectrum(image, kPlane), split = NoiseSpectrum(image, kSplitPlane);
+        QCOMPARE(plane->PixelValue(48 + 30, 32), profile->PixelValue(30, 0));
+        QCOMPARE(plane->PixelValue(48, 32 + 20), profile->PixelValue(30, 0)); // the same frequency
+        QCOMPARE(split->PixelValue(60, 32), profile->PixelValue(12, 0));
+        QVERIFY(split->PixelValue(36, 32) > 100 * profile->PixelValue(12, 0));
+        QVERIFY(!NoiseSpectrum(image, TRadialLayout(3)));
+        image.FFT();
+        QCOMPARE(NoiseSpectrum(image, kProfile)->PixelValue(20, 0), profile->PixelValue(20, 0));
     }
 
     /// A complex image part by part, and a transform about its zero frequency.

@@ -150,8 +150,6 @@ const TScriptBuiltin kBuiltins[] = {
     {"chisquare", kAnyArguments, nullptr,
      "number ChiSquare(image first, image second [, image error])\n"
      "\tDeviation of the second image from the first"},
-    {"noisespectrum", kAnyArguments, nullptr,
-     "image NoiseSpectrum(image source [, number type = 0])\n\tAverage power spectrum over rings"},
     // Model fitting
     {"fitgaussian", kAnyArguments, nullptr,
      "void FitGaussian(image source, number x, number y [, number output = 0 [, number maxChiSquare [, "

@@ -54,9 +54,14 @@ void AverageOverRings(TScriptArguments &arguments)
                      "type=0(1D=default),1(2D-Split), 2(2D)] ");
     const TImage &image = arguments.Image(0, "Argument %s to RadilaAverage is not an image");
     RequireRows(image, "RadialAverage");
-    const int layout = arguments.Int(1, kProfile);
-    const bool isKnown = layout >= kProfile && layout <= kPlane;
-    ScriptResult = isKnown ? RadialAverage(image, TRadialLayout(layout), arguments.Flag(2)) : TRef<TImage>();
+    ScriptResult = RadialAverage(image, TRadialLayout(arguments.Int(1, kProfile)), arguments.Flag(2));
+}
+
+void GiveNoiseSpectrum(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 2, "Wrong number of arguments to NoiseSpectrum");
+    const TImage &image = arguments.Image(0, "Argument %s to NoiseSpectrum is not an image");
+    ScriptResult = NoiseSpectrum(image, TRadialLayout(arguments.Int(1, kProfile)));
 }
 
 void RadialProjection(TScriptArguments &arguments)
@@ -87,6 +92,8 @@ void VerticalProjection(TScriptArguments &arguments)
 }
 
 const TScriptBuiltin kBuiltins[] = {
+    {"noisespectrum", 2, GiveNoiseSpectrum,
+     "image NoiseSpectrum(image source [, number type = 0])\n\tPower of the noise at each frequency"},
     {"radon", 3, Radon,
      "image Radon(image source [, number projections = 180 [, bool anglesAlongX = 1]])\n"
      "\tProjections of an image over all directions"},
