@@ -15,6 +15,11 @@ bool Accept(bool fits, const char *what, const char *demand)
 
 } // namespace
 
+bool IsNumber(const char *what, double value)
+{
+    return Accept(std::isfinite(value), what, "be a number");
+}
+
 bool IsAboveZero(const char *what, double value)
 {
     return Accept(std::isfinite(value) && value > 0, what, "be above 0");

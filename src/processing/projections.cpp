@@ -4,6 +4,7 @@
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/imagefunctions.h"
+#include "processing/checks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -113,6 +114,8 @@ TRef<TImage> RadonTransform(const TImage &image, int projections, bool anglesAlo
 
 TRef<TImage> RadonProjection(const TImage &image, double degrees)
 {
+    if (!IsNumber("angle", degrees))
+        return {};
     TArray projection(ProjectionLength(image), TArray::kReal);
     RadonProjectionAtAngle(PictureOf(image), projection, degrees);
     auto result = TRef<TImage>::Adopt(new TImage(std::move(projection), 90));
@@ -128,7 +131,7 @@ TRef<TImage> InverseRadonTransform(const TImage &sinogram, int size, bool angles
 
 void AddProjection(TImage &image, const TImage &projection, double degrees)
 {
-    if (projection.height != 1 || image.height < 2)
+    if (projection.height != 1 || image.height < 2 || !IsNumber("angle", degrees))
         return;
     const bool inRealSpace = projection.realSpace;
     image.realSpace = inRealSpace;
@@ -179,7 +182,7 @@ TRef<TImage> SumsOfColumns(const TImage &image)
 
 void RadonProjectionAtAngle(const TArray &source, TArray &projection, double degrees)
 {
-    if (!projection.count)
+    if (!projection.count || !std::isfinite(degrees))
         return;
     const double cosine = std::cos(degrees / DegreesPerRadian), sine = std::sin(degrees / DegreesPerRadian);
     const double left = FirstFromMiddle(source.width), top = FirstFromMiddle(source.height);

@@ -205,7 +205,7 @@ TRef<TImage> HistogramOf(TScriptArguments &arguments)
     if (image.isComplex)
         arguments.WrongType(0, "The Image %s must be real");
     const int bins = arguments.Int(1);
-    CheckNewSize(qint64(std::max(bins, 1)) + 1, 1);
+    CheckNewSize(qint64(std::max(bins, 1)) + 1, 1, 4); // a count and two floats each
     const float minimum = arguments.Count() > 2 ? arguments.Number(2) : image.array.Min({});
     const float maximum = arguments.Count() > 3 ? arguments.Number(3) : image.array.Max({});
     return HistogramData(image, bins, minimum, maximum);
