@@ -1,21 +1,33 @@
-#include "documents/image.h"
+#include "documents/image3d.h"
 #include "frame/commandtables.h"
+#include "volumes/volumeparts.h"
 
-// The parts of complex images as images of their own.
+// The parts of complex images and volumes as documents of their own.
+
+namespace {
+
+TImageCommand Extract(const char *title, const char *label, TComplexDisplayMode part,
+                      const std::function<void(TImage &)> &ofImage)
+{
+    return {title, label, ofImage, [part](TImage3D &volume) { KeepPart(volume, part); }, kPartOfVolume};
+}
+
+} // namespace
 
 TCommandTable ExtractCommands()
 {
     static const TCommand rows[] = {
         {"extractImageRealPart", Code("REAL"), kComplex,
-         TImageCommand{"Real Part of ", "Real", [](TImage &image) { image.Real(); }}, kComplex},
+         Extract("Real Part of ", "Real", kShowReal, [](TImage &image) { image.Real(); }), kComplex},
         {"extractImageImaginaryPart", Code("IMAG"), kComplex,
-         TImageCommand{"Imaginary Part of ", "Imaginary", [](TImage &image) { image.Imaginary(); }}, kComplex},
+         Extract("Imaginary Part of ", "Imaginary", kShowImaginary, [](TImage &image) { image.Imaginary(); }),
+         kComplex},
         {"extractImageModulus", Code("MODU"), kComplex,
-         TImageCommand{"Modulus of ", "Modulus", &TImage::Modulus}, kComplex},
+         Extract("Modulus of ", "Modulus", kShowModulus, &TImage::Modulus), kComplex},
         {"extractImageModulusSquare", Code("MDSQ"), kComplex,
-         TImageCommand{"Modulus Square of ", "Intensity", &TImage::Intensity}, kComplex},
+         Extract("Modulus Square of ", "Intensity", kShowModulusSquared, &TImage::Intensity), kComplex},
         {"extractImagePhase", Code("PHAS"), kComplex,
-         TImageCommand{"Phase of ", "Phase", [](TImage &image) { image.Phase(); }}, kComplex},
+         Extract("Phase of ", "Phase", kShowPhase, [](TImage &image) { image.Phase(); }), kComplex},
     };
     return rows;
 }

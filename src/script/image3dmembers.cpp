@@ -1,6 +1,7 @@
 #include "core/host.h"
 #include "displayobjects/peak.h"
 #include "script/members.h"
+#include "volumes/volumeparts.h"
 
 namespace {
 
@@ -14,12 +15,10 @@ void Do(TImage3D &volume, TScriptArguments &)
     (volume.voxels.*operation)();
 }
 
-/// After these the volume is real.
-template<void (TArray3D::*operation)()>
+template<TComplexDisplayMode part>
 void Part(TImage3D &volume, TScriptArguments &)
 {
-    (volume.voxels.*operation)();
-    volume.isComplex = volume.voxels.isComplex;
+    KeepPart(volume, part);
 }
 
 template<auto field>
@@ -224,13 +223,13 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([bool upsample]) - "
      "Resamples the volume to cubic voxels"},
     {"amplitude", Code("modu"), "\t\tvoid amplitude() - Replaces complex values by their modulus",
-     Part<&TArray3D::Modulus>, kRefresh},
+     Part<kShowModulus>, kRefresh},
     {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every voxel", Do<&TArray3D::Asin>, kRefresh},
     {"asinh", Code("asnh"), "\t\tvoid asinh() - Inverse hyperbolic sine of every voxel",
      Do<&TArray3D::Asinh>, kRefresh},
     {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every voxel", Do<&TArray3D::Atan>, kRefresh},
     {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase",
-     Part<&TArray3D::Atan2>, kRefresh},
+     Do<&TArray3D::Atan2>, kRefresh},
     {"atanh", Code("atnh"), "\t\tvoid atanh() - Inverse hyperbolic tangent of every voxel",
      Do<&TArray3D::Atanh>, kRefresh},
     {"beginfill", Code("BgFl"), "\t\tvoid beginfill() - Begins to fill the volume from projections"},
@@ -288,9 +287,9 @@ const TScriptMember<TImage3D> kMembers[] = {
      "\t\t\tvoid ifft([bool keepcomplex]) - Three-dimensional inverse Fourier transform",
      [](TImage3D &volume, TScriptArguments &arguments) { volume.IFFT(arguments.Count() == 1 && arguments.Flag(0)); }, kRefresh},
     {"imaginary", Code("imag"), "\t\tvoid imaginary() - Replaces complex values by their imaginary part",
-     Part<&TArray3D::Imaginary>, kRefresh},
+     Part<kShowImaginary>, kRefresh},
     {"intensity", Code("int "), "\t\tvoid intensity() - Replaces complex values by their squared modulus",
-     Part<&TArray3D::Intensity>, kRefresh},
+     Part<kShowModulusSquared>, kRefresh},
     {"inverse", Code("nvrs"), "\t\tvoid inverse() - Has no effect", Nothing},
     {"iscomplex", Code("CmpX"), "\t\tbool iscomplex() - Tells whether the volume is complex",
      Get<&TImage3D::isComplex>},
@@ -313,7 +312,7 @@ const TScriptMember<TImage3D> kMembers[] = {
      "Replaces complex values by their modulus"},
     {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - Has no effect"},
     {"phase", Code("phas"), "\t\tvoid phase() - Replaces complex values by their phase",
-     Part<&TArray3D::Phase>, kRefresh},
+     Part<kShowPhase>, kRefresh},
     {"polar", Code("polr"), "\t\tvoid polar() - Has no effect", Nothing},
     {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every voxel to a power", Power, kRefresh},
     {"pow2", Code("pow2"),
@@ -321,7 +320,7 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"pow10", Code("pw10"), "\t\tvoid pow10() - 10 to the power of every voxel",
      Do<&TArray3D::Pow10>, kRefresh},
     {"real", Code("real"), "\t\t\tvoid real() - Replaces complex values by their real part",
-     Part<&TArray3D::Real>, kRefresh},
+     Part<kShowReal>, kRefresh},
     {"repeat", Code("rept"), "\t\tvoid repeat(number x, number y) - Repeats the volume along x and y"},
     {"rotatex", Code("I3rX"), "\t\tvoid rotatex(number degrees) - Rotates the volume about the x axis"},
     {"rotatey", Code("I3rY"), "\t\tvoid rotatey(number degrees) - Rotates the volume about the y axis"},

@@ -3,6 +3,7 @@ set(sources
   peakoverlay.cpp
   processmodedialog.cpp
   stackoperations.cpp
+  volumeparts.cpp
   volumepeaks.cpp
   volumetransforms.cpp
 )

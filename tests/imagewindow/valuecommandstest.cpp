@@ -1,4 +1,5 @@
 #include "core/openers.h"
+#include "core/programstate.h"
 #include "documents/image3d.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
@@ -55,6 +56,18 @@ private slots:
         part = Result(window, QTest::currentDataTag());
         QVERIFY(!part->realSpace);
         QCOMPARE(part->ValueAt(10, 0), value);
+
+        // Of volumes what is selected, in all sections.
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(12, 10, 3, TArray::kComplex));
+        volume->SetVoxelCentred(4, 5, 2, {3, -4});
+        volume->SetTitle("Volume");
+        volume->Show();
+        FrontImageWindow->SetSelectionRect({3, 3, 8, 9});
+        const auto *const section = dynamic_cast<TSectionImage *>(Result(FrontImageWindow, QTest::currentDataTag()));
+        QCOMPARE(section->name, title + "Volume");
+        QVERIFY(!section->isComplex);
+        QCOMPARE(section->volume->nz, 3);
+        QCOMPARE(section->volume->VoxelValue(1, 2, 2), value);
     }
 
     void averagesAroundTheMiddle()
