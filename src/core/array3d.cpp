@@ -143,7 +143,7 @@ float TArray3D::GetInterpolatedVoxel(float x, float y, float z) const
 
 namespace {
 
-/// Calls put(address, weight) for the voxels that share a value.
+/// Calls put(address, weight) for the voxels that share a value: one where it lies on them.
 template<typename TPut>
 void SpreadInPlane(TArray3D &array, float x, float y, float z, TPut put)
 {
@@ -151,7 +151,7 @@ void SpreadInPlane(TArray3D &array, float x, float y, float z, TPut put)
         return;
     const int x0 = int(x), y0 = int(y), z0 = int(z);
     const double fx = x - x0, fy = y - y0;
-    const bool hasRight = x0 < array.nx - 1, hasBelow = y0 < array.ny - 1;
+    const bool hasRight = fx > 0, hasBelow = fy > 0;
     put(array.GetVoxelPtr(x0, y0, z0), (1 - fx) * (1 - fy));
     if (hasRight)
         put(array.GetVoxelPtr(x0 + 1, y0, z0), fx * (1 - fy));

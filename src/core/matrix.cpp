@@ -285,6 +285,7 @@ Matrix &Matrix::operator*=(const Matrix &other)
 
 Matrix Matrix::Multiply(const Matrix &a, const Matrix &b)
 {
+    RequireNumbers(a);
     RequireEqualSizes(a, b, kUnequalOperands);
     if (a.rows != a.cols)
         throw TScriptException{QStringLiteral("Attempting to Multiply Non-Square Matricies")};

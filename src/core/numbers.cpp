@@ -101,10 +101,25 @@ double Factorial(int n)
     return n < 1 ? 0 : std::tgamma(n + 1.0);
 }
 
+/// The closed forms are differences of large numbers near 0. There the power series needs
+/// few terms.
+static double BesselSeries(int order, double x)
+{
+    double term = 1;
+    for (int i = 1; i <= order; ++i)
+        term *= x / (2 * i + 1);
+    double sum = term;
+    for (int k = 1; std::fabs(term) > 1e-17 * std::fabs(sum); ++k) {
+        term *= -x * x / (2.0 * k * (2 * (order + k) + 1));
+        sum += term;
+    }
+    return sum;
+}
+
 double SphericalBesselJ(int order, double x)
 {
-    if (x == 0)
-        return order == 0 ? 1 : 0;
+    if (order >= 0 && order <= 3 && std::fabs(x) < 1)
+        return BesselSeries(order, x);
     const double s = std::sin(x) / x, c = std::cos(x) / x;
     switch (order) {
     case 0: return s;

@@ -138,7 +138,7 @@ void TArray3DTest::singleVoxels()
     volume.Fill(9);
     volume.SetVoxel(2.5f, 3, 0, 4);
     QCOMPARE(TFloats(volume.GetVoxelPtr(1, 3, 0), volume.GetVoxelPtr(1, 3, 0) + 3), (TFloats{9, 2, 2}));
-    QCOMPARE(TFloats(volume.GetVoxelPtr(1, 4, 0), volume.GetVoxelPtr(1, 4, 0) + 3), (TFloats{9, 0, 0}));
+    QCOMPARE(TFloats(volume.GetVoxelPtr(1, 4, 0), volume.GetVoxelPtr(1, 4, 0) + 3), (TFloats{9, 9, 9}));
     volume.SetVoxel(3.5f, 0, 0, 4); // between the last column and nothing
     QCOMPARE(*volume.GetVoxelPtr(3, 0, 0), 9.0f);
     volume.MakeComplex();

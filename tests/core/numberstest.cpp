@@ -91,6 +91,7 @@ void TNumbersTest::sphericalBessel()
     QCOMPARE(SphericalBesselJ(0, 0), 1.0);
     QCOMPARE(SphericalBesselJ(1, 0), 0.0);
     QCOMPARE(SphericalBesselJ(4, 1), 0.0);
+    QCOMPARE(SphericalBesselJ(3, 0.001) * 1e9, 1 / 105.0 * (1 - 1e-6 / 18)); // x³/105 and the next term
     QCOMPARE(SphericalBesselY(5, 1), 0.0);
     // j_n y_(n−1) − j_(n−1) y_n = 1 / x² ties all orders together.
     const double x = 1.7;

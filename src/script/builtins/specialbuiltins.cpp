@@ -42,13 +42,22 @@ constexpr TSpecialFunction kLogGamma{"LogGamma", std::lgamma};
 constexpr TSpecialFunction kErf{"erf", std::erf};
 constexpr TSpecialFunction kErfc{"erfc", std::erfc};
 
+/// The library counts through all orders, also where a double holds nothing but 0. For
+/// 0 ≤ z ≤ 1 and r = √(1 − z²), |J_n(n z)| is at most (z exp(r) / (1 + r))ⁿ.
+double BesselJ(int order, double x)
+{
+    const double n = std::fabs(order), z = std::fabs(x) / n, r = std::sqrt(1 - z * z);
+    const bool vanishes = z < 1 && n * (std::log(z) + r - std::log1p(r)) < -750;
+    return vanishes ? 0 : ::jn(order, x);
+}
+
 void BesselJN(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to 'number BesselJN(number n, number argument)' or 'Image "
                         "BesselJN(number n, number sizeOfImage [, number rmin = 0 ] [, number rmax = 10])'");
     if (!arguments[0].IsNumber())
         throw TScriptException{"Wrong type of argument to BesselJN(number n, number argument)"};
-    ScriptResult = ::jn(arguments.Int(0), arguments.Number(1));
+    ScriptResult = BesselJ(arguments.Int(0), arguments.Number(1));
 }
 
 void BesselYN(TScriptArguments &arguments)
