@@ -45,6 +45,11 @@ void TTextWindow::SetModified(bool isModified)
 
 // ---- saving
 
+QString TTextWindow::Title() const
+{
+    return windowTitle().remove("[*]");
+}
+
 /// In the format that the suffix names, else as plain text.
 static QByteArray WrittenAs(const QTextDocument *document, const QString &suffix)
 {
@@ -144,7 +149,7 @@ void TTextWindow::PaintPreview(QPrinter *printer)
 void TTextWindow::ExportPdf()
 {
     QString path;
-    const QString proposal = QFileInfo(ProposedPath()).path() + '/' + windowTitle();
+    const QString proposal = QFileInfo(ProposedPath()).path() + '/' + Title();
     if (!ChooseFileToSave("Export PDF", {proposal, "*.pdf", "pdf"}, path))
         return;
     QPrinter printer(QPrinter::HighResolution);
@@ -195,7 +200,7 @@ void TTextWindow::doCommandSelectAll()
 void TTextWindow::on_actionFileMenuAboutToShow()
 {
     TWindow::on_actionFileMenuAboutToShow();
-    SetActionText("actionSave", "Save \"" + windowTitle() + "\"...");
+    SetActionText("actionSave", "Save \"" + Title() + "\"...");
     EnableActions({"actionSave"}, editor->document()->isModified() && !editor->document()->isEmpty());
     EnableActions({"actionSave_As"}, !filePath.isEmpty());
 }

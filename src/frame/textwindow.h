@@ -24,6 +24,8 @@ public:
     void SetModified(bool isModified) override;
     bool LosesChanges() override; ///< not those of embedded texts, which can't be written back
     bool MaybeSave() override;
+    /// That of the window, without the place where the toolkit marks unsaved changes.
+    QString Title() const;
 
     QString filePath; ///< where Save writes; empty until known
     QPlainTextEdit *editor;

@@ -67,7 +67,7 @@ void CheckWindowInMenus(TWindow *window)
 void RenameWindowInMenus(TWindow *window)
 {
     if (window->windowsMenuAction)
-        window->windowsMenuAction->setText(window->windowTitle().replace('&', "&&"));
+        window->windowsMenuAction->setText(window->windowTitle().remove("[*]").replace('&', "&&"));
 }
 
 std::optional<QCursor> ToolCursor(int tool, bool zoomingOut)

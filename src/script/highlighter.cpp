@@ -53,7 +53,7 @@ Highlighter::Highlighter(QTextDocument *document) : QSyntaxHighlighter(document)
         for (const QString &word : QString(list.words).split(' '))
             mWords.insert(word, list.format);
     for (const TScriptBuiltin *function : BuiltinTable())
-        mFunctions.insert(function->name, kBuiltin);
+        mFunctions.insert(QString(function->name).toLower(), kBuiltin);
     const QStringList members = NamesOf(ImageMembers()) + MicroscopeMemberNames() + NamesOf(Image3DMembers())
                                 + NamesOf(ComplexMembers());
     for (const QString &member : members)

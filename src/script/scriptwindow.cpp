@@ -11,6 +11,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QCompleter>
+#include <QDir>
 #include <QFileInfo>
 #include <QFontComboBox>
 #include <QFontDatabase>
@@ -34,6 +35,7 @@ TScriptWindow::TScriptWindow() : TTextWindow({}, new TTextEdit)
     completer->setWrapAround(false);
     textEdit->SetCompleter(completer);
 
+    connect(textEdit->document(), &QTextDocument::modificationChanged, this, &QWidget::setWindowModified);
     ResizeCanvas(750, 620);
     SetScriptFileName({});
 }
@@ -60,7 +62,7 @@ void TScriptWindow::SetUntitledNumber()
         ScriptUntitledNumbers.set(number);
         untitledNumber = number;
         if (number > 0)
-            SetTitle(windowTitle() + ' ' + QString::number(number));
+            SetTitle(Title() + ' ' + QString::number(number));
         return;
     }
 }
@@ -97,8 +99,8 @@ bool TScriptWindow::LoadScript(const QString &path)
 
 QString TScriptWindow::ProposedPath() const
 {
-    const QString name = windowTitle().endsWith(".txt", Qt::CaseInsensitive) ? windowTitle() : windowTitle() + ".txt";
-    return QSettings().value("images/opendirectory").toString() + '/' + name;
+    const QString name = Title().endsWith(".txt", Qt::CaseInsensitive) ? Title() : Title() + ".txt";
+    return QSettings().value("images/opendirectory", QDir::homePath()).toString() + '/' + name;
 }
 
 bool TScriptWindow::fileSave()
@@ -117,7 +119,7 @@ bool TScriptWindow::MaybeSave()
     const bool isAltHeld = !IsClosedBySystem() && IsAltKeyDown();
     if (isAltHeld || !LosesChanges())
         return true;
-    return OfferToSave("The script document '" + windowTitle()
+    return OfferToSave("The script document '" + Title()
                        + "'\nhas been modified.\nDo you want to save your changes?");
 }
 
@@ -140,7 +142,7 @@ void TScriptWindow::doCommandClose()
 void TScriptWindow::on_actionFileMenuAboutToShow()
 {
     TTextWindow::on_actionFileMenuAboutToShow();
-    SetActionText("actionSave", "Save " + windowTitle() + (filePath.isEmpty() ? "..." : ""));
+    SetActionText("actionSave", "Save " + Title() + (filePath.isEmpty() ? "..." : ""));
     SetActionText("actionSave_As", "Save As...");
     EnableActions({"actionSave"}, IsModified());
 }
@@ -285,7 +287,7 @@ void TScriptWindow::setAsTextDefault()
     settings.setValue("defaultTextSize", mFontSizeBox->currentText());
 }
 
-// ---- light and dark
+// ---- light and dark, and the title
 
 void TScriptWindow::handleBackgroundChanged(int mode)
 {
@@ -300,6 +302,8 @@ void TScriptWindow::handleBackgroundChanged(int mode)
 void TScriptWindow::changeEvent(QEvent *event)
 {
     TTextWindow::changeEvent(event);
+    if (event->type() == QEvent::WindowTitleChange && !windowTitle().endsWith("[*]"))
+        setWindowTitle(windowTitle() + "[*]"); // a mark while there are unsaved changes
     const int mode = palette().color(QPalette::Window).redF() < 0.5;
     if (event->type() == QEvent::PaletteChange && mode != backgroundMode)
         handleBackgroundChanged(mode);

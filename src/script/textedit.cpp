@@ -164,16 +164,28 @@ bool TTextEdit::RunsWindowCommand(QKeyEvent *event)
     }
 }
 
+/// A key that belongs to the open list of names. What enters a name is only its own when
+/// there is something left to enter.
+bool TTextEdit::IsForCompleter(int key)
+{
+    if (!completer || !completer->popup()->isVisible())
+        return false;
+    if (key == Qt::Key_Escape || key == Qt::Key_Backtab)
+        return true;
+    if (key != Qt::Key_Tab && key != Qt::Key_Return && key != Qt::Key_Enter)
+        return false;
+    const QString chosen = completer->popup()->currentIndex().data().toString();
+    if (chosen.length() > completer->completionPrefix().length())
+        return true;
+    completer->popup()->hide();
+    return false;
+}
+
 void TTextEdit::keyPressEvent(QKeyEvent *event)
 {
     const int key = event->key();
-    const bool isPopupOpen = completer && completer->popup()->isVisible();
-    if (isPopupOpen
-        && (key == Qt::Key_Escape || key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return
-            || key == Qt::Key_Enter)) {
-        event->ignore(); // the list of names takes it
-        return;
-    }
+    if (IsForCompleter(key))
+        return event->ignore();
     if (RunsWindowCommand(event))
         return;
     if (key == Qt::Key_Return) {

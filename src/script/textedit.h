@@ -35,6 +35,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
+    bool IsForCompleter(int key);
     bool RunsWindowCommand(QKeyEvent *event);
     void OfferCompletion(QKeyEvent *event, bool isShortcut);
 

@@ -8,6 +8,7 @@
 #include "support/test.h"
 
 #include <QAbstractItemView>
+#include <QAction>
 #include <QCompleter>
 #include <QPointer>
 #include <QTemporaryDir>
@@ -80,9 +81,31 @@ private slots:
         QVERIFY(!words.contains("ran1") && words.contains("setfocusspread"));
     }
 
+    void aWholeNameNeedsNoList()
+    {
+        QTest::keyClicks(mText, "else");
+        QTRY_VERIFY(mText->completer->popup()->isVisible());
+        QTest::keyClick(mText, Qt::Key_Return);
+        QVERIFY(!mText->completer->popup()->isVisible());
+        QTest::keyClicks(mText, "aco");
+        QTRY_VERIFY(mText->completer->popup()->isVisible());
+        QTest::keyClick(mText, Qt::Key_Return); // for the list
+        QCOMPARE(mText->toPlainText(), "else\naco");
+    }
+
+    void titlesShowUnsavedChanges()
+    {
+        QVERIFY(!mWindow->isWindowModified());
+        mText->insertPlainText("x");
+        QVERIFY(mWindow->isWindowModified());
+        mWindow->SetTitle("another"); // whoever sets it
+        QCOMPARE(mWindow->windowTitle(), "another[*]");
+        QCOMPARE(mWindow->windowsMenuAction->text(), "another");
+    }
+
     void wordsHaveColours()
     {
-        mText->setPlainText("number x = Sin(y) /* for\nfor */ for (;;) my(\"a//b\" // sin(");
+        mText->setPlainText("number x = BesselJ(y) /* for\nfor */ for (;;) my(\"a//b\" // sin(");
         const auto formatAt = [this](int line, int column) {
             for (const auto &range : mText->document()->findBlockByNumber(line).layout()->formats())
                 if (column >= range.start && column < range.start + range.length)
@@ -94,7 +117,7 @@ private slots:
         };
         QTRY_COMPARE(formatAt(0, 0), is(Highlighter::kType));
         QCOMPARE(formatAt(0, 11), is(Highlighter::kBuiltin));
-        QCOMPARE(formatAt(0, 21), is(Highlighter::kComment));
+        QCOMPARE(formatAt(0, 25), is(Highlighter::kComment));
         QCOMPARE(formatAt(1, 0), is(Highlighter::kComment));
         QCOMPARE(formatAt(1, 7), is(Highlighter::kKeyword));
         QCOMPARE(formatAt(1, 16), is(Highlighter::kFunction));
@@ -178,8 +201,8 @@ private slots:
         other.SetTitle("Untitled Script");
         mWindow->SetUntitledNumber();
         other.SetUntitledNumber();
-        QCOMPARE(mWindow->windowTitle(), "Untitled Script");
-        QCOMPARE(other.windowTitle(), "Untitled Script 1");
+        QCOMPARE(mWindow->Title(), "Untitled Script");
+        QCOMPARE(other.Title(), "Untitled Script 1");
     }
 
 private:
