@@ -144,13 +144,40 @@ void StorePart(TImage &image, const IRect &rect, const TScriptVariable &value)
     } else if (!value.IsNumber() && value.type != kComplexType) {
         return;
     }
-    const TPixelBlock pixels = source ? source->array.data : TPixelBlock(); // may be the image's own
+    // Parts of transforms are read and stored as they are shown.
+    const bool isTransform = image.array.fourierOrder;
+    image.array.UnshiftQuadrants();
+    TArray part = source ? source->array : TArray(); // may be the image's own
+    part.UnshiftQuadrants();
     image.array.Write();
-    StoreRows(rect.Height(), qint64(rect.Width()) * (image.isComplex ? 2 : 1), value, pixels.Read(),
+    StoreRows(rect.Height(), qint64(rect.Width()) * (image.isComplex ? 2 : 1), value, part.Read(),
               image.isComplex,
               [&image, &rect](int row) { return image.array.PixelPtr(rect.left, rect.top + row); });
+    if (isTransform)
+        image.array.ShiftQuadrants();
     image.ValuesChanged();
     RefreshShown(image);
+}
+
+/// For transforms, whose parts are read and stored as they are shown.
+void StoreShownPart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &value)
+{
+    const auto shown = [](auto &voxels, int x, int y, int z) {
+        return voxels.fourierOrder
+                   ? voxels.VoxelPtrWrapped(x - voxels.nx / 2, y - voxels.ny / 2, z - voxels.nz / 2)
+                   : voxels.GetVoxelPtr(x, y, z);
+    };
+    const TArray3D source = value.Volume() ? value.Volume()->voxels : TArray3D(); // may be the volume's own
+    const std::complex<float> number = value.Volume() ? 0 : NumberOf(value);
+    for (int z = box.z0; z < box.z1; ++z) {
+        for (int y = box.y0; y < box.y1; ++y) {
+            for (int x = box.x0; x < box.x1; ++x) {
+                const float *const from = source.count ? shown(source, x - box.x0, y - box.y0, z - box.z0)
+                                                       : reinterpret_cast<const float *>(&number);
+                std::copy_n(from, volume.isComplex ? 2 : 1, shown(volume.voxels, x, y, z));
+            }
+        }
+    }
 }
 
 void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &value)
@@ -171,11 +198,15 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
     } else if (!value.IsNumber() && value.type != kComplexType) {
         return;
     }
-    const TPixelBlock voxels = source ? source->voxels.data : TPixelBlock();
-    StoreRows(height * depth, qint64(width) * (volume.isComplex ? 2 : 1), value, voxels.Read(),
-              volume.isComplex, [&volume, &box, height](int row) {
-                  return volume.voxels.GetVoxelPtr(box.x0, box.y0 + row % height, box.z0 + row / height);
-              });
+    if (volume.voxels.fourierOrder || (source && source->voxels.fourierOrder)) {
+        StoreShownPart(volume, box, value);
+    } else {
+        const TPixelBlock voxels = source ? source->voxels.data : TPixelBlock();
+        StoreRows(height * depth, qint64(width) * (volume.isComplex ? 2 : 1), value, voxels.Read(),
+                  volume.isComplex, [&volume, &box, height](int row) {
+                      return volume.voxels.GetVoxelPtr(box.x0, box.y0 + row % height, box.z0 + row / height);
+                  });
+    }
     volume.UpdateSectionImage();
     RefreshShown(volume);
 }

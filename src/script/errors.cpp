@@ -29,6 +29,11 @@ const char *const kSyntaxErrors[] = {
 
 } // namespace
 
+int LineOf(const QString &text, int position)
+{
+    return text.leftRef(position).count('\n') + 1;
+}
+
 void ShowScriptError(const QString &text)
 {
     constexpr int kLongestMessage = 255;
@@ -37,7 +42,7 @@ void ShowScriptError(const QString &text)
     while (end > 0 && script[end - 1] == '\n')
         --end;
     const int begin = end == 0 ? 0 : script.lastIndexOf('\n', end - 1) + 1;
-    const QString message = QString("%1 in line %2 \n").arg(text).arg(script.leftRef(end).count('\n') + 1);
+    const QString message = QString("%1 in line %2 \n").arg(text).arg(LineOf(script, end));
     const int room = std::max(0, kLongestMessage - message.size());
     Tell(message + script.mid(begin, end - begin).right(room));
 }

@@ -116,6 +116,7 @@ void ClearVariables();
 void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr> &arguments);
 
 // --- errors.cpp
+int LineOf(const QString &text, int position); ///< counted from 1
 /// Shows the text with the number of the line, and the line up to the error.
 void ShowScriptError(const QString &text);
 [[noreturn]] void RaiseParseError(const TParseError &error);

@@ -81,7 +81,7 @@ TExpressionTarget::TExpressionTarget(const TScriptVariable &target, int type)
     HasSize = size.IsKnown();
     if (HasSize)
         Use(size);
-    else if (ExpressionDepth > 1 ? IsImageType(type) : IsVolumeType(type))
+    else if (ExpressionDepth > 0 ? IsImageType(type) : IsVolumeType(type))
         UseRemembered();
 }
 

@@ -162,42 +162,53 @@ void SetPixel(TImage &image, TScriptArguments &arguments)
 
 // ---- statistics
 
-/// The selection of the image's window as fractions; the whole image without one.
-DRect Region(const TImage &image)
-{
-    const TSelection *const selection =
-        image.widget && image.widget->Kind() == Code("iwnd") ? image.widget->CurrentSelection() : nullptr;
-    if (!selection)
-        return {};
-    const DRect &rect = selection->imageRect;
-    return {rect.top / image.height, rect.left / image.width, rect.bottom / image.height, rect.right / image.width};
-}
+/// The pixels that are measured: those inside the frame of the image's window, else all.
+struct TMeasured {
+    explicit TMeasured(const TImage &image) : pixels(image.array)
+    {
+        const TSelection *const selection =
+            image.widget && image.widget->Kind() == Code("iwnd") ? image.widget->CurrentSelection() : nullptr;
+        if (!selection)
+            return;
+        pixels.UnshiftQuadrants(); // the frame lies on the picture
+        const DRect &rect = selection->imageRect;
+        region = {rect.top / image.height, rect.left / image.width, rect.bottom / image.height,
+                  rect.right / image.width};
+    }
+
+    TArray pixels;
+    DRect region; ///< as fractions
+};
 
 void Mean(TImage &image, TScriptArguments &)
 {
+    const TMeasured measured(image);
     if (image.isComplex)
-        return GiveComplex(image.array.ComplexMean(Region(image)));
-    ScriptResult = image.mean = image.array.Mean(Region(image));
+        return GiveComplex(measured.pixels.ComplexMean(measured.region));
+    ScriptResult = image.mean = measured.pixels.Mean(measured.region);
 }
 
 void RootMeanSquare(TImage &image, TScriptArguments &)
 {
+    const TMeasured measured(image);
     if (image.isComplex)
-        return GiveComplex(image.array.ComplexRMS(Region(image)));
-    ScriptResult = image.array.RMS(Region(image));
+        return GiveComplex(measured.pixels.ComplexRMS(measured.region));
+    ScriptResult = measured.pixels.RMS(measured.region);
 }
 
 void Variance(TImage &image, TScriptArguments &)
 {
-    image.sigma = image.array.Sigma(Region(image));
+    const TMeasured measured(image);
+    image.sigma = measured.pixels.Sigma(measured.region);
     ScriptResult = image.sigma * image.sigma;
 }
 
 void Sigma(TImage &image, TScriptArguments &)
 {
+    const TMeasured measured(image);
     if (image.isComplex)
-        return GiveComplex(image.array.ComplexSigma(Region(image)));
-    ScriptResult = image.sigma = image.array.Sigma(Region(image));
+        return GiveComplex(measured.pixels.ComplexSigma(measured.region));
+    ScriptResult = image.sigma = measured.pixels.Sigma(measured.region);
 }
 
 void Sum(TImage &image, TScriptArguments &)
@@ -211,8 +222,10 @@ void Sum(TImage &image, TScriptArguments &)
 template<float (TArray::*find)(int &, int &), std::complex<float> (TArray::*findParts)(const DRect &) const>
 void Extreme(TImage &image, TScriptArguments &arguments)
 {
-    if (image.isComplex)
-        return GiveComplex((image.array.*findParts)(Region(image)));
+    if (image.isComplex) {
+        const TMeasured measured(image);
+        return GiveComplex((measured.pixels.*findParts)(measured.region));
+    }
     int x = 0, y = 0;
     const float value = (image.array.*find)(x, y);
     if (arguments.Count() == 2) {

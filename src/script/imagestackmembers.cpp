@@ -158,11 +158,13 @@ void SetImage(TImageStack &stack, TScriptArguments &arguments)
     TStackImage &image = ImageAt(stack, arguments, 1, "Image Position outside the range of images in the stack");
     const TImage &source = arguments.Image(0);
     CheckInMemory(stack);
-    if (source.array.count != image.array.count)
-        ScriptError("The image does not have the size of the images in the stack");
+    image.array = TArray(); // the new one may have another size
     image = source;
-    image.UpdateDisplay(true);
-    image.UpdateWidget();
+    if (&image == stack.OldestItem()) {
+        stack.width = image.width;
+        stack.height = image.height;
+    }
+    RefreshShown(image);
 }
 
 void SetName(TImageStack &stack, TScriptArguments &arguments)

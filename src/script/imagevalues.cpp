@@ -245,9 +245,9 @@ void FillByFormula(TScriptVariable &variable, int formula)
     }
 
     const bool needsVolume = formula == kPlaneFormula || formula == kPhiFormula;
-    if (!isKnown || (needsVolume && depth <= 1))
+    if (!isKnown || (needsVolume && depth < 1))
         ScriptError("unknown image dimensions");
-    if (depth > 1) {
+    if (depth > 0) {
         const TImage3D *const before = variable.Volume();
         if (before && before->nx == width && before->ny == height && before->nz == depth)
             return;

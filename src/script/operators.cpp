@@ -306,7 +306,9 @@ void Operate(TScriptVariable &left, TOperation operation, const TScriptVariable 
     if (isText && operation == kAdd) {
         const bool canJoin =
             (IsScalar(left) || left.type == kStringType) && (IsScalar(right) || right.type == kStringType);
-        if (canJoin)
+        if (TCharString *const text = std::get_if<TCharString>(&left.object); text && canJoin)
+            text->text += TextOf(right); // in place: scripts build long texts piece by piece
+        else if (canJoin)
             left = TextOf(left) + TextOf(right);
         return;
     }

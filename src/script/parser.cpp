@@ -54,7 +54,7 @@ private:
     TStatementPtr Try();
     TStatementPtr Help();
     TStatementPtr Finished(TStatementPtr statement);
-    void SkipStatement(int start);
+    void SkipStatement(int start, bool leavesElse);
 
     TExpressionPtr Expression();
     TExpressionPtr Assignment();
@@ -76,6 +76,7 @@ private:
     TTokenizer mTokens;
     int mEnd = 0;      ///< of the last token used
     int mForLoops = 0; ///< around the current statement
+    bool mIsBodyOfIf = false; ///< the next statement
 };
 
 // --- tokens
@@ -176,12 +177,16 @@ TStatementPtr TParser::Statement()
 {
     const TToken first = Token();
     const int forLoops = mForLoops;
+    const bool isBodyOfIf = std::exchange(mIsBodyOfIf, false);
     try {
         CheckNesting();
         return StatementAt(first);
     } catch (const TParseError &problem) {
         mForLoops = forLoops;
-        SkipStatement(first.start);
+        // Without its semicolon the body of an if takes the else along: the whole if is wrong.
+        if (isBodyOfIf && problem.error == kSemicolonExpected && Token().IsKeyword(kElseWord))
+            throw;
+        SkipStatement(first.start, isBodyOfIf);
         TStatementPtr error = New(ExecError);
         error->error = problem.error;
         error->end = problem.position;
@@ -247,8 +252,8 @@ TStatementPtr TParser::Finished(TStatementPtr statement)
 }
 
 /// Goes on behind a statement that could not be read, with the whole block that
-/// belongs to it.
-void TParser::SkipStatement(int start)
+/// belongs to it, or in front of the "else" of the if around it.
+void TParser::SkipStatement(int start, bool leavesElse)
 {
     mTokens.position = start;
     Next();
@@ -256,7 +261,8 @@ void TParser::SkipStatement(int start)
     int braces = 0, parentheses = 0;
     while (!Token().Is(kTextEnd)) {
         const TToken token = Token();
-        if (token.IsBrace('}') && braces == 0)
+        const bool isElse = leavesElse && token.IsKeyword(kElseWord);
+        if ((token.IsBrace('}') || isElse) && braces == 0)
             return;
         Next();
         parentheses += token.Is('(') - token.Is(')');
@@ -278,7 +284,9 @@ TStatementPtr TParser::If()
 {
     TStatementPtr statement = New(ExecIf);
     statement->expressions.push_back(Expression());
-    statement->statements.push_back(Body());
+    SkipLineEnds();
+    mIsBodyOfIf = true;
+    statement->statements.push_back(Statement());
     SkipLineEnds();
     if (Token().IsKeyword(kElseWord)) {
         Next();
@@ -692,6 +700,12 @@ TExpressionPtr TParser::Declarators()
 TScriptProgram::TScriptProgram(const QString &source) : text(WithoutComments(source))
 {
     const std::vector<int> declarations = Prescan();
+    for (const TUserFunction &function : mFunctions) {
+        if (LookupBuiltin(function.name))
+            WriteToLog(QString("The function %1 in line %2 is not used: a built-in one has this name\n")
+                           .arg(function.name)
+                           .arg(LineOf(text, function.start)));
+    }
     if (FindUserFunction("main")) {
         for (const int start : declarations)
             globals.push_back(TParser(*this, start).Body());

@@ -140,6 +140,7 @@ void TInterpreterTest::statements_data()
     QTest::newRow("errors in branches that are not taken")
         << "if (0)\n{ x = = 2 }\nelse print(1)\nif (0) while (1 2)\n{ print(2) }\nprint(3)"
         << "1 3";
+    QTest::newRow("else behind an error") << "number x; if (0) x = 1 +* else x = 2; print(x)" << "2";
     QTest::newRow("carriage returns") << "print(1)\r\nprint(2)\rprint(3)" << "1 2 3";
     QTest::newRow("every character") << QString::fromUtf8("print(\"Å → α\")") << QString::fromUtf8("Å → α");
 }
@@ -173,6 +174,9 @@ void TInterpreterTest::functions_data()
                                 "main() { a[3, 3] = n; print(a[3, 3]) }"
                              << "8";
     QTest::newRow("main in a comment") << "// main()\nprint(1)" << "1";
+    QTest::newRow("built-in names")
+        << "main() { print(sqrt(4)) }\nnumber Sqrt(number x) { return 5 }"
+        << "The function Sqrt in line 2 is not used: a built-in one has this name 2";
     QTest::newRow("errors inside functions")
         << "void f(number n) { if (n == 0) throw(\"x\"); f(n-1) }\n"
            "main() { number n = 7; try { f(50) } catch { print(n) }\n print(2) }"
@@ -207,6 +211,12 @@ void TInterpreterTest::images_data()
     QTest::newRow("formulas")
         << "image a(8, 4); a = icol + 10*irow; print(a[7, 3]); a = iradius; print(a[0, 2]); print(a[4, 2])"
         << "37 4 0";
+    QTest::newRow("parts of transforms lie where they are read")
+        << "image a(7, 6, 1), b; a.fft(); b = a; b[3:4, 3:4] *= 2; print(b[0, 0]); b[2:5, 2:4] = a[2:5, 2:4]\n"
+           "b = b - a; b.modulus(); print(b.max())\n"
+           "image3d v(5, 4, 3, 1), w; v.fft(); w = v; w[2:3, 2:3, 1:2] *= 2; print(w[0, 0, 0])\n"
+           "w[1:4, 1:3, 0:3] = v[1:4, 1:3, 0:3]; w = w - v; w.modulus(); print(w.max())"
+        << "84, 0 0 120, 0 0";
     QTest::newRow("masks")
         << "image a(4, 4); a = icol; image m = a > 1.5; print(m[1, 0] + 2*m[2, 0]); m = 2 < a; print(m[2, 0])"
         << "2 0";
@@ -303,6 +313,9 @@ void TInterpreterTest::errors_data()
     fails("print(\"a", "end of file encountered in line 1 \nprint(\"a");
     fails("print(1, 2)", "parentheses expected in line 1 \nprint(1,");
     fails("do { } until (1)", "while expected in line 1 \ndo { } until");
+    for (const char *const x : {"1", "-1"}) // whatever the condition
+        fails(qPrintable(QString("number x = %1\nif (x > 0) x = 1 else x = 2").arg(x)),
+              "semicolon expected in line 2 \nif (x > 0) x = 1 else");
     fails("++sqrt(2)", "not a variable in line 1 \n++sqrt(2)");
     fails("number x = 1 +", "no expression present in line 1 \nnumber x = 1 +");
     fails("print()", "Wrong number of arguments to Print(string) in line 1 \nprint()");

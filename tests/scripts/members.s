@@ -23,7 +23,9 @@ void main() {
     print("zero lag " + a.getpixel(2,1));
 
     image3d v(4,4,2);
+    v = 1;
     v.setvoxel(1,2,1,7);
+    print("neighbours stay " + v[2,2,1] + v[1,3,1] + v[2,3,1]);
     image section = v.getimage(1);
     v.setimage(line, 0);
     v.setimage(section, 0);
@@ -41,6 +43,10 @@ void main() {
     section = s.getimage(1);
     section[1,2] = 3;
     s.setimage(section, 0);
+    section.repeat(2,1);
+    s.updateimage(section, 1);
+    section = s.getimage(1);
+    print("another size " + section.width());
     s.deleteimage(1);
     print("images " + s.getnumberofimages() + ", pixel " + s[1,2,0]);
 

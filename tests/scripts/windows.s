@@ -32,6 +32,15 @@ print(getselection(a, top, left, bottom, right) + ": " + top + ", " + left + ", 
 setselection(a, 10, 20, 30, 1000)
 print(getselection(a, top, left, bottom, right) + ": " + top + ", " + left + ", " + bottom + ", " + right)
 
+// Members measure what the frame encloses, of a transform as it is shown.
+image f(16, 16, 1)
+f.fft()
+f.modulus()
+f.show()
+setselection(f, 8, 8, 9, 9)
+print(f.mean() + ", " + f.sigma())
+delete(f)
+
 setlimits(a, 0, 50)
 setpalette(a, 2)
 displayonlogscale(a, 1)
