@@ -144,11 +144,13 @@ TStatistics Measure(const TArray &array, const DRect &region = {})
                       [&](auto value) { return MeasureRegion(array, region, value); });
 }
 
-/// One member of the statistics of both parts of complex elements.
+/// One member of the statistics of both parts of the elements; real ones have but one.
 template<typename TMember>
 std::complex<float> MeasureParts(const TArray &array, const DRect &region, TMember TStatistics::*member)
 {
     const float *const data = array.Read();
+    if (!array.isComplex)
+        return float(Measure(array, region).*member);
     const TStatistics re = MeasureRegion(array, region, [data](qint64 i) { return data[2 * i]; });
     const TStatistics im = MeasureRegion(array, region, [data](qint64 i) { return data[2 * i + 1]; });
     return {float(re.*member), float(im.*member)};

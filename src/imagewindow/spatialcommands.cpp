@@ -1,20 +1,54 @@
-#include "documents/image.h"
+#include "core/host.h"
+#include "core/report.h"
+#include "documents/imagestack.h"
 #include "frame/commandtables.h"
 #include "imagewindow/kerneldialog.h"
+#include "processing/filters.h"
+#include "volumes/stackmaps.h"
 
 // Values that follow from those around them.
 
+namespace {
+
+/// Mends the shown image itself, or its stack. What comes from a stack on disk is new.
+void RemoveDefects(TView &view)
+{
+    float sigmas = 10;
+    if (IsAltKeyDown()
+        && !GetNumberWithTitle("Maximum times standard deviation to allow for a pixel value", {}, sigmas, view.Widget()))
+        return;
+    const QString label = "RemoveCCDDefects";
+    const auto operation = [sigmas](TImage &image) { RemoveCCDDefects(image, sigmas); };
+    const TRef<TImage> image(view.ShownImage());
+    const auto *const member = dynamic_cast<TStackImage *>(image.Get());
+    if (member && member->stack && member->stack->fileBacked)
+        return TImageCommand{{}, label, operation, nullptr, kWholeImage}(view);
+    if (member && member->stack) {
+        WriteToLog("Running Task in parallel\n");
+        RunOnStack(*member->stack, label, operation);
+        WriteToLog("Processed\n");
+    }
+    else {
+        operation(*image);
+    }
+    image->UpdateDisplay(true);
+    image->UpdateWidget();
+    NotifyImageChanged(image.Get(), true);
+}
+
+} // namespace
+
 TCommandTable SpatialCommands()
 {
+    constexpr unsigned kRealImage = kRealValues | kReal | kNoSection;
     static const TCommand rows[] = {
-        {"doKernelConvolution", Code("Kern"), kRealValues | kReal | kNoSection, AskForKernelConvolution},
-        {"doSharpen", Code("shrp"), kRealValues | kReal},
-        {"doSmooth", Code("smth"), kRealValues | kReal, TImageCommand{"Smoothed ", "Smooth", &TImage::Smooth},
-         kReal},
-        {"doLaplacian", Code("lapl"), kRealValues | kReal, {}, kReal},
-        {"doSobel", Code("sobl"), kRealValues | kReal, {}, kReal},
-        {"doRemoveCCDDefects", Code("rccd"), kRealValues | kReal},
-        {"doInvert", Code("InVr"), kRealValues | kReal, {}, kReal},
+        {"doKernelConvolution", Code("Kern"), kRealImage, AskForKernelConvolution},
+        {"doSharpen", Code("shrp"), kRealImage, TImageCommand{"Sharpened ", "Sharpen", &TImage::Sharpen}},
+        {"doSmooth", Code("smth"), kRealImage, TImageCommand{"Smoothed ", "Smooth", &TImage::Smooth}, kReal},
+        {"doLaplacian", Code("lapl"), kRealImage, TImageCommand{"Laplacian of ", "Laplacian", Laplacian}, kReal},
+        {"doSobel", Code("sobl"), kRealImage, TImageCommand{"Sobel of ", "Sobel", &TImage::Sobel}, kReal},
+        {"doRemoveCCDDefects", Code("rccd"), kRealImage, RemoveDefects},
+        {"doInvert", Code("InVr"), kRealImage, TImageCommand{"Inverse of ", "Invert", Invert}, kReal},
     };
     return rows;
 }

@@ -3,6 +3,8 @@ set(sources
   commandstest.cpp
   correlationcommandstest.cpp
   editcommandstest.cpp
+  filtercommandstest.cpp
+  geometrycommandstest.cpp
   imagewindowtest.cpp
   newimagetest.cpp
   valuecommandstest.cpp
