@@ -351,6 +351,41 @@ TRef<TImage> Extract(const TImage &image, float x, float y, int width, int heigh
     return TRef<TImage>::Adopt(new TImage(std::move(part), 90));
 }
 
+// --- other places
+
+TRef<TImage> Warp(const TImage &source, const TArray &xMap, const TArray &yMap, int width, int height, int mode)
+{
+    if (xMap.count < source.array.count || yMap.count < source.array.count) {
+        ShowMessage("The maps need a place for each pixel of the image");
+        return {};
+    }
+    TArray warped(width, height, Kind(source.array));
+    std::vector<int> counts(warped.count);
+    const int floats = source.isComplex ? 2 : 1, floatsOfX = xMap.isComplex ? 2 : 1, floatsOfY = yMap.isComplex ? 2 : 1;
+    const auto strength = [floats](const float *pixel) { return floats == 2 ? std::hypot(pixel[0], pixel[1]) : *pixel; };
+    const float *pixel = source.array.Read();
+    float *const target = warped.Write();
+    for (qint64 i = 0; i < source.array.count; ++i, pixel += floats) {
+        const float x = xMap.Read()[i * floatsOfX], y = yMap.Read()[i * floatsOfY];
+        if (!(x > -0.5f && y > -0.5f && x < float(width) - 0.5f && y < float(height) - 0.5f))
+            continue;
+        const qint64 place = qint64(RoundToInt(y)) * width + RoundToInt(x);
+        float *const there = target + place * floats;
+        if (mode == 1) {
+            ++counts[place];
+            for (int part = 0; part < floats; ++part)
+                there[part] += pixel[part];
+        } else if ((mode == 0 || mode == 2) && strength(pixel) > strength(there)) {
+            std::copy_n(pixel, floats, there);
+        }
+    }
+    for (qint64 i = 0; i < warped.count; ++i) {
+        for (int part = 0; part < floats && counts[i] > 1; ++part)
+            target[i * floats + part] /= float(counts[i]);
+    }
+    return TRef<TImage>::Adopt(new TImage(std::move(warped), 90));
+}
+
 TRef<TImage> TImage::ToPolar(int angles, bool halfPlane)
 {
     angles = std::max(angles, 1);

@@ -4,6 +4,7 @@
 
 #include <complex>
 
+class TArray;
 class TImage;
 
 // Where the pixels of one image are. What they can't do they tell the user, and then
@@ -40,3 +41,11 @@ void BinImage(TImage &image, int n);        ///< sums of n × n pixels; the rest
 void AdjustSampling(TImage &image, float sampling); ///< the same along both axes
 void EqualizeSampling(TImage &image);       ///< makes pixels square, as long as their longer side
 void MakeOrthogonal(TImage &image);         ///< upright axes, then square pixels
+
+// --- other places
+
+/// Sends each pixel to the place that two images, or arrays with as many elements, give for
+/// it, in a new image of some size. Where several meet, the largest value above 0 stays, by
+/// its modulus; with mode 1 it is their average. None, after a message, when the maps are
+/// too small.
+TRef<TImage> Warp(const TImage &source, const TArray &xMap, const TArray &yMap, int width, int height, int mode);

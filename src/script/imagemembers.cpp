@@ -5,6 +5,8 @@
 #include "displayobjects/selection.h"
 #include "frame/window.h"
 #include "processing/correlation.h"
+#include "processing/filters.h"
+#include "processing/geometry.h"
 #include "processing/projections.h"
 #include "processing/radialaverages.h"
 #include "script/imageoperations.h"
@@ -324,6 +326,67 @@ void Shift(TImage &image, TScriptArguments &arguments)
     image.Shift(arguments.Number(0), arguments.Number(1));
 }
 
+/// To one sampling along both axes or, without a number, to the coarser one.
+void AdjustPixels(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments.Count() == 1 && arguments[0].type == kNumberType)
+        AdjustSampling(image, arguments.Number(0));
+    else
+        EqualizeSampling(image);
+}
+
+/// A line stays as it is: the finer one opens beside it.
+void OversampleBy(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments.Count() != 1)
+        return;
+    const int factor = arguments.Rounded(0);
+    if (image.width > 1 && image.height > 1)
+        return Oversample(image, factor);
+    const auto finer = TRef<TImage>::Adopt(new TImage(image));
+    Oversample(*finer, factor);
+    finer->Show();
+}
+
+void Pad(TImage &image, TScriptArguments &arguments, std::complex<float> value)
+{
+    const int width = arguments.Rounded(0), height = arguments.Rounded(1);
+    CheckNewSize(width, height);
+    PadWithConstant(image, width, height, kCentred, value);
+}
+
+void PadWithZero(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(2, "PadWithZero must be called with Width and Height as parameters");
+    Pad(image, arguments, 0);
+}
+
+void PadWithMean(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(2, "PadWithMean must be called with Width and Height as parameters");
+    Pad(image, arguments, image.array.ComplexMean());
+}
+
+// ---- filters
+
+void GaussianHighPass(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'GaussianHighPassFilter(number x)'");
+    GaussianHighPassFilter(image, FrequencyOf(image, arguments.Number(0)), false);
+}
+
+void GaussianLowPass(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(1, "Wrong number of arguments to 'GaussianLowPassFilter(number x)'");
+    GaussianLowPassFilter(image, FrequencyOf(image, arguments.Number(0)));
+}
+
+void Butterworth(TImage &image, TScriptArguments &arguments)
+{
+    const int order = arguments.Count() == 2 ? arguments.Int(1) : 6;
+    ApplyButterworthFilter(image, FrequencyOf(image, arguments.Number(0)), order);
+}
+
 // ---- masks
 
 enum TMaskKind { kCosineMask, kHanningMask, kCircularMask };
@@ -341,6 +404,13 @@ void ApplyCircularMask(TImage &image, TScriptArguments &arguments)
     image.Mask(kCircularMask, arguments.Int(0, DefaultRadius(image)), arguments.Int(1, 0));
 }
 
+void ApplyRing(TImage &image, TScriptArguments &arguments)
+{
+    arguments.Expect(2, 10, "ApplyAnnularMask must be called with inner and outer radius as parameters");
+    const bool opaque = arguments.Count() == 4 && arguments.Flag(3);
+    ApplyAnnularMask(image, float(arguments.Int(0)), float(arguments.Int(1)), float(arguments.Int(2, 0)), opaque, false);
+}
+
 void ApplyHanningMask(TImage &image, TScriptArguments &arguments)
 {
     arguments.Expect(0, "ApplyHanningMask takes no arguments");
@@ -356,7 +426,11 @@ void ApplyMask(TImage &image, TScriptArguments &arguments)
         return image.Mask(kCircularMask, arguments.Rounded(1, DefaultRadius(image)), arguments.Rounded(2, 0));
     case 1: return image.Mask(kCosineMask, 0, 0);
     case 2: return image.Mask(kHanningMask, 0, 0);
-    case 3: ScriptError("The annular mask is not available in this version");
+    case 3: {
+        const int radius = DefaultRadius(image);
+        ApplyAnnularMask(image, float(arguments.Rounded(1, radius / 2)), float(arguments.Rounded(2, radius)), 0,
+                         arguments.Flag(3), false);
+    }
     }
 }
 
@@ -499,16 +573,21 @@ const TScriptMember<TImage> kMembers[] = {
      Part<&TImage::Modulus>, kRefresh},
     {"annularhighpassfilter", Code("hpsf"),
      "\tvoid annularhighpassfilter(number cutoff [, number edgewidth]) - "
-     "Removes low frequencies"},
+     "Removes low frequencies",
+     Do<HighPass>, kRefresh | kNotForLines},
     {"annularlowpassfilter", Code("lpsf"),
      "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
-     "Removes high frequencies"},
-    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the image to orthogonal axes"},
+     "Removes high frequencies",
+     Do<LowPass>, kRefresh | kNotForLines},
+    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the image to orthogonal axes",
+     Do<MakeOrthogonal>, kRefresh | kNotForLines},
     {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([number sampling]) - "
-     "Resamples the image to square pixels"},
+     "Resamples the image to square pixels",
+     AdjustPixels, kRefresh | kNotForLines},
     {"applyannularmask", Code("Amsk"),
      "\tvoid applyannularmask(number inner, number outer [, number edgewidth [, bool opaque]]) - "
-     "Keeps a ring"},
+     "Keeps a ring",
+     ApplyRing, kRefresh | kNotForLines},
     {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask([number radius [, number edgewidth]]) - "
      "Keeps a disc",
      ApplyCircularMask, kRefresh | kNotForLines},
@@ -535,10 +614,13 @@ const TScriptMember<TImage> kMembers[] = {
      "Replaces the image by its autocorrelation"},
     {"autocorrelate", Code("aucc"), "\tvoid autocorrelate() - "
      "Replaces the image by its autocorrelation"},
-    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
+    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space",
+     Do<BackgroundFilter>, kRefresh | kNotForLines},
     {"butterworth", Code("bWor"), "\tvoid butterworth(number cutoff [, number order]) - "
-     "Low-pass filter with a smooth edge"},
-    {"ccd", Code("rccd"), "\t\t\tvoid ccd() - Removes defects of the camera"},
+     "Low-pass filter with a smooth edge",
+     Butterworth, kRefresh},
+    {"ccd", Code("rccd"), "\t\t\tvoid ccd() - Removes defects of the camera",
+     Do<MendDefects>, kRefresh | kNotForLines},
     {"ceiling", Code("ceil"),
      "\t\tvoid ceiling(number max) - Limits the values from above", Do<Ceiling>, kRefresh},
     {"centerofmass", Code("cmas"), "\tvoid centerofmass(number x, number y) - "
@@ -577,13 +659,17 @@ const TScriptMember<TImage> kMembers[] = {
     {"fillfromprojection", Code("fill"), "\tvoid fillfromprojection(image projection, number angle) - "
      "Adds a projection as a line through the centre",
      FillFromProjection, kNotForLines},
-    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right"},
-    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom"},
+    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right",
+     Do<FlipHorizontal>, kRefresh},
+    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom",
+     Do<FlipVertical>, kRefresh},
     {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Do<Floor>, kRefresh},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter(number width) - "
-     "Removes low frequencies with a Gaussian"},
+     "Removes low frequencies with a Gaussian",
+     GaussianHighPass, kRefresh | kNotForLines},
     {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter(number width) - "
-     "Removes high frequencies with a Gaussian"},
+     "Removes high frequencies with a Gaussian",
+     GaussianLowPass, kRefresh | kNotForLines},
     {"getcalibration", Code("gcal"), "\tnumber getcalibration([number x [, number y]]) - "
      "Returns the size of a pixel, sets x and y to it along both axes",
      GetCalibration},
@@ -630,14 +716,17 @@ const TScriptMember<TImage> kMembers[] = {
     {"intensity", Code("int "), "\t\tvoid intensity([bool realspace]) - "
      "Replaces complex values by their squared modulus",
      Part<&TImage::Intensity>, kRefresh},
-    {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v"},
-    {"invert", Code("nvrt"), "\t\tvoid invert() - Inverts the contrast"},
+    {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v",
+     Do<Inverse>, kRefresh},
+    {"invert", Code("nvrt"), "\t\tvoid invert() - Inverts the contrast",
+     Do<Invert>, kRefresh},
     {"invertpalette", Code("iPlt"), "\tvoid invertpalette() - "
      "Exchanges the colours of the palette by their complements",
      Do<&TImage::InvertPalette>, kRefresh},
     {"iscomplex", Code("CmpX"), "\t\tbool iscomplex() - Tells whether the image is complex",
      Get<&TImage::isComplex>},
-    {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter"},
+    {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter",
+     Do<Laplacian>, kRefresh},
     {"length", Code("lnth"), "\t\tnumber length() - Returns the root of the sum of squares",
      [](TImage &image, TScriptArguments &) { ScriptResult = image.array.Norm(); }},
     {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", Do<&TImage::Log>, kRefresh},
@@ -674,11 +763,14 @@ const TScriptMember<TImage> kMembers[] = {
     {"noisespectrum", Code("nois"), "\timage noisespectrum([number type]) - "
      "Returns the power of the noise at each frequency",
      GiveNoiseSpectrum, kNotForLines},
-    {"oversample", Code("OSmp"), "\tvoid oversample(number factor) - Resamples the image in Fourier space"},
+    {"oversample", Code("OSmp"), "\tvoid oversample(number factor) - Resamples the image in Fourier space",
+     OversampleBy, kRefresh},
     {"padwithzero", Code("pdw0"),
-     "\tvoid padwithzero(number width, number height) - Adds a border of zeros"},
+     "\tvoid padwithzero(number width, number height) - Adds a border of zeros",
+     PadWithZero, kRefresh},
     {"padwithmean", Code("pdwm"), "\tvoid padwithmean(number width, number height) - "
-     "Adds a border of the mean value"},
+     "Adds a border of the mean value",
+     PadWithMean, kRefresh},
     {"pasteobjects", Code("past"), "\tvoid pasteobjects() - Has no effect", Nothing},
     {"phase", Code("phas"), "\t\tvoid phase([bool fullcircle [, bool realspace]]) - "
      "Replaces complex values by their phase",
@@ -707,9 +799,12 @@ const TScriptMember<TImage> kMembers[] = {
     {"rms", Code("rms "), "\t\t\tnumber rms() - "
      "Returns the root of the mean square, in the selection if there is one",
      RootMeanSquare},
-    {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the image clockwise"},
-    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the image to the left"},
-    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the image to the right"},
+    {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the image clockwise",
+     Do<Turn>, kRefresh | kNotForLines},
+    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the image to the left",
+     Do<RotateLeft>, kRefresh},
+    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the image to the right",
+     Do<RotateRight>, kRefresh},
     {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", Do<&TImage::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename [, number type]]) - "
      "Saves the image as one of the types\n"
@@ -778,7 +873,8 @@ const TScriptMember<TImage> kMembers[] = {
     {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel", Do<&TImage::Tan>, kRefresh},
     {"tanh", Code("tanh"),
      "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel", Do<&TImage::Tanh>, kRefresh},
-    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
+    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space",
+     Do<BackgroundFilter>, kRefresh | kNotForLines},
     {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
      "Subtracts the background in Fourier space"},
     {"transpose", Code("trns"), "\t\tvoid transpose() - Exchanges rows and columns",
@@ -786,7 +882,8 @@ const TScriptMember<TImage> kMembers[] = {
     {"update", Code("updt"), "\t\tvoid update() - Refreshes the window of the image", Nothing, kRefresh},
     {"variance", Code("vrns"), "\t\tnumber variance() - Returns the square of the standard deviation",
      Variance},
-    {"wf", Code("wien"), "\t\t\tvoid wf([number strength]) - Wiener filter"},
+    {"wf", Code("wien"), "\t\t\tvoid wf([number strength]) - Wiener filter",
+     Do<NoiseFilter>, kRefresh | kNotForLines},
     {"width", Code("wdth"), "\t\tnumber width() - Returns the width of the image"},
     {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
 };

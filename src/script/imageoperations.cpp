@@ -1,5 +1,8 @@
 #include "script/imageoperations.h"
 
+#include "processing/filters.h"
+#include "processing/geometry.h"
+
 namespace {
 
 /// The texts of images and of stacks differ.
@@ -46,4 +49,63 @@ TImageOperation Power(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to 'pow(number power)'");
     return [exponent = arguments.Number(0)](TImage &image) { image.Pow(exponent); };
+}
+
+// --- filters
+
+float FrequencyOf(const TImage &image, float value)
+{
+    return image.unitCode == kPixels ? value * PixelFrequency(image) : value;
+}
+
+TImageOperation HighPass(TScriptArguments &arguments)
+{
+    const bool ofStack = arguments.owner->IsStack();
+    if (ofStack)
+        arguments.Expect(1, 10,
+                         "ImageStack function AnnularHighpassFilter(number frequencyCutoff [,number edgeWidth = 0]"
+                         "[ ,bool keepMean=1]) must have at least one argument");
+    else
+        arguments.Expect(1, 2, "Wrong number of arguments to 'AnnularHighPassFilter(number x,[number y])'");
+    const bool keepsMean = ofStack && arguments.Flag(2, true);
+    return [=, cutoff = arguments.Number(0), edge = float(arguments.Int(1, 0))](TImage &image) {
+        AnnularHighPassFilter(image, ofStack ? cutoff : FrequencyOf(image, cutoff), edge, keepsMean);
+    };
+}
+
+TImageOperation LowPass(TScriptArguments &arguments)
+{
+    const bool ofStack = arguments.owner->IsStack();
+    if (ofStack)
+        arguments.Expect(1, 10,
+                         "ImageStack function AnnularLowpassFilter(number frequencyCutoff [,number edgeWidth = 0]) "
+                         "must have at least one argument");
+    else
+        arguments.Expect(1, 2, "Wrong number of arguments to 'AnnularLowPassFilter(number x., [number y])'");
+    return [=, cutoff = arguments.Number(0), edge = float(arguments.Int(1, 0))](TImage &image) {
+        AnnularLowPassFilter(image, ofStack ? cutoff : FrequencyOf(image, cutoff), edge);
+    };
+}
+
+TImageOperation BackgroundFilter(TScriptArguments &arguments)
+{
+    return [strength = arguments.Number(0, 1)](TImage &image) { SubtractBackground(image, strength); };
+}
+
+TImageOperation NoiseFilter(TScriptArguments &arguments)
+{
+    return [strength = arguments.Number(0, 1)](TImage &image) { WienerFilter(image, strength); };
+}
+
+/// Images always take 10 standard deviations.
+TImageOperation MendDefects(TScriptArguments &arguments)
+{
+    const float sigmas = arguments.owner->IsStack() ? arguments.Number(0, 10) : 10;
+    return [sigmas](TImage &image) { RemoveCCDDefects(image, sigmas); };
+}
+
+TImageOperation Turn(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 10, "Wrong number of arguments to 'Rotate(number degrees [clockwise])'");
+    return [degrees = arguments.Number(0)](TImage &image) { Rotate(image, degrees); };
 }

@@ -31,3 +31,14 @@ TImageOperation Ceiling(TScriptArguments &arguments);
 TImageOperation Floor(TScriptArguments &arguments);
 TImageOperation Clip(TScriptArguments &arguments);
 TImageOperation Power(TScriptArguments &arguments);
+
+TImageOperation HighPass(TScriptArguments &arguments);
+TImageOperation LowPass(TScriptArguments &arguments);
+TImageOperation BackgroundFilter(TScriptArguments &arguments);
+TImageOperation NoiseFilter(TScriptArguments &arguments);
+TImageOperation MendDefects(TScriptArguments &arguments);
+TImageOperation Turn(TScriptArguments &arguments);
+
+/// Members of images give frequencies in pixels of the transform as long as the image has no
+/// calibration, else in its reciprocal unit. Those of stacks always do the latter.
+float FrequencyOf(const TImage &image, float value);

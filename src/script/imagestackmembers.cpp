@@ -1,5 +1,7 @@
 #include "core/host.h"
 #include "imagewindow/imagewindow.h"
+#include "processing/filters.h"
+#include "processing/geometry.h"
 #include "script/imageoperations.h"
 #include "script/members.h"
 #include "volumes/stackmaps.h"
@@ -51,6 +53,24 @@ TImageOperation CircularMask(TScriptArguments &arguments)
                      "ImageStack function ApplyCircularMask(number radius ,number edgeWidth=0) must have at least "
                      "one argument");
     return [radius = arguments.Int(0), edge = arguments.Int(1, 0)](TImage &image) { image.Mask(2, radius, edge); };
+}
+
+/// Keeps the frequencies between two limits.
+TImageOperation BandPass(TScriptArguments &arguments)
+{
+    arguments.Expect(2, 10,
+                     "ImageStack function ApplyAnnularMask(number minFrquencyCutoff ,number maxFrquencyCutoff "
+                     "[ ,bool keepMean=1]) must have at least two arguments");
+    return [low = arguments.Number(0), high = arguments.Number(1), keepsMean = arguments.Flag(2, true)](TImage &image) {
+        AnnularLowHighPassFilter(image, low, high, keepsMean);
+    };
+}
+
+TImageOperation ScaleBy(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 2, "Wrong number of arguments to 'Scale(number percX, number percY)'");
+    const float x = arguments.Number(0), y = arguments.Number(1, x);
+    return [=](TImage &image) { Scale(image, x, y); };
 }
 
 void Repeat(TImageStack &stack, TScriptArguments &arguments)
@@ -121,6 +141,16 @@ void InverseTransform(TImageStack &stack, TScriptArguments &arguments)
     }
     ChangeImage(stack, ImageAt(stack, arguments, 0, text),
                 [](TImage &image) { image.IFFT(!image.returnsToReal); });
+}
+
+/// Of all images, or of the one at a position.
+void FilterNoise(TImageStack &stack, TScriptArguments &arguments)
+{
+    const auto filter = [](TImage &image) { WienerFilter(image, 1); };
+    if (arguments.Count() > 0)
+        return ChangeImage(stack, ImageAt(stack, arguments, 0, "ImageStack function WF must be called with a number for an existing image"), filter);
+    RunOnStack(stack, "WienerFilter", filter);
+    PrintToLog("Idle");
 }
 
 // ---- images of the stack
@@ -253,12 +283,15 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"align", Code("alng"), "\t\tvoid align([number method [, number cutoff]]) - Aligns the images"},
     {"annularhighpassfilter", Code("hpsf"),
      "\tvoid annularhighpassfilter(number cutoff [, number edgewidth [, bool keepmean]]) - "
-     "Removes low frequencies"},
+     "Removes low frequencies",
+     OnAll<"AnnularHighPassFilter", HighPass>, kRefresh | kSaysIdle},
     {"annularlowpassfilter", Code("lpsf"),
      "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
-     "Removes high frequencies"},
+     "Removes high frequencies",
+     OnAll<"AnnularLowPassFilter", LowPass>, kRefresh | kSaysIdle},
     {"applyannularmask", Code("Amsk"), "\tvoid applyannularmask(number low, number high [, bool keepmean]) - "
-     "Keeps the frequencies between two limits"},
+     "Keeps the frequencies between two limits",
+     OnAll<"AnnularLowHighPassFilter", BandPass>, kRefresh | kSaysIdle},
     {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask(number radius [, number edgewidth]) - "
      "Keeps a disc of every image",
      OnAll<"Mask", CircularMask>, kRefresh | kSaysIdle},
@@ -276,8 +309,10 @@ const TScriptMember<TImageStack> kMembers[] = {
      OnAll<"atanh", &TImage::Atanh>, kRefresh},
     {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase",
      OnAll<"atan2", &TImage::Atan2>, kRefresh},
-    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space"},
-    {"ccd", Code("rccd"), "\t\t\tvoid ccd([number timessigma]) - Removes defects of the camera"},
+    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space",
+     OnAll<"BackgroundSubtractFilter", BackgroundFilter>, kRefresh},
+    {"ccd", Code("rccd"), "\t\t\tvoid ccd([number timessigma]) - Removes defects of the camera",
+     OnAll<"RemoveCCDDefects", MendDefects>, kRefresh | kSaysIdle},
     {"ceiling", Code("ceil"), "\t\tvoid ceiling(number max) - Limits the values from above",
      OnAll<"ceiling", Ceiling>, kRefresh},
     {"circularmask", Code("Cmsk"), "\tvoid circularmask(number radius [, number edgewidth]) - "
@@ -303,8 +338,10 @@ const TScriptMember<TImageStack> kMembers[] = {
      Transform<true>, kRefresh},
     {"sfft", Code("sTfF"), "\t\t\tvoid sfft([number position]) - Fourier transform of all images, or of one",
      Transform<false>, kRefresh},
-    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right"},
-    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom"},
+    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right",
+     OnAll<"FlipHorizontal", FlipHorizontal>, kRefresh},
+    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom",
+     OnAll<"FlipVertical", FlipVertical>, kRefresh},
     {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below",
      OnAll<"floor", Floor>, kRefresh},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter() - Has no effect", Nothing},
@@ -323,9 +360,12 @@ const TScriptMember<TImageStack> kMembers[] = {
      OnAll<"Imaginary", Part<&TImage::Imaginary>>, kRefresh},
     {"intensity", Code("int "), "\t\tvoid intensity() - Replaces complex values by their squared modulus",
      OnAll<"Intensity", &TImage::Intensity>, kRefresh},
-    {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v"},
-    {"invert", Code("nvrt"), "\t\tvoid invert() - Replaces every value v by 1/v"},
-    {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter"},
+    {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v",
+     OnAll<"Inverse", Inverse>, kRefresh},
+    {"invert", Code("nvrt"), "\t\tvoid invert() - Replaces every value v by 1/v",
+     OnAll<"Inverse", Inverse>, kRefresh},
+    {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter",
+     OnAll<"Laplacian", Laplacian>, kRefresh},
     {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", OnAll<"log", &TImage::Log>, kRefresh},
     {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1",
      OnAll<"log1", Log1>, kRefresh},
@@ -361,9 +401,12 @@ const TScriptMember<TImageStack> kMembers[] = {
      "Removes defects of the camera"},
     {"repeat", Code("reap"), "\t\tvoid repeat(number x, number y) - Repeats every image along x and y",
      Repeat, kRefresh},
-    {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the images clockwise"},
-    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the images to the left"},
-    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the images to the right"},
+    {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the images clockwise",
+     OnAll<"RotateClockWise", Turn>, kRefresh},
+    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the images to the left",
+     OnAll<"RotateLeft", RotateLeft>, kRefresh},
+    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the images to the right",
+     OnAll<"RotateRight", RotateRight>, kRefresh},
     {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", OnAll<"round", &TImage::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the stack as an MRC file", Save},
     {"saveasimageseries", Code("savI"), "\tvoid saveasimageseries([string basename]) - "
@@ -372,7 +415,8 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"saveasmovie", Code("svMo"), "\tvoid saveasmovie([string basename [, number duration]]) - "
      "Saves the stack as a movie",
      SaveMovie},
-    {"scale", Code("scal"), "\t\tvoid scale(number percentx [, number percenty]) - Resamples the images"},
+    {"scale", Code("scal"), "\t\tvoid scale(number percentx [, number percenty]) - Resamples the images",
+     OnAll<"Scale", ScaleBy>, kRefresh},
     {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the images", OnAll<"Sharpen", &TImage::Sharpen>, kRefresh},
     {"updateimage", Code("updt"), "\tvoid updateimage(image source, number position) - "
      "Replaces an image of the stack",
@@ -396,11 +440,14 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel", OnAll<"tan", &TImage::Tan>, kRefresh},
     {"tanh", Code("tanh"), "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel",
      OnAll<"tanh", &TImage::Tanh>, kRefresh},
-    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space"},
+    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space",
+     OnAll<"ThresholdFilter", BackgroundFilter>, kRefresh},
     {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
      "Subtracts the background in Fourier space"},
-    {"wf", Code("wnFl"), "\t\t\tvoid wf([number position]) - Wiener filter of all images, or of one"},
-    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
+    {"wf", Code("wnFl"), "\t\t\tvoid wf([number position]) - Wiener filter of all images, or of one",
+     FilterNoise, kRefresh},
+    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter",
+     OnAll<"WienerFilter", NoiseFilter>, kRefresh},
 };
 
 void Finish(TImageStack &stack, int rules)

@@ -37,6 +37,8 @@ std::span<const TScriptBuiltin> DialogBuiltins();
 std::span<const TScriptBuiltin> MathBuiltins();    ///< element by element
 std::span<const TScriptBuiltin> SpecialBuiltins(); ///< special functions, random numbers
 std::span<const TScriptBuiltin> MatrixBuiltins();
+std::span<const TScriptBuiltin> FilterBuiltins(); ///< transforms and masks too
+std::span<const TScriptBuiltin> GeometryBuiltins();
 std::span<const TScriptBuiltin> CorrelationBuiltins();
 std::span<const TScriptBuiltin> ProjectionBuiltins();
 std::span<const TScriptBuiltin> StatisticsBuiltins();

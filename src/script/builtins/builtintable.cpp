@@ -15,6 +15,8 @@ const auto kFamilies = {
     MathBuiltins,
     SpecialBuiltins,
     MatrixBuiltins,
+    FilterBuiltins,
+    GeometryBuiltins,
     CorrelationBuiltins,
     ProjectionBuiltins,
     StatisticsBuiltins,

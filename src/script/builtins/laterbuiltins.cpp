@@ -6,128 +6,7 @@
 namespace {
 
 const TScriptBuiltin kBuiltins[] = {
-    // Fourier transforms, filters, masks and correlation
-    {"fft", kAnyArguments, nullptr,
-     "image FFT(image source [, number top, number left, number bottom, number right])\n"
-     "\tFourier transform of an image or of a part of it"},
-    {"realfft", kAnyArguments, nullptr,
-     "image RealFFT(image source [, number top, number left, number bottom, number right])\n"
-     "\tFourier transform of an image or of a part of it"},
-    {"ifft", kAnyArguments, nullptr,
-     "image IFFT(image source)\n\tInverse Fourier transform"},
-    {"powerspectrum", kAnyArguments, nullptr,
-     "image PowerSpectrum(image source)\n\tSquared modulus of the Fourier transform"},
-    {"ps", kAnyArguments, nullptr,
-     "image PS(image source)\n\tSquared modulus of the Fourier transform"},
-    {"annularhighpassfilter", kAnyArguments, nullptr,
-     "image AnnularHighPassFilter(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies below the cutoff"},
-    {"highpass", kAnyArguments, nullptr,
-     "image HighPass(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies below the cutoff"},
-    {"highpassfilter", kAnyArguments, nullptr,
-     "image HighPassFilter(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies below the cutoff"},
-    {"annularlowpassfilter", kAnyArguments, nullptr,
-     "image AnnularLowPassFilter(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies above the cutoff"},
-    {"lowpass", kAnyArguments, nullptr,
-     "image LowPass(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies above the cutoff"},
-    {"lowpassfilter", kAnyArguments, nullptr,
-     "image LowPassFilter(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies above the cutoff"},
-    {"gaussianhighpassfilter", kAnyArguments, nullptr,
-     "image GaussianHighPassFilter(image source, number width)\n\tDamps low frequencies by a Gaussian"},
-    {"gaussianlowpassfilter", kAnyArguments, nullptr,
-     "image GaussianLowPassFilter(image source, number width)\n\tDamps high frequencies by a Gaussian"},
-    {"butterworthfilter", kAnyArguments, nullptr,
-     "image ButterworthFilter(image source, number cutoff [, number order = 6])\n"
-     "\tLow pass filter with a smooth edge"},
-    {"wienerfilter", kAnyArguments, nullptr,
-     "image WienerFilter(image source [, number strength = 1])\n\tReduces noise by its average spectrum"},
-    {"wf", kAnyArguments, nullptr,
-     "image WF(image source [, number strength = 1])\n\tReduces noise by its average spectrum"},
-    {"laplacian", kAnyArguments, nullptr,
-     "void Laplacian(image source)\n\tApplies the Laplace operator in place"},
-    {"sobel", kAnyArguments, nullptr,
-     "void Sobel(image source)\n\tReplaces an image with the steepness of its edges"},
-    {"sharpen", kAnyArguments, nullptr,
-     "void Sharpen(image source)\n\tSharpens an image in place"},
-    {"smooth", kAnyArguments, nullptr,
-     "image Smooth(image source)\n\tSmoothed copy of an image"},
-    {"applyannularmask", kAnyArguments, nullptr,
-     "void ApplyAnnularMask(image source, number inner, number outer [, number edgeWidth = 0 [, bool "
-     "opaque = 0]])\n"
-     "\tKeeps a ring of an image"},
-    {"applycircularmask", kAnyArguments, nullptr,
-     "void ApplyCircularMask(image source [, number radius [, number edgeWidth = 0]])\n"
-     "\tKeeps a disc of an image"},
-    {"applycosinemask", kAnyArguments, nullptr,
-     "void ApplyCosineMask(image source)\n\tLets an image fade towards its edges by a cosine"},
-    {"applyhanningmask", kAnyArguments, nullptr,
-     "void ApplyHanningMask(image source)\n\tLets an image fade towards its edges by a Hanning window"},
-    {"removeccddefects", kAnyArguments, nullptr,
-     "image RemoveCCDDefects(image source)\n\tReplaces pixels that lie far off their surroundings"},
-    {"ccd", kAnyArguments, nullptr,
-     "image CCD(image source)\n\tReplaces pixels that lie far off their surroundings"},
-    {"feathertomean", kAnyArguments, nullptr,
-     "image FeatherToMean(image source, number borderPercent)\n"
-     "\tLets the border of an image fade into its mean"},
-    // Geometry, resampling, projections and synthetic images
-    {"fliphorizontal", kAnyArguments, nullptr,
-     "image FlipHorizontal(image source)\n\tMirrors an image left to right"},
-    {"flipvertical", kAnyArguments, nullptr,
-     "image FlipVertical(image source)\n\tMirrors an image top to bottom"},
-    {"rotateleft", kAnyArguments, nullptr,
-     "image RotateLeft(image source)\n\tTurns an image by 90 degrees anticlockwise"},
-    {"rotateright", kAnyArguments, nullptr,
-     "image RotateRight(image source)\n\tTurns an image by 90 degrees clockwise"},
-    {"rotate", kAnyArguments, nullptr,
-     "image Rotate(image source, number degrees [, image result])\n\tTurns an image clockwise"},
-    {"shiftorigin", kAnyArguments, nullptr,
-     "image ShiftOrigin(image source [, number x, number y])\n"
-     "\tShifts an image around its edges, without a distance by half its size in place"},
-    {"shift", kAnyArguments, nullptr,
-     "image Shift(image source [, number x, number y])\n"
-     "\tShifts an image around its edges, without a distance by half its size in place"},
-    {"shiftcenter", kAnyArguments, nullptr,
-     "image ShiftCenter(image source [, number x, number y])\n"
-     "\tShifts an image around its edges, without a distance by half its size in place"},
-    {"scale", kAnyArguments, nullptr,
-     "image Scale(image source, number percentX, number percentY)\n\tImage resampled to another size"},
-    {"resize", kAnyArguments, nullptr,
-     "void ReSize(image source, number width, number height)\n\tResamples an image in place"},
-    {"binimage", kAnyArguments, nullptr,
-     "image BinImage(image source, number n)\n\tSums blocks of n by n pixels"},
-    {"oversample", kAnyArguments, nullptr,
-     "image OverSample(image source, number factor)\n\tImage with more pixels, by its Fourier transform"},
-    {"extract", kAnyArguments, nullptr,
-     "image Extract(image source, number centerX, number centerY, number width, number height)\n"
-     "\tPart of an image around a point"},
-    {"repeat", kAnyArguments, nullptr,
-     "image Repeat(image source, number nX, number nY)\n\tImage repeated side by side"},
-    {"polar", kAnyArguments, nullptr,
-     "image Polar(image source)\n\tImage or complex number in polar coordinates"},
-    {"rect", kAnyArguments, nullptr,
-     "image Rect(image source)\n\tImage or complex number back from polar coordinates"},
-    {"logpolar", kAnyArguments, nullptr,
-     "image LogPolar(image source)\n\tImage or complex number in logarithmic polar coordinates"},
-    {"logrect", kAnyArguments, nullptr,
-     "image LogRect(image source)\n\tImage or complex number back from logarithmic polar coordinates"},
-    {"warp", kAnyArguments, nullptr,
-     "image Warp(image source, image x, image y [, number mode = 0])\n"
-     "\tTakes each pixel from the place that the maps x and y give"},
-    {"grid", kAnyArguments, nullptr,
-     "image Grid(number width, number height [, number spacingX = 16 [, number spacingY = 16]])\n"
-     "\tImage of a grid of points"},
-    {"gaussian", kAnyArguments, nullptr,
-     "image Gaussian(number width, number height, number sigma)\n\tImage of a Gaussian"},
-    {"lorentzian", kAnyArguments, nullptr,
-     "image Lorentzian(number width, number height, number gamma)\n\tImage of a Lorentzian"},
-    {"spiral", kAnyArguments, nullptr,
-     "image Spiral(number radius [, image source, number threshold])\n"
-     "\tPixels in the order of an outward spiral"},
+    // Sinograms and phases
     {"filtersinogram", kAnyArguments, nullptr,
      "image FilterSinogram(image sinogram [, number filter = 0])\n"
      "\tFilters projections before they are projected back"},
@@ -514,11 +393,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"correctaberrations", kAnyArguments, nullptr,
      "void CorrectAberrations(image wave [, number sampling = 0.15 [, number voltage = 300]])\n"
      "\tCorrects the aberrations of a wave"},
-    // Resampling, a dialog, least squares
-    {"adjustsampling", kAnyArguments, nullptr,
-     "void AdjustSampling(image source, number sampling)\n\tResamples an image or volume to a pixel size"},
-    {"setsampling", kAnyArguments, nullptr,
-     "void SetSampling(image source, number sampling)\n\tResamples an image or volume to a pixel size"},
+    // Least squares
     {"solveaxequalb", kAnyArguments, nullptr,
      "vector SolveAXequalB(matrix A, vector b)\n\tSolution of A x = b by least squares"},
 };

@@ -3,7 +3,10 @@ set(sources
   correlationbuiltins.cpp
   dialogbuiltins.cpp
   filebuiltins.cpp
+  filterbuiltins.cpp
+  geometrybuiltins.cpp
   imagebuiltins.cpp
+  imagechanges.cpp
   laterbuiltins.cpp
   logbuiltins.cpp
   mathbuiltins.cpp

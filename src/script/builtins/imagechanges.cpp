@@ -1,0 +1,24 @@
+#include "script/builtins/imagechanges.h"
+
+#include "core/report.h"
+
+void GiveChanged(TScriptArguments &arguments, const char *wrongType, const char *forPictures,
+                 const std::function<void(TImage &)> &operation)
+{
+    TRef<TImage> image = arguments.CopyOfImage(0, wrongType);
+    if (forPictures)
+        RequireRows(*image, forPictures);
+    const TMessageCollector messages;
+    operation(*image);
+    ScriptResult = messages.IsEmpty() ? std::move(image) : TRef<TImage>();
+}
+
+void ChangeInPlace(TScriptArguments &arguments, const char *wrongType, const char *forPictures,
+                   const std::function<void(TImage &)> &operation)
+{
+    TImage &image = arguments.ImageInPlace(0, wrongType);
+    if (forPictures)
+        RequireRows(image, forPictures);
+    operation(image);
+    RefreshShown(image);
+}
