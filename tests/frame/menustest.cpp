@@ -147,7 +147,7 @@ private slots:
         QCOMPARE(Enabled(empty, entries), QStringList("_New"));
         QVERIFY(!empty.MenuAction("menuSpatial_Filters")->isEnabled());
         QVERIFY(!empty.RunCommand("doReportMinMax"));
-        QVERIFY(!window.RunCommand("doSharpen")); // to come
+        QVERIFY(!RunCommand(TCommand{"doLater"}, &window)); // to come
     }
 
     /// After a command the menus are up to date without having been opened, so that

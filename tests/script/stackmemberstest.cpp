@@ -62,7 +62,6 @@ void TStackMembersTest::operations_data()
     add("plain", "applycosinemask()", "Mask");
     add("plain", "applyhanningmask()", "Mask");
     add("plain", "applycircularmask(3, 1)", "Mask");
-    add("plain", "annularlowpassfilter(0.2)", "AnnularLowPassFilter");
     add("plain", "bgs(0.5)", "BackgroundSubtractFilter");
     add("plain", "thf()", "ThresholdFilter");
     add("plain", "wienerfilter(2)", "WienerFilter");
