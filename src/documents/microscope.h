@@ -92,6 +92,7 @@ struct MicroscopeEntry {
     float divergence = 0.15f;
     float aperture = 1.5f;
 
+    bool operator==(const MicroscopeEntry &) const = default;
     /// Voltage and aperture are above 0, and everything is a number.
     bool IsUsable() const;
 };

@@ -1,11 +1,11 @@
+#include "exitwave/microscopedialogs.h"
 #include "frame/commandtables.h"
 
 TCommandTable MicroscopeCommands()
 {
     static const TCommand rows[] = {
-        {"doCommandShowMicroscopes", Code("smic")},
-        {"doCommandShowDefaultMicroscope", Code("dmic")},
-        {"doAlignTwoImages", Code("al2I"), kRealValues | kPlain},
+        {"doCommandShowMicroscopes", Code("smic"), 0, EditMicroscopes},
+        {"doCommandShowDefaultMicroscope", Code("dmic"), 0, EditDefaultMicroscope},
     };
     return rows;
 }

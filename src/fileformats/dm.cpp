@@ -4,6 +4,8 @@
 #include "core/pixeltypes.h"
 #include "core/programstate.h"
 #include "core/report.h"
+#include "documents/imagefunctions.h"
+#include "documents/reconstructionsetup.h"
 #include "fileformats/dmtags.h"
 
 #include <QFileInfo>
@@ -138,7 +140,12 @@ try {
         image.sourceFormat = version == 3 ? kFromDM3 : kFromDM4;
         image.modified = false;
     };
-    return series.Read(PhysicalMemorySize / 2);
+    const TRef<TImage> image = series.Read(PhysicalMemorySize / 2);
+    // Reconstructions propose the sampling of the last image that told one.
+    const auto sampling = image ? SamplingInAngstrom(*image) : std::nullopt;
+    if (sampling && sampling->x > 0)
+        ReconstructionSetup().sampling = float(sampling->x);
+    return image;
 } catch (const std::bad_alloc &) {
     return Refuse(QString("There is not enough memory for the file %1").arg(path));
 }

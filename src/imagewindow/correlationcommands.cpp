@@ -1,4 +1,5 @@
 #include "core/report.h"
+#include "core/waitcursor.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
@@ -8,10 +9,12 @@
 #include "processing/correlation.h"
 #include "reconstruction/correlation.h"
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QMutex>
 
+#include <array>
 #include <map>
 #include <memory>
 
@@ -95,9 +98,9 @@ private:
 struct TPair {
     TRef<TImage> first, second = {};
 
-    void AddTo(TRecordForm &form)
+    void AddTo(TRecordForm &form, std::initializer_list<TCode> kindsOfFirst = {Code("imag"), Code("stkI")})
     {
-        ImageChoice(form, "firstImage", "Choose Image 1", first, {Code("imag"), Code("stkI")});
+        ImageChoice(form, "firstImage", "Choose Image 1", first, kindsOfFirst);
         ImageChoice(form, "secondImage", "Choose Image 2", second, {Code("imag")});
     }
 };
@@ -132,23 +135,36 @@ void AskForCrossCorrelation(TView &view)
     shifts->WriteAll();
 }
 
+/// How far the second image was out of focus against the first.
+struct TFocusDifference {
+    float focus = 0, voltage = 300;
+    bool liveSearch = false; ///< has no operation
+
+    std::array<QWidget *, 2> AddTo(TRecordForm &form)
+    {
+        QWidget *const fields[] = {form.Number("focus", "Focus shift (Ang.)", focus),
+                                   form.Number("voltage", "Voltage (kV)", voltage, TRecordForm::kAboveZero)};
+        form.Check("liveSearch", "Live Focus Search", liveSearch)->setEnabled(false);
+        return {fields[0], fields[1]};
+    }
+    float Wavelength() const { return float(ElectronWavelength(double(voltage))); }
+};
+
 /// Compares what is selected of both images.
 void AskForPhaseCorrelation(TView &view)
 {
     TPair images{TRef<TImage>(view.ShownImage())};
-    bool usesFocus = false, liveSearch = false;
-    float focus = 0, voltage = 300, cutoff = 0.667f;
+    TFocusDifference difference;
+    bool usesFocus = false;
+    float cutoff = 0.667f;
     TRecordForm form("TPhaseCorrelateDialog", "Phase Correlate", view.Widget());
     images.AddTo(form);
     const auto *const uses =
         form.Check("useFocusShift", "Use Relative image Focus Shift /Electron Energy", usesFocus);
-    QWidget *const ofFocus[] = {form.Number("focus", "Focus shift (Ang.)", focus),
-                                form.Number("voltage", "Voltage (kV)", voltage, TRecordForm::kAboveZero)};
-    for (QWidget *const field : ofFocus) {
+    for (QWidget *const field : difference.AddTo(form)) {
         field->setEnabled(usesFocus);
         QObject::connect(uses, &QCheckBox::toggled, field, &QWidget::setEnabled);
     }
-    form.Check("liveSearch", "Live Focus Search", liveSearch)->setEnabled(false); // has no operation
     form.Number("cutoff", "Frequency cut-off, fraction of max image frequency", cutoff, TRecordForm::kAboveZero);
     if (!form.Run() || !images.second)
         return;
@@ -159,9 +175,9 @@ void AskForPhaseCorrelation(TView &view)
         return;
     const float frequency = CutoffOfFraction(cutoff, *images.first, *second);
     const auto shifts = std::make_shared<TMeasuredShifts>();
-    const auto operation = [=, wavelength = float(ElectronWavelength(voltage))](TImage &image) {
-        const auto correlation =
-            PhaseCorrelation(image, *second, nullptr, nullptr, frequency, focus, wavelength);
+    const auto operation = [=](TImage &image) {
+        const auto correlation = PhaseCorrelation(image, *second, nullptr, nullptr, frequency, difference.focus,
+                                                  difference.Wavelength());
         if (!correlation)
             return;
         shifts->Add(image, *second, *correlation);
@@ -170,6 +186,46 @@ void AskForPhaseCorrelation(TView &view)
     RunOn(*images.first, {"Phase Correlation of ", "Phase-Correlation", operation, nullptr, kSectionAsImage,
                           " with " + name});
     shifts->WriteAll();
+}
+
+void AskToAlignImages(TView &view)
+{
+    TPair images{TRef<TImage>(view.ShownImage())};
+    TFocusDifference difference;
+    int method = kCrossCorrelation;
+    float fraction = 0.24f;
+    TRecordForm form("TAlignImagesDialog", "Align Two Images", view.Widget());
+    images.AddTo(form, {Code("imag")});
+    const auto *const methods = form.Options("Alignment Method",
+                                             {{"crossCorrelation", "Cross Correlation", kCrossCorrelation},
+                                              {"phaseCorrelation", "Phase Correlation", kPhaseCorrelation}},
+                                             method);
+    std::vector<QWidget *> ofPhases{
+        form.Number("cutoff", "Frequency cut-off, fraction of max image frequency", fraction, TRecordForm::kAboveZero)};
+    for (QWidget *const field : difference.AddTo(form))
+        ofPhases.push_back(field);
+    for (QWidget *const field : ofPhases) {
+        field->setEnabled(method == kPhaseCorrelation);
+        QObject::connect(methods->button(kPhaseCorrelation), &QAbstractButton::toggled, field, &QWidget::setEnabled);
+    }
+    if (!form.Run() || !images.second)
+        return;
+
+    const TWaitCursor waiting;
+    const float cutoff = CutoffOfFraction(fraction, *images.first, *images.second);
+    const auto align = [&](TImage &image) {
+        return AlignTwoImages(*images.first, image, method, cutoff, difference.focus, difference.Wavelength());
+    };
+    // A second look shows what the first one has missed. The image is moved once, as every
+    // shift by parts of a pixel blurs it.
+    TImage moved(*images.second);
+    DPoint shift = align(moved);
+    if (shift != DPoint()) {
+        shift = shift + align(moved);
+        images.second->Shift(float(shift.x), float(shift.y));
+        images.second->UpdateDisplay(true);
+    }
+    WriteToLog(QString::asprintf("Image Shift dx = %.3f, dy = %.3f\n", shift.x, shift.y));
 }
 
 } // namespace
@@ -183,6 +239,7 @@ TCommandTable CorrelationCommands()
          kRealValues},
         {"doCrossCorrelate", Code("ccrl"), kRealValues | kNoSection, AskForCrossCorrelation},
         {"doPhaseCorrelate", Code("PCor"), kRealValues | kNoSection, AskForPhaseCorrelation},
+        {"doAlignTwoImages", Code("al2I"), kRealValues | kPlain, AskToAlignImages},
         {"doConvolution", Code("Conv"), kRealValues | kNoSection, AskForConvolution<kForward>},
         {"doDeConvolution", Code("DCnv"), kRealValues | kNoSection, AskForConvolution<kBack>},
     };

@@ -1,4 +1,5 @@
 set(sources
   lenstest.cpp
+  microscopedialogstest.cpp
   wavefocustest.cpp
 )

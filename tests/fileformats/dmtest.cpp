@@ -1,4 +1,5 @@
 #include "core/programstate.h"
+#include "documents/reconstructionsetup.h"
 #include "fileformats/dm.h"
 #include "fileformats/formats.h"
 #include "support/recordinghost.h"
@@ -215,9 +216,12 @@ void TDMTest::calibration()
     QFETCH(double, sampling);
     const TTagWriter writer{4};
     TDataSet set{2, {3}, BytesAs<float>({1, 2, 3}), {6}, unit, 0.5f, 20};
+    ReconstructionSetup().sampling = 0.2f;
     const TRef<TImage> spectrum = Open(writer.File({kThumbnail.Write(writer), set.Write(writer)}), 4);
     QVERIFY(spectrum);
     QCOMPARE(spectrum->height, 1);
+    QCOMPARE(ReconstructionSetup().sampling,
+             float(code == kAngstrom ? sampling : code == kNanometre ? 10 * sampling : 0.2f));
     QCOMPARE(spectrum->unitCode, code);
     QCOMPARE(spectrum->samplingX, float(sampling));
     QCOMPARE(spectrum->extentX, float(3 * sampling));

@@ -103,6 +103,29 @@ private slots:
         QCOMPARE(PlaceOfMaximum(*Result(window, "doPhaseCorrelate")), QPoint(10, 8));
     }
 
+    void laysImagesOntoEachOther()
+    {
+        const auto first = Shifted("First", 0, 0);
+        TImageWindow *const window = Open(first);
+        for (const char *const method : {"crossCorrelation", "phaseCorrelation"}) {
+            for (const int unit : {kPixels, kNanometre}) {
+                const auto second = Shifted("Second", 4, 3);
+                for (TImage *const image : {first.Get(), second.Get()})
+                    image->SetCalibration(unit == kPixels ? 1 : 0.02, unit == kPixels ? 1 : 0.02, unit);
+                Open(second);
+                Recorded().log.clear();
+                Choose("secondImage", "Second");
+                AcceptDialog({{method, {}}});
+                QVERIFY(!Result(window, "doAlignTwoImages"));
+                QCOMPARE(Recorded().log, QString("Image Shift dx = 4.000, dy = 3.000\n"));
+                QCOMPARE(second->PixelValue(7, 8), first->PixelValue(7, 8));
+                second->modified = false;
+                FrontWindow->close();
+            }
+        }
+        QCOMPARE(first->PixelValue(0, 0), float(Noise(0, 0)));
+    }
+
     void findsShiftsOfStacks()
     {
         Open(Shifted("Fixed", 0, 0));
