@@ -5,6 +5,7 @@
 #include "documents/image.h"
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 namespace {
@@ -79,13 +80,29 @@ TRef<TImage> Weighted(const TImage &image, const TArray &weights, bool keepCompl
 
 constexpr int kAngles = 1024; ///< over half a turn
 
-TRef<TImage> PolarSpectrum(const TImage &source)
+/// The moduli of a transform on circles around its middle, each less its mean: what all
+/// directions have in common would fit at any angle. Row after row, one circle each.
+std::vector<float> CirclesOfSpectrum(const TImage &source)
 {
     TImage image(source);
     image.Mask(0, 0, 0);
-    image.FFT();
-    image.Modulus();
-    return image.ToPolar(kAngles, true);
+    if (!Transform(image.array))
+        return {};
+    image.array.ToModulus(true);
+    const int width = image.width, height = image.height, first = width / 16, end = width / 4;
+    std::vector<float> circles(size_t(end - first) * kAngles);
+    ParallelItems(end - first, [&](int i) {
+        float *const circle = circles.data() + size_t(i) * kAngles;
+        const double radius = double(first + i) / width;
+        for (int k = 0; k < kAngles; ++k) {
+            const double angle = k * Pi / kAngles;
+            circle[k] = image.array.InterpolateReal(float(width / 2 + radius * width * std::cos(angle)),
+                                                    float(height / 2 + radius * height * std::sin(angle)));
+        }
+        const float mean = std::accumulate(circle, circle + kAngles, 0.0f) / kAngles;
+        std::for_each(circle, circle + kAngles, [mean](float &value) { value -= mean; });
+    });
+    return circles;
 }
 
 } // namespace
@@ -181,21 +198,13 @@ double FindRotationBetweenImages(const TImage &first, const TImage &second)
         ShowMessage("Images need to have the same dimensions");
         return 0;
     }
-    const TRef<TImage> a = PolarSpectrum(first), b = PolarSpectrum(second);
-    const int radii = a->width;
+    const std::vector<float> a = CirclesOfSpectrum(first), b = CirclesOfSpectrum(second);
     std::vector<double> agreement(kAngles);
-    ParallelRanges(kAngles, 16, [&](qint64 begin, qint64 end) {
-        for (int shift = int(begin); shift < end; ++shift) {
-            double sum = 0;
-            for (int row = 0; row < kAngles; ++row) {
-                const float *const p = a->array.Read() + qint64(row) * radii;
-                const float *const q = b->array.Read() + qint64((row + shift) % kAngles) * radii;
-                float product = 0;
-                for (int k = radii / 8; k < radii / 4; ++k)
-                    product += p[k] * q[k];
-                sum += product;
-            }
-            agreement[shift] = sum;
+    ParallelItems(kAngles, [&](int shift) {
+        for (size_t circle = 0; circle < std::min(a.size(), b.size()); circle += kAngles) {
+            const auto p = a.begin() + circle, q = b.begin() + circle;
+            agreement[shift] += std::inner_product(p, p + kAngles - shift, q + shift, 0.0f)
+                                + std::inner_product(p + kAngles - shift, p + kAngles, q, 0.0f);
         }
     });
     const auto best = std::max_element(agreement.begin(), agreement.end());

@@ -2,11 +2,13 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "processing/correlation.h"
+#include "processing/geometry.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 #include <vector>
 
 namespace {
@@ -215,6 +217,19 @@ void TPixelsTest::rotationBetweenImages()
     QCOMPARE(FindRotationBetweenImages(image, image), 0.0);
     QVERIFY(std::abs(FindRotationBetweenImages(image, Stripes(128, 40)) - 30) < 1.5);
     QVERIFY(std::abs(FindRotationBetweenImages(Stripes(128, 40), image) - 30) < 1.5);
+    // Grains without a lattice, in the middle of what was turned.
+    std::mt19937 random(1);
+    TImage grains(512, 512);
+    std::generate_n(grains.array.Write(), grains.array.count, [&] { return float(random() % 1000); });
+    grains.Smooth();
+    grains.Smooth();
+    const IRect middle(80, 80, 430, 430);
+    for (const float angle : {17.0f, 30.0f}) {
+        TImage turned(grains);
+        Rotate(turned, angle);
+        const double found = FindRotationBetweenImages(TImage(grains, middle), TImage(turned, middle));
+        QVERIFY2(std::abs(found - angle) < 0.2, qPrintable(QString::number(found)));
+    }
     QCOMPARE(FindRotationBetweenImages(TImage(64, 64), TImage(64, 64)), 0.0);
     QCOMPARE(FindRotationBetweenImages(image, TImage(64, 64)), 0.0);
     QCOMPARE(Recorded().messages, QStringList("Images need to have the same dimensions"));
@@ -240,6 +255,14 @@ void TPixelsTest::masks()
         TImage constant = Filled(9, 9, 4);
         constant.Mask(type, 0, 0);
         QCOMPARE(Values(constant), std::vector<float>(81, 4));
+
+        // The middle of a picture is kept, wherever it is stored.
+        TImage direct = Counting(9, 8), transform = direct;
+        direct.Mask(type, 0, 0);
+        direct.array.ShiftQuadrants();
+        transform.array.ShiftQuadrants();
+        transform.Mask(type, 0, 0);
+        QCOMPARE(Values(transform), Values(direct));
     }
     TImage disc = Filled(21, 21, 1);
     disc.Mask(2, 5, 2);
