@@ -4,10 +4,12 @@
 #include "timing.h"
 
 #include "core/array.h"
+#include "core/sorting.h"
 
 #include <cstdio>
 #include <cstring>
 #include <random>
+#include <vector>
 
 int main()
 {
@@ -28,6 +30,17 @@ int main()
 
     report("mean, deviation, extremes", 4, [&] { array.ComputeStatistics(); });
     report("median", 60, [&] { array.Median(false); });
+    std::vector<float> values;
+    const auto shuffled = [&] { values.assign(array.Read(), array.Read() + array.count); };
+    const double plain = Time([&] {
+        shuffled();
+        std::sort(values.begin(), values.end());
+    });
+    const double time = Time([&] {
+        shuffled();
+        SortFloats(values.data(), array.count);
+    });
+    std::printf("%-28s %7.2f ms  %5.2f of std::sort  (at most 0.5)\n", "sorted", time, time / plain);
     report("another array added", 2, [&] { array += other; });
     report("square roots", 2, [&] { array.Sqrt(); });
     report("squares of a copy", 3, [&] {

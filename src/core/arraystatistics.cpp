@@ -337,5 +337,5 @@ void TArray::SortValues()
     if (isComplex)
         SortComplexByModulus(Write(), count);
     else
-        ShellSortFloat(Write(), count);
+        SortFloats(Write(), count);
 }

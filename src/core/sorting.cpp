@@ -3,53 +3,13 @@
 #include "core/pixelloops.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <complex>
 #include <cstdint>
+#include <numeric>
 #include <vector>
-
-namespace {
-
-template<typename TValue, typename TKey>
-void SortByKey(TValue *values, qint64 n, bool ascending, TKey key)
-{
-    // Values that are no numbers have no place in the order, so they go to the end.
-    TValue *const end = std::partition(values, values + std::max<qint64>(n, 0),
-                                       [key](const TValue &value) { return !std::isnan(key(value)); });
-    if (ascending)
-        std::sort(values, end, [key](const TValue &a, const TValue &b) { return key(a) < key(b); });
-    else
-        std::sort(values, end, [key](const TValue &a, const TValue &b) { return key(a) > key(b); });
-}
-
-} // namespace
-
-void ShellSortFloat(float *values, qint64 n)
-{
-    SortByKey(values, n, true, [](float value) { return value; });
-}
-
-void ShellSortDouble(double *values, qint64 n, bool ascending)
-{
-    SortByKey(values, n, ascending, [](double value) { return value; });
-}
-
-void ShellSortComplexByModulus(double *values, qint64 n, bool ascending)
-{
-    using TComplex = std::complex<double>;
-    SortByKey(reinterpret_cast<TComplex *>(values), n, ascending,
-              [](const TComplex &value) { return std::norm(value); });
-}
-
-void SortComplexByModulus(float *values, qint64 n)
-{
-    using TComplex = std::complex<float>;
-    SortByKey(reinterpret_cast<TComplex *>(values), n, true,
-              [](const TComplex &value) { return std::norm(value); });
-}
-
-// --- median
 
 namespace {
 
@@ -68,6 +28,70 @@ float ValueOf(TOrder order)
 {
     return std::bit_cast<float>(order >> 31 ? order & ~(TOrder(1) << 31) : ~order);
 }
+
+/// By the digits of a whole number that has the order of the value, from the lowest.
+template<typename TValue, typename TKey>
+void SortByDigits(TValue *values, qint64 n, TKey orderOf)
+{
+    constexpr int kBits = 11, kDigits = 3, kMask = (1 << kBits) - 1;
+    std::vector<TValue> sorted(size_t(std::max<qint64>(n, 0)));
+    std::array<std::array<qint64, kMask + 1>, kDigits> places{};
+    for (qint64 i = 0; i < n; ++i) {
+        const TOrder order = orderOf(values[i]);
+        for (int digit = 0; digit < kDigits; ++digit)
+            ++places[digit][order >> digit * kBits & kMask];
+    }
+    TValue *from = values, *to = sorted.data();
+    for (int digit = 0; digit < kDigits; ++digit) {
+        std::exclusive_scan(places[digit].begin(), places[digit].end(), places[digit].begin(), qint64(0));
+        for (qint64 i = 0; i < n; ++i)
+            to[places[digit][orderOf(from[i]) >> digit * kBits & kMask]++] = from[i];
+        std::swap(from, to);
+    }
+    std::copy_n(sorted.data(), sorted.size(), values);
+}
+
+/// Values that are no numbers have no place in the order, so they go to the end.
+template<typename TValue, typename TKey>
+void SortByKey(TValue *values, qint64 n, bool ascending, TKey key)
+{
+    TValue *const end = std::partition(values, values + std::max<qint64>(n, 0),
+                                       [key](const TValue &value) { return !std::isnan(key(value)); });
+    if (ascending)
+        std::sort(values, end, [key](const TValue &a, const TValue &b) { return key(a) < key(b); });
+    else
+        std::sort(values, end, [key](const TValue &a, const TValue &b) { return key(a) > key(b); });
+}
+
+} // namespace
+
+void SortFloats(float *values, qint64 n)
+{
+    SortByDigits(values, n, OrderOf);
+}
+
+void ShellSortDouble(double *values, qint64 n, bool ascending)
+{
+    SortByKey(values, n, ascending, [](double value) { return value; });
+}
+
+void ShellSortComplexByModulus(double *values, qint64 n, bool ascending)
+{
+    using TComplex = std::complex<double>;
+    SortByKey(reinterpret_cast<TComplex *>(values), n, ascending,
+              [](const TComplex &value) { return std::norm(value); });
+}
+
+void SortComplexByModulus(float *values, qint64 n)
+{
+    using TComplex = std::complex<float>;
+    SortByDigits(reinterpret_cast<TComplex *>(values), n,
+                 [](const TComplex &value) { return OrderOf(std::norm(value)); });
+}
+
+// --- median
+
+namespace {
 
 /// The values between two limits, and how many lie below them.
 struct TMiddle {

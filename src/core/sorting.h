@@ -2,7 +2,7 @@
 
 #include <QtGlobal>
 
-void ShellSortFloat(float *values, qint64 n); ///< ascending
+void SortFloats(float *values, qint64 n); ///< ascending
 void ShellSortDouble(double *values, qint64 n, bool ascending);
 /// Pairs (re, im), by modulus.
 void ShellSortComplexByModulus(double *values, qint64 n, bool ascending);

@@ -187,7 +187,7 @@ void TNumbersTest::sorting()
 {
     const float nan = std::numeric_limits<float>::quiet_NaN();
     float floats[] = {3, nan, -1, 2, nan, 0};
-    ShellSortFloat(floats, 6);
+    SortFloats(floats, 6);
     for (int i = 0; i < 4; ++i)
         QCOMPARE(floats[i], (std::array<float, 4>{-1, 0, 2, 3}[i]));
     QVERIFY(std::isnan(floats[4]) && std::isnan(floats[5]));
@@ -200,7 +200,7 @@ void TNumbersTest::sorting()
 
 static float MedianBySort(QVector<float> values)
 {
-    ShellSortFloat(values.data(), values.size());
+    SortFloats(values.data(), values.size());
     return values[values.size() / 2];
 }
 
