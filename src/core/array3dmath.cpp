@@ -93,7 +93,9 @@ TArray3D &TArray3D::operator*=(float value)
 
 TArray3D &TArray3D::operator/=(float value)
 {
-    return value == 0 ? *this : *this *= 1 / value;
+    if (value != 0)
+        ChangeFloats(*this, [value](float v) { return v / value; });
+    return *this;
 }
 
 // --- element by element

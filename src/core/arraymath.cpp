@@ -151,7 +151,9 @@ TArray &TArray::operator*=(float value)
 
 TArray &TArray::operator/=(float value)
 {
-    return value == 0 ? *this : *this *= 1 / value;
+    if (value != 0)
+        ChangeFloats(*this, [value](float v) { return v / value; });
+    return *this;
 }
 
 TArray &TArray::operator%=(float value)

@@ -102,7 +102,6 @@ TImage::TImage(const TImage &source) : TImage()
     axisAngle = source.axisAngle;
     extentX = source.extentX;
     extentY = source.extentY;
-    xOrigin = source.xOrigin;
     displayType = source.displayType;
     fixedDisplayRange = source.fixedDisplayRange;
     mean = source.mean;
@@ -123,6 +122,8 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     ArrayReplaced();
     extentX = source.width ? width * source.extentX / source.width : 0;
     extentY = source.height ? height * source.extentY / source.height : 0;
+    if (source.height == 1) // a spectrum goes on where it was cut
+        xOrigin += float(part.left) * samplingX;
     displayType = DisplayTypeFor(array);
 }
 
@@ -155,6 +156,7 @@ void TImage::CopyState(const TImage &source)
     unitCode = source.unitCode;
     unitX = source.unitX;
     unitY = source.unitY;
+    xOrigin = source.xOrigin;
 
     complexDisplayMode = source.complexDisplayMode;
     spectrumFlag = source.spectrumFlag;

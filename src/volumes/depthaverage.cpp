@@ -3,18 +3,20 @@
 
 void TImage3D::DepthAverage()
 {
-    TArray sum(nx, ny, isComplex ? TArray::kComplex : TArray::kReal);
-    float *const target = sum.Write();
-    const qint64 perSection = sum.FloatCount();
+    const TRef<TImage> average = GetSection(0);
+    if (!average)
+        return;
+    float *const target = average->array.Write();
+    const qint64 perSection = average->array.FloatCount();
     ParallelRanges(perSection, kElementsPerPiece, [=, this](qint64 begin, qint64 end) {
-        for (int z = 0; z < nz; ++z) {
+        for (int z = 1; z < nz; ++z) {
             const float *const section = voxels.Read() + z * perSection;
             for (qint64 i = begin; i < end; ++i)
                 target[i] += section[i];
         }
     });
-    sum /= float(nz);
-    const auto average = TRef<TImage>::Adopt(new TImage(std::move(sum), 90));
+    average->array /= float(nz);
+    average->SetCalibration(samplingX, samplingY, unitCode);
     average->SetName("Depth Average of " + title);
     average->Show();
 }

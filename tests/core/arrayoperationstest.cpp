@@ -1,4 +1,5 @@
 #include "core/array.h"
+#include "core/array3d.h"
 #include "core/kernelmatrix.h"
 #include "core/vectorkernels.h"
 #include "support/recordinghost.h"
@@ -54,6 +55,7 @@ private slots:
     void twoArrays();
     void constants_data();
     void constants();
+    void wholeQuotients();
     void unequalCounts();
     void sharedCopiesStay();
     void functions_data();
@@ -142,6 +144,20 @@ void TArrayMathTest::constants()
     QVERIFY(AreNear(Values(first), {real.begin(), real.end()}));
     QVERIFY(AreNear(Values(second), {complex.begin(), complex.end()}));
     QCOMPARE(first.isComplex, real.size() == 4);
+}
+
+/// The product with an inverse is a little less, of which nothing is left when it is cut.
+void TArrayMathTest::wholeQuotients()
+{
+    for (int divisor = 1; divisor < 1000; ++divisor) {
+        TArray array = Made(1, 1, {float(divisor), float(3 * divisor)});
+        TArray3D volume(1, 1, 1, TArray::kReal);
+        volume += float(divisor);
+        array /= float(divisor);
+        volume /= float(divisor);
+        QCOMPARE(Values(array), (TFloats{1, 3}));
+        QCOMPARE(*volume.Read(), 1.0f);
+    }
 }
 
 void TArrayMathTest::unequalCounts()

@@ -148,6 +148,13 @@ void TImageTest::partsOfImages()
 
     const TImage outside(source, IRect(600, 600, 700, 700));
     QCOMPARE(outside.array.count, 0);
+
+    // A spectrum goes on where it was cut, also under another name.
+    TImage spectrum(100, 1), target(10, 1);
+    spectrum.SetCalibration(0.5, 1, kElectronVolt);
+    spectrum.xOrigin = 95;
+    target = TImage(spectrum, IRect(10, 0, 20, 1));
+    QCOMPARE(target.xOrigin, 100.0f);
 }
 
 void TImageTest::partsOfTransforms()

@@ -270,6 +270,13 @@ private slots:
         QCOMPARE(back->samplingX, 0.5f);
         QCOMPARE(back->unitX, QString("A"));
         QVERIFY(!volume->isComplex);
+
+        volume->DepthAverage();
+        const TImage *const average = FrontImageWindow->ShownImage();
+        QCOMPARE(average->name, QString("Depth Average of Body"));
+        QCOMPARE(average->PixelValue(2, 3), 2.5f);
+        QCOMPARE(average->samplingX, 0.5f);
+        QCOMPARE(average->unitX, QString("A"));
     }
 
     /// Without values, with a dialog, and without a new image.
