@@ -410,22 +410,33 @@ CifCacheName CifCacheFileName(const std::string &path, const std::string &dictio
                         + ".cifsav"};
 }
 
+CifCacheName CifDocument::CacheName(const CifString &path, int dictionaryIndex) const
+{
+    return CifCacheFileName(path, dictionaryIndex < 0 ? CifString() : blocks[dictionaryIndex].path);
+}
+
+/// The change of the newest file that a compiled copy stands on. None when one is missing:
+/// then a copy could never be used.
+std::optional<std::int64_t> CifDocument::NewestSource(const CifString &path, int dictionaryIndex) const
+{
+    std::vector<TFileTime> sources{ChangeTime(path)};
+    if (dictionaryIndex >= 0) {
+        const CifDataBlock &dictionary = blocks[dictionaryIndex];
+        const int above = FindBlock(dictionary.dictionaryTitle);
+        if (above < 0)
+            return {};
+        sources.push_back(ChangeTime(dictionary.path));
+        sources.push_back(WritingTime(CifCacheFileName(dictionary.path, blocks[above].path).file));
+    }
+    const auto [oldest, newest] = std::minmax_element(sources.begin(), sources.end());
+    return *oldest ? *newest : TFileTime();
+}
+
 bool CifDocument::ReadCache(const CifString &path, int dictionaryIndex)
 {
-    const CifDataBlock *const dictionary = dictionaryIndex < 0 ? nullptr : &blocks[dictionaryIndex];
-    const std::string file = CifCacheFileName(path, dictionary ? dictionary->path : CifString()).file;
-    const TFileTime time = WritingTime(file);
-    std::vector<TFileTime> sources{ChangeTime(path)};
-    if (dictionary) {
-        const int above = FindBlock(dictionary->dictionaryTitle);
-        if (above < 0)
-            return false;
-        sources.push_back(ChangeTime(dictionary->path));
-        sources.push_back(WritingTime(CifCacheFileName(dictionary->path, blocks[above].path).file));
-    }
-    if (!time || !std::all_of(sources.begin(), sources.end(), [&](TFileTime source) {
-            return source && source <= time;
-        }))
+    const std::string file = CacheName(path, dictionaryIndex).file;
+    const TFileTime time = WritingTime(file), newest = NewestSource(path, dictionaryIndex);
+    if (!time || !newest || *newest > *time)
         return false;
 
     const std::string text = ReadWholeFile(file);
@@ -455,7 +466,7 @@ bool CifDocument::ResolveDictionaries()
     return true;
 }
 
-void CifDocument::WriteCache(const CifString &path)
+void CifDocument::WriteCache(const CifString &path, int dictionaryIndex)
 {
     std::vector<CifDataBlock *> written;
     for (CifDataBlock &block : blocks) {
@@ -468,8 +479,10 @@ void CifDocument::WriteCache(const CifString &path)
         }
         written.push_back(&block);
     }
-    const int dictionary = written.empty() ? -1 : FindBlock(written.front()->dictionaryTitle);
-    const CifCacheName name = CifCacheFileName(path, dictionary < 0 ? CifString() : blocks[dictionary].path);
+    if (written.empty() || FindBlock(written.front()->dictionaryTitle) < 0
+        || !NewestSource(path, dictionaryIndex))
+        return;
+    const CifCacheName name = CacheName(path, dictionaryIndex);
     std::error_code error;
     std::filesystem::create_directory(name.folder, error);
     TCacheWriter writer;

@@ -59,6 +59,22 @@ void CifCategory::SetNameFromItem(std::string_view itemName)
     name = CifString(itemName.substr(0, itemName.find('.')));
 }
 
+int CifCategory::LineOf(int row) const
+{
+    for (const CifDataItem &item : items)
+        if (item.values.Holds(row) && item.values[row].line > 0)
+            return item.values[row].line;
+    return 0;
+}
+
+bool CifCategory::HasPlainNames() const
+{
+    return std::any_of(items.begin(), items.end(), [](const CifDataItem &item) {
+        const CifString nameInFile = item.aliasRecord ? item.aliasRecord->name : CifString();
+        return !nameInFile.empty() && nameInFile.find('.') == nameInFile.npos;
+    });
+}
+
 void CifCategory::Clear()
 {
     items.Clear();
@@ -147,17 +163,12 @@ void CifCategory::AddMandatoryItem(const CifDataBlock &dictionary, CifDataBlock 
 struct CifCategory::TKeyCheck {
     const ReVarCifArray<CifString> &keys;
     CifDataBlock &block;
-    int line;
+    int line;           ///< where the category ends
     bool allItemsCount; ///< there are no others than keys
 
-    void Report(CifDataBlock::Kind kind, const std::string &text) const
+    void Report(CifDataBlock::Kind kind, int rowLine, const std::string &text) const
     {
-        block.ReportMessage(kind, line, text);
-    }
-    void ReportDuplicate(const CifString &value, const CifString &item) const
-    {
-        Report(CifDataBlock::kWarning,
-               "Duplicate key values '" + value + "' of item '" + item + "' are detected");
+        block.ReportMessage(kind, rowLine > 0 ? rowLine : line, text);
     }
 };
 
@@ -210,18 +221,19 @@ void CifCategory::CheckKeys(CifCategory &other, const ReVarCifArray<CifString> &
     const TKeyCheck check{keys, block, line, keys.Count() == other.items.Count()};
     const TKeyColumns columns = KeyColumns(keys), otherColumns = other.KeyColumns(keys);
     const int found = int(columns.size()), foundInOther = int(otherColumns.size());
-    const auto reportMissing = [&](const char *what, const CifString &key) {
-        check.Report(CifDataBlock::kError, what + MakeItemName(name, key) + "' is missing");
+    const auto reportMissing = [&](int row, const char *what, const CifString &key) {
+        check.Report(CifDataBlock::kError, LineOf(row), what + MakeItemName(name, key) + "' is missing");
     };
     constexpr const char *kKey = "Category key '", *kKeyValue = "Category key value of item '";
+    // Structures of small molecules are sound without most keys of this dictionary.
     if (found < keys.Count())
-        return reportMissing(kKey, keys[found]);
+        return HasPlainNames() ? void() : reportMissing(0, kKey, keys[found]);
     if (foundInOther < keys.Count())
-        return reportMissing(kKeyValue, keys[foundInOther]);
+        return HasPlainNames() ? void() : reportMissing(0, kKeyValue, keys[foundInOther]);
     for (int row = 0, rows = RowCount(); row < rows; ++row)
         for (int i = 0; i < found; ++i)
             if (items[columns[i].item].GetValueStatus(row) == kCifUnknown)
-                reportMissing(kKeyValue, keys[i]);
+                reportMissing(row, kKeyValue, keys[i]);
     if (TellRowsApart(keys))
         MergeEqualRows(other, columns, otherColumns, check);
 }
@@ -238,8 +250,8 @@ void CifCategory::MergeEqualRows(CifCategory &other, const TKeyColumns &columns,
     for (int row = 0, rows = RowCount(); row < rows; ++row) {
         std::string key = KeyOfRow(columns, row);
         const auto equal = key.empty() ? known.end() : known.find(key);
-        if (equal != known.end() && isCompared) {
-            MergeRow(row, other, equal->second, check);
+        if (equal != known.end() && isCompared && Agrees(row, other, equal->second, check)) {
+            MergeRow(row, other, equal->second);
             merged.push_back(row);
             isCompared = false;
             continue;
@@ -253,45 +265,59 @@ void CifCategory::MergeEqualRows(CifCategory &other, const TKeyColumns &columns,
             item.values.EraseAll(merged);
 }
 
-void CifCategory::MergeRow(int row, CifCategory &other, int otherRow, const TKeyCheck &check)
+/// Whether no value would be lost. That both have the same keys is reported in either case.
+bool CifCategory::Agrees(int row, const CifCategory &other, int otherRow, const TKeyCheck &check) const
 {
-    // An item that only this category has joins the other, so that its value is not lost.
-    std::vector<int> counterparts;
+    bool areEqual = true, canMerge = true;
+    for (const CifDataItem &item : items) {
+        const int counterpart = other.FindItem(item.keyword);
+        const CifItemValue *const value = item.Present(row);
+        const CifItemValue *const earlier = counterpart < 0 ? nullptr : other.items[counterpart].Present(otherRow);
+        if (!value || !earlier || value->rawText.CompareNoCase(earlier->rawText) == 0)
+            continue;
+        areEqual = false;
+        canMerge &= !check.allItemsCount && IsBookkeeping(item.keyword);
+    }
+    for (const CifString &key : check.keys) {
+        const CifDataItem &item = items[FindItem(key)];
+        if (areEqual || (!canMerge && key.CompareNoCase("datablock_id") != 0))
+            check.Report(CifDataBlock::kWarning, LineOf(row),
+                         "Duplicate key values '" + item.values[row].rawText + "' of item '"
+                             + (areEqual ? key : item.name) + "' are detected");
+    }
+    return canMerge;
+}
+
+void CifCategory::MergeRow(int row, CifCategory &other, int otherRow) const
+{
     for (const CifDataItem &item : items) {
         int counterpart = other.FindItem(item.keyword);
-        if (counterpart < 0) {
+        if (counterpart < 0) { // it joins the other category, so that its value is not lost
             counterpart = other.items.Count();
             CifDataItem joining;
             joining.CopyAttributes(item);
             joining.FillRows(other.RowCount());
             other.items.Append(std::move(joining));
         }
-        counterparts.push_back(counterpart);
+        ReVarCifArray<CifItemValue> &values = other.items[counterpart].values;
+        const CifItemValue *const value = item.Present(row);
+        if (value && values.Holds(otherRow) && !values[otherRow].IsPresent())
+            values[otherRow] = *value;
     }
-    const auto forEachPair = [&](const auto &take) {
-        for (int i = 0; i < items.Count(); ++i) {
-            CifDataItem &counterpart = other.items[counterparts[i]];
-            if (items[i].values.Holds(row) && counterpart.values.Holds(otherRow))
-                take(items[i], items[i].values[row], counterpart.values[otherRow]);
-        }
-    };
-    const auto differ = [](const CifItemValue &first, const CifItemValue &second) {
-        return first.IsPresent() && second.IsPresent() && first.rawText.CompareNoCase(second.rawText) != 0;
-    };
+}
 
-    bool areEqual = true;
-    forEachPair([&](const CifDataItem &, const CifItemValue &value, const CifItemValue &earlier) {
-        areEqual &= !differ(value, earlier);
-    });
-    if (areEqual)
-        for (const CifString &key : check.keys)
-            check.ReportDuplicate(items[FindItem(key)].values[row].rawText, key);
-    forEachPair([&](const CifDataItem &item, const CifItemValue &value, CifItemValue &earlier) {
-        if (differ(value, earlier) && (check.allItemsCount || !IsBookkeeping(item.keyword)))
-            check.ReportDuplicate(value.rawText, item.name);
-        if (value.IsPresent() && !earlier.IsPresent())
-            earlier = value;
-    });
+bool CifCategory::ContinueRow(const CifCategory &run)
+{
+    const int row = RowCount() - 1;
+    const auto isFree = [&](const CifDataItem &item) {
+        const int own = FindItem(item.keyword);
+        return own < 0 || !items[own].Present(row) || item.keyword.CompareNoCase("datablock_id") == 0;
+    };
+    if (!endsInRun || !run.endsInRun || !std::all_of(run.items.begin(), run.items.end(), isFree))
+        return false;
+    ForgetKeys();
+    run.MergeRow(0, *this, row);
+    return true;
 }
 
 // --- uncertainties

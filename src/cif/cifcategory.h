@@ -14,6 +14,9 @@ public:
     int GetItemType(int item) const;
     /// "_cell.length_a" names the category "cell"; a name without a point is taken whole.
     void SetNameFromItem(std::string_view itemName);
+    int LineOf(int row) const; ///< of its first value in the file; 0 for none
+    /// Whether its names have no point in the file, as those of small molecules.
+    bool HasPlainNames() const;
     void Clear(); ///< items and keys; the name stays
     void RemoveRow(int row);
 
@@ -30,8 +33,8 @@ public:
     /// the reader adds is the same for all rows of a block.
     static bool TellRowsApart(const ReVarCifArray<CifString> &keys);
     /// Reports keys that are missing or occur twice, and merges each row into the earlier
-    /// one with its keys: into a row of this category, or of the other when that is
-    /// another one. As a row is merged, the one after it is not compared.
+    /// one with its keys, unless their values differ: into a row of this category, or of the
+    /// other when that is another one. As a row is merged, the one after it is not compared.
     void CheckKeys(CifCategory &other, const ReVarCifArray<CifString> &keys, CifDataBlock &block, int line);
     /// Before rows change otherwise than by CheckKeys and at their end.
     void ForgetKeys() { mRowsByKey = {}; }
@@ -41,10 +44,15 @@ public:
     bool SplitUncertainty(const CifDataBlock &dictionary, CifDataBlock &block, const CifString &esdName,
                           int numericItem);
 
+    /// Takes the values of another run of names into the last row, which comes from one too.
+    /// False, and no change, when that has one of the items already.
+    bool ContinueRow(const CifCategory &run);
+
     /// Keeps the rows for which the conditions of the query hold.
     void FilterRows(const CifQuery &query);
 
-    int ordinal = 0; ///< categories of the block before this one
+    int ordinal = 0;       ///< categories of the block before this one
+    bool endsInRun = false; ///< the last row comes from names with a value each
     CifString name;
     ReVarCifArray<CifDataItem> items;
     ReVarCifArray<CifString> keyNames; ///< keywords
@@ -71,7 +79,8 @@ private:
     const TFirstRows &RowsByKey(const TKeyColumns &columns);
     void MergeEqualRows(CifCategory &other, const TKeyColumns &columns, const TKeyColumns &otherColumns,
                         const TKeyCheck &check);
-    void MergeRow(int row, CifCategory &other, int otherRow, const TKeyCheck &check);
+    bool Agrees(int row, const CifCategory &other, int otherRow, const TKeyCheck &check) const;
+    void MergeRow(int row, CifCategory &other, int otherRow) const;
 
     TRowsByKey mRowsByKey;
 };

@@ -19,6 +19,8 @@ int CifDataBlock::CheckValue(CifDataBlock &dictionary, CifItemValue &value, int 
     if (!categories[category].items.Holds(item))
         return kCifNoItem;
     const CifDataItem &column = categories[category].items[item];
+    if (line != -1 && value.line > 0)
+        line = value.line;
     const auto fail = [&](CifItemValue::Flag flag, int status) {
         value.SetFlag(flag, false);
         value.status = status;
@@ -54,7 +56,8 @@ bool CifDataBlock::CheckValuePattern(CifDataBlock &dictionary, const CifItemValu
 {
     if (!dictionary.typeConstructs.Holds(item.typeIndex)) {
         const std::string alias = item.aliasRecord ? "' aliasname '" + item.aliasRecord->name : std::string();
-        ReportMessage(kError, line, "item_type.code  for item '" + item.name + alias + "' is not recognized");
+        if (mLookup->unknownItems.insert(item.name).second)
+            ReportMessage(kError, line, "item_type.code  for item '" + item.name + alias + "' is not recognized");
         return true;
     }
     const CifString &construct = dictionary.typeConstructs[item.typeIndex];
@@ -121,7 +124,7 @@ bool CifDataBlock::ValueInItem(const CifItemValue &value, int category, int item
 
 // --- enumerations and ranges
 
-/// Rows count for an item that name it, as it is written, or an item above it.
+/// Rows count for an item that name it, or an item above it.
 const CifItemRules &CifDataBlock::RulesFor(const CifString &itemName) const
 {
     const auto [entry, isNew] = mLookup->rules.try_emplace(itemName);
@@ -133,7 +136,7 @@ const CifItemRules &CifDataBlock::RulesFor(const CifString &itemName) const
     const auto forEachRow = [&](const char *category, const auto &take) {
         const CifDataItem *const names = FindColumn(category, "name");
         for (const int row : RowsWith(category, "name", itemName))
-            if (names->Present(row) && names->values[row].rawText == itemName)
+            if (names->Present(row))
                 take(row);
         for (const CifString &ancestor : ancestors)
             for (const int row : RowsWith(category, "name", ancestor))

@@ -107,6 +107,7 @@ void CifDataBlock::ForgetLookup()
     mLookup->rules.clear();
     mLookup->values.clear();
     mLookup->items.clear();
+    mLookup->keys.clear();
 }
 
 // --- the end of a block

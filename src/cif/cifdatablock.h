@@ -51,7 +51,7 @@ public:
     const CifItemValue *GetMandatoryCode(const CifString &itemName) const;
     /// Which item of a category takes the name of its save frame.
     int MapTempItemName(const CifString &category, std::string_view placeholder, CifString &item) const;
-    ReVarCifArray<CifString> GetCategoryKeys(std::string_view category) const; ///< keywords
+    const ReVarCifArray<CifString> &GetCategoryKeys(std::string_view category) const; ///< keywords
     const CifString *GetDictionaryTitle() const;
     const CifString *GetDictionaryVersion() const;
     /// The items above and below one in item_linked, each followed by its own.

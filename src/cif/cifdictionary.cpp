@@ -142,11 +142,14 @@ int CifDataBlock::MapTempItemName(const CifString &category, std::string_view pl
     return kCifNoRow;
 }
 
-ReVarCifArray<CifString> CifDataBlock::GetCategoryKeys(std::string_view category) const
+const ReVarCifArray<CifString> &CifDataBlock::GetCategoryKeys(std::string_view category) const
 {
-    ReVarCifArray<CifString> keys;
     CifString id(category);
     id.ToLower();
+    const auto [entry, isNew] = mLookup->keys.try_emplace(id);
+    ReVarCifArray<CifString> &keys = entry->second;
+    if (!isNew)
+        return keys;
     if (const auto rows = SelectRows(CifItemValue(true, id), "id", "category_key", "name")) {
         const int column = rows->FindItem("_category_key.name");
         for (int row = 0; column >= 0 && row < rows->RowCount(); ++row) {
@@ -201,12 +204,9 @@ std::vector<CifString> CifDataBlock::LinkedNames(const CifString &itemName, cons
             return;
         }
         const std::vector<int> &rows = RowsWith("item_linked", from, name);
-        for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-            const CifItemValue &start = starts->values[*row];
-            const bool matches = !start.IsCaseSensitive() || start.rawText == name;
-            if (matches && ends->values.Holds(*row) && !ends->values[*row].IsNull())
+        for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+            if (ends->values.Holds(*row) && !ends->values[*row].IsNull())
                 open.push_back(ends->values[*row].rawText);
-        }
     };
     follow(itemName);
     while (!open.empty()) {

@@ -39,12 +39,14 @@ std::string IncludedFile(const std::string &includingFile, const std::string &na
 
 int CifDocument::ReadFile(const CifString &path, const CifString &dictionaryName, bool validate)
 {
+    failure.clear();
     const int dictionaryIndex = dictionaryName.empty() ? -1 : FindBlock(dictionaryName);
     if (ReadCache(path, dictionaryIndex))
         return 1;
     CifFileIo file;
     if (const int result = file.Open(path); result != 1) {
-        std::cout << path << " can not be opened" << std::endl;
+        failure = path + " can not be opened";
+        std::cout << failure << std::endl;
         return result;
     }
     std::error_code error;
@@ -56,12 +58,13 @@ int CifDocument::ReadFile(const CifString &path, const CifString &dictionaryName
     try {
         if (!ParseFile(file, dictionaryIndex, validate))
             return 0;
-    } catch (const CifOutOfRange &failure) {
-        std::cout << failure.what() << std::endl;
+    } catch (const CifOutOfRange &error) {
+        failure = error.what();
+        std::cout << failure << std::endl;
         return 0;
     }
     if (mIncludes == 0) // the age of this file tells nothing about the others
-        WriteCache(path);
+        WriteCache(path, dictionaryIndex);
     return 1;
 }
 
@@ -100,13 +103,15 @@ bool CifDocument::ParseFile(CifFileIo &file, int dictionaryIndex, bool validate)
             blocks.Append(std::move(block));
             begin(file.GetPosition() - int(file.token.size()));
             break;
-        default:
+        default: {
             if (file.code == CifFileIo::kEnd)
                 return true;
+            const std::string reason = "Reading ends at '" + file.token.substr(0, kShownToken) + "'";
+            failure = "Line " + std::to_string(file.tokenLine) + ": " + reason;
             if (!blocks.IsEmpty() && blocks.Last().path == file.GetPath())
-                file.ReportError(blocks.Last(),
-                                 "Reading ends at '" + file.token.substr(0, kShownToken) + "'");
+                blocks.Last().ReportMessage(CifDataBlock::kError, file.tokenLine, reason);
             return false;
+        }
         }
     }
 }
@@ -172,7 +177,7 @@ void CifDocument::ParseCategories(CifDataBlock &block, CifFileIo &file, CifDataB
     }
 }
 
-/// The text of the other file continues the block. What cannot be opened is left out.
+/// The text of the other file continues the block. What may not be read is left out.
 void CifDocument::ParseInclude(CifDataBlock &block, CifFileIo &file, CifDataBlock &dictionary, bool validate)
 {
     file.NextToken(block, &dictionary);
@@ -185,6 +190,8 @@ void CifDocument::ParseInclude(CifDataBlock &block, CifFileIo &file, CifDataBloc
         included.NextToken(block, &dictionary);
         ParseDataBlock(block, included, dictionary, validate);
         mOpenFiles.pop_back();
+    } else {
+        block.ReportMessage(CifDataBlock::kWarning, file.tokenLine, "The file '" + file.token + "' is not included");
     }
     file.NextToken(block, &dictionary);
 }

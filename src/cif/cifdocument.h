@@ -3,6 +3,7 @@
 #include "cif/cifdatablock.h"
 
 class CifFileIo;
+struct CifCacheName;
 
 /// All that was read from a few files: the dictionaries first, then what they describe.
 class CifDocument {
@@ -31,6 +32,7 @@ public:
     const CifString *GetItemKeyword(int block, int category, int item) const;
     int GetItemType(int block, int category, int item) const; ///< or what does not exist
 
+    CifString failure; ///< why the last file was not read to its end, and where
     bool progress = false;              ///< tells on the standard output how far the reading is
     ReVarCifArray<CifDataBlock> blocks; ///< in the order of reading
 
@@ -42,8 +44,10 @@ private:
                          const CifString &categoryFrame, const CifString &itemFrame);
     void ParseInclude(CifDataBlock &block, CifFileIo &file, CifDataBlock &dictionary, bool validate);
 
+    CifCacheName CacheName(const CifString &path, int dictionaryIndex) const;
+    std::optional<std::int64_t> NewestSource(const CifString &path, int dictionaryIndex) const;
     bool ReadCache(const CifString &path, int dictionaryIndex);
-    void WriteCache(const CifString &path);
+    void WriteCache(const CifString &path, int dictionaryIndex);
     bool ResolveDictionaries();
 
     CifDataBlock mGlobalBlock;           ///< its categories belong to every block that follows

@@ -28,6 +28,9 @@ int FileIo::Open(const CifString &path)
     mText.resize(size_t(stream.gcount()));
     if (stream.bad())
         return kCifNoFile;
+    constexpr std::string_view kByteOrderMark = "\xef\xbb\xbf";
+    if (mText.CompareFirst(kByteOrderMark, kByteOrderMark.size()) == 0)
+        mPosition = int(kByteOrderMark.size());
     for (size_t end = mText.find("\r\n"); end != mText.npos; end = mText.find("\r\n", end))
         mText[end] = ' ';
     return 1;
@@ -67,11 +70,12 @@ int CifFileIo::NextToken(CifDataBlock &block, const CifDataBlock *dictionary)
         if (character != -1)
             character = GetChar();
     }
+    tokenLine = GetLine();
     switch (character) {
     case -1: return code = kEnd;
     case '"':
     case '\'': return code = ReadQuoted(block, char(character));
-    case ';': return code = ReadTextField();
+    case ';': return code = ReadTextField(block);
     }
     token += char(character);
     ReadToBlank();
@@ -113,7 +117,7 @@ int CifFileIo::ReadQuoted(CifDataBlock &block, char quote)
 }
 
 /// Up to a semicolon that begins a line; the line ends beside both are not part of it.
-int CifFileIo::ReadTextField()
+int CifFileIo::ReadTextField(CifDataBlock &block)
 {
     for (int character = GetChar(); character != -1; character = GetChar()) {
         if (character != ';' || token.empty() || token.back() != '\n') {
@@ -124,8 +128,9 @@ int CifFileIo::ReadTextField()
         if (!token.empty() && token.front() == '\n')
             token.erase(0, 1);
         GetChar(); // the blank after it
-        break;
+        return kValue;
     }
+    block.ReportMessage(CifDataBlock::kError, tokenLine, "Unmatched ;");
     return kValue;
 }
 

@@ -71,6 +71,7 @@ public:
     CifCategory ParseCategory(const CifDataBlock *dictionary, CifDataBlock &block);
 
     int code = 0;
+    int tokenLine = 0;       ///< on which the token begins
     int valueStatus = 0;     ///< kCifUnknown for a bare "?", kCifNotApplicable for a bare "."
     CifString token;         ///< quotes and the like left out
     CifString canonicalName; ///< the dictionary's name for the item
@@ -79,7 +80,7 @@ public:
 private:
     void ReadToBlank();
     int ReadQuoted(CifDataBlock &block, char quote);
-    int ReadTextField();
+    int ReadTextField(CifDataBlock &block);
     int ReadWord(CifDataBlock &block);
     int ReadFrameWord(CifDataBlock &block);
 

@@ -47,11 +47,10 @@ void CifDataBlock::LinkItem(const CifDataBlock &dictionary, CifDataItem &item) c
         return found;
     };
     for (const int row : dictionary.RowsWith("item_linked", "child_name", item.name))
-        if (RawText(children, row) == item.name && parents->values.Holds(row)
-            && parents->values[row].status != kCifUnknown)
+        if (parents->values.Holds(row) && parents->values[row].status != kCifUnknown)
             SetReference(item.parents, reference(parents, row));
     for (const int row : dictionary.RowsWith("item_linked", "parent_name", item.name))
-        if (RawText(parents, row) == item.name && children->values.Holds(row))
+        if (children->values.Holds(row))
             SetReference(item.children, reference(children, row));
 }
 
@@ -94,7 +93,7 @@ void CifDataBlock::BuildItemDependents(const CifDataBlock &dictionary)
         for (CifDataItem &item : category.items) {
             item.dependents.Clear();
             for (const int row : dictionary.RowsWith("item_dependent", "name", item.name)) {
-                if (!names->Present(row) || names->values[row].rawText != item.name)
+                if (!names->Present(row))
                     continue;
                 CifCategoryIndex dependent;
                 if (const CifItemValue *const itemName = dependents->Present(row))

@@ -56,6 +56,9 @@ struct CifLookup {
     std::unordered_map<std::string, CifItemRules> rules;
     std::map<std::pair<int, int>, CifValueSet> values;
     std::unordered_map<std::string, CifCategoryIndex> items;
+    std::unordered_map<std::string, ReVarCifArray<CifString>> keys; ///< of categories
 
-    std::vector<std::unique_ptr<CifPattern>> patterns; ///< of the type constructs; these stay
+    // These stay.
+    std::vector<std::unique_ptr<CifPattern>> patterns; ///< of the type constructs
+    std::unordered_set<std::string> unknownItems;      ///< reported once, not for each value
 };

@@ -71,6 +71,19 @@ void CifDataBlock::MergeCategory(CifDataBlock &dictionary, CifCategory category,
     }
 
     CifCategory &existing = categories[position];
+    // Plain names of one row may stand apart in the file.
+    const bool isPlainRun = category.endsInRun && category.HasPlainNames();
+    if (isPlainRun && existing.ContinueRow(category)) {
+        for (const CifDataItem &item : category.items) {
+            const int target = existing.FindItem(item.keyword);
+            if (validate)
+                CheckValue(dictionary, existing.items[target].values.Last(), position, target, line);
+        }
+        return;
+    }
+    if (isPlainRun)
+        ReportMessage(kError, category.LineOf(0), "Repeated category '" + category.name + '\'');
+    existing.endsInRun = category.endsInRun;
     if (!describesItself) {
         category.CheckKeys(category, existing.keyNames, *this, line);
         category.CheckKeys(existing, existing.keyNames, *this, line);

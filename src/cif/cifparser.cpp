@@ -62,6 +62,7 @@ CifItemValue CifFileIo::ValueFor(const CifDataItem &item) const
 {
     CifItemValue value(item.type, 1, item.caseSensitive);
     value.SetValue(item.type, valueStatus, token);
+    value.line = tokenLine;
     return value;
 }
 
@@ -78,10 +79,12 @@ CifCategory CifFileIo::ParseCategory(const CifDataBlock *dictionary, CifDataBloc
 void CifFileIo::ParseItemPairs(const CifDataBlock *dictionary, CifDataBlock &block, CifCategory &category)
 {
     category.SetNameFromItem(ItemName());
+    category.endsInRun = true;
     bool isRegistered = false;
     do {
-        if (!isRegistered && HasKeyword(ItemName(), category.name)) {
-            RegisterCategory(ItemName(), category.name, block);
+        // Plain names may go on with a row.
+        if (!isRegistered && HasKeyword(token, category.name)) {
+            RegisterCategory(token, category.name, block);
             isRegistered = true;
         }
         const int index = AddItem(dictionary, block, category);

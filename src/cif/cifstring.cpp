@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstdlib>
 #include <limits>
+
+#include <locale.h>
+#include <stdlib.h>
 
 namespace {
 
@@ -25,6 +27,13 @@ std::string_view NumberIn(std::string_view text)
     if (text.size() > 1 && text[0] == '+' && text[1] != '-')
         text.remove_prefix(1);
     return text;
+}
+
+/// The infinite or 0, which the conversions of the standard library don't tell apart.
+double ReadOutOfRange(const std::string &text)
+{
+    static const locale_t kDecimalPoint = newlocale(LC_ALL_MASK, "C", nullptr);
+    return strtod_l(text.c_str(), nullptr, kDecimalPoint);
 }
 
 } // namespace
@@ -139,6 +148,6 @@ double CifString::ToReal() const
     const std::string_view text = NumberIn(*this);
     double number = 0;
     if (std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc::result_out_of_range)
-        return std::strtod(c_str(), nullptr); // tells too large from too small
+        return ReadOutOfRange(*this);
     return number;
 }

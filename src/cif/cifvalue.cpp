@@ -41,6 +41,7 @@ CifItemValue &CifItemValue::operator=(const CifItemValue &other)
     count = other.count;
     type = other.type;
     flags = other.flags;
+    line = other.line;
     return *this;
 }
 

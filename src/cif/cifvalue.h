@@ -77,6 +77,7 @@ public:
     int count = 1;
     unsigned char type = kCifText;
     unsigned char flags = kAllFlags;
+    int line = 0; ///< on which it stands in the file; 0 for those that the reader adds
 
 private:
     void ParseNumber();

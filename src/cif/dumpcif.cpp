@@ -110,7 +110,7 @@ void DumpCifFile(const QString &path)
         }
         const int first = document.blocks.Count();
         if (!read(path, document.blocks[dictionary].name)) {
-            ShowMessage("Parse error in file " + path);
+            ShowMessage("Parse error in file " + path + '\n' + Decoded(document.failure));
             document.PrintErrors(first); // those of the dictionaries would bury them
             ListFindings(document, first);
             return;

@@ -13,6 +13,7 @@ private slots:
     void tables();
     void laterValues();
     void unknownCategory();
+    void lines();
     void saveFrames();
     void ownSaveFrames_data();
     void ownSaveFrames();
@@ -84,11 +85,16 @@ void TCifDictionaryTest::tables_data()
          "Warning:\"Value '1(2)' of '_site.n' does not have 'associated_esd' related item\""});
     row("defaults", "loop_ _site.id _site.third a ? b 5 c .", "third", "3|5|3");
     row("key missing", "_site.n 1", "n", "1", {"ERROR:\"Category key '_site.id' is missing\""});
+    row("key missing among plain names", "_site_x 1", "x", "1");
+    row("plain names that go on with a row", "_site_label a _kind.id k _site_x 1", "x", "1");
+    row("plain names of another row", "_site_label a _site_x 1 _kind.id k _site_x 2", "x", "1|2",
+        {"ERROR:\"Repeated category 'site'\""});
     row("equal rows", "loop_ _site.id _site.n _site.third a 1 ? b 2 2 a 1 7", "third", "7|2",
         {"Warning:\"Duplicate key values 'a' of item 'id' are detected\"",
          "Warning:\"Duplicate key values 'a' of item 'datablock_id' are detected\""});
-    row("equal keys", "loop_ _site.id _site.n a 1 b 2 a 3 a 4", "n", "1|2|4", // the one after it stays
-        {"Warning:\"Duplicate key values '3' of item '_site.n' are detected\""});
+    const QString duplicate = "Warning:\"Duplicate key values 'a' of item '_site.id' are detected\"";
+    row("equal keys of other values", "loop_ _site.id _site.n a 1 b 2 a 3 a 4", "n", "1|2|3|4",
+        {duplicate, duplicate});
     row("equal keys in a second table", "loop_ _site.id _site.n a 1 b ? _site.id b _site.n 3 _site.third 4",
         "third", "3|4",
         {"ERROR:\"Repeated category 'site' at item name '_site.id'\"",
@@ -138,9 +144,21 @@ void TCifDictionaryTest::unknownCategory()
     const CifDocument document = mFolder.Read("data_a loop_ _shelf.a _shelf.b 1 x 1 x 1 x");
     const CifDataBlock &block = document.blocks[1];
     QCOMPARE(Column(block, "shelf", "b"), "x|x|x");
-    QCOMPARE(block.errors.Count(), 6);
+    QCOMPARE(block.errors.Count(), 2); // one for each column
     QCOMPARE(Findings(block)[0],
              "ERROR:\"item_type.code  for item '_shelf.a' aliasname '' is not recognized\"");
+}
+
+/// Findings lead to the value or to its row.
+void TCifDictionaryTest::lines()
+{
+    const CifDocument document = mFolder.Read("data_a loop_ _site.id _site.n\na 1\nb x\n? 2\na\n3\nc 4\n");
+    const CifDataBlock &block = document.blocks[1];
+    QStringList lines;
+    for (const auto *const list : {&block.errors, &block.warnings})
+        for (const CifString &finding : *list)
+            lines << QString::fromStdString(finding).section("(line ", 1).section(')', 0, 0);
+    QCOMPARE(lines, QStringList({"4", "3", "5"})); // key missing, no number, key twice
 }
 
 /// Dictionaries leave out the name of an item that is the name of its save frame. The core

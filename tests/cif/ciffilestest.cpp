@@ -107,6 +107,14 @@ void TCifFilesTest::cache()
     };
     later("small.dic");
     QCOMPARE(Everything(folder.ReadAgain()), first);
+
+    // Without a compiled dictionary the copy would never be read.
+    const QString library = folder.Path(".ciflib").c_str();
+    CifDocument document;
+    document.ReadFile(folder.Path("small.dic"), {}, true);
+    QVERIFY(QDir(library).removeRecursively());
+    QCOMPARE(document.ReadFile(folder.Path("test.cif"), "small.dic", true), 1);
+    QVERIFY(!QDir(library).exists());
 }
 
 void TCifFilesTest::damagedCache()
@@ -136,8 +144,13 @@ void TCifFilesTest::includes()
     const QByteArray text =
         "data_a _site.id a include_ below/more.cif include_ nothing.cif include_ " + outside;
     int result = 0;
-    QCOMPARE(Column(folder.Read(text, &result).blocks[1], "site", "id"), "a|b|c");
+    const CifDocument document = folder.Read(text, &result);
+    QCOMPARE(Column(document.blocks[1], "site", "id"), "a|b|c");
     QCOMPARE(result, 1);
+    const auto refused = [](const QByteArray &name) { return "Warning:\"The file '" + name + "' is not included\""; };
+    QCOMPARE(document.blocks[1].errors.Count(), 0);
+    QCOMPARE(Findings(document.blocks[1]),
+             QStringList({refused("../test.cif"), refused("more.cif"), refused("nothing.cif"), refused(outside)}));
     folder.Write("below/more.cif", "_site.id e");
     QCOMPARE(Column(folder.ReadAgain().blocks[1], "site", "id"), "a|e");
 }

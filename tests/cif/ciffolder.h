@@ -6,7 +6,8 @@
 #include <QStringList>
 #include <QTemporaryDir>
 
-/// A dictionary of two categories that describes itself: sites with a kind each.
+/// A dictionary of two categories that describes itself: sites with a kind each. Names have
+/// no case.
 inline const QByteArray kSmallDictionary = R"(data_small.dic
 _dictionary.title small.dic
 _dictionary.version 1.5
@@ -28,8 +29,8 @@ loop_ _item_linked.parent_name _item_linked.child_name
 loop_ _item_related.name _item_related.related_name _item_related.function_code
 '_site.x' '_site.x_esd' associated_esd
 loop_ _item_range.name _item_range.minimum _item_range.maximum
-'_site.n' 0 10  '_site.n' 12 12  '_site.x' 0 .
-loop_ _item_enumeration.name _item_enumeration.value  '_site.on' yes  '_site.on' 'not yet'
+'_site.N' 0 10  '_site.N' 12 12  '_site.x' 0 .
+loop_ _item_enumeration.name _item_enumeration.value  '_site.On' yes  '_site.On' 'not yet'
 loop_ _item_default.name _item_default.value  '_site.third' 3
 loop_ _item_aliases.name _item_aliases.alias_name _item_aliases.dictionary
 '_site.id' '_site_label' old.dic  '_site.x' '_site_x' old.dic

@@ -31,6 +31,8 @@ void TCifReaderTest::texts()
     QCOMPARE(CifString(" +12abc").ToInteger(), 12);
     QCOMPARE(CifString("-99999999999").ToInteger(), std::numeric_limits<int>::min());
     QCOMPARE(CifString("-1.25(3)").ToReal(), -1.25);
+    QCOMPARE(CifString("-1.5e999").ToReal(), -std::numeric_limits<double>::infinity());
+    QCOMPARE(CifString("1.5e-999").ToReal(), 0.0);
     QCOMPARE(CifString().AppendReal(0.5).c_str(), "0.500000");
 }
 
@@ -96,7 +98,8 @@ void TCifReaderTest::tokens_data()
     row("text field on lines of its own", ";\none\n;\nx", "1 one,1 x");
     row("text fields without text", ";\n; ;\n;", "1 ,1 ");
     row("text field inside a line", "a ;b\n;", "1 a,1 b");
-    row("text field without end", ";one\ntwo", "1 one\ntwo");
+    row("text field without end", ";one\ntwo", "1 one\ntwo", {"ERROR:\"Unmatched ;\""});
+    row("byte order mark", "\xef\xbb\xbf_a", "101 _a");
     row("comments", "#x\n'a' # 'b'\nc #", "1 a,1 c");
     row("null values", "? . '?' ?x", "1? ,1. ,1 ?,1 ?x");
     row("line ends of other systems", "a\r\n'b'\r\n", "1 a,1 b");

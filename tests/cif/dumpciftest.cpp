@@ -109,7 +109,8 @@ void TDumpCifTest::failures()
     QVERIFY(Log("data_a _cell.entry_id a\n2").contains("(line 2)] Datablock(a) \"Reading ends at '2'\"\n"));
     QCOMPARE(Log("2"), "");
     const QString message = "Parse error in file " + QString::fromStdString(mFolder.Path("test.cif"));
-    QCOMPARE(Recorded().messages, QStringList({message, message}));
+    QCOMPARE(Recorded().messages,
+             QStringList({message + "\nLine 2: Reading ends at '2'", message + "\nLine 1: Reading ends at '2'"}));
 }
 
 void TDumpCifTest::command()
