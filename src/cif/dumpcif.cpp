@@ -3,6 +3,7 @@
 #include "cif/cifdocument.h"
 #include "core/format.h"
 #include "core/host.h"
+#include "core/waitcursor.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -93,6 +94,7 @@ void DumpCifFile(const QString &path)
     const QString folder = QCoreApplication::applicationDirPath();
     QString current; // file, for the message when memory runs out
     OpenLogWindow();
+    const TWaitCursor waiting;
     try {
         CifDocument document;
         const auto read = [&](const QString &file, const CifString &dictionary) {
@@ -110,7 +112,7 @@ void DumpCifFile(const QString &path)
         }
         const int first = document.blocks.Count();
         if (!read(path, document.blocks[dictionary].name)) {
-            ShowMessage("Parse error in file " + path + '\n' + Decoded(document.failure));
+            ShowMessage("Parse error in file " + path + '\n' + DecodedText(QByteArray::fromStdString(document.failure)));
             document.PrintErrors(first); // those of the dictionaries would bury them
             ListFindings(document, first);
             return;

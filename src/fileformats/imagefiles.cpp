@@ -103,7 +103,7 @@ bool MayReplaceFiles(const QStringList &paths)
     const QString question =
         existing.size() == 1
             ? existing[0] + " already exists.\nDo you want to replace it?"
-            : QString("%1 of these files already exist, the first is\n%2\nDo you want to replace them?")
+            : QString("%1 files already exist, the first is\n%2\nDo you want to replace them?")
                   .arg(QString::number(existing.size()), existing[0]);
     return AskTwoButtonQuestion(question, "Replace", "Cancel");
 }

@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QGuiApplication>
 
 #include <algorithm>
 
@@ -47,7 +48,12 @@ QString ChosenPath(const QString &title, const QString &folder, const QString &f
     QFileDialog dialog(nullptr, title, folder.isEmpty() ? StartFolder() : folder, filter);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
-    return RunDialog(dialog) ? dialog.selectedFiles().value(0) : QString();
+    if (!RunDialog(dialog))
+        return {};
+    // The dialog leaves the screen before a large file is read.
+    const TEventScope events;
+    QGuiApplication::sync();
+    return dialog.selectedFiles().value(0);
 }
 
 } // namespace
