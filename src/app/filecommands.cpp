@@ -1,7 +1,6 @@
 #include "app/application.h"
 
 #include "cif/dumpcif.h"
-#include "core/clipboard.h"
 #include "core/host.h"
 #include "core/programstate.h"
 #include "documents/image.h"
@@ -10,6 +9,7 @@
 #include "fileformats/imagefiles.h"
 #include "fileformats/videowindow.h"
 #include "frame/commandtables.h"
+#include "frame/copieddocument.h"
 #include "frame/logwindow.h"
 #include "frame/windowlist.h"
 #include "imagewindow/newimage.h"
@@ -159,11 +159,6 @@ void TTavroApplication::openRecentFile(const QString &path)
 /// With a document window open, its own Paste is the one that counts.
 void TTavroApplication::doCommandPaste()
 {
-    TObject *const copied = InternalClipboard.OldestItem();
-    if (!WindowList.isEmpty() || !copied || copied->GetType() != Code("imag"))
-        return;
-    const auto image = TRef<TImage>::Adopt(new TImage(*static_cast<TImage *>(copied)));
-    image->SetDisplayRangeMode(0);
-    image->SetName("untitled");
-    image->Show();
+    if (WindowList.isEmpty())
+        ShowCopiedDocument();
 }

@@ -1,5 +1,14 @@
 #include "core/filereader.h"
 
+#include "core/report.h"
+
+#include <QFileInfo>
+
+void ShowOpenFailure(const QString &path, const QString &reason)
+{
+    ShowMessage("Unable to open file\n" + QFileInfo(path).fileName() + '\n' + reason);
+}
+
 TFileReader::TFileReader(const QString &path) : mFile(path)
 {
     if (mFile.open(QIODevice::ReadOnly))

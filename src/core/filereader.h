@@ -7,6 +7,9 @@
 #include <bit>
 #include <type_traits>
 
+/// Tells the user which file did not open, and why.
+void ShowOpenFailure(const QString &path, const QString &reason);
+
 /// Reads a file of others with every offset, length and count checked in 64
 /// bits against what the file holds. A read that does not fit changes nothing
 /// but the failure mark, which stays set, so that a reader may ask once after a

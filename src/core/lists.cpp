@@ -110,9 +110,11 @@ bool TDisplayObjectList::ContainsType(TCode type) const
     return FindOfType(type, 0) != nullptr;
 }
 
-TObject *TDisplayObjectList::FindSelected() const
+TObject *TDisplayObjectList::FindSelected(TCode type) const
 {
-    const auto found = std::find_if(rbegin(), rend(), [](TObject *o) { return o->IsSelected(); });
+    const auto found = std::find_if(rbegin(), rend(), [type](TObject *object) {
+        return object->IsSelected() && (!type || object->GetType() == type);
+    });
     return found == rend() ? nullptr : *found;
 }
 

@@ -60,6 +60,6 @@ public:
     TObject *FindAt(const QPoint &point) const; ///< the topmost that is hit
     TObject *FindOfType(TCode type, int n) const; ///< 0 is the newest of the kind
     bool ContainsType(TCode type) const;
-    TObject *FindSelected() const;
+    TObject *FindSelected(TCode type = 0) const; ///< the newest, perhaps of one kind
     int CountSelected() const;
 };

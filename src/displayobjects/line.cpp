@@ -58,13 +58,12 @@ TLine::TLine(int x1, int y1, int x2, int y2, TView *view, const DRect *limits)
     CreateInfo("Line");
     hasExtent = selected = !IsEmpty();
     SyncScreenPoints();
-    TakeCalibration();
 }
 
 TLine::TLine(const TLine &source)
     : TObject(source), imageStart(source.imageStart), imageEnd(source.imageEnd),
       screenStart(source.screenStart), screenEnd(source.screenEnd), penWidth(source.penWidth),
-      color(source.color), unitCode(source.unitCode), sampling(source.sampling)
+      color(source.color)
 {
     typeTag = Code("line");
     CreateInfo("Line");
@@ -86,7 +85,6 @@ void TLine::BeginAt(const QPoint &point)
     anchor = NearestWithin(Limits(), mapping.ToImage(DPoint(point)), mapping);
     imageStart = imageEnd = anchor;
     SyncScreenPoints();
-    TakeCalibration();
 }
 
 // --- geometry
@@ -245,29 +243,36 @@ void TLine::ShowInfo()
     ShowInfoOfObject(this);
 }
 
-/// Anew each time: the image may have been calibrated, or be another one.
-void TLine::TakeCalibration()
+const TImage *TLine::MeasuredImage() const
 {
     const TView *const view = View();
-    const TImage *const image = view && !view->IsGraph() ? view->ShownImage() : nullptr;
-    if (!image)
-        return;
-    unitCode = image->unitCode;
-    sampling = image->samplingX;
+    return view && !view->IsGraph() ? view->ShownImage() : nullptr;
+}
+
+int TLine::UnitCode() const
+{
+    const TImage *const image = MeasuredImage();
+    return image ? image->unitCode : int(kPixels);
+}
+
+float TLine::Sampling() const
+{
+    const TImage *const image = MeasuredImage();
+    return image ? image->samplingX : 1;
 }
 
 /// Length, angle and ends; the formats take length and angle, with a unit also the
 /// calibrated length before them.
 QString TLine::LengthText(const char *const formats[6])
 {
-    TakeCalibration();
+    const int unitCode = UnitCode();
     if (unitCode < kPixels || unitCode > kPerNanometre)
         return {};
     const double length = GetLength(), angle = GetAngle();
     const char *const format = formats[unitCode];
     const QString text = unitCode == kPixels
         ? QString::asprintf(format, length, angle)
-        : QString::asprintf(format, length * sampling, kUnits[unitCode], length, angle);
+        : QString::asprintf(format, length * Sampling(), kUnits[unitCode], length, angle);
     return text + EndsText();
 }
 
@@ -288,7 +293,7 @@ QString TLine::GetInfoText()
         "Line=%.2f %s (%.1fPx) \nAngle=%.2f",
     };
     const QString text = LengthText(kFormats);
-    return unitCode == kPerNanometre ? text + 'f' : text;
+    return UnitCode() == kPerNanometre ? text + 'f' : text;
 }
 
 // --- rulers

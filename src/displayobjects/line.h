@@ -22,6 +22,9 @@ public:
     virtual float GetLength(); ///< image pixels
     virtual float GetAngle();  ///< degrees, −90 … 90; a line that rises to the right has more than 0
     bool IsEmpty() const { return imageStart == imageEnd; }
+    // Of the image under the line, which may be calibrated at any time.
+    int UnitCode() const;
+    float Sampling() const;
 
     void Draw(QPainter *painter) override;
     void MoveBy(int dx, int dy) override; ///< image pixels
@@ -39,14 +42,12 @@ public:
     DPoint anchor; ///< the end that stays during a drag, or the last point of a move; image pixels
     float penWidth = 1;
     FRGBColor color{0, 0, 0};
-    int unitCode = 0; ///< these two: of the image under it
-    float sampling = 1;
 
 protected:
+    virtual const TImage *MeasuredImage() const; ///< none without a view, and on graphs
     void SyncScreenPoints();
     virtual float ShownWidth() { return penWidth; } ///< screen pixels
     void DrawShaft(QPainter *painter);
-    void TakeCalibration();
     QString LengthText(const char *const formats[6]);
     QString EndsText() const;
     virtual DRect Limits();                        ///< edges in the image

@@ -55,6 +55,7 @@ public:
     QPointer<TGraphWindow> graphWindow;
 
 protected:
+    const TImage *MeasuredImage() const override { return image; }
     float ShownWidth() override; ///< of the band that is averaged
     DRect Limits() override;     ///< the image
     DRect EndLimits() override;  ///< none: the profile brings the end back

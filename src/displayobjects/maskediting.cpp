@@ -353,7 +353,7 @@ void TMask::ShowChange()
 
 bool TMask::MouseDoubleClick(QMouseEvent *event, int)
 {
-    const QPoint place = event->pos();
+    const QPoint place = event->globalPos();
     ShowOptions(&place);
     return true;
 }

@@ -4,9 +4,11 @@
 #include "displayobjects/frame.h"
 #include "displayobjects/mask.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 
@@ -15,6 +17,7 @@
 namespace {
 
 constexpr int kEditWidth = 60;
+constexpr int kTitleWidth = 240; // of the longest
 constexpr int kMostTyped = 32767; // more pixels or periods have no meaning
 
 bool IsAboveZero(int typed)
@@ -50,25 +53,31 @@ QWidget *VectorLabel(const char *name, const FRGBColor &color)
 
 } // namespace
 
-TPropertyWindow::TPropertyWindow(QWidget *parent) : QWidget(parent)
-{
-    setWindowFlags(Qt::WindowStaysOnTopHint);
-}
+/// As a tool of the view's window it stays above that, whose shortcuts keep working.
+TPropertyWindow::TPropertyWindow(QWidget *view) : QWidget(view, Qt::Tool | Qt::WindowStaysOnTopHint) {}
 
 void TPropertyWindow::update()
 {
     QWidget::update();
 }
 
+void TPropertyWindow::PassOn(QKeyEvent *event)
+{
+    event->ignore();
+    if (parentWidget())
+        QApplication::sendEvent(parentWidget(), event);
+}
+
 // --- rows
 
-TMaskPanel::TMaskPanel(TMask *mask, const QString &title, const char *name, QWidget *parent)
-    : TPropertyWindow(parent), mMask(mask), mRows(new QFormLayout(this))
+TMaskPanel::TMaskPanel(TMask *mask, const QString &title, const char *name)
+    : TPropertyWindow(mask->View() ? mask->View()->Widget() : nullptr), mMask(mask), mRows(new QFormLayout(this))
 {
     setObjectName(name);
     setWindowTitle(title);
     mRows->setSizeConstraint(QLayout::SetFixedSize);
     AddCheck("opaque", tr("Opaque mask"), mask->opaque);
+    findChild<QWidget *>("opaque")->setMinimumWidth(kTitleWidth);
 }
 
 QCheckBox *TMaskPanel::NewCheck(const char *name, const QString &text, bool &field)
@@ -154,8 +163,8 @@ void TMaskPanel::update()
 
 // --- the kinds
 
-TEditSpotMaskOptionsWindow::TEditSpotMaskOptionsWindow(TSpotMask *mask, QWidget *parent)
-    : TMaskPanel(mask, tr("Spot Mask Properties"), "TEditSpotMaskOptionsWindow", parent)
+TEditSpotMaskOptionsWindow::TEditSpotMaskOptionsWindow(TSpotMask *mask)
+    : TMaskPanel(mask, tr("Spot Mask Properties"), "TEditSpotMaskOptionsWindow")
 {
     AddSoftEdge();
     AddField("spotRadius", new QLabel(tr("Spot Radius")), tr("Pixels"), mask->spotRadius, IsAboveZero);
@@ -163,8 +172,8 @@ TEditSpotMaskOptionsWindow::TEditSpotMaskOptionsWindow(TSpotMask *mask, QWidget 
     OrderTabs({"spotRadius", "edgeWidth", "opaque", "useSoftEdge", "oneSided"});
 }
 
-TEditCircleMaskOptionsWindow::TEditCircleMaskOptionsWindow(TCircleMask *mask, QWidget *parent)
-    : TMaskPanel(mask, tr("Annular Mask Properties"), "TEditCircleMaskOptionsWindow", parent)
+TEditCircleMaskOptionsWindow::TEditCircleMaskOptionsWindow(TCircleMask *mask)
+    : TMaskPanel(mask, tr("Annular Mask Properties"), "TEditCircleMaskOptionsWindow")
 {
     AddSoftEdge();
     AddField("innerRadius", new QLabel(tr("Inner Radius")), tr("Pixels"), mask->innerRadius,
@@ -174,8 +183,8 @@ TEditCircleMaskOptionsWindow::TEditCircleMaskOptionsWindow(TCircleMask *mask, QW
     OrderTabs({"innerRadius", "outerRadius", "edgeWidth", "opaque", "useSoftEdge"});
 }
 
-TEditLatticeMaskOptionsWindow::TEditLatticeMaskOptionsWindow(TLatticeMask *mask, QWidget *parent)
-    : TMaskPanel(mask, tr("Lattice Mask Properties"), "TEditLatticeMaskOptionsWindow", parent)
+TEditLatticeMaskOptionsWindow::TEditLatticeMaskOptionsWindow(TLatticeMask *mask)
+    : TMaskPanel(mask, tr("Lattice Mask Properties"), "TEditLatticeMaskOptionsWindow")
 {
     AddSoftEdge();
     AddField("spotRadius", new QLabel(tr("Spot Radius")), tr("Pixels"), mask->spotRadius, IsAboveZero);
@@ -187,13 +196,13 @@ TEditLatticeMaskOptionsWindow::TEditLatticeMaskOptionsWindow(TLatticeMask *mask,
                "opaque"});
 }
 
-TEditWedgeMaskOptionsWindow::TEditWedgeMaskOptionsWindow(TWedgeMask *mask, QWidget *parent)
-    : TMaskPanel(mask, tr("Wedge Mask Properties"), "TEditWedgeMaskOptionsWindow", parent)
+TEditWedgeMaskOptionsWindow::TEditWedgeMaskOptionsWindow(TWedgeMask *mask)
+    : TMaskPanel(mask, tr("Wedge Mask Properties"), "TEditWedgeMaskOptionsWindow")
 {
 }
 
-TEditLineMaskOptionsWindow::TEditLineMaskOptionsWindow(TLineMask *mask, QWidget *parent)
-    : TMaskPanel(mask, tr("Line Mask Properties"), "TEditLineMaskOptionsWindow", parent)
+TEditLineMaskOptionsWindow::TEditLineMaskOptionsWindow(TLineMask *mask)
+    : TMaskPanel(mask, tr("Line Mask Properties"), "TEditLineMaskOptionsWindow")
 {
     AddField("lineWidth", new QLabel(tr("Line Width")), tr("Pixels"), mask->lineWidth, IsNotNegative);
     // Both change the vector across the lines as well.

@@ -17,14 +17,21 @@ class TMask;
 class TSpotMask;
 class TWedgeMask;
 
-/// Small window with the properties of an object, above all others. The object owns it;
-/// closing only hides it.
+/// Small window with the properties of an object, above the window of its view. The object
+/// owns it; closing only hides it. Keys that it doesn't use go to the view.
 class TPropertyWindow : public QWidget {
     Q_OBJECT
 
 public:
-    explicit TPropertyWindow(QWidget *parent = nullptr);
+    explicit TPropertyWindow(QWidget *view = nullptr);
     virtual void update(); ///< shows what the mouse can change
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override { PassOn(event); }
+    void keyReleaseEvent(QKeyEvent *event) override { PassOn(event); }
+
+private:
+    void PassOn(QKeyEvent *event);
 };
 
 /// What the panels of the masks share: rows that tie a control to a mask. Each edit that
@@ -36,7 +43,7 @@ public:
 
 protected:
     /// Begins with the box "Opaque mask", which every mask has.
-    TMaskPanel(TMask *mask, const QString &title, const char *name, QWidget *parent);
+    TMaskPanel(TMask *mask, const QString &title, const char *name);
     void AddSoftEdge();
     void AddCheck(const char *name, const QString &text, bool &field);
     using TShow = std::function<QString()>;
@@ -63,25 +70,25 @@ private:
 
 class TEditSpotMaskOptionsWindow : public TMaskPanel {
 public:
-    explicit TEditSpotMaskOptionsWindow(TSpotMask *mask, QWidget *parent = nullptr);
+    explicit TEditSpotMaskOptionsWindow(TSpotMask *mask);
 };
 
 class TEditCircleMaskOptionsWindow : public TMaskPanel {
 public:
-    explicit TEditCircleMaskOptionsWindow(TCircleMask *mask, QWidget *parent = nullptr);
+    explicit TEditCircleMaskOptionsWindow(TCircleMask *mask);
 };
 
 class TEditLatticeMaskOptionsWindow : public TMaskPanel {
 public:
-    explicit TEditLatticeMaskOptionsWindow(TLatticeMask *mask, QWidget *parent = nullptr);
+    explicit TEditLatticeMaskOptionsWindow(TLatticeMask *mask);
 };
 
 class TEditWedgeMaskOptionsWindow : public TMaskPanel {
 public:
-    explicit TEditWedgeMaskOptionsWindow(TWedgeMask *mask, QWidget *parent = nullptr);
+    explicit TEditWedgeMaskOptionsWindow(TWedgeMask *mask);
 };
 
 class TEditLineMaskOptionsWindow : public TMaskPanel {
 public:
-    explicit TEditLineMaskOptionsWindow(TLineMask *mask, QWidget *parent = nullptr);
+    explicit TEditLineMaskOptionsWindow(TLineMask *mask);
 };

@@ -3,6 +3,7 @@
 #include "core/report.h"
 #include "fileformats/hdftexts.h"
 #include "frame/imagewidget.h"
+#include "frame/windowlist.h"
 
 #include <QAbstractTableModel>
 #include <QCheckBox>
@@ -76,6 +77,7 @@ THDFFileInspectorWindow::THDFFileInspectorWindow(std::unique_ptr<HDFFileContents
     connect(qApp, &QCoreApplication::aboutToQuit, this, &QWidget::close);
     setWindowTitle(mContents->path);
     setGeometry(164, 100, 900, 650);
+    MoveIntoRoom(this);
     statusBar()->showMessage({});
     MakeDocks();
     FillTree();

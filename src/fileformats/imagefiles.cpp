@@ -1,5 +1,6 @@
 #include "fileformats/imagefiles.h"
 
+#include "core/filereader.h"
 #include "core/host.h"
 #include "documents/image.h"
 #include "fileformats/dm.h"
@@ -89,7 +90,7 @@ bool CanBeRead(const QString &path)
     QFile file(path);
     if (file.open(QIODevice::ReadOnly))
         return true;
-    ShowMessage("Unable to open file\n" + file.errorString());
+    ShowOpenFailure(path, file.errorString());
     return false;
 }
 

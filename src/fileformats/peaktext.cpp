@@ -60,7 +60,7 @@ TRef<TImage> ReadPeakList(const QString &file)
         return nullptr;
     TFileReader reader(path);
     if (!reader.IsOpen()) {
-        ShowMessage("Unable to open file\n" + reader.ErrorText());
+        ShowOpenFailure(path, reader.ErrorText());
         return nullptr;
     }
     const QByteArray text = reader.Bytes(reader.Size());

@@ -37,7 +37,7 @@ bool FindImages(const TRawImportSettings &settings, TImageSeries &series)
 {
     const TFileReader &file = *series.file;
     if (!file.IsOpen()) {
-        ShowMessage("Unable to open file\n" + file.ErrorText());
+        ShowOpenFailure(file.Path(), file.ErrorText());
         return false;
     }
     const qint64 pixels = qint64(settings.width) * settings.height;
@@ -121,7 +121,7 @@ TRef<TImage> OpenEBNImage(const QString &path)
 try {
     TFileReader file(path);
     if (!file.IsOpen()) {
-        ShowMessage("Unable to open file\n" + file.ErrorText());
+        ShowOpenFailure(file.Path(), file.ErrorText());
         return nullptr;
     }
     constexpr int kHeaderSize = 14, kKindBytes = 2;

@@ -92,9 +92,8 @@ unsigned FactsOf(const TView &view)
         add(kLattice, objects->ContainsType(Code("latt")));
         add(kPeaks, objects->ContainsType(Code("pkLs")));
         add(kMask, objects->ContainsType(Code("mask")));
-        TObject *const chosen = objects->FindSelected();
-        add(kChosenMask, chosen && chosen->GetType() == Code("mask"));
-        add(kChosenRuler, chosen && chosen->GetType() == Code("rulr"));
+        add(kChosenMask, objects->FindSelected(Code("mask")));
+        add(kChosenRuler, objects->FindSelected(Code("rulr")));
     }
     return facts;
 }

@@ -3,14 +3,18 @@
 #include "core/object.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
+#include "frame/toolcursor.h"
 
 #include <QGestureEvent>
 #include <QKeyEvent>
+
+#include <utility>
 
 TDrawingArea::TDrawingArea(QWidget *parent) : QWidget(parent)
 {
     setAttribute(Qt::WA_AcceptTouchEvents);
     grabGesture(Qt::PinchGesture);
+    ShowToolCursor(this, false);
     if (parent)
         parent->installEventFilter(this);
 }
@@ -128,8 +132,10 @@ void TDrawingArea::ResetZoom()
 void TDrawingArea::ReadModifiers(Qt::KeyboardModifiers modifiers)
 {
     shiftDown = modifiers & Qt::ShiftModifier;
-    altDown = modifiers & Qt::AltModifier;
     controlDown = modifiers & Qt::ControlModifier;
+    const bool altWasDown = std::exchange(altDown, modifiers & Qt::AltModifier);
+    if (altDown != altWasDown)
+        ShowToolCursor(this, altDown);
 }
 
 bool TDrawingArea::event(QEvent *event)

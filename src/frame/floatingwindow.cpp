@@ -1,11 +1,14 @@
 #include "frame/floatingwindow.h"
 
 #include "core/programstate.h"
+#include "frame/window.h"
 #include "frame/windowlist.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QTimer>
 
 #include <algorithm>
@@ -81,6 +84,29 @@ void TFloatingWindow::UseSmallFont()
 void TFloatingWindow::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(Quitting);
+}
+
+void TFloatingWindow::keyPressEvent(QKeyEvent *event)
+{
+    event->ignore();
+    if (!FrontWindow)
+        return;
+    // Shortcuts work in the active window only.
+    const QKeySequence keys(event->key() | int(event->modifiers()));
+    for (QAction *action : FrontWindow->findChildren<QAction *>()) {
+        if (action->isEnabled() && action->shortcuts().contains(keys)) {
+            event->accept();
+            return action->trigger();
+        }
+    }
+    QApplication::sendEvent(FrontWindow, event);
+}
+
+void TFloatingWindow::keyReleaseEvent(QKeyEvent *event)
+{
+    event->ignore();
+    if (FrontWindow)
+        QApplication::sendEvent(FrontWindow, event);
 }
 
 void TFloatingWindow::StandBelow(const QWidget *other)

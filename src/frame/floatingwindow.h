@@ -21,6 +21,9 @@ protected:
     /// For the window and all it holds. Called when the controls stand.
     void UseSmallFont();
     void closeEvent(QCloseEvent *event) override;
+    // What the controls don't use goes to the front document window.
+    void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 
 private:

@@ -15,6 +15,7 @@
 #include <QMouseEvent>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -156,6 +157,22 @@ TToolChange TImageTools::PointerRelease(QMouseEvent *event)
     return std::exchange(m.selection->changed, false) ? TToolChange::kSelection : TToolChange::kNothing;
 }
 
+void TImageTools::PickForMenu(const QPoint &point)
+{
+    m.hitObject = nullptr; // no release will follow
+    TDisplayObjectList *const objects = m.view.DisplayObjects();
+    TObject *const found = objects ? objects->FindAt(point) : nullptr;
+    if (!found || found->IsSelected()) {
+        m.currentObject = found ? found : m.currentObject;
+        return;
+    }
+    DeselectAll();
+    if (m.selection)
+        m.selection->SetSelected(false);
+    m.currentObject = found;
+    found->SetSelected(true);
+}
+
 // --- tools that make an object
 
 void TImageTools::Press(QMouseEvent *event, int tool)
@@ -198,6 +215,7 @@ void TImageTools::Press(QMouseEvent *event, int tool)
 
 void TImageTools::BeginSelection(const QPoint &point, int tool)
 {
+    mHadSelection = m.selection != nullptr;
     // A press on the selection takes hold of it, as with the pointer.
     if (m.selection && m.selection->HitTest(point))
         return;
@@ -296,7 +314,7 @@ TToolChange TImageTools::ReleaseSelection(QMouseEvent *event, int tool)
         return TToolChange::kNothing;
     if (m.selection->IsEmpty()) {
         m.selection.reset();
-        return TToolChange::kNothing;
+        return mHadSelection ? TToolChange::kSelectionGone : TToolChange::kNothing;
     }
     if (!m.selection->complete) {
         m.selection->Complete(true, event->modifiers() & Qt::ShiftModifier);

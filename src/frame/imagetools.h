@@ -50,6 +50,9 @@ public:
     /// when the press has found nothing: then the view may pan.
     TToolChange PointerDrag(QMouseEvent *event, const QPoint &delta);
     TToolChange PointerRelease(QMouseEvent *event);
+    /// A right click: the object under the pointer becomes the current one, which has the
+    /// menu. Without one there it stays.
+    void PickForMenu(const QPoint &point);
 
     // --- tools that make an object, which is the hit object until the release
     void Press(QMouseEvent *event, int tool);
@@ -100,4 +103,5 @@ private:
 
     const TTarget m;
     QPoint mPressPoint;
+    bool mHadSelection = false; ///< before a selection tool drew one
 };

@@ -5,7 +5,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/complexparts.h"
-#include "frame/resources.h"
+#include "frame/toolcursor.h"
 
 #include <QContextMenuEvent>
 #include <QKeyEvent>
@@ -30,7 +30,10 @@ void TImageWidget::TellSelectionChange()
 {
     TMessage changed{nullptr, Code("chsl"), this};
     Broadcast(&changed);
-    mTools.SendTransform();
+    if (selection)
+        mTools.SendTransform();
+    else
+        mTools.EndLink();
     update();
 }
 
@@ -69,6 +72,7 @@ void TImageWidget::mouseMoveEvent(QMouseEvent *event)
 {
     if (!image)
         return;
+    ReadModifiers(event->modifiers());
     if (!leftDown || event->buttons() == Qt::NoButton) {
         if (!currentObject && !(selection && selection->IsSelected()))
             ShowInfoOfObject(image.Get());
@@ -78,10 +82,9 @@ void TImageWidget::mouseMoveEvent(QMouseEvent *event)
     const QPoint delta = event->pos() - lastPoint;
     if (!moveEnabled || delta.isNull())
         return;
-    ReadModifiers(event->modifiers());
     lastPoint = event->pos();
     const int tool = CurrentTool();
-    if (tool == kHandTool)
+    if (tool == kHandTool || (tool == kPointerTool && altDown && panAllowed))
         Pan(delta);
     else if (tool != kPointerTool)
         mTools.Drag(event, tool);
@@ -105,7 +108,7 @@ void TImageWidget::mouseReleaseEvent(QMouseEvent *event)
         PlacePicture();
     }
     currentObject = std::exchange(hitObject, nullptr);
-    if (change == TToolChange::kSelection)
+    if (change == TToolChange::kSelection || change == TToolChange::kSelectionGone)
         TellSelectionChange();
     mTools.ShowInfoOfSelected();
     update();
@@ -192,10 +195,7 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
 {
     if (!keyEnabled || !image)
         return QWidget::keyPressEvent(event);
-    ReadModifiers(event->modifiers());
-    altDown = altDown || event->key() == Qt::Key_Alt;
-    if (altDown && CurrentTool() == kZoomTool)
-        setCursor(ZoomOutCursor());
+    ReadModifiers(ModifiersAfter(event));
 
     // The arrows step through volumes and stacks.
     const TRef<TImage> pressed = image;
@@ -215,14 +215,9 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
         QWidget::keyPressEvent(event);
         return;
     case TToolChange::kSelection:
+    case TToolChange::kSelectionGone:
         TellSelectionChange();
         break;
-    case TToolChange::kSelectionGone: {
-        TMessage changed{nullptr, Code("chsl"), this};
-        Broadcast(&changed);
-        mTools.EndLink();
-        break;
-    }
     case TToolChange::kObjects:
         break;
     }
@@ -232,12 +227,7 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
 
 void TImageWidget::keyReleaseEvent(QKeyEvent *event)
 {
-    const bool altWasDown = altDown;
-    ReadModifiers(event->modifiers());
-    if (event->key() == Qt::Key_Alt)
-        altDown = false;
-    if (altWasDown && !altDown && CurrentTool() == kZoomTool)
-        setCursor(ZoomInCursor());
+    ReadModifiers(ModifiersAfter(event));
     QWidget::keyReleaseEvent(event);
 }
 
@@ -247,6 +237,8 @@ void TImageWidget::contextMenuEvent(QContextMenuEvent *event)
         return;
     // No release follows the press that opened the menu.
     leftDown = rightDown = false;
+    mTools.PickForMenu(event->pos());
+    update();
     if (currentObject && currentObject->ContextMenu(event)) {
         currentObject = nullptr;
         update();

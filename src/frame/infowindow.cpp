@@ -5,6 +5,8 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 namespace {
 
 TInfoWindow *Window = nullptr;
@@ -18,6 +20,32 @@ QLabel *NewText(const char *name)
     label->setAlignment(Qt::AlignLeft | Qt::AlignTop);
     label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     return label;
+}
+
+/// In the largest font in which every line fits. What is too long for that is a name: it
+/// is shortened in the middle, since names often differ only at the end.
+void ShowText(QLabel *label, const QString &text)
+{
+    constexpr double kLargest = 8, kSmallest = 6;
+    const int room = label->contentsRect().width();
+    QStringList lines = text.split('\n');
+    QFont font = label->font();
+    const auto fits = [&](double size) {
+        font.setPointSizeF(size);
+        const QFontMetrics metrics(font);
+        return std::all_of(lines.begin(), lines.end(),
+                           [&](const QString &line) { return metrics.horizontalAdvance(line) <= room; });
+    };
+    double size = kLargest;
+    while (!fits(size) && size >= kSmallest)
+        size -= 0.5;
+    if (size < kSmallest) {
+        fits(kLargest);
+        for (QString &line : lines)
+            line = QFontMetrics(font).elidedText(line, Qt::ElideMiddle, room);
+    }
+    label->setFont(font);
+    label->setText(lines.join('\n'));
 }
 
 } // namespace
@@ -40,6 +68,7 @@ TInfoWindow::TInfoWindow(QWidget *parent)
     column->addWidget(mDescription, 5);
     UseSmallFont();
     setFixedSize(168, 8 * fontMetrics().lineSpacing() + 20);
+    column->activate(); // the texts have their width from now on
 }
 
 TInfoWindow::~TInfoWindow()
@@ -49,12 +78,12 @@ TInfoWindow::~TInfoWindow()
 
 void TInfoWindow::SetReadout(const QString &text)
 {
-    mReadout->setText(text);
+    ShowText(mReadout, text);
 }
 
 void TInfoWindow::SetDescription(const QString &text)
 {
-    mDescription->setText(text);
+    ShowText(mDescription, text);
 }
 
 void TWindowHost::ReadOut(const QString &text)

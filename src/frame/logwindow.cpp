@@ -119,6 +119,7 @@ void TLogWindow::BringToView()
     // Called for every printed line.
     if (isVisible() && !IsDue(mSinceRaised))
         return;
+    setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
     raise();
     CheckWindowInMenus(this);

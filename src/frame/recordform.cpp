@@ -174,7 +174,8 @@ QButtonGroup *TRecordForm::Options(const QString &label, const std::vector<TOpti
     layout->setColumnStretch(layout->columnCount(), 1);
     Row(label, row);
     mStores->push_back([=, &field](bool write) {
-        if (write && row->isEnabled())
+        // None is pressed while the field has a code that isn't offered.
+        if (write && row->isEnabled() && group->checkedButton())
             field = group->checkedId();
         return true;
     });

@@ -1,8 +1,12 @@
 #include "frame/windowlist.h"
 
+#include "frame/floatingwindow.h"
+
 #include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
+
+#include <algorithm>
 
 QRect AvailableScreenGeometry()
 {
@@ -12,6 +16,29 @@ QRect AvailableScreenGeometry()
 QSize AvailableScreenSize()
 {
     return AvailableScreenGeometry().size();
+}
+
+QRect RoomForWindows()
+{
+    QRect room = AvailableScreenGeometry();
+    const int edge = room.left();
+    for (const TFloatingWindow *window : TFloatingWindow::All()) {
+        const QRect place = window->frameGeometry();
+        if (window->isVisible() && place.left() < edge + place.width())
+            room.setLeft(std::max(room.left(), place.right() + 1));
+    }
+    return room;
+}
+
+void MoveIntoRoom(QWidget *window)
+{
+    constexpr QSize frame(8, 36); // around the window; not known before it is shown
+    const QRect room = RoomForWindows();
+    window->resize(window->size().boundedTo(room.size() - frame));
+    const QPoint last = room.bottomRight() - QPoint(window->width(), window->height())
+                        - QPoint(frame.width(), frame.height());
+    window->move(std::max(std::min(window->x(), last.x()), room.left()),
+                 std::max(std::min(window->y(), last.y()), room.top()));
 }
 
 void ResizeWindowKeepingOrigin(QWidget *widget, int width, int height)

@@ -5,6 +5,7 @@ set(sources
   commands.cpp
   commandtables.cpp
   complexparts.cpp
+  copieddocument.cpp
   drawingarea.cpp
   events.cpp
   filedialogs.cpp
@@ -29,6 +30,7 @@ set(sources
   systemclipboard.cpp
   textwindow.cpp
   timebar.cpp
+  toolcursor.cpp
   toolwindow.cpp
   window.cpp
   windowcommands.cpp

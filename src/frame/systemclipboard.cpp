@@ -1,5 +1,7 @@
 #include "core/clipboard.h"
+#include "core/programstate.h"
 #include "documents/image.h"
+#include "frame/window.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -30,6 +32,8 @@ void SyncSystemClipboard()
     QGuiApplication::clipboard()->clear();
     if (InternalClipboard.Count() > 0)
         ExportClipboardToSystem();
+    if (FrontWindow)
+        FrontWindow->UpdateMenus(); // which offer Paste now, also by its shortcut
 }
 
 void ExportClipboardToSystem()

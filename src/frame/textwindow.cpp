@@ -1,5 +1,6 @@
 #include "frame/textwindow.h"
 
+#include "core/clipboard.h"
 #include "core/host.h"
 #include "core/programstate.h"
 #include "core/safewriter.h"
@@ -10,6 +11,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QPrintDialog>
@@ -25,7 +27,19 @@ TTextWindow::TTextWindow(const QString &path, QPlainTextEdit *ownEditor)
     SetTitle(path.isEmpty() ? "Text Window" : QFileInfo(path).fileName());
     SetWindowSize(600, 300);
     SetupMenuCallBacks();
+    editor->installEventFilter(this);
     editor->setFocus();
+}
+
+/// The editor would keep the shortcut of Paste also while there is no text to paste.
+bool TTextWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::ShortcutOverride && !editor->canPaste()
+        && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Paste)) {
+        event->ignore();
+        return true;
+    }
+    return TWindow::eventFilter(watched, event);
 }
 
 void TTextWindow::SetWindowSize(int width, int height)
@@ -182,7 +196,10 @@ void TTextWindow::doCommandCopy()
 
 void TTextWindow::doCommandPaste()
 {
-    editor->paste();
+    if (editor->canPaste())
+        editor->paste();
+    else
+        TWindow::doCommandPaste();
 }
 
 void TTextWindow::doCommandClear()
@@ -211,7 +228,7 @@ void TTextWindow::on_actionEditMenuAboutToShow()
     EnableActions({"actionUndo"}, editor->document()->isUndoAvailable());
     EnableActions({"actionRedo"}, editor->document()->isRedoAvailable());
     EnableActions({"actionCut", "actionCopy", "actionDelete"}, editor->textCursor().hasSelection());
-    EnableActions({"actionPaste"}, editor->canPaste());
+    EnableActions({"actionPaste"}, editor->canPaste() || InternalClipboard.Count() > 0);
     EnableActions({"actionPasteInto", "actionDuplicate"}, false);
     EnableActions({"actionSelect_All"}, !editor->document()->isEmpty());
 }

@@ -47,6 +47,7 @@ public slots:
     void on_actionEditMenuAboutToShow() override;
 
 protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
     virtual QString ProposedPath() const; ///< for Save As
     /// Asks before the text is lost; false when the window has to stay.
     bool OfferToSave(const QString &question);

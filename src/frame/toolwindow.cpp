@@ -1,7 +1,7 @@
 #include "frame/toolwindow.h"
 
+#include "frame/toolcursor.h"
 #include "frame/windowhost.h"
-#include "frame/windowlist.h"
 
 #include <QButtonGroup>
 #include <QGridLayout>
@@ -100,5 +100,5 @@ void TWindowHost::ChooseTool(int tool)
     Host::ChooseTool(tool);
     if (Palette)
         Palette->ShowTool(tool);
-    ApplyToolCursorToWindows();
+    ShowToolCursorInAllViews();
 }

@@ -1,5 +1,6 @@
 #include "frame/window.h"
 
+#include "core/filereader.h"
 #include "core/job.h"
 #include "core/lists.h"
 #include "core/programstate.h"
@@ -7,6 +8,7 @@
 #include "displayobjects/annotations.h"
 #include "displayobjects/selection.h"
 #include "frame/menuform.h"
+#include "frame/toolcursor.h"
 #include "frame/windowlist.h"
 
 #include <QCloseEvent>
@@ -113,7 +115,7 @@ bool TWindow::LoadFile(const QString &path)
     QFile file(path);
     if (file.open(QIODevice::ReadOnly))
         return true;
-    ShowMessage("Unable to open file\n" + file.errorString());
+    ShowOpenFailure(path, file.errorString());
     return false;
 }
 
@@ -300,6 +302,7 @@ void TWindow::bringToFront()
 {
     if (isMinimized())
         setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
     activateWindow();
     raise();
     FrontWindow = this;
@@ -318,23 +321,31 @@ void TWindow::handleBackgroundChanged(int mode)
 
 void TWindow::closeEvent(QCloseEvent *event)
 {
-    // The job on the stack may work on this window; it goes when the job has ended.
-    // A job that closes windows itself, as scripts do, knows what it does.
-    if (TJobGuard::IsInterrupted()) {
-        event->ignore();
-        if (!std::exchange(mWaitsForJob, true))
-            TJobGuard::WhenIdle(this, [this] {
-                mWaitsForJob = false;
-                close();
-            });
-        return;
-    }
     mClosedBySystem = event->spontaneous();
     const bool closes = MaybeSave();
     mClosedBySystem = false;
-    event->setAccepted(closes);
-    if (closes)
+    // The job on the stack may work on this window. A job that closes windows itself, as
+    // scripts do, knows what it does.
+    const bool waits = closes && TJobGuard::IsInterrupted();
+    event->setAccepted(closes && !waits);
+    if (waits)
+        HideUntilJobEnds();
+    else if (closes)
         Leave();
+}
+
+/// For the user it is closed now, unless the job shows it again.
+void TWindow::HideUntilJobEnds()
+{
+    hide();
+    if (std::exchange(mWaitsForJob, true))
+        return;
+    TJobGuard::WhenIdle(this, [this] {
+        mWaitsForJob = false;
+        // Asks again when the job has changed something since.
+        if (isHidden() && !close())
+            show();
+    });
 }
 
 void TWindow::changeEvent(QEvent *event)
@@ -344,7 +355,8 @@ void TWindow::changeEvent(QEvent *event)
             FrontWindow = this;
             UpdateMenus();
             CheckWindowInMenus(this);
-            ApplyToolCursorToWindows();
+            ShowToolCursorInAllViews();
+            RestoreToolWindows();
         } else {
             // The release of a key that is held now goes to another window.
             ReadModifiers(Qt::NoModifier);

@@ -194,6 +194,7 @@ private:
     bool PressWithTool(int tool, const QPoint &position);
     void DragObjects(QMouseEvent *event, const QPoint &step);
     void Leave();
+    void HideUntilJobEnds();
 
     std::unique_ptr<TMenuForm> mForm;
     int mTag = -1;

@@ -1,9 +1,8 @@
 #include "frame/window.h"
 
-#include "core/clipboard.h"
 #include "core/host.h"
-#include "documents/image.h"
 #include "frame/commands.h"
+#include "frame/copieddocument.h"
 
 #include <QApplication>
 #include <QMetaMethod>
@@ -84,12 +83,7 @@ void TWindow::doCommandSelectAll()
 /// A copied image opens in a window of its own.
 void TWindow::doCommandPaste()
 {
-    TObject *const copied = InternalClipboard.OldestItem();
-    if (!copied || copied->GetType() != Code("imag"))
-        return;
-    const auto image = TRef<TImage>::Adopt(new TImage(*static_cast<TImage *>(copied)));
-    image->SetName("untitled");
-    image->Show();
+    ShowCopiedDocument();
 }
 
 /// The window with all that it shows, as large as it fits on the page, in its middle.

@@ -4,6 +4,7 @@
 #include "core/lists.h"
 #include "core/programstate.h"
 #include "displayobjects/selection.h"
+#include "frame/toolcursor.h"
 
 #include <QGestureEvent>
 #include <QKeyEvent>
@@ -115,8 +116,10 @@ void TWindow::CanvasPaint(QPaintEvent *)
 void TWindow::ReadModifiers(Qt::KeyboardModifiers modifiers)
 {
     shiftDown = modifiers & Qt::ShiftModifier;
-    altDown = modifiers & Qt::AltModifier;
     controlDown = modifiers & Qt::ControlModifier;
+    const bool altWasDown = std::exchange(altDown, modifiers & Qt::AltModifier);
+    if (altDown != altWasDown && Canvas())
+        ShowToolCursor(Canvas(), altDown);
 }
 
 void TWindow::mousePressEvent(QMouseEvent *event)
@@ -281,7 +284,7 @@ void TWindow::contextMenuEvent(QContextMenuEvent *event)
 
 void TWindow::keyPressEvent(QKeyEvent *event)
 {
-    ReadModifiers(event->modifiers());
+    ReadModifiers(ModifiersAfter(event));
     if (const QPoint step = ArrowStep(event->key()); !step.isNull()) {
         if (AnySelected()) {
             MoveSelectedObjects(step.x(), step.y());
@@ -300,20 +303,12 @@ void TWindow::keyPressEvent(QKeyEvent *event)
         else if (selection && selection->IsSelected())
             SetSelection(nullptr);
         break;
-    case Qt::Key_Shift: shiftDown = true; break;
-    case Qt::Key_Control: controlDown = true; break;
-    case Qt::Key_Alt: altDown = true; break;
     default: QMainWindow::keyPressEvent(event);
     }
 }
 
 void TWindow::keyReleaseEvent(QKeyEvent *event)
 {
-    ReadModifiers(event->modifiers());
-    switch (event->key()) {
-    case Qt::Key_Shift: shiftDown = false; break;
-    case Qt::Key_Control: controlDown = false; break;
-    case Qt::Key_Alt: altDown = false; break;
-    }
+    ReadModifiers(ModifiersAfter(event));
     QMainWindow::keyReleaseEvent(event);
 }

@@ -5,7 +5,6 @@
 #include "core/programstate.h"
 #include "documents/image.h"
 #include "frame/floatingwindow.h"
-#include "frame/resources.h"
 #include "frame/window.h"
 
 #include <QAction>
@@ -70,45 +69,6 @@ void RenameWindowInMenus(TWindow *window)
         window->windowsMenuAction->setText(window->windowTitle().remove("[*]").replace('&', "&&"));
 }
 
-std::optional<QCursor> ToolCursor(int tool, bool zoomingOut)
-{
-    switch (tool) {
-    case kZoomTool:
-        return zoomingOut ? ZoomOutCursor() : ZoomInCursor();
-    case kRectangleSelectionTool:
-    case kPolygonSelectionTool:
-    case kRulerTool:
-    case kOvalSelectionTool:
-    case kLineTool:
-    case kLineTraceTool:
-        return Qt::CrossCursor;
-    case 10:
-        return Qt::WhatsThisCursor;
-    case kPointerTool:
-    case kLatticeTool:
-    case kSpotMaskTool:
-    case kLatticeMaskTool:
-    case kAnnularMaskTool:
-    case kWedgeMaskTool:
-    case kLineMaskTool:
-        return Qt::ArrowCursor;
-    case kHandTool:
-        return Qt::OpenHandCursor;
-    default:
-        return {};
-    }
-}
-
-void ApplyToolCursorToWindows()
-{
-    const std::optional<QCursor> cursor = ToolCursor(CurrentTool());
-    if (!cursor)
-        return;
-    for (TWindow *window : WindowList)
-        if (window->Widget() != window)
-            window->Widget()->setCursor(*cursor);
-}
-
 void HideToolWindows()
 {
     ScreenFilled = true;
@@ -119,6 +79,13 @@ void ShowToolWindows()
 {
     ScreenFilled = false;
     ShowOrHideToolWindows();
+}
+
+void RestoreToolWindows()
+{
+    for (TFloatingWindow *window : TFloatingWindow::All())
+        if (window->isMinimized())
+            window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
 }
 
 void SetProgramInactive(bool inactive)

@@ -1,10 +1,7 @@
 #pragma once
 
-#include <QCursor>
 #include <QRect>
 #include <QString>
-
-#include <optional>
 
 class QWidget;
 class TImage;
@@ -16,14 +13,11 @@ void RemoveWindowFromMenus(TWindow *window);
 void CheckWindowInMenus(TWindow *window);
 void RenameWindowInMenus(TWindow *window);
 
-/// The cursor of a tool; some tools leave the cursor as it is.
-std::optional<QCursor> ToolCursor(int tool, bool zoomingOut = false);
-void ApplyToolCursorToWindows(); ///< of the current tool
-
 // Tool palette, Image Control and Info window. They are shown unless a document
 // window fills the screen or the user works in another program.
 void HideToolWindows();
 void ShowToolWindows();
+void RestoreToolWindows(); ///< minimised ones, which nothing else could bring back
 void SetProgramInactive(bool inactive);
 
 /// Ignores case; the oldest window counts. When none has the name in full, the part before
@@ -39,6 +33,8 @@ void RememberOpenDirectory(const QString &path); ///< of a file that was chosen
 
 QRect AvailableScreenGeometry();
 QSize AvailableScreenSize();
+QRect RoomForWindows(); ///< beside the tool windows, which would hide menus
+void MoveIntoRoom(QWidget *window); ///< before it is shown; one that is too large shrinks
 void ResizeWindowKeepingOrigin(QWidget *widget, int width, int height);
 
 void ApplyDarkLook();

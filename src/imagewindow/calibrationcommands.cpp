@@ -13,17 +13,14 @@ namespace {
 /// By the length of the selected ruler.
 void Calibrate(TView &view)
 {
-    TObject *const chosen = view.DisplayObjects() ? view.DisplayObjects()->FindSelected() : nullptr;
-    auto *const line = dynamic_cast<TLine *>(chosen);
+    TObject *const chosen = view.DisplayObjects() ? view.DisplayObjects()->FindSelected(Code("rulr")) : nullptr;
+    auto *const line = static_cast<TLine *>(chosen);
     if (!line || line->IsEmpty())
         return;
     TImage &image = *view.ShownImage();
     TCalibrateImageDialog dialog(&image, line->GetLength(), view.Widget()->window());
-    if (!RunDialog(dialog))
-        return;
-    line->sampling = image.samplingX;
-    line->unitCode = image.unitCode;
-    ShowInfoOfObject(line);
+    if (RunDialog(dialog))
+        ShowInfoOfObject(line);
 }
 
 void ShowImageInfo(TView &view)

@@ -8,21 +8,12 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/commands.h"
+#include "frame/copieddocument.h"
 #include "frame/questions.h"
 
 #include <algorithm>
 
 namespace {
-
-/// A whole stack on the clipboard, in the shape of its first image.
-class TCopiedStack : public TStackImage {
-public:
-    explicit TCopiedStack(TRef<TImageStack> copied)
-        : TStackImage(*copied->currentImage, nullptr), whole(std::move(copied))
-    {
-    }
-    const TRef<TImageStack> whole;
-};
 
 /// A pasted image that floats over the image of its window. It keeps its place there
 /// when the window zooms.
@@ -109,21 +100,7 @@ TObject *CopyForClipboard(const TImageWindow &window, bool whole)
     if (const TImage3D *const volume = VolumeOf(*window.image))
         return rect ? new TImage3D(*volume, *rect) : new TImage3D(*volume);
     TImageStack &stack = *StackInMemory(*window.image);
-    return new TCopiedStack(TRef<TImageStack>::Adopt(new TImageStack(stack, rect ? &*rect : nullptr)));
-}
-
-void ShowCopy(TImageStack &stack)
-{
-    const auto copy = TRef<TImageStack>::Adopt(new TImageStack(stack));
-    copy->SetName("untitled");
-    copy->Show();
-}
-
-void ShowCopy(const TImage3D &volume)
-{
-    const auto copy = TRef<TImage3D>::Adopt(new TImage3D(volume));
-    copy->SetTitle("untitled");
-    copy->Show();
+    return NewCopiedStack(TRef<TImageStack>::Adopt(new TImageStack(stack, rect ? &*rect : nullptr)));
 }
 
 } // namespace
@@ -176,21 +153,8 @@ void TImageWindow::doCommandCopy()
 
 void TImageWindow::doCommandPaste()
 {
-    TObject *const copied = InternalClipboard.OldestItem();
-    if (!copied)
+    if (ShowCopiedDocument())
         return;
-    if (const auto *const stack = dynamic_cast<TCopiedStack *>(copied))
-        return ShowCopy(*stack->whole);
-    if (const auto *const volume = dynamic_cast<TImage3D *>(copied))
-        return ShowCopy(*volume);
-    if (const auto *const source = dynamic_cast<TImage *>(copied)) {
-        const auto copy = TRef<TImage>::Adopt(new TImage(*source));
-        copy->SetDisplayRangeMode(0);
-        copy->SetName("untitled");
-        copy->Show();
-        return;
-    }
-
     DeselectEverything(*this);
     for (TObject *object : InternalClipboard) {
         TObject *const copy = object->Clone();

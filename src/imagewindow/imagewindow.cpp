@@ -282,7 +282,9 @@ void TImageWindow::DrawContent(QPainter *painter)
 
 void TImageWindow::RenderToImage(QImage &picture)
 {
-    const QSize size = CanvasSize();
+    QSize size = CanvasSize();
+    if (size.width() <= minimumWidth()) // without the margin beside a small picture
+        size.setWidth(std::clamp(imageRect.right() + 1, 2, size.width()));
     picture = QImage(size.width() & ~1, size.height() & ~1, QImage::Format_RGB32);
     picture.fill(palette().color(QPalette::Window));
     QPainter painter(&picture);

@@ -114,7 +114,6 @@ protected:
     void wheelEvent(QWheelEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void keyReleaseEvent(QKeyEvent *event) override;
     void PinchTriggered(QPinchGesture *gesture) override;
 
     char TagLetter() const override { return 'A'; }

@@ -7,8 +7,7 @@
 #include "displayobjects/peak.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
-#include "frame/resources.h"
-#include "frame/toolwindow.h"
+#include "frame/toolcursor.h"
 #include "imagewindow/imagemenu.h"
 
 #include <QContextMenuEvent>
@@ -64,13 +63,13 @@ void TImageWindow::mousePressEvent(QMouseEvent *event)
 
 void TImageWindow::mouseMoveEvent(QMouseEvent *event)
 {
+    ReadModifiers(event->modifiers());
     if (!(mouseDown || secondMouseFlag) || event->buttons() == Qt::NoButton) {
         if (!currentObject && !(selection && selection->IsSelected()))
             ShowInfoOfObject(image.Get());
         mTools.ShowReadOut(event->pos(), true);
         return;
     }
-    ReadModifiers(event->modifiers());
     currentPoint = event->pos();
     if (currentPoint == lastPoint)
         return;
@@ -121,6 +120,8 @@ void TImageWindow::mouseReleaseEvent(QMouseEvent *event)
     currentObject = std::exchange(hitObject, nullptr);
     if (change == TToolChange::kSelection)
         TellSelectionChange();
+    else if (change == TToolChange::kSelectionGone)
+        TellSelectionGone();
     mTools.ShowInfoOfSelected();
     // A selection or another object decides which commands there are.
     on_actionEditMenuAboutToShow();
@@ -201,8 +202,9 @@ void TImageWindow::Pan(const QPoint &delta)
 
 void TImageWindow::ZoomCentre(double factor)
 {
-    const QSize size = CanvasSize();
-    mTools.ZoomAt({size.width() / 2, size.height() / 2}, factor);
+    const QRect canvas(QPoint(0, 0), CanvasSize()), seen = imageRect & canvas;
+    const QRect &middle = seen.isEmpty() ? canvas : seen;
+    mTools.ZoomAt(middle.topLeft() + QPoint(middle.width() / 2, middle.height() / 2), factor);
     PlacePicture();
 }
 
@@ -226,15 +228,7 @@ void TImageWindow::PinchTriggered(QPinchGesture *gesture)
 
 void TImageWindow::keyPressEvent(QKeyEvent *event)
 {
-    ReadModifiers(event->modifiers());
-    switch (event->key()) {
-    case Qt::Key_Shift: shiftDown = true; break;
-    case Qt::Key_Control: controlDown = true; break;
-    case Qt::Key_Alt: altDown = true; break;
-    }
-    if (altDown && CurrentTool() == kZoomTool)
-        setCursor(ZoomOutCursor());
-
+    ReadModifiers(ModifiersAfter(event));
     // A key may put another image of the stack into the window.
     const TRef<TImage> pressed = image;
     if (pressed->KeyPress(event)) {
@@ -261,26 +255,13 @@ void TImageWindow::keyPressEvent(QKeyEvent *event)
     Widget()->update();
 }
 
-void TImageWindow::keyReleaseEvent(QKeyEvent *event)
-{
-    const bool altWasDown = altDown;
-    TWindow::keyReleaseEvent(event);
-    if (altWasDown && !altDown && CurrentTool() == kZoomTool)
-        setCursor(ZoomInCursor());
-}
-
 // --- context menu
 
 void TImageWindow::contextMenuEvent(QContextMenuEvent *event)
 {
-    if (!currentObject && displayObjects) {
-        hitObject = currentObject = displayObjects->FindAt(event->pos());
-        if (currentObject)
-            currentObject->SetSelected(true);
-    }
     // No release follows the press that opened the menu.
-    hitObject = nullptr;
     secondMouseFlag = false;
+    mTools.PickForMenu(event->pos());
     Widget()->update();
 
     const QPointer<TImageWindow> window = this;

@@ -38,7 +38,9 @@ bool TImageWindow::RespondToMessage(TMessage *message)
 
 bool TImageWindow::CanBeLinked() const
 {
-    return !HasListenerFor(Code("Lfft")) && !ListensTo(Code("Lfft"));
+    // A section is too little to follow: the volume has transforms of its own.
+    return (selection || image->GetType() != Code("sect")) && !HasListenerFor(Code("Lfft"))
+           && !ListensTo(Code("Lfft"));
 }
 
 void TImageWindow::TellSelectionChange(bool linkFollows)

@@ -15,14 +15,21 @@ namespace {
 
 const QSize kRoomAtOpening(120, 120); ///< left free on the screen
 const QSize kRoomAfterwards(100, 100);
-const QSize kFrame(8, 36);        ///< around the window; not known before it is shown
 constexpr int kSmallestSide = 16; ///< of the canvas
+constexpr int kSmallestWidth = 240; ///< the same, so that title and menus can be read
 constexpr int kToolRoom = 172;    ///< left of the content while maximized
 
 double ZoomToFit(const QSizeF &picture, const QSize &room)
 {
     return std::min(room.width() / std::max(picture.width(), 1.0),
                     room.height() / std::max(picture.height(), 1.0));
+}
+
+/// For the canvas, when so much is left free on the screen.
+QSize RoomBeside(const QSize &free)
+{
+    constexpr int kFrame = 8;
+    return (AvailableScreenSize() - free).boundedTo(RoomForWindows().size() - QSize(kFrame, 0));
 }
 
 } // namespace
@@ -46,7 +53,7 @@ QSize TImageWindow::FirstSize()
     if (shorter < small && std::max(picture.width(), picture.height()) * zoom < large)
         zoom *= small / shorter;
 
-    zoom = std::min(zoom, ZoomToFit(picture, AvailableScreenSize() - kRoomAtOpening));
+    zoom = std::min(zoom, ZoomToFit(picture, RoomBeside(kRoomAtOpening)));
     if (std::abs(zoom - 1) < 0.001)
         zoom = 1;
     xOffset = yOffset = 0;
@@ -58,21 +65,20 @@ QSize TImageWindow::FirstSize()
 /// the picture may need it moved up or to the left.
 void TImageWindow::OpenAt(const QSize &canvas)
 {
+    setMinimumWidth(kSmallestWidth);
     SizeCanvas(canvas);
     if (image->windowPosition.x() != -1) {
         move(image->windowPosition);
         return;
     }
-    const QRect screen = AvailableScreenGeometry();
-    const QPoint last = screen.bottomRight() - QPoint(width() + kFrame.width(), height() + kFrame.height());
-    move(std::max(std::min(CascadePosition.x(), last.x()), screen.left()),
-         std::max(std::min(CascadePosition.y(), last.y()), screen.top()));
+    move(CascadePosition);
+    MoveIntoRoom(this);
 }
 
 /// Resizes the canvas for a picture that is in its place already.
 void TImageWindow::SizeCanvas(const QSize &size)
 {
-    mLastSize = size.expandedTo({kSmallestSide, kSmallestSide});
+    mLastSize = size.expandedTo({kSmallestWidth, kSmallestSide});
     ResizeCanvas(mLastSize.width(), mLastSize.height());
 }
 
@@ -109,7 +115,7 @@ void TImageWindow::FitWindowToImage()
         return FitPicture(CanvasSize());
     const QSizeF picture = image->PictureSize();
     zoom = std::max(zoom, kSmallestSide / std::min(picture.width(), picture.height()));
-    zoom = std::min(zoom, ZoomToFit(picture, AvailableScreenSize() - kRoomAfterwards));
+    zoom = std::min(zoom, ZoomToFit(picture, RoomBeside(kRoomAfterwards)));
     if (std::abs(zoom - 1) < 0.001)
         zoom = 1;
     xOffset = yOffset = 0;
@@ -124,7 +130,7 @@ void TImageWindow::ShowAtZoom(double newZoom)
     xOffset = yOffset = 0;
     PlacePicture();
     // A picture that is larger than the screen keeps its size and is cut off.
-    SizeCanvas(imageRect.size().boundedTo(AvailableScreenSize() - kRoomAfterwards));
+    SizeCanvas(imageRect.size().boundedTo(RoomBeside(kRoomAfterwards)));
 }
 
 void TImageWindow::SetWindowRect(const IRect &rect)

@@ -25,8 +25,7 @@ void ApplyMasks(TView &view)
 
 void EditMask(TView &view)
 {
-    TObject *const chosen = view.DisplayObjects() ? view.DisplayObjects()->FindSelected() : nullptr;
-    if (chosen && chosen->GetType() == Code("mask"))
+    if (TObject *const chosen = view.DisplayObjects() ? view.DisplayObjects()->FindSelected(Code("mask")) : nullptr)
         static_cast<TMask *>(chosen)->ShowOptions();
 }
 

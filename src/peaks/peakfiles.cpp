@@ -1,3 +1,4 @@
+#include "core/filereader.h"
 #include "core/host.h"
 #include "core/safewriter.h"
 #include "displayobjects/peakarray.h"
@@ -34,7 +35,7 @@ bool Write(const QString &path, const QByteArray &bytes)
     QString error;
     if (WriteWholeFile(path, bytes, &error))
         return true;
-    ShowMessage("Unable to open file\n" + error);
+    ShowOpenFailure(path, error);
     return false;
 }
 

@@ -123,6 +123,14 @@ bool TScriptWindow::MaybeSave()
                        + "'\nhas been modified.\nDo you want to save your changes?");
 }
 
+/// The run of this script ends with its window.
+void TScriptWindow::closeEvent(QCloseEvent *event)
+{
+    TTextWindow::closeEvent(event);
+    if (isRunning && isHidden())
+        stopScript();
+}
+
 /// With Alt all script windows close, without a question.
 void TScriptWindow::doCommandClose()
 {

@@ -46,6 +46,7 @@ public slots:
 
 protected:
     QString ProposedPath() const override;
+    void closeEvent(QCloseEvent *event) override;
     void changeEvent(QEvent *event) override;
 
 private:

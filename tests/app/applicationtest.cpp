@@ -126,7 +126,7 @@ private slots:
         Recorded().paths << "/no/such/file.tif";
         RunCommand("doCommandOpenImage");
         Application().openRecentFile("/no/such/file.tif");
-        const QString message = "Unable to open file\nNo such file or directory";
+        const QString message = "Unable to open file\nfile.tif\nNo such file or directory";
         QCOMPARE(Recorded().messages, QStringList({message, message}));
     }
 

@@ -434,7 +434,11 @@ void TLineTest::copiedTraces()
     view.AddDisplayObject(trace);
     trace->ComputeProfile();
     QCOMPARE(Values(*trace).front(), 510.0f);
+    image.SetCalibration(0.5f, 0.5f, kNanometre); // also after it was drawn
+    QCOMPARE(trace->Sampling(), 0.5f);
+    QCOMPARE(trace->UnitCode(), int(kNanometre));
 
+    view.panAllowed = false;
     view.Drag({60, 50}, {60, 70}, Qt::AltModifier);
     QCOMPARE(view.Count(), 2);
     auto *const dragged = static_cast<TLineTrace *>(view.displayObjects->NewestItem());

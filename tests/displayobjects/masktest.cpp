@@ -393,6 +393,7 @@ void TMaskTest::copies()
     auto *spot = transform.Add<TSpotMask>(kSpotMaskTool);
     spot->opaque = spot->oneSided = true;
     spot->SetSoftEdge(2);
+    transform.view.panAllowed = false; // where it is, Alt moves the picture
     transform.view.Drag(transform.At(16, -16), transform.At(50, 50), Qt::AltModifier);
     QCOMPARE(transform.view.Count(), 2);
     auto *copy = static_cast<TSpotMask *>(transform.view.displayObjects->NewestItem());

@@ -1,7 +1,9 @@
 #include "frame/imagewidget.h"
 
+#include "displayobjects/line.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
+#include "frame/toolcursor.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -32,18 +34,19 @@ bool Turn(QWidget *widget, const QPoint &place, int delta)
     return event.isAccepted();
 }
 
-void Move(QWidget *widget, const QPoint &place, Qt::MouseButtons buttons = Qt::NoButton)
+void Move(QWidget *widget, const QPoint &place, Qt::MouseButtons buttons = Qt::NoButton,
+          Qt::KeyboardModifiers modifiers = {})
 {
-    QMouseEvent event(QEvent::MouseMove, place, widget->mapToGlobal(place), Qt::NoButton, buttons, {});
+    QMouseEvent event(QEvent::MouseMove, place, widget->mapToGlobal(place), Qt::NoButton, buttons, modifiers);
     QApplication::sendEvent(widget, &event);
 }
 
-void Drag(QWidget *widget, const QPoint &from, const QPoint &to)
+void Drag(QWidget *widget, const QPoint &from, const QPoint &to, Qt::KeyboardModifiers modifiers = {})
 {
-    QTest::mousePress(widget, Qt::LeftButton, {}, from);
-    Move(widget, (from + to) / 2, Qt::LeftButton);
-    Move(widget, to, Qt::LeftButton);
-    QTest::mouseRelease(widget, Qt::LeftButton, {}, to);
+    QTest::mousePress(widget, Qt::LeftButton, modifiers, from);
+    Move(widget, (from + to) / 2, Qt::LeftButton, modifiers);
+    Move(widget, to, Qt::LeftButton, modifiers);
+    QTest::mouseRelease(widget, Qt::LeftButton, modifiers, to);
 }
 
 /// Counts the messages of a view.
@@ -237,8 +240,57 @@ private slots:
         QTest::keyClick(&view, Qt::Key_Delete);
         QVERIFY(!view.selection);
         QCOMPARE(ear.heard, 3);
+        // A click beside it takes a selection away too.
+        SetCurrentTool(kRectangleSelectionTool);
+        Drag(&view, {40, 80}, {200, 240});
+        SetCurrentTool(kRectangleSelectionTool);
+        QTest::mouseClick(&view, Qt::LeftButton, {}, {300, 300});
+        QVERIFY(!view.selection);
+        QCOMPARE(ear.heard, 5);
+        QTest::mouseClick(&view, Qt::LeftButton, {}, {300, 300});
+        QCOMPARE(ear.heard, 5); // there was none
         view.SetSelectionRect({-3, 10, 500, 90});
         QCOMPARE(view.selection->imageRect.ToIRect(), IRect(0, 10, 100, 90));
+    }
+
+    /// Alt moves the picture, whatever lies under the mouse; the right button takes an
+    /// object without a click before.
+    void objectsLeaveTheMouseToThePicture()
+    {
+        TImageWidget view(nullptr);
+        view.resize(400, 400);
+        view.SetImage(Ramp(100, 100).Get());
+        auto *const line = new TLine(20, 20, 80, 80, &view);
+        view.AddDisplayObject(line);
+        line->SetSelected(false);
+        view.SetSelectionRect({40, 40, 90, 90});
+        Drag(&view, {202, 202}, {232, 222}, Qt::AltModifier);
+        QCOMPARE(view.imageRect, QRect(30, 20, 400, 400));
+        QCOMPARE(line->imageStart, DPoint(20, 20));
+        QCOMPARE(view.selection->imageRect, DRect(40, 40, 90, 90));
+
+        line->SetSelected(false);
+        QContextMenuEvent menu(QContextMenuEvent::Mouse, {232, 222}, view.mapToGlobal({232, 222}));
+        QApplication::sendEvent(&view, &menu);
+        QVERIFY(line->IsSelected());
+    }
+
+    /// The view has the cursor of the tool, and Alt turns that of the zoom tool round.
+    void showsTheToolsCursor()
+    {
+        TImageWidget view(nullptr);
+        view.SetImage(Ramp(100, 100).Get());
+        SetCurrentTool(kRulerTool);
+        ShowToolCursorInAllViews(); // as the palette does
+        QCOMPARE(view.cursor().shape(), Qt::CrossCursor);
+        SetCurrentTool(kZoomTool);
+        ShowToolCursorInAllViews();
+        const auto picture = [&] { return view.cursor().bitmap(Qt::ReturnByValue).toImage(); };
+        const QImage plus = picture();
+        QTest::keyPress(&view, Qt::Key_Alt);
+        QVERIFY(picture() != plus);
+        QTest::keyRelease(&view, Qt::Key_Alt, Qt::AltModifier);
+        QCOMPARE(picture(), plus);
     }
 
     void imagesOfAnArrayKeepThePlace()

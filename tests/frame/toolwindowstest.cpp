@@ -8,6 +8,7 @@
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
 #include "frame/lutdisplay.h"
+#include "frame/textwindow.h"
 #include "frame/toolwindow.h"
 #include "frame/window.h"
 #include "frame/windowhost.h"
@@ -15,6 +16,7 @@
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QSlider>
 #include <QSpinBox>
@@ -87,6 +89,43 @@ private slots:
 
         palette.show();
         QVERIFY(!palette.close());
+    }
+
+    /// Keys that the controls don't use reach the document.
+    void keysGoToTheFrontWindow()
+    {
+        TImageControlWindow control;
+        TTextWindow document;
+        document.editor->setPlainText("text");
+        document.UpdateMenus();
+        FrontWindow = &document;
+        QTest::keyClick(control.findChild<QSlider *>("contrast"), Qt::Key_A, Qt::ControlModifier);
+        QVERIFY(document.editor->textCursor().hasSelection());
+        auto *const white = control.findChild<QLineEdit *>("white");
+        white->selectAll();
+        QTest::keyClicks(white, "12");
+        QCOMPARE(white->text(), QString("12"));
+    }
+
+    /// What is too long for the window gets smaller letters; names keep both ends.
+    void infoFitsTheWindow()
+    {
+        TInfoWindow window;
+        const auto *const readout = window.findChild<QLabel *>("readout"),
+                   *const description = window.findChild<QLabel *>("description");
+        const auto fits = [](const QLabel *label) {
+            for (const QString &line : label->text().split('\n'))
+                if (label->fontMetrics().horizontalAdvance(line) > label->contentsRect().width())
+                    return false;
+            return true;
+        };
+        ShowInfoComplexValue(1023, 1023, {-1.5792e+03f, 2.5e-04f}, kShowModulus);
+        QVERIFY(fits(readout) && readout->text().endsWith("phs = 3.142"));
+        TObject object;
+        object.SetInfo(new TObjectInfo("Linked Fourier Transform of series_of_gold_on_carbon_017.dm3"));
+        ShowInfoOfObject(&object);
+        QVERIFY(fits(description));
+        QVERIFY(description->text().startsWith("Linked") && description->text().endsWith("017.dm3"));
     }
 
     void infoWindowShowsReadOutAndObject()

@@ -191,20 +191,28 @@ private slots:
         QVERIFY(!FrontWindow);
     }
 
-    /// A click into the close box while a job lets events through takes effect
-    /// after the job; a job that closes a window itself need not wait.
+    /// A click into the close box while a job lets events through asks and hides the
+    /// window at once. It goes after the job, unless that has shown it again; a job that
+    /// closes a window itself need not wait.
     void closingWaitsForTheJob()
     {
-        QPointer<TProbeWindow> window = new TProbeWindow, own = new TProbeWindow;
+        QPointer<TProbeWindow> window = new TProbeWindow, shown = new TProbeWindow, own = new TProbeWindow;
+        window->show();
+        shown->show();
         {
             TJobGuard job;
-            QTimer::singleShot(0, window, [window] { window->close(); });
+            QTimer::singleShot(0, window, [=] {
+                window->close();
+                shown->close();
+            });
             ProcessEvents();
-            QCOMPARE(window->asked, 0);
+            QVERIFY(window && window->isHidden() && window->asked == 1);
+            shown->bringToFront();
             QVERIFY(own->close());
-            QCOMPARE(WindowList.size(), 1);
+            QCOMPARE(WindowList.size(), 2);
         }
         QTRY_VERIFY(!window);
+        QVERIFY(shown && shown->isVisible());
     }
 
     void objectsFollowTheMouseOnlyWhileDragged()

@@ -76,10 +76,13 @@ private slots:
     {
         const auto ramp = Ramp();
         TImageWindow *const window = Open(ramp);
-        QCOMPARE(window->CanvasSize(), QSize(200, 100));
+        QCOMPARE(window->imageRect.size(), QSize(200, 100));
+        ramp->unitCode = kElectronVolt; // which isn't offered
         AcceptDialog();
         window->RunCommand("doShowImageInfo");
         QVERIFY(!window->IsModified());
+        QCOMPARE(ramp->unitCode, int(kElectronVolt));
+        ramp->unitCode = kPixels;
         AcceptDialog({{"imageName", "Slope"},
                       {"xEqualYcalibration", {}},
                       {"calibrationY", "2"},
@@ -89,7 +92,7 @@ private slots:
         QCOMPARE(ramp->samplingX, 1.0f);
         QCOMPARE(ramp->samplingY, 2.0f);
         QCOMPARE(ramp->unitX, QString("A"));
-        QTRY_COMPARE(window->CanvasSize(), QSize(100, 100)); // the pixels have another shape
+        QTRY_COMPARE(window->imageRect.size(), QSize(100, 100)); // the pixels have another shape
 
         // A transform shows its data around the zero frequency, wherever that is stored.
         AcceptDialog({{"reciprocalSpace", {}}});

@@ -6,10 +6,12 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "frame/textwindow.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 
 #include <QClipboard>
+#include <QPlainTextEdit>
 #include <QTemporaryDir>
 
 namespace {
@@ -129,6 +131,24 @@ private slots:
     }
 
     /// The copy outlives its source.
+    /// The log takes text; a copied image opens in a window, by the shortcut too.
+    void imagesPastedIntoTheLog()
+    {
+        TTextWindow text;
+        text.show();
+        QVERIFY(QTest::qWaitForWindowActive(&text));
+        SetClipboardObject(new TImage(30, 20));
+        SyncSystemClipboard();
+        const int before = WindowList.size();
+        QTest::keyClick(text.editor, Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(WindowList.size(), before + 1);
+        QCOMPARE(FrontImageWindow->image->width, 30);
+        QGuiApplication::clipboard()->setText("words");
+        text.doCommandPaste();
+        QCOMPARE(text.editor->toPlainText(), QString("words"));
+        QCOMPARE(WindowList.size(), before + 1);
+    }
+
     void stacksAndVolumes_data()
     {
         QTest::addColumn<bool>("isVolume");

@@ -6,6 +6,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "frame/toolwindow.h"
 #include "frame/windowlist.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
@@ -131,9 +132,17 @@ private slots:
             canvas = {width, width / 2};
         }
         TImageWindow *const window = Open(ramp);
-        QCOMPARE(window->CanvasSize(), canvas);
+        QCOMPARE(window->imageRect.size(), canvas);
+        QCOMPARE(window->CanvasSize(), canvas.expandedTo({240, 0})); // for title and menus
         QVERIFY(std::abs(window->zoom * image.width() - canvas.width()) < 1);
         QVERIFY(AvailableScreenGeometry().contains(window->geometry()));
+    }
+
+    void opensBesideTheToolWindows()
+    {
+        TToolWindow palette;
+        palette.show();
+        QVERIFY(Open(Ramp(4000, 500))->frameGeometry().left() > palette.frameGeometry().right());
     }
 
     /// Whatever moves the picture, the read-out and the painted picture agree.
@@ -232,12 +241,14 @@ private slots:
 
     void rendersWhatTheWindowShows()
     {
-        TImageWindow *const window = Open(Ramp(201, 151));
+        QImage picture;
+        Open(Ramp(151, 151))->RenderToImage(picture);
+        QCOMPARE(picture.size(), QSize(150, 150)); // without the margin of a small window
+        TImageWindow *const window = Open(Ramp(301, 151));
         Turn(window, 480);
         const QRect place = window->imageRect;
-        QImage picture;
         window->RenderToImage(picture);
-        QCOMPARE(picture.size(), QSize(200, 150));
+        QCOMPARE(picture.size(), QSize(300, 150));
         QCOMPARE(window->imageRect, place);
         const QImage canvas = window->Widget()->grab().toImage();
         QCOMPARE(picture.pixel(33, 44), canvas.pixel(33, 44));

@@ -164,6 +164,17 @@ void TPixelsTest::outsideOfSelections()
     QCOMPARE(image.PixelValue(20, 20), 1.0f);
     QCOMPARE(image.PixelValue(55, 20), 0.0f);
 
+    // An oval may reach over the border, where the part ends. It holds the pixels whose
+    // middle lies inside.
+    TOvalSelection oval(QPoint(), nullptr);
+    oval.imageRect = DRect(-10, -10, 30, 30);
+    oval.SyncScreenRect();
+    TImage corner = Filled(30, 30, 1);
+    corner.ClearOutsideSelection(&oval);
+    for (int y = 0; y < 30; ++y)
+        for (int x = 0; x < 30; ++x)
+            QCOMPARE(corner.PixelValue(x, y), std::hypot(x - 9.5, y - 9.5) < 20 ? 1.0f : 0.0f);
+
     // In a transform the middle of the picture is element (0, 0).
     TImage spectrum = Filled(41, 41, 1);
     spectrum.realSpace = false;
