@@ -64,8 +64,9 @@ void TPropertyWindow::update()
 void TPropertyWindow::PassOn(QKeyEvent *event)
 {
     event->ignore();
+    // Later, since the key may delete the object and this panel with it.
     if (parentWidget())
-        QApplication::sendEvent(parentWidget(), event);
+        QApplication::postEvent(parentWidget(), new QKeyEvent(*event));
 }
 
 // --- rows

@@ -96,7 +96,12 @@ void TFloatingWindow::keyPressEvent(QKeyEvent *event)
     for (QAction *action : FrontWindow->findChildren<QAction *>()) {
         if (action->isEnabled() && action->shortcuts().contains(keys)) {
             event->accept();
-            return action->trigger();
+            action->trigger();
+            // After a window was closed another one comes to the front, as it would have
+            // if the closed one had been active.
+            if (!FrontWindow && !WindowList.isEmpty())
+                WindowList.last()->bringToFront();
+            return;
         }
     }
     QApplication::sendEvent(FrontWindow, event);

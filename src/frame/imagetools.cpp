@@ -162,15 +162,17 @@ void TImageTools::PickForMenu(const QPoint &point)
     m.hitObject = nullptr; // no release will follow
     TDisplayObjectList *const objects = m.view.DisplayObjects();
     TObject *const found = objects ? objects->FindAt(point) : nullptr;
-    if (!found || found->IsSelected()) {
-        m.currentObject = found ? found : m.currentObject;
+    if (!found)
         return;
+    // One of several selected objects keeps them, as with the other button.
+    if (!found->IsSelected()) {
+        DeselectAll();
+        if (m.selection)
+            m.selection->SetSelected(false);
+        found->SetSelected(true);
     }
-    DeselectAll();
-    if (m.selection)
-        m.selection->SetSelected(false);
     m.currentObject = found;
-    found->SetSelected(true);
+    ShowInfoOfSelected();
 }
 
 // --- tools that make an object

@@ -22,25 +22,28 @@ QLabel *NewText(const char *name)
     return label;
 }
 
-/// In the largest font in which every line fits. What is too long for that is a name: it
-/// is shortened in the middle, since names often differ only at the end.
-void ShowText(QLabel *label, const QString &text)
+constexpr double kLargestFont = 8, kSmallestFont = 6;
+
+/// In the largest font up to this size in which every line fits. What is too long for that
+/// is a name: it is shortened in the middle, since names often differ only at the end.
+void ShowText(QLabel *label, const QString &text, double &size)
 {
-    constexpr double kLargest = 8, kSmallest = 6;
     const int room = label->contentsRect().width();
     QStringList lines = text.split('\n');
     QFont font = label->font();
-    const auto fits = [&](double size) {
-        font.setPointSizeF(size);
+    const auto fits = [&](double points) {
+        font.setPointSizeF(points);
         const QFontMetrics metrics(font);
         return std::all_of(lines.begin(), lines.end(),
                            [&](const QString &line) { return metrics.horizontalAdvance(line) <= room; });
     };
-    double size = kLargest;
-    while (!fits(size) && size >= kSmallest)
-        size -= 0.5;
-    if (size < kSmallest) {
-        fits(kLargest);
+    double fitting = size;
+    while (!fits(fitting) && fitting >= kSmallestFont)
+        fitting -= 0.5;
+    if (fitting >= kSmallestFont) {
+        size = fitting;
+    } else {
+        fits(size);
         for (QString &line : lines)
             line = QFontMetrics(font).elidedText(line, Qt::ElideMiddle, room);
     }
@@ -51,7 +54,8 @@ void ShowText(QLabel *label, const QString &text)
 } // namespace
 
 TInfoWindow::TInfoWindow(QWidget *parent)
-    : TFloatingWindow("Info", parent), mReadout(NewText("readout")), mDescription(NewText("description"))
+    : TFloatingWindow("Info", parent), mReadout(NewText("readout")), mDescription(NewText("description")),
+      mReadoutFont(kLargestFont)
 {
     Window = this;
     setObjectName("TInfoWindow");
@@ -78,12 +82,16 @@ TInfoWindow::~TInfoWindow()
 
 void TInfoWindow::SetReadout(const QString &text)
 {
-    ShowText(mReadout, text);
+    ShowText(mReadout, text, mReadoutFont);
 }
 
 void TInfoWindow::SetDescription(const QString &text)
 {
-    ShowText(mDescription, text);
+    if (text != mDescribed)
+        mReadoutFont = kLargestFont;
+    mDescribed = text;
+    double size = kLargestFont;
+    ShowText(mDescription, text, size);
 }
 
 void TWindowHost::ReadOut(const QString &text)

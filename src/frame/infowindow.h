@@ -19,4 +19,6 @@ public:
 
 private:
     QLabel *mReadout, *mDescription;
+    QString mDescribed;
+    double mReadoutFont; ///< doesn't grow over the same object, where it would flicker
 };

@@ -92,6 +92,7 @@ void TLogWindow::Flush()
 {
     if (mPending.isEmpty())
         return;
+    RestoreQuietly(this);
     QTextCursor cursor = editor->textCursor();
     const bool keepsSelection = cursor.hasSelection();
     if (keepsSelection)
@@ -119,7 +120,6 @@ void TLogWindow::BringToView()
     // Called for every printed line.
     if (isVisible() && !IsDue(mSinceRaised))
         return;
-    setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
     raise();
     CheckWindowInMenus(this);

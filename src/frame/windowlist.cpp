@@ -8,6 +8,7 @@
 #include "frame/window.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QMenu>
 
 namespace {
@@ -84,8 +85,18 @@ void ShowToolWindows()
 void RestoreToolWindows()
 {
     for (TFloatingWindow *window : TFloatingWindow::All())
-        if (window->isMinimized())
-            window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+        RestoreQuietly(window);
+}
+
+void RestoreQuietly(QWidget *window)
+{
+    if (!window->isMinimized())
+        return;
+    QWidget *const active = QApplication::activeWindow();
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    // Window managers give it the keyboard all the same.
+    if (active && active != window)
+        active->activateWindow();
 }
 
 void SetProgramInactive(bool inactive)
