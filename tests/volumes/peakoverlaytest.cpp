@@ -5,6 +5,8 @@
 #include <QImage>
 #include <QPainter>
 
+#include <cmath>
+
 /// The peaks of a volume over the picture of its current section.
 class TPeakOverlayTest : public QObject {
     Q_OBJECT
@@ -33,6 +35,20 @@ void TPeakOverlayTest::marks()
     QCOMPARE(colourAt(20, 20), QColor(Qt::red));
     QCOMPARE(colourAt(60, 20), QColor(Qt::red));
     QCOMPARE(colourAt(54, 14), QColor(Qt::green));
+
+    // At any zoom a marker has its middle in that of its pixel.
+    for (const double zoom : {1.0, 15.0, 16.0}) {
+        QImage picture(int(40 * zoom), int(40 * zoom), QImage::Format_RGB32);
+        QPainter painter(&picture);
+        section->DrawImageAt(&painter, picture.rect(), false);
+        QRect marker;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width() / 2; ++x)
+                if (picture.pixelColor(x, y) == QColor(Qt::red))
+                    marker |= QRect(x, y, 1, 1);
+        const QPointF off = QRectF(marker).center() - QPointF(10.5, 10.5) * zoom;
+        QVERIFY(std::abs(off.x()) <= 0.5 && std::abs(off.y()) <= 0.5);
+    }
 
     volume->peaksAtCurrentDepth = true; // halves round away from zero
     QVERIFY(colourAt(20, 20) != QColor(Qt::red));
