@@ -25,6 +25,7 @@ public:
     /// Shows another image in place of its own, with a reference of its own.
     virtual void SetShownImage(TImage *image) {}
     virtual void ImageRenamed() {} ///< the title of a window follows the name
+    virtual void SteppedTo(TImage *image) {} ///< another one of the same stack or volume
     virtual TDisplayObjectList *DisplayObjects() const = 0;
     virtual TSelection *CurrentSelection() const = 0;
     virtual void SetSelection(TSelection *selection) = 0; ///< takes it over; none deletes the old one

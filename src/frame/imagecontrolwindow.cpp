@@ -420,8 +420,9 @@ void TImageControlWindow::outputColorLUTChanged()
 
 void TImageControlWindow::setImageSlice(int number)
 {
-    if (number < 1 || number > mSlice->maximum())
+    if (number < 1 || number > mSlice->maximum() || !mImage)
         return;
+    TView *const view = mImage->View();
     if (const auto *section = dynamic_cast<TSectionImage *>(mImage)) {
         TImage3D *const volume = section->volume;
         volume->SetSection(number - 1);
@@ -438,7 +439,8 @@ void TImageControlWindow::setImageSlice(int number)
     mImage->UpdateWidget();
     ShowInfoOfObject(mImage);
     LoadValues();
-    TView *const view = mImage->View();
+    if (view)
+        view->SteppedTo(mImage);
     if (view && view->Kind() == Code("iwnd")) {
         TMessage message{nullptr, Code("chIM"), mImage};
         if (auto *sender = dynamic_cast<TCommander *>(view))

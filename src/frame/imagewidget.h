@@ -35,6 +35,7 @@ public:
     void SetImageArray(std::vector<TRef<TImage>> newImages);
     TImage *ShownImage() const override { return image.Get(); }
     void SetShownImage(TImage *newImage) override { SetImage(newImage); }
+    void SteppedTo(TImage *newImage) override; ///< the linked transform follows
 
     void SetDisplayMode(int mode); ///< after a change of values: 1 finds the range anew
     void SetView(float x, float y, float newZoom); ///< offsets and zoom of a linked view

@@ -189,6 +189,15 @@ int TImageWidget::PinchTriggered(QPinchGesture *gesture)
     return gesture->state();
 }
 
+void TImageWidget::SteppedTo(TImage *newImage)
+{
+    Replace(newImage);
+    mTools.SendTransform();
+    TMessage changed{nullptr, Code("chIM"), newImage};
+    Broadcast(&changed);
+    update();
+}
+
 // --- keys
 
 void TImageWidget::keyPressEvent(QKeyEvent *event)
@@ -200,14 +209,9 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
     // The arrows step through volumes and stacks.
     const TRef<TImage> pressed = image;
     if (pressed->KeyPress(event)) {
-        if (const auto *member = dynamic_cast<TStackImage *>(pressed.Get()); member && member->stack) {
-            Replace(member->stack->currentImage);
-            mTools.SendTransform();
-        }
-        TMessage changed{nullptr, Code("chIM"), image.Get()};
-        Broadcast(&changed);
+        const auto *const member = dynamic_cast<TStackImage *>(pressed.Get());
+        SteppedTo(member && member->stack ? member->stack->currentImage : image.Get());
         NotifyImageChanged(image.Get(), true);
-        update();
         return;
     }
     switch (mTools.KeyPress(event->key())) {

@@ -232,8 +232,7 @@ void TImageWindow::keyPressEvent(QKeyEvent *event)
     // A key may put another image of the stack into the window.
     const TRef<TImage> pressed = image;
     if (pressed->KeyPress(event)) {
-        if (pressed->GetType() == Code("stkI"))
-            mTools.SendTransform();
+        SteppedTo(image.Get());
         return;
     }
     switch (mTools.KeyPress(event->key())) {

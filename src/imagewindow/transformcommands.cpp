@@ -70,7 +70,7 @@ TCommandTable TransformCommands()
          TImageCommand{"Inverse Fourier Transform of ", "IFFT", TransformBack,
                        [](TImage3D &volume) { volume.IFFT(false); }},
          kComplex | kTransform},
-        {"doCommandLinked_Fourier_Transform", Code("Lfft"), kPlain | kReal | kSquare | kUnlinked,
+        {"doCommandLinked_Fourier_Transform", Code("Lfft"), kReal | kSquare | kUnlinked,
          OpenLinkedTransform},
         {"doPowerSpectrum", Code("pwsp"), kReal | kSquare | kNoSection,
          TImageCommand{"Power Spectrum of ", "PowerSpectrum", &TImage::MakePowerSpectrum}, kReal},

@@ -6,6 +6,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "frame/imagecontrolwindow.h"
 #include "frame/toolwindow.h"
 #include "frame/windowlist.h"
 #include "support/imagewindows.h"
@@ -387,6 +388,39 @@ private slots:
     }
 
     // --- links
+
+    /// By keys and by the slice in Image Control. Of a volume it needs a selection.
+    void aLinkedTransformFollowsTheShownImage_data()
+    {
+        QTest::addColumn<bool>("isVolume");
+        QTest::newRow("stack") << false;
+        QTest::newRow("volume") << true;
+    }
+    void aLinkedTransformFollowsTheShownImage()
+    {
+        QFETCH(bool, isVolume);
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(64, 64, 4, TArray::kReal));
+        for (int z = 0; z < 4; ++z)
+            volume->SetVoxel(10, 10, z, float(z + 1));
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack(*volume));
+        isVolume ? volume->Show() : stack->Show();
+        TImageWindow *const window = WaitFor(isVolume ? volume->widget : stack->window);
+        QCOMPARE(window->HasCommand("doCommandLinked_Fourier_Transform"), !isVolume);
+        if (isVolume)
+            window->SetSelectionRect({0, 0, 32, 32});
+        QVERIFY(Result(window, "doCommandLinked_Fourier_Transform"));
+        TImageWindow *const linked = FrontImageWindow;
+        const auto shown = [&] { return qRound(linked->image->GetModulusAt(5, 5)); };
+        QCOMPARE(shown(), 1);
+        window->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(window));
+        QTest::keyClick(window->Widget(), Qt::Key_Right);
+        QCOMPARE(shown(), 2);
+        TImageControlWindow control;
+        control.SetImage(window->image.Get(), true);
+        control.setImageSlice(4);
+        QCOMPARE(shown(), 4);
+    }
 
     void aLinkedTransformFollowsTheSelection()
     {
