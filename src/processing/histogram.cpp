@@ -56,5 +56,6 @@ TRef<TImage> HistogramData(const TImage &values, int bins, float minimum, float 
         entries[2 * i + 1] = float(counts.bins[i]);
     }
     result->displayType = kLines;
+    result->complexDisplayMode = kShowImaginary; // the counts, where it is a picture
     return result;
 }
