@@ -225,6 +225,8 @@ void TInterpreterTest::images_data()
            "print(c[0, 0]); print(c[3, 0])\n"
            "c = 0 ? a : b; print(c[3, 0]); c = tert(1, a, b); print(c[3, 0])"
         << "2 1 2 1";
+    QTest::newRow("copies keep the name")
+        << "image a(\"ramp\", 4, 4); image b = a, c = a*2; print(getname(b) + \"|\" + getname(c))" << "ramp|";
     QTest::newRow("references and copies") << "image a(4, 4); image b := a; b[0, 0] = 5; print(a[0, 0]); "
                                               "image c; c := a; c[0, 0] = 6; print(a[0, 0])"
                                            << "5 5";

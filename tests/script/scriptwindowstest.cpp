@@ -10,7 +10,9 @@
 #include "support/test.h"
 
 #include <QDialogButtonBox>
+#include <QFileInfo>
 #include <QPushButton>
+#include <QTemporaryDir>
 #include <QTimer>
 
 /// Scripts and the images of open windows.
@@ -25,6 +27,7 @@ private slots:
     void windowOutlivesTheScript();
     void membersReachTheWindow();
     void choosesTwoImages();
+    void moviesAreWholeWhenTheScriptGoesOn();
 
 private:
     QString Log(const QString &script)
@@ -124,6 +127,16 @@ void TScriptWindowsTest::membersReachTheWindow()
     QVERIFY(!RunScript("A7.save(\"/dev/null/a.tif\")"));
     QCOMPARE(Recorded().messages.size(), 1);
     Close("A7");
+}
+
+void TScriptWindowsTest::moviesAreWholeWhenTheScriptGoesOn()
+{
+    QTemporaryDir folder;
+    const QString script = R"(image a(32, 32); imagestack s = a; s.addimage(a + 1); A9 = s
+                              A9.saveasmovie("%1/run"); print(A9.getnumberofimages()))";
+    QVERIFY(Log(script.arg(folder.path())).endsWith("Stopping 2"));
+    QVERIFY(QFileInfo(folder.filePath("run.mpg")).size() > 100);
+    Close("A9");
 }
 
 void TScriptWindowsTest::choosesTwoImages()

@@ -1,6 +1,7 @@
 // Special functions and random numbers.
 
 print(besselj0(1) + ", " + besselj1(1) + ", " + besselj(2, 1))
+print(besselj(2e9, 100) + ", " + round(besselj(200, 190)*1e4))
 print(bessely0(1) + ", " + bessely1(1) + ", " + bessely(2, 1))
 print(sphericalbesselj(0, 0) + ", " + sphericalbesselj(1, 2) + ", " + sphericalbessely(0, 2))
 print(gamma(5) + ", " + loggamma(10) + ", " + erf(0.5) + ", " + erfc(0.5))
