@@ -1,6 +1,10 @@
 #include "core/host.h"
 #include "displayobjects/peak.h"
 #include "script/members.h"
+#include "volumes/projectionfill.h"
+#include "volumes/sectiontransforms.h"
+#include "volumes/volumefilters.h"
+#include "volumes/volumegeometry.h"
 #include "volumes/volumeparts.h"
 
 namespace {
@@ -13,6 +17,19 @@ template<void (TArray3D::*operation)()>
 void Do(TImage3D &volume, TScriptArguments &)
 {
     (volume.voxels.*operation)();
+}
+
+template<void (*operation)(TImage3D &)>
+void Run(TImage3D &volume, TScriptArguments &)
+{
+    operation(volume);
+}
+
+/// The same with a number.
+template<void (*operation)(TImage3D &, float)>
+void RunWith(TImage3D &volume, TScriptArguments &arguments)
+{
+    operation(volume, arguments.Number(0));
 }
 
 template<TComplexDisplayMode part>
@@ -60,6 +77,25 @@ void Extreme(TImage3D &volume, TScriptArguments &arguments)
     for (int i = 0; i < std::min(arguments.Count(), 3); ++i)
         arguments.SetOutput(i, position[i]);
     ScriptResult = value;
+}
+
+// ---- the volume as a whole
+
+void Adjust(TImage3D &volume, TScriptArguments &arguments)
+{
+    AdjustSampling(volume, arguments.Count() == 1 && arguments.Flag(0));
+}
+
+void RepeatSections(TImage3D &volume, TScriptArguments &arguments)
+{
+    Repeat(volume, arguments.Int(0), arguments.Int(1), 1);
+}
+
+void Fill(TImage3D &volume, TScriptArguments &arguments)
+{
+    static const char *const missing = "The image %s does not exist";
+    const TImage &image = arguments.Image(0, missing, missing);
+    FillFromProjection(volume, image, arguments.Number(1), arguments.Count() == 3 ? arguments.Number(2) : 90);
 }
 
 // ---- voxels
@@ -193,8 +229,10 @@ void SetSurveyMode(TImage3D &volume, TScriptArguments &arguments)
 
 void Display(TImage3D &volume, TScriptArguments &arguments)
 {
-    if (arguments.Count() > 0 && arguments[0].IsNumber() && arguments.Number(0) == 1)
-        ScriptError("Adjusting the voxels is not available in this version");
+    if (arguments.Count() > 0 && arguments[0].IsNumber() && arguments.Number(0) == 1) {
+        AdjustAngle(volume);
+        AdjustSampling(volume, arguments.Count() == 2 && arguments.Flag(1));
+    }
     volume.Show();
 }
 
@@ -219,9 +257,11 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every voxel", Do<&TArray3D::Acos>, kRefresh},
     {"acosh", Code("acsh"), "\t\tvoid acosh() - Inverse hyperbolic cosine of every voxel",
      Do<&TArray3D::Acosh>, kRefresh},
-    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the volume to orthogonal axes"},
+    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the volume to orthogonal axes",
+     Run<AdjustAngle>, kRefresh},
     {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([bool upsample]) - "
-     "Resamples the volume to cubic voxels"},
+     "Resamples the volume to cubic voxels",
+     Adjust, kRefresh},
     {"amplitude", Code("modu"), "\t\tvoid amplitude() - Replaces complex values by their modulus",
      Part<kShowModulus>, kRefresh},
     {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every voxel", Do<&TArray3D::Asin>, kRefresh},
@@ -229,10 +269,11 @@ const TScriptMember<TImage3D> kMembers[] = {
      Do<&TArray3D::Asinh>, kRefresh},
     {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every voxel", Do<&TArray3D::Atan>, kRefresh},
     {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase",
-     Do<&TArray3D::Atan2>, kRefresh},
+     [](TImage3D &volume, TScriptArguments &) { volume.voxels.Atan2(); volume.returnsToReal = true; }, kRefresh},
     {"atanh", Code("atnh"), "\t\tvoid atanh() - Inverse hyperbolic tangent of every voxel",
      Do<&TArray3D::Atanh>, kRefresh},
-    {"beginfill", Code("BgFl"), "\t\tvoid beginfill() - Begins to fill the volume from projections"},
+    {"beginfill", Code("BgFl"), "\t\tvoid beginfill() - Begins to fill the volume from projections",
+     Run<BeginFill>, kRefresh},
     {"ceiling", Code("ceil"),
      "\t\tvoid ceiling(number max) - Limits the values from above", Ceiling, kRefresh},
     {"clip", Code("clip"), "\t\t\tvoid clip() - Has no effect", Nothing},
@@ -244,18 +285,21 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"display", Code("dspl"), "\t\tvoid display([number adjust [, bool upsample]]) - "
      "Shows the volume in a window",
      Display},
-    {"endfill", Code("EnFl"), "\t\tvoid endfill() - Ends the filling from projections"},
+    {"endfill", Code("EnFl"), "\t\tvoid endfill() - Ends the filling from projections",
+     Run<EndFill>, kRefresh},
     {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every voxel", Do<&TArray3D::Exp>, kRefresh},
     {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every voxel, minus 1",
      [](TImage3D &volume, TScriptArguments &) { volume.voxels.Exp(); volume.voxels -= 1; }, kRefresh},
     {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every voxel",
      Do<&TArray3D::Factorial>, kRefresh},
-    {"fft2", Code("fft "), "\t\t\tvoid fft2() - Fourier transform of every section"},
+    {"fft2", Code("fft "), "\t\t\tvoid fft2() - Fourier transform of every section",
+     Run<TransformSections>, kRefresh},
     {"fft", Code("I3fF"), "\t\t\tvoid fft() - Three-dimensional Fourier transform",
      [](TImage3D &volume, TScriptArguments &) { volume.FFT(); }, kRefresh},
     {"fillfromprojection", Code("fill"),
      "\tvoid fillfromprojection(image projection, number tilt [, number axis]) - "
-     "Adds a projection to the volume"},
+     "Adds a projection to the volume",
+     Fill, kRefresh},
     {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
     {"getcalibration", Code("gcal"), "\tvoid getcalibration(number x [, number y [, number z]]) - "
      "Sets x, y and z to the size of a voxel",
@@ -280,9 +324,14 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"haspeaklist", Code("hPks"), "\tbool haspeaklist() - Tells whether the volume has peaks",
      [](TImage3D &volume, TScriptArguments &) { ScriptResult = volume.peakList != nullptr; }},
     {"height", Code("hght"), "\t\tnumber height() - Returns the height of the volume"},
-    {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number frequency) - Removes low frequencies"},
+    {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number frequency) - Removes low frequencies",
+     RunWith<HighPassFilter>, kRefresh},
     {"ifft2", Code("ifft"),
-     "\t\tvoid ifft2([bool keepcomplex]) - Inverse Fourier transform of every section"},
+     "\t\tvoid ifft2([bool keepcomplex]) - Inverse Fourier transform of every section",
+     [](TImage3D &volume, TScriptArguments &arguments) {
+         TransformSectionsBack(volume, arguments.Count() == 1 && arguments.Flag(0));
+     },
+     kRefresh},
     {"ifft", Code("I3iF"),
      "\t\t\tvoid ifft([bool keepcomplex]) - Three-dimensional inverse Fourier transform",
      [](TImage3D &volume, TScriptArguments &arguments) { volume.IFFT(arguments.Count() == 1 && arguments.Flag(0)); }, kRefresh},
@@ -301,7 +350,8 @@ const TScriptMember<TImage3D> kMembers[] = {
      Do<&TArray3D::Log10>, kRefresh},
     {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every voxel to the base 2",
      Do<&TArray3D::Log2>, kRefresh},
-    {"lowpassfilter", Code("lpsf"), "\tvoid lowpassfilter(number frequency) - Removes high frequencies"},
+    {"lowpassfilter", Code("lpsf"), "\tvoid lowpassfilter(number frequency) - Removes high frequencies",
+     RunWith<LowPassFilter>, kRefresh},
     {"max", Code("max "), "\t\t\tnumber max([number x, number y, number z]) - "
      "Returns the largest value, sets x, y and z to its position",
      Extreme<&TArray3D::MaxValue>},
@@ -321,10 +371,14 @@ const TScriptMember<TImage3D> kMembers[] = {
      Do<&TArray3D::Pow10>, kRefresh},
     {"real", Code("real"), "\t\t\tvoid real() - Replaces complex values by their real part",
      Part<kShowReal>, kRefresh},
-    {"repeat", Code("rept"), "\t\tvoid repeat(number x, number y) - Repeats the volume along x and y"},
-    {"rotatex", Code("I3rX"), "\t\tvoid rotatex(number degrees) - Rotates the volume about the x axis"},
-    {"rotatey", Code("I3rY"), "\t\tvoid rotatey(number degrees) - Rotates the volume about the y axis"},
-    {"rotatez", Code("I3rZ"), "\t\tvoid rotatez(number degrees) - Rotates the volume about the z axis"},
+    {"repeat", Code("rept"), "\t\tvoid repeat(number x, number y) - Repeats the volume along x and y",
+     RepeatSections, kRefresh},
+    {"rotatex", Code("I3rX"), "\t\tvoid rotatex(number degrees) - Rotates the volume about the x axis",
+     RunWith<RotateX>, kRefresh},
+    {"rotatey", Code("I3rY"), "\t\tvoid rotatey(number degrees) - Rotates the volume about the y axis",
+     RunWith<RotateY>, kRefresh},
+    {"rotatez", Code("I3rZ"), "\t\tvoid rotatez(number degrees) - Rotates the volume about the z axis",
+     RunWith<RotateZ>, kRefresh},
     {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", Do<&TArray3D::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the volume as an MRC file", Save},
     {"setimage", Code("I3st"), "\t\tvoid setimage(image source, number position) - "
@@ -358,7 +412,8 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number",
      Do<&TArray3D::Truncate>, kRefresh},
     {"width", Code("wdth"), "\t\tnumber width() - Returns the width of the volume"},
-    {"wilsonfilter", Code("wlsf"), "\tvoid wilsonfilter(number frequency) - Wilson filter"},
+    {"wilsonfilter", Code("wlsf"), "\tvoid wilsonfilter(number frequency) - Wilson filter",
+     RunWith<WilsonFilter>, kRefresh},
 };
 
 void Refresh(TImage3D &volume, int rules)

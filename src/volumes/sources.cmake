@@ -2,7 +2,11 @@ set(sources
   depthaverage.cpp
   peakoverlay.cpp
   processmodedialog.cpp
+  projectionfill.cpp
+  sectiontransforms.cpp
   stackoperations.cpp
+  volumefilters.cpp
+  volumegeometry.cpp
   volumeparts.cpp
   volumepeaks.cpp
   volumetransforms.cpp

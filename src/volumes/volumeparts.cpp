@@ -1,5 +1,7 @@
 #include "volumes/volumeparts.h"
 
+#include "core/numbers.h"
+#include "core/pixelloops.h"
 #include "documents/image3d.h"
 
 void KeepPart(TImage3D &volume, int part)
@@ -13,4 +15,15 @@ void KeepPart(TImage3D &volume, int part)
     }
     volume.returnsToReal = true;
     volume.UpdateSectionImage();
+}
+
+TRef<TImage3D> PhaseVolume(const TImage3D &volume)
+{
+    auto phases = TRef<TImage3D>::Adopt(new TImage3D(volume.nx, volume.ny, volume.nz, TArray::kReal));
+    if (volume.isComplex) {
+        ForEachElement(volume.voxels.count, [from = volume.voxels.Read(), to = phases->voxels.Write()](qint64 i) {
+            to[i] = PhaseOf(from[2 * i], from[2 * i + 1]);
+        });
+    }
+    return phases;
 }

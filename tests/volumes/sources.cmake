@@ -1,3 +1,5 @@
 set(sources
   peakoverlaytest.cpp
+  volumefilterstest.cpp
+  volumegeometrytest.cpp
 )

@@ -4,6 +4,7 @@
 #include "core/spiral.h"
 #include "script/builtins/builtin.h"
 #include "script/builtins/imagechanges.h"
+#include "volumes/volumegeometry.h"
 
 #include <algorithm>
 #include <cmath>
@@ -130,8 +131,11 @@ void SetSampling(TScriptArguments &arguments)
 {
     arguments.Expect(2,
                      "Wrong number of arguments to 'AdjustSampling(image,number)' or 'AdjustSampling(image3d,number)'");
-    if (arguments[0].IsVolume())
-        ScriptError("Volumes can't be resampled in this version");
+    if (arguments[0].IsVolume()) {
+        TImage3D &volume = arguments.VolumeInPlace(0, TScriptArguments::kNoVolume, "The Image3D %s does not exist");
+        ResampleToSampling(volume, arguments.Number(1));
+        return RefreshShown(volume);
+    }
     ChangeInPlace(arguments, "Argument %s to AdjustSampling is not of type Image or Image3D", nullptr,
                   [sampling = arguments.Number(1)](TImage &image) { AdjustSampling(image, sampling); });
 }

@@ -1,0 +1,362 @@
+#include "volumes/volumegeometry.h"
+
+#include "core/elementwise.h"
+#include "core/matrix4.h"
+#include "core/numbers.h"
+#include "core/report.h"
+#include "documents/image3d.h"
+#include "processing/checks.h"
+#include "volumes/projectionfill.h"
+
+#include <cmath>
+#include <limits>
+#include <new>
+#include <vector>
+
+namespace {
+
+int Kind(const TArray3D &array)
+{
+    return array.isComplex ? TArray::kComplex : TArray::kReal;
+}
+
+/// Gives a volume other voxels, and what follows from them.
+void TakeVoxels(TImage3D &volume, TArray3D voxels, double samplingX, double samplingY, double samplingZ)
+{
+    volume.voxels = std::move(voxels);
+    volume.UpdateSectionImage();
+    volume.SetSampling(float(samplingX), float(samplingY), float(samplingZ));
+}
+
+/// Runs body(source, target), pointers to elements, of the kind of the array.
+template<typename TBody>
+void WithElements(const TArray3D &source, TArray3D &target, const TBody &body)
+{
+    if (source.isComplex)
+        body(reinterpret_cast<const TElement *>(source.Read()), reinterpret_cast<TElement *>(target.Write()));
+    else
+        body(source.Read(), target.Write());
+}
+
+/// Runs body(y, z) for the rows of an array.
+template<typename TBody>
+void ForRows(const TArray3D &array, const TBody &body)
+{
+    ParallelRanges(qint64(array.ny) * array.nz, RowsPerPiece(array.nx), [&](qint64 begin, qint64 end) {
+        for (qint64 row = begin; row < end; ++row)
+            body(int(row % array.ny), int(row / array.ny));
+    });
+}
+
+// --- turns
+
+struct TPlace {
+    double x, y, z;
+};
+
+/// The places in the old volume where the voxels of a row of the turned one come from.
+class TTurnedRows {
+public:
+    TTurnedRows(const Matrix4 &back, const TPlace &oldMiddle, const TPlace &newMiddle)
+        : mBack(back), mOld(oldMiddle), mNew(newMiddle)
+    {
+    }
+    TPlace At(double x, double y, double z) const
+    {
+        x -= mNew.x;
+        y -= mNew.y;
+        z -= mNew.z;
+        const auto along = [&](int axis) { return mBack(axis, 0) * x + mBack(axis, 1) * y + mBack(axis, 2) * z; };
+        return {along(0) + mOld.x, along(1) + mOld.y, along(2) + mOld.z};
+    }
+
+private:
+    Matrix4 mBack;
+    TPlace mOld, mNew;
+};
+
+/// Between the voxels around a place. Beyond the last column and row there are zeros.
+template<typename T>
+T Interpolated(const T *voxels, const TArray3D &size, const TPlace &place)
+{
+    if (!(place.x >= 0 && place.x < size.nx && place.y >= 0 && place.y < size.ny && place.z >= 0 && place.z < size.nz))
+        return 0;
+    const int x = int(place.x), y = int(place.y), z = int(place.z);
+    const float fx = float(place.x - x), fy = float(place.y - y), fz = float(place.z - z);
+    const bool hasRight = fx > 0 && x < size.nx - 1, hasBelow = fy > 0 && y < size.ny - 1;
+    const T *const first = voxels + (qint64(z) * size.ny + y) * size.nx + x;
+    const auto inRow = [=](const T *row) { return (1 - fx) * row[0] + (hasRight ? fx * row[1] : T()); };
+    const auto inPlane = [=, nx = size.nx](const T *plane) {
+        return (1 - fy) * inRow(plane) + (hasBelow ? fy * inRow(plane + nx) : T());
+    };
+    if (fz == 0 || z == size.nz - 1)
+        return inPlane(first);
+    return (1 - fz) * inPlane(first) + fz * inPlane(first + qint64(size.nx) * size.ny);
+}
+
+/// A picture of the density, whose voxels lie between old ones.
+void TurnPicture(const TArray3D &source, TArray3D &turned, const Matrix4 &back)
+{
+    const auto middle = [](const TArray3D &a) { return TPlace{(a.nx - 1) * 0.5, (a.ny - 1) * 0.5, (a.nz - 1) * 0.5}; };
+    const TTurnedRows rows(back, middle(source), middle(turned));
+    WithElements(source, turned, [&](const auto *from, auto *to) {
+        ForRows(turned, [&](int y, int z) {
+            auto *const row = to + (qint64(z) * turned.ny + y) * turned.nx;
+            for (int x = 0; x < turned.nx; ++x)
+                row[x] = Interpolated(from, source, rows.At(x, y, z));
+        });
+    });
+}
+
+/// Coefficients take the nearest old one: the phases of neighbours differ too much for
+/// anything between them.
+void TurnTransform(const TArray3D &source, TArray3D &turned, const Matrix4 &back)
+{
+    const TTurnedRows rows(back, {}, {});
+    const auto frequency = [](int i, int size) { return i > size / 2 ? i - size : i; };
+    const auto fits = [](int f, int size) { return 2 * std::abs(f) <= size; };
+    WithElements(source, turned, [&](const auto *from, auto *to) {
+        ForRows(turned, [&](int y, int z) {
+            auto *const row = to + (qint64(z) * turned.ny + y) * turned.nx;
+            for (int x = 0; x < turned.nx; ++x) {
+                const TPlace place =
+                    rows.At(frequency(x, turned.nx), frequency(y, turned.ny), frequency(z, turned.nz));
+                const int fx = RoundToInt(place.x), fy = RoundToInt(place.y), fz = RoundToInt(place.z);
+                if (!fits(fx, source.nx) || !fits(fy, source.ny) || !fits(fz, source.nz)) {
+                    row[x] = 0;
+                    continue;
+                }
+                const qint64 fromRow = qint64(WrappedIndex(fz, source.nz)) * source.ny + WrappedIndex(fy, source.ny);
+                row[x] = from[fromRow * source.nx + WrappedIndex(fx, source.nx)];
+            }
+        });
+    });
+}
+
+void Turn(TImage3D &volume, float degrees, void (*rotation)(double degrees, Matrix4 &out))
+{
+    if (!IsNumber("angle", degrees))
+        return;
+    EndFill(volume);
+    const TArray3D source = volume.voxels;
+    if (!source.count)
+        return;
+    Matrix4 forward, back;
+    rotation(degrees, forward);
+    Matrix4Transpose(forward, back);
+
+    // Along each axis the turned volume is as long as the edges that lie along it together.
+    const double sizes[3] = {double(source.nx), double(source.ny), double(source.nz)};
+    const double lengths[3] = {double(volume.samplingX) * source.nx, double(volume.samplingY) * source.ny,
+                               double(volume.samplingZ) * source.nz};
+    const auto extent = [&forward](const double (&edges)[3], int axis) {
+        double sum = 0;
+        for (int i = 0; i < 3; ++i)
+            sum += std::abs(forward(axis, i)) * edges[i];
+        return sum;
+    };
+    const auto sampling = [&](int axis) { return extent(lengths, axis) / extent(sizes, axis); };
+    const auto size = [&](int axis) { return RoundToInt(extent(sizes, axis)); };
+    TArray3D turned = TArray3D::Unfilled(size(0), size(1), size(2), Kind(source));
+    turned.fourierOrder = source.fourierOrder;
+    if (source.fourierOrder == 1)
+        TurnTransform(source, turned, back);
+    else
+        TurnPicture(source, turned, back);
+
+    volume.currentSection = 0;
+    TakeVoxels(volume, std::move(turned), sampling(0), sampling(1), sampling(2));
+}
+
+// --- other voxels over the same lengths
+
+/// Where the samples of an axis lie between old ones, which begin again behind the last.
+struct TStretchedAxis {
+    std::vector<int> first, next;
+    std::vector<float> fraction;
+
+    TStretchedAxis(int size, int newSize, double step, double shift, bool isTransform)
+    {
+        for (int i = 0; i < newSize; ++i) {
+            const double place = (isTransform && i > newSize / 2 ? i - newSize : i) * step + shift;
+            const double whole = std::floor(place);
+            first.push_back(int(whole - std::floor(whole / size) * size));
+            next.push_back((first.back() + 1) % size);
+            fraction.push_back(float(place - whole));
+        }
+    }
+};
+
+/// A neighbour that does not count may be infinite or no number.
+template<typename T>
+T Between(T a, T b, float fraction)
+{
+    return fraction == 0 ? a : (1 - fraction) * a + fraction * b;
+}
+
+/// A size that was computed; 0 when no voxel is left.
+int SizeOf(double voxels)
+{
+    if (!(voxels < std::numeric_limits<int>::max()))
+        throw std::bad_alloc();
+    return RoundToInt(voxels);
+}
+
+bool HasVoxels(int nx, int ny, int nz)
+{
+    if (nx > 0 && ny > 0 && nz > 0)
+        return true;
+    ShowMessage("The volume would have no voxels");
+    return false;
+}
+
+bool HasSampling(const TImage3D &volume)
+{
+    return IsAboveZero("sampling", volume.samplingX) && IsAboveZero("sampling", volume.samplingY)
+        && IsAboveZero("sampling", volume.samplingZ);
+}
+
+/// The voxels with other sizes, through their transform: finer structure is nothing, or lost.
+TArray3D FourierResampled(const TArray3D &source, int nx, int ny, int nz)
+{
+    TArray3D from = source, to(nx, ny, nz, TArray::kComplex);
+    from.FFT();
+    if (!from.isComplex)
+        throw std::bad_alloc();
+    const float scale = float(double(to.count) / double(from.count));
+    const auto frequency = [](int i, int size) { return i > size / 2 ? i - size : i; };
+    const auto fits = [](int f, int size) { return 2 * f > -size && f <= size / 2; };
+    const TElement *const spectrum = reinterpret_cast<const TElement *>(from.Read());
+    TElement *const resampled = reinterpret_cast<TElement *>(to.Write());
+    ForRows(from, [&](int y, int z) {
+        const int v = frequency(y, from.ny), w = frequency(z, from.nz);
+        if (!fits(v, ny) || !fits(w, nz))
+            return;
+        const TElement *const row = spectrum + (qint64(z) * from.ny + y) * from.nx;
+        TElement *const target = resampled + (qint64(WrappedIndex(w, nz)) * ny + WrappedIndex(v, ny)) * nx;
+        for (int x = 0; x < from.nx; ++x) {
+            const int u = frequency(x, from.nx);
+            if (fits(u, nx))
+                target[WrappedIndex(u, nx)] = row[x] * scale;
+        }
+    });
+    to.IFFT(source.isComplex, true);
+    if (to.isComplex != source.isComplex)
+        throw std::bad_alloc();
+    to.fourierOrder = source.fourierOrder;
+    return to;
+}
+
+} // namespace
+
+void RotateX(TImage3D &volume, float degrees)
+{
+    Turn(volume, degrees, Matrix4RotationX);
+}
+
+void RotateY(TImage3D &volume, float degrees)
+{
+    Turn(volume, degrees, Matrix4RotationY);
+}
+
+void RotateZ(TImage3D &volume, float degrees)
+{
+    Turn(volume, degrees, Matrix4RotationZ);
+}
+
+void AdjustAngle(TImage3D &volume)
+{
+    if (std::abs(volume.axisAngle - 90.0) < 0.005 || !HasSampling(volume))
+        return;
+    const double angle = volume.axisAngle / DegreesPerRadian;
+    if (!IsAboveZero("angle between the axes", std::sin(angle)))
+        return;
+    EndFill(volume);
+    const TArray3D source = volume.voxels;
+    const bool isTransform = source.fourierOrder == 1;
+    const double step = -std::cos(angle) * volume.samplingY / volume.samplingX;
+    TArray3D upright = TArray3D::Unfilled(source.nx, source.ny, source.nz, Kind(source));
+    upright.fourierOrder = source.fourierOrder;
+    WithElements(source, upright, [&](const auto *from, auto *to) {
+        ParallelRanges(source.ny, 1, [&](qint64 begin, qint64 end) {
+            for (int y = int(begin); y < end; ++y) {
+                const int fromAxis = isTransform && y > source.ny / 2 ? y - source.ny : y;
+                const TStretchedAxis columns(source.nx, source.nx, 1, fromAxis * step, false);
+                for (int z = 0; z < source.nz; ++z) {
+                    const qint64 row = (qint64(z) * source.ny + y) * source.nx;
+                    for (int x = 0; x < source.nx; ++x)
+                        to[row + x] = Between(from[row + columns.first[x]], from[row + columns.next[x]], columns.fraction[x]);
+                }
+            }
+        });
+    });
+    volume.axisAngle = 90;
+    TakeVoxels(volume, std::move(upright), volume.samplingX, volume.samplingY * std::sin(angle), volume.samplingZ);
+}
+
+void AdjustSampling(TImage3D &volume, bool finest)
+{
+    const double x = volume.samplingX, y = volume.samplingY, z = volume.samplingZ;
+    if (!HasSampling(volume) || (std::abs(x - y) < 0.001 * x && std::abs(x - z) < 0.001 * x))
+        return;
+    const double side = finest ? std::min({x, y, z}) : std::max({x, y, z});
+    const TArray3D &old = volume.voxels;
+    const int nx = SizeOf(old.nx * x / side), ny = SizeOf(old.ny * y / side), nz = SizeOf(old.nz * z / side);
+    if (!HasVoxels(nx, ny, nz))
+        return;
+    EndFill(volume);
+    const TArray3D source = volume.voxels;
+    const bool isTransform = source.fourierOrder == 1;
+    TArray3D cubes = TArray3D::Unfilled(nx, ny, nz, Kind(source));
+    cubes.fourierOrder = source.fourierOrder;
+    const TStretchedAxis columns(source.nx, nx, side / x, 0, isTransform), rows(source.ny, ny, side / y, 0, isTransform),
+        planes(source.nz, nz, side / z, 0, isTransform);
+    WithElements(source, cubes, [&](const auto *from, auto *to) {
+        ForRows(cubes, [&](int j, int k) {
+            const auto oldRow = [&](int row, int plane) { return from + (qint64(plane) * source.ny + row) * source.nx; };
+            const auto *const a = oldRow(rows.first[j], planes.first[k]), *const b = oldRow(rows.next[j], planes.first[k]),
+                       *const c = oldRow(rows.first[j], planes.next[k]), *const d = oldRow(rows.next[j], planes.next[k]);
+            auto *const row = to + (qint64(k) * ny + j) * nx;
+            for (int i = 0; i < nx; ++i) {
+                const auto between = [&](const auto *old) {
+                    return Between(old[columns.first[i]], old[columns.next[i]], columns.fraction[i]);
+                };
+                row[i] = Between(Between(between(a), between(b), rows.fraction[j]),
+                                 Between(between(c), between(d), rows.fraction[j]), planes.fraction[k]);
+            }
+        });
+    });
+    TakeVoxels(volume, std::move(cubes), side, side, side);
+}
+
+bool ResampleToSampling(TImage3D &volume, float sampling)
+{
+    if (!IsAboveZero("sampling", sampling) || !HasSampling(volume))
+        return false;
+    try {
+        const auto size = [sampling](int n, double old) { return SizeOf(n * old / sampling); };
+        const int nx = size(volume.nx, volume.samplingX), ny = size(volume.ny, volume.samplingY),
+                  nz = size(volume.nz, volume.samplingZ);
+        if (!HasVoxels(nx, ny, nz))
+            return false;
+        EndFill(volume);
+        TakeVoxels(volume, FourierResampled(volume.voxels, nx, ny, nz), sampling, sampling, sampling);
+        return true;
+    } catch (const std::bad_alloc &) {
+        ShowMessage("Unable to allocate space for the new Image3D");
+        return false;
+    }
+}
+
+void Repeat(TImage3D &volume, int x, int y, int z)
+{
+    for (const int factor : {x, y, z})
+        if (!IsAboveZero("factor", factor))
+            return;
+    if (x == 1 && y == 1 && z == 1)
+        return;
+    EndFill(volume);
+    TArray3D tiles = volume.voxels;
+    tiles.Repeat(x, y, z);
+    TakeVoxels(volume, std::move(tiles), volume.samplingX, volume.samplingY, volume.samplingZ);
+}
