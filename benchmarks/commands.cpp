@@ -9,9 +9,12 @@
 #include "core/programstate.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
+#include "documents/imagestack.h"
 #include "frame/commands.h"
 #include "frame/resources.h"
 #include "imagewindow/imagewindow.h"
+#include "processing/filters.h"
+#include "processing/geometry.h"
 
 #include <cmath>
 #include <cstdio>
@@ -75,6 +78,30 @@ int main(int argc, char **argv)
     compare("kernel of 5 x 5", 2, [&] {
         TImageCommand{"Convoluted ", "Convolute", [&](TImage &image) { image.ApplyKernel(kernel); }}(*window);
     });
+    const auto filter = [](TView &view, const std::function<void(TImage &)> &operation) {
+        TImageCommand{"Filtered ", "Filter", operation}(view);
+    };
+    compare("annular filter with a soft edge", 2, [&] {
+        filter(*window, [](TImage &image) { AnnularLowPassFilter(image, 0.125f, 16); });
+    });
+    compare("Gaussian filter", 2, [&] {
+        filter(*window, [](TImage &image) { GaussianHighPassFilter(image, 0.125f, false); });
+    });
+    compare("Wiener filter", 3, [&] { window->RunCommand("doWienerFilterNormal"); });
+    compare("rotation by 30 degrees", 2, [&] {
+        filter(*window, [](TImage &image) { Rotate(image, 30); });
+    });
+    {
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 0; i < 100; ++i)
+            stack->AddImage(new TStackImage(TImage(*window->image, IRect(i, i, i + 1024, i + 1024)), stack.Get()));
+        stack->Show();
+        TImageWindow *const ofStack = FrontImageWindow;
+        compare("Gaussian filter of 100 x 1024 x 1024", 6, [&] {
+            filter(*ofStack, [](TImage &image) { GaussianHighPassFilter(image, 0.125f, false); });
+        });
+        ofStack->Dismiss();
+    }
     compare("all statistics", 0.5, [&] {
         window->image->ValuesChanged();
         window->RunCommand("doReportAllStatistics");

@@ -241,26 +241,42 @@ private:
 
 float Amplitude(const float *element, bool isComplex)
 {
-    return isComplex ? std::hypot(element[0], element[1]) : std::abs(element[0]);
+    const double re = element[0], im = isComplex ? element[1] : 0;
+    return float(std::sqrt(re * re + im * im));
 }
+
+struct TRingAmplitudes {
+    std::vector<std::vector<float>> rings;
+
+    void operator+=(const TRingAmplitudes &more)
+    {
+        rings.resize(more.rings.size());
+        for (std::size_t i = 0; i < rings.size(); ++i)
+            rings[i].insert(rings[i].end(), more.rings[i].begin(), more.rings[i].end());
+    }
+};
 
 /// The median amplitude of each ring, which half of it shows. The mean is no noise.
 std::vector<float> NoiseIn(const TArray &transform, const TRings &rings)
 {
-    std::vector<std::vector<float>> amplitudes(rings.count);
-    const int floats = transform.isComplex ? 2 : 1;
-    for (int y = 0; y <= transform.height / 2; ++y) {
-        const float *element = transform.PixelPtr(0, y);
-        for (const int ring : rings.InRow(y)) {
-            if (ring < rings.count)
-                amplitudes[ring].push_back(Amplitude(element, transform.isComplex));
-            element += floats;
+    const auto collect = [&](qint64 begin, qint64 end) {
+        TRingAmplitudes amplitudes{std::vector<std::vector<float>>(rings.count)};
+        for (qint64 y = begin; y < end; ++y) {
+            const float *element = transform.PixelPtr(0, int(y));
+            for (const int ring : rings.InRow(int(y))) {
+                if (ring < rings.count)
+                    amplitudes.rings[ring].push_back(Amplitude(element, transform.isComplex));
+                element += transform.isComplex ? 2 : 1;
+            }
         }
-    }
+        return amplitudes;
+    };
+    const auto amplitudes =
+        GatherParts<TRingAmplitudes>(transform.height / 2 + 1, 4 * RowsPerPiece(transform.width), collect);
     std::vector<float> noise(rings.count);
     ParallelRanges(rings.count, 16, [&](qint64 begin, qint64 end) {
         for (qint64 i = std::max<qint64>(begin, 1); i < end; ++i)
-            noise[i] = MedianOfFloats(amplitudes[i].data(), qint64(amplitudes[i].size()), true);
+            noise[i] = MedianOfFloats(amplitudes.rings[i].data(), qint64(amplitudes.rings[i].size()), true);
     });
     return noise;
 }

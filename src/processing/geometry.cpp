@@ -155,25 +155,32 @@ TArray Turned(const TArray &source, double degrees, bool isTransform)
     TArray turned = TArray::Unfilled(RoundToInt(std::abs(height * s) + std::abs(width * c)),
                                      RoundToInt(std::abs(height * c) + std::abs(width * s)), Kind(source));
     const auto middle = [isTransform](int size) { return (isTransform ? size : size - 1) / 2; };
-    const int middleX = middle(width), middleY = middle(height);
-    const int turnedX = middle(turned.width), turnedY = middle(turned.height);
+    const double middleX = middle(width), middleY = middle(height);
     const float *const pixels = source.Read();
-    const auto at = [=](int x, int y, int part) {
-        const bool inside = x >= 0 && y >= 0 && x < width && y < height;
-        return inside ? pixels[(qint64(y) * width + x) * floats + part] : 0;
+    const auto at = [=](int x, int y) {
+        static const float nothing[floats] = {};
+        const bool isInside = x >= 0 && y >= 0 && x < width && y < height;
+        return isInside ? pixels + (qint64(y) * width + x) * floats : nothing;
     };
     float *const target = turned.Write();
     ParallelRanges(turned.height, RowsPerPiece(turned.width), [&](qint64 begin, qint64 end) {
         for (qint64 row = begin; row < end; ++row) {
             float *pixel = target + row * turned.width * floats;
-            for (int column = 0; column < turned.width; ++column) {
-                const double dx = column - turnedX, dy = double(row) - turnedY;
-                const double fromX = dx * c + dy * s + middleX, fromY = dy * c - dx * s + middleY;
-                const int x = int(std::floor(fromX)), y = int(std::floor(fromY));
-                const float fx = float(fromX - x), fy = float(fromY - y);
+            const double dy = double(row) - middle(turned.height), dx = -middle(turned.width);
+            const double rowX = dx * c + dy * s + middleX, rowY = dy * c - dx * s + middleY;
+            for (int column = 0; column < turned.width; ++column, pixel += floats) {
+                // Counted from a pixel before the image, so that cutting rounds downward.
+                const double fromX = rowX + column * c + 1, fromY = rowY - column * s + 1;
+                if (!(fromX >= 0 && fromY >= 0 && fromX < width + 1 && fromY < height + 1)) {
+                    std::fill_n(pixel, floats, 0.0f);
+                    continue;
+                }
+                const int x = int(fromX) - 1, y = int(fromY) - 1;
+                const float fx = float(fromX - 1 - x), fy = float(fromY - 1 - y);
+                const float *const corners[] = {at(x, y), at(x + 1, y), at(x, y + 1), at(x + 1, y + 1)};
                 for (int part = 0; part < floats; ++part)
-                    *pixel++ = Between(Between(at(x, y, part), at(x + 1, y, part), fx),
-                                       Between(at(x, y + 1, part), at(x + 1, y + 1, part), fx), fy);
+                    pixel[part] = Between(Between(corners[0][part], corners[1][part], fx),
+                                          Between(corners[2][part], corners[3][part], fx), fy);
             }
         }
     });
