@@ -125,6 +125,7 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     if (source.height == 1) // a spectrum goes on where it was cut
         xOrigin += float(part.left) * samplingX;
     displayType = DisplayTypeFor(array);
+    fixedDisplayRange = source.fixedDisplayRange && paletteKind == kIndexedPalette; // each value has its colour
 }
 
 TImage::~TImage()
@@ -252,6 +253,7 @@ void TImage::ContentChanged()
     contrast = 1;
     brightness = 0.5f;
     fixedDisplayRange = false;
+    DropFileColors(*this);
 }
 
 void TImage::SetDataFromBuffer(const void *buffer, int typeCode, bool columnOrder)

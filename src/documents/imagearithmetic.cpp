@@ -1,5 +1,5 @@
 #include "core/kernelmatrix.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 
 #include <cmath>
 
@@ -101,4 +101,7 @@ void TImage::ApplyKernel(const KernelMatrix &kernel)
         if (sum > 1e-6 * size)
             a /= float(sum);
     });
+    DropFileColors(*this);
+    if (sum < (1 - 1e-6) * size)
+        ContentChanged(); // differences leave the range that was shown
 }

@@ -105,3 +105,11 @@ std::optional<DPoint> SamplingInAngstrom(const TImage &image)
         return {};
     return DPoint(InAngstrom(image.samplingX, image.unitCode), InAngstrom(image.samplingY, image.unitCode));
 }
+
+void DropFileColors(TImage &image)
+{
+    if (image.paletteKind != kIndexedPalette)
+        return;
+    image.paletteKind = kGreyPalette;
+    image.palette = std::make_unique<TImagePalette>(BuiltInPalette(kGreyPalette));
+}

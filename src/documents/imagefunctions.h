@@ -28,3 +28,6 @@ double ImageMeanInRect(const TImage &image, const IRect &rect);
 double InAngstrom(double length, int unitCode); ///< unchanged unless it is in nm
 /// Å per pixel along both axes. No value for an image that isn't calibrated as a picture.
 std::optional<DPoint> SamplingInAngstrom(const TImage &image);
+/// For operations that mix values: a file may have a colour for each of them, which says
+/// nothing about those between.
+void DropFileColors(TImage &image);

@@ -377,9 +377,9 @@ void TImageControlWindow::setLogScale(bool on)
     if (!mImage)
         return;
     mImage->spectrumFlag = on;
+    mImage->fixedDisplayRange = false; // the logarithm has a range of its own
     mImage->UpdateDisplay(true);
     mImage->UpdateWidget();
-    // The logarithm has a range of its own.
     LoadValues();
 }
 

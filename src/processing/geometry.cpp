@@ -3,7 +3,7 @@
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "processing/checks.h"
 
 #include <algorithm>
@@ -187,6 +187,14 @@ TArray Turned(const TArray &source, double degrees, bool isTransform)
     return turned;
 }
 
+/// Black and white stay where they are, though empty corners come in.
+void KeepContrast(TImage &image)
+{
+    TImage shown(image);
+    shown.RefreshDisplayBuffer();
+    image.SetLimits(shown.displayMin, shown.displayMax);
+}
+
 } // namespace
 
 void FlipHorizontal(TImage &image)
@@ -249,6 +257,7 @@ void MakeOrthogonal(TImage &image)
     image.extentY = float(image.height) * image.samplingY;
     image.ArrayReplaced();
     image.ValuesChanged();
+    DropFileColors(image);
     EqualizeSampling(image);
 }
 
@@ -269,10 +278,13 @@ void Rotate(TImage &image, float degrees)
         MakeOrthogonal(image);
         EqualizeSampling(image);
     }
+    if (image.realSpace && !image.fixedDisplayRange)
+        KeepContrast(image);
     const TArray picture = Picture(image);
     const bool isTransform = image.array.fourierOrder;
     TakePicture(image, image.isComplex ? Turned<2>(picture, degrees, isTransform)
                                        : Turned<1>(picture, degrees, isTransform));
+    DropFileColors(image);
 }
 
 // --- sizes
@@ -328,6 +340,7 @@ void BinImage(TImage &image, int n)
         image.samplingY *= float(n);
     }
     TakePicture(image, std::move(binned));
+    image.ContentChanged(); // sums leave the range that was shown
 }
 
 TRef<TImage> Extract(const TImage &image, float x, float y, int width, int height)

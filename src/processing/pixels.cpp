@@ -4,7 +4,7 @@
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "displayobjects/selection.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "processing/filters.h"
 
 #include <algorithm>
@@ -109,6 +109,7 @@ void TImage::Smooth()
     });
     array.AssignValues(smooth);
     ValuesChanged();
+    DropFileColors(*this);
 }
 
 void TImage::Sobel()
@@ -121,7 +122,7 @@ void TImage::Sobel()
     across += down;
     across.Sqrt();
     array.AssignValues(across);
-    ValuesChanged();
+    ContentChanged();
 }
 
 void Laplacian(TImage &image)
@@ -132,13 +133,13 @@ void Laplacian(TImage &image)
 void Invert(TImage &image)
 {
     ChangeFloats(image.array, [](float value) { return 0 - value; });
-    image.ValuesChanged();
+    image.ContentChanged();
 }
 
 void Inverse(TImage &image)
 {
     ChangeElements(image.array, [](auto value) { return 1.0f / value; });
-    image.ValuesChanged();
+    image.ContentChanged();
 }
 
 void TImage::FeatherToMean(float percent)

@@ -1,7 +1,7 @@
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "processing/checks.h"
 #include "processing/geometry.h"
 
@@ -70,6 +70,7 @@ void PixelsReplaced(TImage &image, float samplingX, float samplingY)
     image.extentY = float(image.array.height) * samplingY;
     image.ArrayReplaced();
     image.ValuesChanged();
+    DropFileColors(image);
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "frame/window.h"
 #include "frame/windowhost.h"
 
+#include <QCheckBox>
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -176,6 +177,12 @@ private slots:
         Drag(curve, {150, 10}, {50, 10});
         QCOMPARE(image->displayMin, 49.5f);
         QCOMPARE(image->displayMax, 99.0f);
+
+        // Limits of the values are none of their logarithm.
+        image->SetLimits(0, 50);
+        image->shown = true;
+        window.findChild<QCheckBox *>("LogScale")->click();
+        QVERIFY(image->displayMax < 10);
     }
 
     void imageControlForgetsADeadImage()

@@ -130,10 +130,12 @@ private slots:
         QFETCH(QString, title);
         QFETCH(float, value);
         const auto spot = NewImage(9, 9, "Spot", [](int x, int y) { return x == 4 && y == 5 ? 3 : 1; });
+        spot->SetLimits(0, 255); // of an 8-bit file
         const TImage *const result = Result(Open(spot), QTest::currentDataTag());
         QCOMPARE(result->name, title + "Spot");
         QCOMPARE(result->PixelValue(4, 5), value);
         QCOMPARE(spot->PixelValue(4, 5), 3.0f);
+        QVERIFY(title == "Sharpened " || !result->fixedDisplayRange);
     }
 
     /// The shown image and its stack change themselves, one on disk doesn't.

@@ -58,6 +58,7 @@ private slots:
     void binning();
     void otherSampling();
     void skewedAxes();
+    void coloursOfFiles();
     void senselessValues();
 };
 
@@ -132,6 +133,15 @@ void TGeometryTest::rotation()
     CheckExtent(square);
     QCOMPARE(square.PixelValue(5, 5), 0.0f);
     QCOMPARE(square.PixelValue(70, 5), 1.0f);
+
+    // The empty corners don't count for the contrast.
+    TImage bright(100, 100);
+    for (int i = 0; i < 10000; ++i)
+        bright.array.Write()[i] = float(1000 + i % 7);
+    Rotate(bright, 10);
+    bright.RefreshDisplayBuffer();
+    QCOMPARE(bright.displayMin, 1000.0f);
+    QCOMPARE(bright.displayMax, 1006.0f);
 
     // Clockwise: what lies to the right of the middle goes down.
     TImage spot(101, 101);
@@ -295,6 +305,28 @@ void TGeometryTest::skewedAxes()
             QVERIFY(image.PixelValue(32, y) > 0.97f);
             QVERIFY(std::abs(image.PixelValue(37, y) - std::exp(-1)) < 0.02);
         }
+    }
+}
+
+/// They stay with the values that they belong to, and go when those mix.
+void TGeometryTest::coloursOfFiles()
+{
+    TImage image = Counting(20, 20);
+    image.paletteKind = kIndexedPalette;
+    image.SetLimits(0, 255);
+    const std::tuple<TTurn, int> turns[] = {
+        {FlipVertical, kIndexedPalette},
+        {RotateLeft, kIndexedPalette},
+        {[](TImage &image) { Rotate(image, 30); }, kGreyPalette},
+        {[](TImage &image) { Scale(image, 50, 50); }, kGreyPalette},
+        {&TImage::Smooth, kGreyPalette},
+        {&TImage::FFT, kGreyPalette},
+    };
+    for (const auto &[turn, palette] : turns) {
+        TImage turned(image, IRect(0, 0, 10, 10));
+        turn(turned);
+        QCOMPARE(turned.paletteKind, palette);
+        QVERIFY(palette == kGreyPalette || turned.fixedDisplayRange);
     }
 }
 
