@@ -1,6 +1,7 @@
 #include "core/numbers.h"
 #include "displayobjects/linetrace.h"
 #include "documents/image.h"
+#include "documents/reducedpicture.h"
 
 #include <QPainter>
 
@@ -9,19 +10,44 @@
 
 namespace {
 
+/// What can be seen of a place, in the coordinates of the painter; of pictures of fine
+/// resolution perhaps more.
+QRectF SeenPart(const QPainter &painter, const QRectF &place)
+{
+    QRectF seen = place;
+    const QRectF device(0, 0, painter.device()->width(), painter.device()->height());
+    if (!device.isEmpty())
+        seen &= painter.worldTransform().inverted().mapRect(device);
+    if (painter.hasClipping())
+        seen &= painter.clipBoundingRect();
+    return seen;
+}
+
+/// The pixels whose middle lies in a rectangle.
+QRect PixelsIn(const QRectF &rect)
+{
+    const auto after = [](double edge) { return int(std::ceil(edge - 0.5)); };
+    return {QPoint(after(rect.left()), after(rect.top())),
+            QPoint(after(rect.right()) - 1, after(rect.bottom()) - 1)};
+}
+
 /// Paints a part of a picture, of that only what can be seen: enlarged many times,
 /// the rest would cost time and leave the range of the painter's coordinates.
 void PaintPart(QPainter *painter, const QImage &picture, const QRectF &part, const QRectF &place)
 {
-    QRectF seen = place;
-    const QPaintDevice *const device = painter->device();
-    const QRectF all(0, 0, device->width(), device->height());
-    if (!all.isEmpty())
-        seen &= painter->combinedTransform().inverted().mapRect(all);
-    if (painter->hasClipping())
-        seen &= painter->clipBoundingRect();
+    const QRectF seen = SeenPart(*painter, place);
     if (seen.isEmpty())
         return;
+    const QTransform toScreen = painter->deviceTransform();
+    const QRectF onScreen = toScreen.mapRect(place);
+    const QSizeF less = part.size() - onScreen.size();
+    if (std::max(less.width(), less.height()) > 0.5) {
+        const QRect pixels = PixelsIn(toScreen.mapRect(seen));
+        if (!pixels.isEmpty())
+            painter->drawImage(toScreen.inverted().mapRect(QRectF(pixels)),
+                               ReducedPicture(picture, part, onScreen, pixels));
+        return;
+    }
     // Whole pixels of the picture, so that each is where it would be anyway.
     const double zoomX = place.width() / part.width(), zoomY = place.height() / part.height();
     QRectF pixels;

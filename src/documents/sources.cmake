@@ -13,6 +13,7 @@ set(sources
   microscope.cpp
   microscopelist.cpp
   reconstructionsetup.cpp
+  reducedpicture.cpp
   image3d.cpp
   imagestack.cpp
   sectionimage.cpp

@@ -5,6 +5,7 @@
 #include "support/testview.h"
 
 #include <QPainter>
+#include <QWidget>
 
 #include <cmath>
 #include <limits>
@@ -57,6 +58,9 @@ private slots:
     void fitting_data();
     void fitting();
     void deepZoom();
+    void reducedWaves_data();
+    void reducedWaves();
+    void fineScreens();
     void coordinates();
     void zoomStaysFinite();
     void scalesToLevels();
@@ -347,6 +351,56 @@ void TImageDisplayTest::deepZoom()
     painter.end();
     QCOMPARE(Grey(screen, 0, 0), 200);
     QCOMPARE(Grey(screen, 499, 499), 200);
+}
+
+/// Waves finer than the screen are an even grey, wherever the picture lies.
+void TImageDisplayTest::reducedWaves_data()
+{
+    QTest::addColumn<double>("size");
+    for (const double size : {700.0, 900.0, 1024.0, 733.4})
+        QTest::addRow("%g", size) << size;
+}
+
+void TImageDisplayTest::reducedWaves()
+{
+    QFETCH(double, size);
+    constexpr int kSize = 4096;
+    TImage image(kSize, kSize);
+    float *const values = image.array.Write();
+    for (int i = 0; i < image.array.count; ++i)
+        values[i] = float(std::cos(TwoPi * (i % kSize) / 4.7));
+    QImage screen(800, 600, QImage::Format_RGB32);
+    screen.fill(Qt::blue);
+    QPainter painter(&screen);
+    image.DrawImageAt(&painter, QRectF(-300.3, -500, size, size), false);
+    painter.end();
+    const int right = int(std::ceil(size - 300.3 - 0.5)), bottom = int(std::ceil(size - 500 - 0.5));
+    QCOMPARE(screen.pixelColor(right, 0), QColor(Qt::blue));
+    QCOMPARE(screen.pixelColor(0, bottom), QColor(Qt::blue));
+    for (int x = 0; x < right; ++x)
+        QVERIFY(std::abs(Grey(screen, x, bottom - 1) - 127.5) <= 8);
+}
+
+/// A window on a screen with two pixels for one shows the whole picture, as fine as it goes.
+void TImageDisplayTest::fineScreens()
+{
+    struct TCanvas : QWidget {
+        TRef<TImage> image = Ramp();
+        void paintEvent(QPaintEvent *) override
+        {
+            QPainter painter(this);
+            image->DrawImageAt(&painter, QRectF(rect()), false);
+        }
+    } canvas;
+    canvas.image->SetLimits(0, 255);
+    for (const int size : {128, 256}) {
+        canvas.resize(size, size);
+        QImage screen(2 * canvas.size(), QImage::Format_RGB32);
+        screen.setDevicePixelRatio(2);
+        canvas.render(&screen);
+        for (int x = 0; x < 256; ++x)
+            QCOMPARE(Grey(screen, x * size / 128, 2 * size - 1), x);
+    }
 }
 
 void TImageDisplayTest::coordinates()
