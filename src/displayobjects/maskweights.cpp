@@ -75,7 +75,8 @@ std::unique_ptr<TArray> TMask::MakeWeightArray(TImage &image)
     }
     if (image.realSpace)
         return weights;
-    weights->ShiftQuadrants();
+    if (image.array.fourierOrder)
+        weights->ShiftQuadrants();
     if (!IsSymmetric())
         image.returnsToReal = false;
     return weights;

@@ -113,12 +113,8 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     CopyState(source);
     CopyRanges(source);
     const IRect part = Clipped(rect, source.array);
-    if (source.array.fourierOrder) {
-        array = ShownPart(source.array, part);
-        realSpace = true;
-    } else {
-        array = TArray(source.array, part);
-    }
+    array = source.array.fourierOrder ? ShownPart(source.array, part) : TArray(source.array, part);
+    realSpace = true;
     ArrayReplaced();
     extentX = source.width ? width * source.extentX / source.width : 0;
     extentY = source.height ? height * source.extentY / source.height : 0;
@@ -211,7 +207,7 @@ TImage &TImage::operator=(const TImage &source)
     histogram = source.histogram;
     mean = source.mean;
     sigma = source.sigma;
-    shown = false;
+    shown = View();
     return *this;
 }
 

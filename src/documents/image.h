@@ -229,6 +229,9 @@ public:
     TMapping MappingAt(const DPoint &corner, double zoom) const;
     /// What the picture is made of: the pixels themselves or displayArray.
     const TArray &ShownValues() const { return displayArray.count ? displayArray : array; }
+    /// Whether that is on a logarithmic scale. Phase, real and imaginary part of a transform
+    /// never are.
+    bool IsLogarithmic() const;
     void ComputeModulusStatistics();
     void RefreshDisplayBuffer(); ///< shown values and ranges
     void BuildGreyMap();
@@ -237,6 +240,7 @@ public:
     void SetLimits(float minimum, float maximum); ///< and fixes them
     virtual void SetDisplayRangeMode(int mode);
     virtual void UpdateDisplay(bool refresh); ///< all of it, when shown
+    void DropPicture(); ///< to save memory, until the image is shown again
     void ApplyColorLUT();
     void ScaleToDisplayLevels(int levels); ///< values become 0 … levels
     void Redraw() override;                ///< asks for a repaint
@@ -354,7 +358,7 @@ public:
 
     int displayType = kPicture;
     int complexDisplayMode = kShowModulus;
-    bool spectrumFlag = false;  ///< shown as a logarithm
+    bool spectrumFlag = false;  ///< shown as a logarithm; see IsLogarithmic
     int displayRangeMode = 1;   ///< 1 Entire Image, 0 Cross Hair
     std::array<float, 2> entireImageRange{}, crossHairRange{};
     float dataMin = 0, dataMax = 0;       ///< of the shown values

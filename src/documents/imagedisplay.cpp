@@ -3,6 +3,7 @@
 #include "core/report.h"
 #include "displayobjects/linetrace.h"
 #include "documents/image.h"
+#include "documents/imagefunctions.h"
 
 #include <algorithm>
 #include <cmath>
@@ -84,6 +85,16 @@ TRangeScan ScanCross(const TArray &values)
     return cross;
 }
 
+/// Of a transform, without the zero frequency.
+TRangeScan ScanBesideCentre(const TArray &values)
+{
+    const float *const data = values.Read();
+    const qint64 centre = qint64(values.height / 2) * values.width + values.width / 2;
+    TRangeScan all = Scan(data, centre);
+    all += Scan(data + centre + 1, values.count - centre - 1);
+    return all;
+}
+
 /// The candidates for the display range, and the extremes.
 struct TRanges {
     std::array<float, 2> entireImage{}, crossHair{};
@@ -94,16 +105,23 @@ struct TRanges {
 /// most pixels are near zero.
 TRanges SpectrumRanges(const TArray &values)
 {
-    const float *const data = values.Read();
-    const qint64 centre = qint64(values.height / 2) * values.width + values.width / 2;
-    TRangeScan all = Scan(data, centre);
-    all += Scan(data + centre + 1, values.count - centre - 1);
-    const float peak = all.count ? all.max : data[centre];
-    all.Add(data[centre]);
+    const float centre = values.ValueAt(values.width / 2, values.height / 2);
+    TRangeScan all = ScanBesideCentre(values);
+    const float peak = all.count ? all.max : centre;
+    all.Add(centre);
     // Of a few sharp points alone, the mean may lie above the peak.
     const auto range = [&](float low) { return std::array{low < peak ? low : all.min, peak}; };
     const float mean = all.NonZeroMean();
     return {range(mean + 0.2f * (peak - mean)), range(ScanCross(values).NonZeroMean()), all.min, peak};
+}
+
+/// Ranges of phases or parts of a transform: all values but the zero frequency, which may
+/// lie far beyond them.
+TRanges PartRanges(const TArray &values)
+{
+    const TRangeScan all = ScanBesideCentre(values);
+    const std::array range{all.min, all.max};
+    return {range, range, all.min, all.max};
 }
 
 /// Ranges of values of which the extremes are known.
@@ -111,6 +129,13 @@ TRanges PlainRanges(const TArray &values, float min, float max)
 {
     const TRangeScan cross = ScanCross(values);
     return {{min, max}, {cross.min, cross.max}, min, max};
+}
+
+/// Phase, real or imaginary part.
+bool ShowsPartOfTransform(const TImage &image)
+{
+    return !image.realSpace && image.isComplex && image.complexDisplayMode != kShowModulus
+           && image.complexDisplayMode != kShowModulusSquared;
 }
 
 /// The shown part of a run of complex elements.
@@ -170,6 +195,11 @@ QImage NewPicture(const QSize &size)
 
 } // namespace
 
+bool TImage::IsLogarithmic() const
+{
+    return spectrumFlag && !ShowsPartOfTransform(*this);
+}
+
 QRect TImage::GetDisplayFrame() const
 {
     if (!realSpace)
@@ -223,7 +253,9 @@ void TImage::RefreshDisplayBuffer()
             ShowMessage("Memory Allocation Error");
             return;
         }
-        if (!realSpace || spectrumFlag) {
+        if (ShowsPartOfTransform(*this)) {
+            ranges = PartRanges(displayArray);
+        } else if (!realSpace || spectrumFlag) {
             ranges = SpectrumRanges(displayArray);
         } else {
             const TRangeScan part = Scan(displayArray.Read(), displayArray.count);
@@ -267,15 +299,23 @@ TArray TImage::ConvertForDisplay() const
             copy(row + qint64(width - left) * floats, left, target + y * width);
         }
     });
-    if (!spectrumFlag)
-        return values;
-
-    const float min = Scan(target, values.count).min;
-    float offset = min < 0 ? 1 - min : 1;
-    if (realSpace && min > 0)
-        offset = 0;
-    ForEachElement(values.count, [=](qint64 i) { target[i] = std::log(target[i] + offset); });
+    if (IsLogarithmic())
+        TakeLogarithm(values, !realSpace);
     return values;
+}
+
+void TakeLogarithm(TArray &values, bool ofTransform)
+{
+    // Beside an offset of 1, reflections of small values would be lost.
+    constexpr double kLeastMean = 100;
+    const double mean = ofTransform ? ScanBesideCentre(values).Mean() : 0;
+    const float scale = mean > 0 && mean < kLeastMean ? float(kLeastMean / mean) : 1;
+    const float min = scale * Scan(values.Read(), values.count).min;
+    float offset = min < 0 ? 1 - min : 1;
+    if (!ofTransform && min > 0)
+        offset = 0;
+    float *const target = values.Write();
+    ForEachElement(values.count, [=](qint64 i) { target[i] = std::log(scale * target[i] + offset); });
 }
 
 void TImage::ChooseDisplayRange()
@@ -289,7 +329,8 @@ void TImage::ChooseDisplayRange()
             displayRangeMode = 1;
         }
     }
-    if (extent(range) < 1e-5f) {
+    // Limits that the user has set count however close they are.
+    if (fixedDisplayRange ? extent(range) == 0 : extent(range) < 1e-5f) {
         range = entireImageRange;
         displayRangeMode = 1;
     }
@@ -462,6 +503,13 @@ void TImage::UpdateDisplay(bool refresh)
         TMessage message{this, Code("chIM"), this};
         lineTrace->RespondToMessage(&message);
     }
+}
+
+void TImage::DropPicture()
+{
+    displayImage = QImage();
+    displayArray = TArray();
+    shown = false;
 }
 
 void TImage::ApplyColorLUT()

@@ -17,6 +17,9 @@ TImage Phase(const TImage &image);
 TImage Cos(const TImage &image);
 TImage Sin(const TImage &image);
 
+/// What pictures show on a logarithmic scale. A transform has its zero frequency in the middle.
+void TakeLogarithm(TArray &values, bool ofTransform);
+
 TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value);
 TRef<TImage> ImageAtan2(const TImage &a, const TImage &b); ///< atan2(b, a) of each pixel
 QString ShownName(const TImage &image); ///< "untitled" when it has none

@@ -41,6 +41,7 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect)
     path = source.path;
     title = source.title;
     if (source.fileBacked) {
+        transformOrder = source.transformOrder;
         KeepOnDisk(source.file, source.offsets, source.width, source.height, source.elementType,
                    source.swap);
         if (currentImage)
@@ -140,7 +141,8 @@ bool TImageStack::ReadImage(int index, TStackImage &image)
     image.array = std::move(pixels);
     image.ArrayReplaced();
     image.ValuesChanged();
-    image.realSpace = true;
+    image.realSpace = !transformOrder;
+    image.array.fourierOrder = transformOrder.value_or(0);
     image.modified = false;
     return true;
 }
@@ -224,10 +226,13 @@ TStackImage *TImageStack::SelectImage(int index)
 {
     if (index < 0 || index >= Count())
         return nullptr;
-    if (!fileBacked)
-        currentImage = static_cast<TStackImage *>(ItemAt(index));
-    else if (index != currentIndex && !ReadImage(index, *currentImage))
-        return nullptr;
+    if (fileBacked) {
+        if (index != currentIndex && !ReadImage(index, *currentImage))
+            return nullptr;
+    } else if (auto *const next = static_cast<TStackImage *>(ItemAt(index)); next != currentImage) {
+        currentImage->DropPicture();
+        currentImage = next;
+    }
     currentIndex = index;
     currentImage->SetDisplayRangeMode(displayRangeMode);
     currentImage->UpdateDisplay(true);

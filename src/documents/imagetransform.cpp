@@ -3,8 +3,20 @@
 // Each leaves the image as it was when the array, for want of memory, could not
 // change its kind.
 
+/// The zero frequency of a transform may have been stored in the middle; it belongs to
+/// element (0, 0). False for want of memory.
+static bool BringIntoOrder(TImage &image)
+{
+    if (image.realSpace)
+        return true;
+    image.array.ShiftQuadrants();
+    return image.array.fourierOrder;
+}
+
 void TImage::FFT()
 {
+    if (!BringIntoOrder(*this))
+        return;
     array.FFT();
     if (!array.isComplex)
         return;
@@ -20,6 +32,8 @@ void TImage::FFT()
 
 void TImage::IFFT(bool keepComplex)
 {
+    if (!BringIntoOrder(*this))
+        return;
     array.IFFT(keepComplex, true);
     if (array.isComplex != keepComplex)
         return;

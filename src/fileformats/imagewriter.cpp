@@ -4,6 +4,7 @@
 #include "core/host.h"
 #include "core/pixelloops.h"
 #include "core/safewriter.h"
+#include "documents/imagefunctions.h"
 #include "fileformats/mrc.h"
 #include "fileformats/tiff.h"
 
@@ -58,13 +59,11 @@ bool FitIntoPicture(TImage &image, int top, TWriteOptions &options)
         return true;
     if (!Agrees("Display data", top, options))
         return false;
+    image.spectrumFlag = image.IsLogarithmic();
     if (image.isComplex)
         KeepShownPart(image);
-    if (image.spectrumFlag) {
-        image.array += 1.0f;
-        image.array.ResetStatistics();
-        image.array.Log();
-    }
+    if (image.spectrumFlag)
+        TakeLogarithm(image.array, !image.realSpace);
     image.ScaleToDisplayLevels(top);
     return true;
 }

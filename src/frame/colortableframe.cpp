@@ -18,12 +18,6 @@ void TColorTableFrame::SetColorTable(QVector<QRgb> *table)
     std::iota(indexMap.begin(), indexMap.end(), 0);
 }
 
-void TColorTableFrame::ResetColorTable()
-{
-    std::iota(indexMap.begin(), indexMap.end(), 0);
-    UpdateColorTable();
-}
-
 void TColorTableFrame::UpdateColorTable()
 {
     for (int cell = 0; cell < indexMap.size(); ++cell)

@@ -15,8 +15,7 @@ public:
     explicit TColorTableFrame(QWidget *parent = nullptr);
 
     void SetColorTable(QVector<QRgb> *table);
-    void ResetColorTable();  ///< as the table has it, without rotation
-    void UpdateColorTable(); ///< after a change of the table; keeps the rotation
+    void UpdateColorTable(); ///< after a change of the table or of indexMap
 
     bool editable = false;
     QVector<QRgb> displayedColours; ///< one for each cell

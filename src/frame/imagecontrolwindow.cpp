@@ -249,8 +249,8 @@ void TImageControlWindow::LoadValues()
     mBrightness = mImage->brightness;
     mBlack = mSavedBlack = mImage->displayMin;
     mWhite = mSavedWhite = mImage->displayMax;
-    mMinimum->setText(LevelText(mImage->array.Min()));
-    mMaximum->setText(LevelText(mImage->array.Max()));
+    mMinimum->setText(LevelText(mImage->dataMin));
+    mMaximum->setText(LevelText(mImage->dataMax));
     ShowSlices();
     ShowValues();
 }
@@ -279,15 +279,11 @@ void TImageControlWindow::ShowValues()
                                     QSignalBlocker(mLogScale)};
     mBrightnessSlider->setValue(RoundToInt(100 * mBrightness));
     mContrastSlider->setValue(RoundToInt(100 * std::atan(std::abs(mContrast)) / HalfPi));
-    mLogScale->setChecked(mImage->spectrumFlag);
+    mLogScale->setChecked(mImage->IsLogarithmic());
     mBlackEdit->setText(LevelText(mBlack));
     mWhiteEdit->setText(LevelText(mWhite));
     (mImage->displayRangeMode == 1 ? mEntireImage : mCrossHair)->setChecked(true);
 
-    if (mImage->palette)
-        for (int i = 0; i < mOutputColours.size(); ++i)
-            mOutputColours[i] = mImage->palette->colours.value(mImage->outputLut[i]);
-    mOutputScale->UpdateColorTable();
     ShowCurve();
 }
 
@@ -296,6 +292,10 @@ void TImageControlWindow::ShowCurve()
     mDisplayLUT->histogram = mImage->histogram;
     mDisplayLUT->updateDisplayLimits(mBlack, mWhite);
     mDisplayLUT->updateBrightnessAndContrast(mContrast, mBrightness);
+    for (int i = 0; mImage->palette && i < mOutputColours.size(); ++i)
+        mOutputColours[i] = mImage->palette->colours.value(i);
+    std::copy(mImage->outputLut.begin(), mImage->outputLut.end(), mOutputScale->indexMap.begin());
+    mOutputScale->UpdateColorTable();
 }
 
 // ---- changes by the user
@@ -309,9 +309,9 @@ void TImageControlWindow::ApplyRange()
 
 void TImageControlWindow::Apply()
 {
-    ApplyRange();
     // Colours that the user painted belong to the old range.
     mImage->ReapplyPalette();
+    ApplyRange();
 }
 
 void TImageControlWindow::SetLevels(float black, float white)
@@ -358,7 +358,6 @@ void TImageControlWindow::resetLUT()
         return;
     mContrast = 1;
     mBrightness = 0.5f;
-    mOutputScale->ResetColorTable();
     SetLevels(mSavedBlack, mSavedWhite);
 }
 
@@ -407,7 +406,7 @@ void TImageControlWindow::ChooseSurvey(bool entireImage)
 void TImageControlWindow::outputColorTableChanged()
 {
     if (mImage)
-        mImage->SetColorTable(mOutputScale->displayedColours);
+        mImage->SetColorTable(mOutputColours);
 }
 
 void TImageControlWindow::outputColorLUTChanged()

@@ -70,8 +70,10 @@ TImageEditDialog::TImageEditDialog(TImage *image, QWidget *parent)
         tr("Representation"),
         {{"realSpace", tr("Real Space"), 1}, {"reciprocalSpace", tr("Reciprocal Space"), 0}},
         mProperties.realSpace);
+    // What is proposed for a transform: images are stored as they are shown, series as they
+    // are computed.
     if (mProperties.realSpace)
-        mProperties.fourierOrder = 1; // what is proposed for a transform
+        mProperties.fourierOrder = image->GetType() != Code("imag");
     QButtonGroup *const storage = form.Options(
         tr("Data Storage"),
         {{"reciprocalSpaceStorage", tr("Reciprocal Space"), 1}, {"realSpaceStorage", tr("Real Space"), 0}},

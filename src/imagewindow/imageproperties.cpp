@@ -61,7 +61,8 @@ void Calibrate(TImage &image, const TImageProperties &properties)
         stack->zStep = z;
 }
 
-/// Data that were declared a transform count as stored in transform order.
+/// To declare an image a transform moves nothing: the order tells where its zero frequency
+/// lies. A transform is stored in the other order and stays what it is.
 void ChangeSpace(TImage &image, const TImageProperties &properties)
 {
     if (TImage3D *const volume = VolumeOf(image)) {
@@ -70,14 +71,19 @@ void ChangeSpace(TImage &image, const TImageProperties &properties)
         volume->UpdateSectionImage();
         return;
     }
-    if (image.realSpace != bool(properties.realSpace))
-        image.array.fourierOrder = !properties.realSpace;
-    image.realSpace = properties.realSpace;
-    if (!image.realSpace && image.array.fourierOrder != properties.fourierOrder) {
-        if (properties.fourierOrder)
-            image.array.ShiftQuadrants();
+    for (TImage *each : WithItsStack(image)) {
+        if (each->realSpace != bool(properties.realSpace))
+            each->array.fourierOrder = properties.fourierOrder;
+        else if (properties.fourierOrder)
+            each->array.ShiftQuadrants();
         else
-            image.array.UnshiftQuadrants();
+            each->array.UnshiftQuadrants();
+        each->realSpace = properties.realSpace;
+    }
+    if (TImageStack *const stack = StackOf(image)) {
+        stack->transformOrder.reset();
+        if (!properties.realSpace)
+            stack->transformOrder = properties.fourierOrder;
     }
     image.UpdateDisplay(true);
 }

@@ -21,7 +21,9 @@ void ChangeTransform(TImage &image, const TChange &change)
     TArray changed = image.array;
     if (image.realSpace)
         changed.FFT();
-    if (image.realSpace && !changed.isComplex)
+    else
+        changed.ShiftQuadrants();
+    if (!changed.fourierOrder)
         return;
     change(changed);
     if (image.realSpace)

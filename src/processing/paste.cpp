@@ -11,6 +11,7 @@ void TImage::Paste(const TImage &source, int x, int y)
         return;
 
     TArray pasted = source.array;
+    pasted.UnshiftQuadrants();
     if (isComplex && !pasted.isComplex) {
         pasted.ToComplex();
     } else if (!isComplex && pasted.isComplex) {
@@ -23,8 +24,14 @@ void TImage::Paste(const TImage &source, int x, int y)
     const int floats = isComplex ? 2 : 1;
     const float *const from = pasted.Read();
     float *const to = array.Write();
-    for (int row = top; row < bottom; ++row)
-        std::copy_n(from + (qint64(row - y) * source.width + left - x) * floats,
-                    qint64(right - left) * floats, to + (qint64(row) * width + left) * floats);
+    // The place is meant in the picture, where a transform has its zero frequency in the middle.
+    const int shiftX = array.fourierOrder ? width - width / 2 : 0;
+    const int shiftY = array.fourierOrder ? height - height / 2 : 0;
+    for (int row = top; row < bottom; ++row) {
+        const float *pixel = from + (qint64(row - y) * source.width + left - x) * floats;
+        float *const line = to + qint64((row + shiftY) % height) * width * floats;
+        for (int column = left; column < right; ++column, pixel += floats)
+            std::copy_n(pixel, floats, line + qint64((column + shiftX) % width) * floats);
+    }
     ValuesChanged();
 }

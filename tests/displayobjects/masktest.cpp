@@ -26,6 +26,7 @@ struct TTransform {
         : image(width, height), view(&image, zoom)
     {
         image.realSpace = false;
+        image.array.fourierOrder = 1;
     }
     /// Puts a mask over it as its tool does.
     template<typename T>
@@ -288,6 +289,9 @@ void TMaskTest::unions()
     small.realSpace = false;
     ring->innerRadius = 0;
     ring->outerRadius = 10;
+    // Weights have the order of the data.
+    QCOMPARE(WeightAt(*ring->MakeWeightArray(small), 32, 32), 1.0f);
+    small.array.fourierOrder = 1;
     QCOMPARE(WeightAt(*ring->MakeWeightArray(small), 0, 0), 1.0f);
 }
 

@@ -47,8 +47,11 @@ private slots:
     void displayRanges();
     void crossWithoutContrast();
     void valuesThatAreNoNumbers();
+    void closeLimits();
     void constantImages();
     void transforms();
+    void weakReflections();
+    void partsOfTransforms();
     void logarithms();
     void skewedAxes();
     void palettes();
@@ -180,6 +183,18 @@ void TImageDisplayTest::valuesThatAreNoNumbers()
     QCOMPARE(Grey(nothing.displayImage, 1, 1), 0);
 }
 
+void TImageDisplayTest::closeLimits()
+{
+    TImage image(2, 1);
+    image.SetPixel(1, 0, 1e-6f);
+    image.SetLimits(0, 2e-6f);
+    image.MakeDisplayImage(true);
+    QCOMPARE(Grey(image.displayImage, 1, 0), 128);
+    image.SetLimits(3, 3);
+    image.MakeDisplayImage(true);
+    QVERIFY(image.displayMax < 1);
+}
+
 void TImageDisplayTest::constantImages()
 {
     TImage image(4, 4);
@@ -216,6 +231,44 @@ void TImageDisplayTest::transforms()
     QCOMPARE(Grey(image.displayImage, 40, 32), 255);
     QCOMPARE(Grey(image.displayImage, 32, 20), 0);
     QCOMPARE(Grey(image.displayImage, 32, 0), 255); // beside the image
+}
+
+/// The unit of an image doesn't decide what its transform shows.
+void TImageDisplayTest::weakReflections()
+{
+    for (const float unit : {1e-3f, 1.0f}) {
+        TImage image(64, 64);
+        for (int y = 0; y < 64; ++y) {
+            for (int x = 0; x < 64; ++x)
+                image.SetPixel(x, y, unit * float(10 + std::cos(2 * Pi * 8 * x / 64) + 0.3 * std::cos(2 * Pi * 5 * y / 64)));
+        }
+        image.FFT();
+        image.MakeDisplayImage(true);
+        QCOMPARE(Grey(image.displayImage, 40, 32), 255);
+        QVERIFY(Grey(image.displayImage, 32, 37) > 150);
+        QCOMPARE(Grey(image.displayImage, 41, 33), 0);
+    }
+}
+
+/// Phases and parts have no logarithm, and the zero frequency doesn't decide their range.
+void TImageDisplayTest::partsOfTransforms()
+{
+    TImage image(8, 8);
+    image.MakeComplex();
+    image.realSpace = false;
+    image.spectrumFlag = true;
+    image.SetPixelValue(4, 4, {1e5f, 1e5f});
+    image.SetPixelValue(1, 1, {-3, 0});
+    image.SetPixelValue(2, 2, {1, 2});
+    const std::pair<int, std::array<float, 2>> parts[] = {
+        {kShowReal, {-3, 1}}, {kShowImaginary, {0, 2}}, {kShowPhase, {0, float(Pi)}}};
+    for (const auto &[part, range] : parts) {
+        image.complexDisplayMode = part;
+        image.MakeDisplayImage(true);
+        QCOMPARE(image.displayMin, range[0]);
+        QCOMPARE(image.displayMax, range[1]);
+        QVERIFY(!image.IsLogarithmic());
+    }
 }
 
 void TImageDisplayTest::logarithms()

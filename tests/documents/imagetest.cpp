@@ -402,6 +402,13 @@ void TImageTest::transforms()
     QCOMPARE(image.unitX, QString("1/nm"));
     QCOMPARE(image.complexDisplayMode, int(kShowModulusSquared));
 
+    {
+        TImage fromFile(image); // with the zero frequency in the middle
+        fromFile.array.UnshiftQuadrants();
+        fromFile.IFFT(!image.returnsToReal);
+        QVERIFY(LargestDifference(fromFile, before) < 1e-3);
+    }
+
     image.IFFT(!image.returnsToReal);
     QVERIFY(image.realSpace && image.isComplex == complex && !image.spectrumFlag);
     QCOMPARE(image.axisAngle, axisAngle);

@@ -55,7 +55,11 @@ void TImageStackTest::members()
         TStackImage *const second = stack->GetImage(1);
         QCOMPARE(second->GetType(), Code("stkI"));
         QCOMPARE(second->info->name, QString("ImageStack Position 1"));
+        second->shown = true;
+        QCOMPARE(stack->SelectImage(1), second);
+        QVERIFY(!second->displayImage.isNull());
         QCOMPARE(stack->SelectImage(2), stack->GetImage(2));
+        QVERIFY(second->displayImage.isNull());
         QCOMPARE(stack->currentIndex, 2);
         QCOMPARE(stack->SteppedIndex(1), 0);
         second->SetName("second");

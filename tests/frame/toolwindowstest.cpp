@@ -185,6 +185,41 @@ private slots:
         QVERIFY(image->displayMax < 10);
     }
 
+    /// The strip shows the colours of the image as they are, and a drag turns those.
+    void colorsOfTheFrontImage()
+    {
+        TImageControlWindow window;
+        auto *const strip = window.findChild<TColorTableDisplayFrame *>();
+        strip->resize(16, 80);
+        const auto first = Ramp(), second = Ramp();
+        window.SetImage(first.Get(), false);
+        Drag(strip, {5, 40}, {5, 50});
+        const QVector<QRgb> turned = first->displayImage.colorTable();
+        QCOMPARE(turned[0], qRgb(32, 32, 32));
+        QCOMPARE(strip->displayedColours, turned);
+
+        const QVector<QRgb> greys = second->displayImage.colorTable();
+        window.SetImage(second.Get(), false);
+        QCOMPARE(strip->displayedColours, greys);
+        Drag(strip, {5, 40}, {5, 45});
+        QCOMPARE(second->displayImage.colorTable()[0], qRgb(16, 16, 16));
+        window.SetImage(first.Get(), false);
+        QCOMPARE(strip->displayedColours, turned);
+        window.findChild<QSlider *>("contrast")->setValue(75);
+        QCOMPARE(strip->displayedColours, first->displayImage.colorTable());
+    }
+
+    /// Levels and extremes of a transform are told as it is shown.
+    void oneScaleForATransform()
+    {
+        TImageControlWindow window;
+        const auto transform = Ramp();
+        transform->FFT();
+        transform->MakeDisplayImage(true);
+        window.SetImage(transform.Get(), false);
+        QCOMPARE(window.findChild<QLabel *>("maxValue")->text(), window.findChild<QLineEdit *>("white")->text());
+    }
+
     void imageControlForgetsADeadImage()
     {
         TImageControlWindow window;

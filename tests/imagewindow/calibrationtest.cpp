@@ -94,19 +94,23 @@ private slots:
         QCOMPARE(ramp->unitX, QString("A"));
         QTRY_COMPARE(window->imageRect.size(), QSize(100, 100)); // the pixels have another shape
 
-        // A transform shows its data around the zero frequency, wherever that is stored.
+        // To declare an image a transform moves nothing, and what is shown stays where it is
+        // when the data are stored otherwise.
+        const auto middleIs = [&](float value) { return ramp->GetModulusAt(100, 50) == value; };
         AcceptDialog({{"reciprocalSpace", {}}});
         window->RunCommand("doShowImageInfo");
-        QVERIFY(!ramp->realSpace);
+        QVERIFY(!ramp->realSpace && middleIs(50100));
         QCOMPARE(ramp->PixelValue(0, 0), 0.0f);
-        QCOMPARE(ramp->GetModulusAt(100, 50), 0.0f);
+        AcceptDialog({{"reciprocalSpaceStorage", {}}});
+        window->RunCommand("doShowImageInfo");
+        QVERIFY(middleIs(50100));
+        QCOMPARE(ramp->PixelValue(0, 0), 50100.0f);
         AcceptDialog({{"realSpaceStorage", {}}});
         window->RunCommand("doShowImageInfo");
-        QCOMPARE(ramp->PixelValue(100, 50), 0.0f);
-        QCOMPARE(ramp->GetModulusAt(100, 50), 0.0f);
         AcceptDialog({{"realSpace", {}}});
         window->RunCommand("doShowImageInfo");
         QVERIFY(ramp->realSpace && !ramp->array.fourierOrder);
+        QCOMPARE(ramp->PixelValue(0, 0), 0.0f);
         CancelDialog();
         window->RunCommand("doShowImageInfo");
         QCOMPARE(ramp->name, QString("Slope"));
@@ -129,6 +133,10 @@ private slots:
         QCOMPARE(stack->currentImage->samplingY, 0.5f);
         QCOMPARE(stack->currentImage->unitX, QString("nm"));
         QCOMPARE(stack->zStep, 3.0f);
+        AcceptDialog({{"reciprocalSpace", {}}}); // stored as series are
+        window->RunCommand("doShowImageInfo");
+        for (int i = 0; i < 2; ++i)
+            QVERIFY(!stack->GetImage(i)->realSpace && stack->GetImage(i)->array.fourierOrder);
 
         const auto volume = TRef<TImage3D>::Adopt(new TImage3D(150, 150, 2, TArray::kReal));
         volume->Show();

@@ -60,6 +60,7 @@ private slots:
     void shifts();
     void transposing();
     void outsideOfSelections();
+    void pastes();
     void complexParts();
     void polarSums();
     void rotationBetweenImages();
@@ -186,6 +187,25 @@ void TPixelsTest::outsideOfSelections()
     QCOMPARE(spectrum.ValueAt(1, 20), 0.0f);
     QCOMPARE(spectrum.PixelValue(20, 0), 0.0f);
     QCOMPARE(spectrum.PixelValue(22, 0), 0.0f);
+}
+
+/// Pictures are pasted as they are shown, whatever the order of the two.
+void TPixelsTest::pastes()
+{
+    for (const bool ontoTransform : {false, true}) {
+        for (const bool ofTransform : {false, true}) {
+            TImage image = Filled(9, 8, 0), piece = Counting(3, 4);
+            if (ontoTransform)
+                image.array.ShiftQuadrants();
+            if (ofTransform)
+                piece.array.ShiftQuadrants();
+            image.realSpace = !ontoTransform;
+            image.Paste(piece, 4, -1);
+            for (int y = 0; y < 8; ++y)
+                for (int x = 0; x < 9; ++x)
+                    QCOMPARE(image.ValueAt(x, y), x >= 4 && x < 7 && y < 3 ? Counting(3, 4).ValueAt(x - 4, y + 1) : 0);
+        }
+    }
 }
 
 void TPixelsTest::complexParts()
