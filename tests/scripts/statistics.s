@@ -9,6 +9,12 @@ a[20, 30] = 1e6
 print(max(a, x, y) + " at " + x + ", " + y)
 print(max(a, 0, 0, 30, 20) + ", " + mean(a, 0, 0, 1, 4) + ", " + (mean(a, 1, 2) - mean(a)))
 
+// Parts of transforms are those of the picture: here with the zero frequency, the sum.
+image t = a
+t.fft()
+t.modulus()
+print(max(t, 128, 128, 129, 129)/sum(a))
+
 // Numbers, and two images pixel by pixel
 print(max(3, 5) + ", " + max(3, 5, 4) + ", " + maximum(1, 7, 3, 9, 2, 8) + ", " + min(3, 5, 4))
 image b(4, 1)

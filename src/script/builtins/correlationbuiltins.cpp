@@ -7,13 +7,16 @@
 
 namespace {
 
-/// As the result of the call or, when an argument is there for it, in that variable.
+/// As the result of the call or, when an argument is there for it, in that variable, whose
+/// window follows.
 void GiveImage(TScriptArguments &arguments, int output, TRef<TImage> image)
 {
-    if (output < arguments.Count())
-        arguments.Output(output) = std::move(image);
-    else
+    if (output >= arguments.Count())
         ScriptResult = std::move(image);
+    else if (image)
+        AssignVariable(arguments.Output(output), std::move(image));
+    else
+        arguments.Output(output) = TRef<TImage>();
 }
 
 /// The third argument is the variable for the result or, without a fourth, perhaps the flag.

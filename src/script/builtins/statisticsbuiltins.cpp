@@ -9,18 +9,28 @@
 
 namespace {
 
-/// The rectangle "top, left, bottom, right" behind the image as fractions of it; the whole
-/// image without one.
-DRect RegionOf(TScriptArguments &arguments, const TImage &image)
+/// The pixels inside the rectangle "top, left, bottom, right" behind the image, or all of them.
+TArray MeasuredPixels(TScriptArguments &arguments, const TImage &image)
 {
     if (arguments.Count() < 5)
-        return {};
+        return image.array;
     const int top = std::max(arguments.Int(1), 0), left = std::max(arguments.Int(2), 0);
     const int bottom = std::min(arguments.Int(3), image.height), right = std::min(arguments.Int(4), image.width);
     if (top >= bottom || left >= right)
         ScriptError("There are no pixels in this part of the image");
-    return {double(top) / image.height, double(left) / image.width, double(bottom) / image.height,
-            double(right) / image.width};
+    return TImage(image, IRect(left, top, right, bottom)).array;
+}
+
+/// One number of real images, and one for each part of complex ones.
+template<typename TValue>
+void GiveMeasure(TScriptArguments &arguments, const char *wrongType, TValue (TArray::*measure)(const DRect &) const,
+                 std::complex<float> (TArray::*ofParts)(const DRect &) const)
+{
+    const TArray pixels = MeasuredPixels(arguments, ImageOrBox(arguments, 0, wrongType));
+    if (pixels.isComplex)
+        ScriptResult = (pixels.*ofParts)({});
+    else
+        ScriptResult = (pixels.*measure)({});
 }
 
 // --- extremes
@@ -58,16 +68,6 @@ void GiveExtremeOfNumbers(TScriptArguments &arguments, const TExtreme &extreme)
     ScriptResult = value;
 }
 
-void GiveExtremeOfImage(TScriptArguments &arguments, const TExtreme &extreme)
-{
-    const TImage &image = ImageOrBox(arguments, 0, extreme.wrongType);
-    const DRect region = RegionOf(arguments, image);
-    if (image.isComplex)
-        ScriptResult = (image.array.*extreme.ofParts)(region);
-    else
-        ScriptResult = (image.array.*extreme.ofArray)(region);
-}
-
 void GiveExtremeWithPosition(TScriptArguments &arguments, const TExtreme &extreme)
 {
     TImage &image = ImageOrBox(arguments, 0, extreme.wrongType);
@@ -87,7 +87,7 @@ void Extreme(TScriptArguments &arguments)
     if (count == 0 || count == 4)
         throw TScriptException{extreme.wrongCount};
     if (count == 1 || count == 5)
-        return GiveExtremeOfImage(arguments, extreme);
+        return GiveMeasure(arguments, extreme.wrongType, extreme.ofArray, extreme.ofParts);
     int numbers = 0;
     for (int i = 0; i < count; ++i)
         numbers += arguments[i].IsNumber();
@@ -113,18 +113,6 @@ void Minimum(TScriptArguments &arguments)
 }
 
 // --- moments
-
-/// One number of real images, and one for each part of complex ones.
-void GiveMeasure(TScriptArguments &arguments, const char *wrongType, double (TArray::*measure)(const DRect &) const,
-                 std::complex<float> (TArray::*ofParts)(const DRect &) const)
-{
-    const TImage &image = ImageOrBox(arguments, 0, wrongType);
-    const DRect region = RegionOf(arguments, image);
-    if (image.isComplex)
-        ScriptResult = (image.array.*ofParts)(region);
-    else
-        ScriptResult = (image.array.*measure)(region);
-}
 
 void Mean(TScriptArguments &arguments)
 {
