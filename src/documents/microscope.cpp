@@ -8,9 +8,10 @@
 
 void TMicroscope::SetHighVoltage(float kV)
 {
+    const double lambda = ElectronWavelength(double(kV));
     voltage = kV;
-    wavelength = 12.263652f / std::sqrt((kV + 0.0009785024f * kV * kV) * 1000);
-    interactionConstant = 0.0208886f * wavelength * std::sqrt(1 + 0.0005888658f / (wavelength * wavelength));
+    wavelength = float(lambda);
+    interactionConstant = float(0.0208886 * std::sqrt(lambda * lambda + 0.0005888658));
 }
 
 void TMicroscope::ConvertToComputing()

@@ -81,6 +81,20 @@ void ApplyPhasePlate(TArray &spectrum, const TMicroscope &microscope, const TLen
 
 namespace {
 
+/// Puts at(i, j) into each element of an array in transform order.
+template<typename T, typename TAt>
+void FillFrequencies(TArray &array, const TAt &at)
+{
+    auto *const elements = reinterpret_cast<T *>(array.Write());
+    ParallelRanges(array.height, RowsPerPiece(array.width), [&](qint64 begin, qint64 end) {
+        for (qint64 row = begin; row < end; ++row)
+            for (int column = 0; column < array.width; ++column)
+                elements[row * array.width + column] =
+                    at(FrequencyOf(column, array.width), -FrequencyOf(int(row), array.height));
+    });
+    array.fourierOrder = 1;
+}
+
 /// Thousands of turns are too much for floats, but the last one isn't, and sooner done.
 std::complex<float> WithPhase(double modulus, double phase)
 {
@@ -90,18 +104,12 @@ std::complex<float> WithPhase(double modulus, double phase)
 TArray Transfer(const TMicroscope &microscope, const TLens &lens, bool withVibration)
 {
     TArray transfer = TArray::Unfilled(lens.width, lens.height, TArray::kComplex);
-    transfer.fourierOrder = 1;
-    auto *const elements = reinterpret_cast<std::complex<float> *>(transfer.Write());
-    ParallelRanges(lens.height, RowsPerPiece(lens.width), [&](qint64 begin, qint64 end) {
-        for (qint64 row = begin; row < end; ++row)
-            for (int column = 0; column < lens.width; ++column) {
-                const int i = FrequencyOf(column, lens.width), j = -FrequencyOf(int(row), lens.height);
-                const DPoint k = lens.Frequency(i, j);
-                double modulus = lens.Passes(i, j) ? lens.Envelope(k) : 0;
-                if (withVibration)
-                    modulus *= lens.Vibration(i, j);
-                elements[row * lens.width + column] = modulus < 1e-12 ? 0 : WithPhase(modulus, -lens.Phase(k));
-            }
+    FillFrequencies<std::complex<float>>(transfer, [&](int i, int j) -> std::complex<float> {
+        const DPoint k = lens.Frequency(i, j);
+        double modulus = lens.Passes(i, j) ? lens.Envelope(k) : 0;
+        if (withVibration)
+            modulus *= lens.Vibration(i, j);
+        return modulus < 1e-12 ? 0 : WithPhase(modulus, -lens.Phase(k));
     });
     ApplyPhasePlate(transfer, microscope, lens);
     return transfer;
@@ -112,6 +120,14 @@ TArray Transfer(const TMicroscope &microscope, const TLens &lens, bool withVibra
 TArray TransferFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY)
 {
     return Transfer(microscope, TLens(microscope, width, height, samplingX, samplingY), false);
+}
+
+TArray LensPhase(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY)
+{
+    const TLens lens(microscope, width, height, samplingX, samplingY);
+    TArray phase = TArray::Unfilled(width, height, TArray::kReal);
+    FillFrequencies<float>(phase, [&lens](int i, int j) { return float(lens.Phase(lens.Frequency(i, j))); });
+    return phase;
 }
 
 TArray LensFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY)

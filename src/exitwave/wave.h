@@ -50,6 +50,9 @@ TArray TransferFunction(const TMicroscope &microscope, int width, int height, fl
 /// Most users tell half widths at half the height. This makes deviations of them.
 void TakeHalfWidths(TMicroscope &microscope);
 
+/// The phase χ (rad) by which the lens delays each frequency, in the same order.
+TArray LensPhase(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY);
+
 /// The transfer function of half widths as a picture, in place of what the image holds.
 void CalculateCTF(TImage &image, const TMicroscope &microscope, float samplingX, float samplingY);
 

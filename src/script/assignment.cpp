@@ -363,6 +363,12 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
     case kMatrixType:
     case kComplexMatrixType: AssignToMatrix(target, value); break;
     case kStackType: AssignToStack(target, value); break;
+    case kMicroscopeType:
+        if (value.Microscope())
+            target = value;
+        else
+            RefusePair(target, "=", value);
+        break;
     default: RefusePair(target, "=", value);
     }
     return target;

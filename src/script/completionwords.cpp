@@ -52,7 +52,7 @@ QStringList CompletionWords()
     }
     const QStringList members = NamesOf(ImageMembers()) + NamesOf(Image3DMembers())
                                 + NamesOf(ImageStackMembers()) + NamesOf(ComplexMembers())
-                                + MicroscopeMemberNames();
+                                + NamesOf(MicroscopeMembers());
     for (const QString &member : members) {
         if (!hiddenMembers.contains(member) && !known.contains(member))
             words << member;

@@ -227,8 +227,6 @@ void EvalDeclaration(const TExpression &expression, TScriptVariable &)
         CurrentRun.position = declarator->end;
         TScriptVariable &variable =
             CurrentRun.callDepth > 0 ? PushLocal(declarator->name) : PushGlobal(declarator->name);
-        if (expression.symbol == kMicroscopeType)
-            ScriptError("Microscope variables are not available in this version");
         InitVariable(variable, expression.symbol);
         switch (declarator->joiner) {
         case '[': MakeArray(variable, *declarator); break;

@@ -70,6 +70,8 @@ void ScriptHelp(const QString &topic)
         ListMembers(ImageStackMembers());
     else if (word == "cmplx" || word == "complexnumber" || word == "complex")
         ListMembers(ComplexMembers());
+    else if (word == "microscope")
+        ListMembers(MicroscopeMembers());
     else if (word == "library")
         ListLibraryFunctions();
     else

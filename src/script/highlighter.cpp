@@ -54,7 +54,7 @@ Highlighter::Highlighter(QTextDocument *document) : QSyntaxHighlighter(document)
             mWords.insert(word, list.format);
     for (const TScriptBuiltin *function : BuiltinTable())
         mFunctions.insert(QString(function->name).toLower(), kBuiltin);
-    const QStringList members = NamesOf(ImageMembers()) + MicroscopeMemberNames() + NamesOf(Image3DMembers())
+    const QStringList members = NamesOf(ImageMembers()) + NamesOf(MicroscopeMembers()) + NamesOf(Image3DMembers())
                                 + NamesOf(ComplexMembers());
     for (const QString &member : members)
         mMembers.insert(member);

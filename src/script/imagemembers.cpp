@@ -3,6 +3,7 @@
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
+#include "exitwave/wave.h"
 #include "frame/window.h"
 #include "processing/correlation.h"
 #include "processing/filters.h"
@@ -11,6 +12,7 @@
 #include "processing/radialaverages.h"
 #include "script/imageoperations.h"
 #include "script/members.h"
+#include "script/waveoptions.h"
 
 namespace {
 
@@ -478,6 +480,30 @@ void GetPeakList(TImage &image, TScriptArguments &)
     ScriptResult = std::move(result);
 }
 
+// ---- waves
+
+void ApplyPlate(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments.Count() == 0)
+        ScriptError("Wrong number of arguments to 'ApplyfocusPlate(image focusplate [, number voltage] [,number "
+                    "sampling])'");
+    const TImage *const plate = arguments[0].Image();
+    if (!plate || plate->isComplex || !image.isComplex)
+        return;
+    const TWaveOptions options(arguments, 1, image, image.samplingX);
+    if (const auto wave = ApplyFocusPlate(image, *plate, options.voltage, options.samplingX, options.samplingY))
+        image = *wave;
+}
+
+void ShiftFocus(TImage &image, TScriptArguments &arguments)
+{
+    if (arguments.Count() == 0)
+        ScriptError("Wrong number of arguments to 'ShiftWaveFocus(number focus [, number voltage][ ,number "
+                    "sampling])'");
+    const TWaveOptions options(arguments, 1, image, image.samplingX);
+    ShiftWaveFocus(image, arguments.Number(0), options.voltage, options.samplingX, options.samplingY);
+}
+
 // ---- showing and saving
 
 void Display(TImage &image, TScriptArguments &)
@@ -596,7 +622,8 @@ const TScriptMember<TImage> kMembers[] = {
      [](TImage &image, TScriptArguments &) { image.Mask(0, 0, 0); }, kRefresh | kNotForLines},
     {"applyfocusplate", Code("fcsP"),
      "\tvoid applyfocusplate(image plate [, number voltage [, number sampling]]) - "
-     "Gives every pixel of a wave a focus of its own"},
+     "Gives every pixel of a wave a focus of its own",
+     ApplyPlate, kRefresh | kNotForLines},
     {"applyhanningmask", Code("Hmsk"), "\tvoid applyhanningmask() - "
      "Fades the image towards its edges with a Hanning window",
      ApplyHanningMask, kRefresh | kNotForLines},
@@ -852,7 +879,8 @@ const TScriptMember<TImage> kMembers[] = {
      "Shifts the image periodically"},
     {"shiftwavefocus", Code("shfF"),
      "\tvoid shiftwavefocus(number focus [, number voltage [, number sampling]]) - "
-     "Propagates a wave"},
+     "Propagates a wave",
+     ShiftFocus, kRefresh | kNotForLines},
     {"shiftorigin", Code("shft"), "\tvoid shiftorigin([number x, number y]) - "
      "Shifts the image periodically"},
     {"show", Code("dspl"), "\t\t\tvoid show() - Shows the image in a window"},

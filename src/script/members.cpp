@@ -105,24 +105,9 @@ void CallMember(TScriptVariable &variable, const QString &member, TScriptVariabl
     case kComplexVolumeType:
         return Call(variable, Image3DMembers(), variable.Volume(), "The 3D image %1 does not exist", member,
                     result);
+    case kMicroscopeType:
+        return Call(variable, MicroscopeMembers(), variable.Microscope(), "The Microscope %1 does not exist",
+                    member, result);
     }
     ScriptError(QString("%1 has no member functions").arg(variable.Name()));
-}
-
-QStringList MicroscopeMemberNames()
-{
-    static const char *const names =
-        "chi ctf displaychi displayctf displaylensfunction edit aperture apertureh aperturek cs cs5 "
-        "delta divergence focus focusspread inneraperture opticaxis opticaxishk outeraperture "
-        "phaseshift phaseplaterad1 phaseplaterad2 wavelength voltage vibrationx vibrationy vibration "
-        "twofoldastigmatism threefoldastigmatism getaperture getapertureh getaperturek "
-        "getaperturecenter getaperturecenterhk getbeamtilt getcoma getcs getcs5 getdelta getdivergence "
-        "getfocus getfocusspread getinneraperture getopticaxis getopticaxishk getouteraperture "
-        "getphaseshift getphaseplaterad1 getphaseplaterad2 getvoltage getvibrationx getvibrationy "
-        "getvibration lensfunction phaseplate print set3foldastigmatism set2foldastigmatism setaperture "
-        "setapertureh setaperturek setaperturehk setaperturecenter setbeamtilt setcoma setcs setcs5 "
-        "setdelta setdivergence setfocus setfocusspread setinneraperture setimagesampling setimagesize "
-        "setopticaxis setopticaxishk setouteraperture setphaseshift setphaseplaterad1 setphaseplaterad2 "
-        "setvibration setvibrationx setvibrationy setvoltage";
-    return QString(names).split(' ');
 }

@@ -5,6 +5,8 @@
 
 #include <span>
 
+struct TScriptMicroscope;
+
 /// One member function of a value class.
 ///
 /// The handler gets the object itself and changes it in place, or reads it and gives
@@ -39,6 +41,7 @@ const TScriptMembers<TImage> &ImageMembers();
 const TScriptMembers<TImage3D> &Image3DMembers();
 const TScriptMembers<TImageStack> &ImageStackMembers();
 const TScriptMembers<Matrix> &MatrixMembers();
+const TScriptMembers<TScriptMicroscope> &MicroscopeMembers();
 const TScriptMembers<Vector> &VectorMembers();
 
 /// A member call on a variable: evaluates the arguments of the call and hands them to
@@ -58,5 +61,3 @@ QStringList NamesOf(const TScriptMembers<T> &members)
         names << QString(row.name).toLower();
     return names;
 }
-/// Of the members that scripts will have with their microscopes; the editor knows them.
-QStringList MicroscopeMemberNames();

@@ -8,6 +8,7 @@
 #include "documents/imagestack.h"
 #include "script/interpreter.h"
 #include "script/scriptarray.h"
+#include "script/scriptmicroscope.h"
 #include "script/syntaxtree.h"
 
 #include <climits>
@@ -52,6 +53,8 @@ TScriptVariable::TObjectOfValue CopyOfObject(const TScriptVariable &value)
         return std::make_shared<Matrix>(*matrix);
     if (const ScriptArray *const array = value.Array())
         return std::make_shared<ScriptArray>(*array);
+    if (const TScriptMicroscope *const microscope = value.Microscope())
+        return std::make_shared<TScriptMicroscope>(*microscope);
     return value.object; // texts are copies, files are shared
 }
 
@@ -141,6 +144,11 @@ TFileRef *TScriptVariable::File() const
     return Shared<TFileRef>(*this);
 }
 
+TScriptMicroscope *TScriptVariable::Microscope() const
+{
+    return Shared<TScriptMicroscope>(*this);
+}
+
 const QString &TScriptVariable::Text() const
 {
     static const QString nothing;
@@ -182,6 +190,9 @@ void InitVariable(TScriptVariable &variable, int type)
         break;
     case kStackType:
         variable.object = Hold(TRef<TImageStack>::Adopt(new TImageStack));
+        break;
+    case kMicroscopeType:
+        variable.object = std::make_shared<TScriptMicroscope>();
         break;
     }
 }

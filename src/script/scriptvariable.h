@@ -16,6 +16,7 @@ class TImageStack;
 class Vector;
 struct IRect;
 struct ScriptArray;
+struct TScriptMicroscope;
 struct TScriptName;
 
 /// Kinds of values, and the codes of the words that declare them.
@@ -97,6 +98,7 @@ struct TScriptVariable {
     Matrix *GetMatrix() const;
     ScriptArray *Array() const;
     TFileRef *File() const;
+    TScriptMicroscope *Microscope() const;
     const QString &Text() const; ///< empty when it is no string
     bool HasObject() const { return object.index() != 0; }
 
@@ -125,7 +127,8 @@ struct TScriptVariable {
     };
     using TObjectOfValue =
         std::variant<std::monostate, TCharString, TRef<TDocument>, std::shared_ptr<Vector>,
-                     std::shared_ptr<Matrix>, std::shared_ptr<ScriptArray>, std::shared_ptr<TFileRef>>;
+                     std::shared_ptr<Matrix>, std::shared_ptr<ScriptArray>, std::shared_ptr<TFileRef>,
+                     std::shared_ptr<TScriptMicroscope>>;
 
     int type = kEmptyType;
     int integer = 0;                 ///< of an int

@@ -21,6 +21,7 @@ set(sources
   interpreter.cpp
   matrixmembers.cpp
   members.cpp
+  microscopemembers.cpp
   operators.cpp
   parser.cpp
   scopes.cpp
@@ -30,4 +31,5 @@ set(sources
   stores.cpp
   textedit.cpp
   tokenizer.cpp
+  waveoptions.cpp
 )

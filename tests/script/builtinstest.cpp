@@ -187,6 +187,27 @@ void TBuiltinsTest::failures_data()
     ends("image a(4, 4); a.ceiling()", "Wrong number of arguments to 'ceiling(number x'");
     ends("imagestack s; s.ceiling()", "Wrong number of arguments to 'ceiling(number max)'");
     ends("imagestack s = createimage(4, 4); s.repeat(1e5, 1e5)", "The dimensions are too large for the memory");
+    // Waves and microscopes
+    ends("microscope m; m.setvoltage(0)", "Argument 1 must be greater than 0");
+    ends("microscope m; m.setaperture(-1)", "Argument 1 must be greater than 0");
+    ends("microscope m; m.setimagesampling(0)", "Argument 1 must be greater than 0");
+    ends("microscope m; m.setfocus(1/0)", "Argument 1 must be a finite number");
+    throws("microscope m; m.setfocus()", "Variable is not a number");
+    ends("microscope m; m.setimagesize(1e5, 1e6)", "The dimensions are too large for the memory");
+    ends("microscope m; m.phaseplate()", "The Phase Plate was not created");
+    ends("microscope m; m.vibration(1, 2)", "Argument 1 is not a variable");
+    ends("microscope m; m.lens()", "lens is not a member function of class Microscope");
+    ends("microscope m; m = 3", "No match for Microscope = Number");
+    ends("image a(4, 4); calculateimagefromwave(a, a)", "The Microscope Variable  a does not exist");
+    throws("image a(4, 4); shiftwavefocus(a, 3)", "The Image a is not complex|Script Execution Error");
+    throws("compleximage a(4, 4); shiftwavefocus(a, 3, 0)", "Voltage and sampling must be greater than 0");
+    throws("compleximage a(4, 4); propagateexitwave(a, 0, 9, 0)", "The focus step must not be 0");
+    throws("compleximage a(4, 4); propagateexitwave(a, 0, 1e9, 0.001)", "Out of Memory");
+    ends("image a(4, 4); calculateimageshift(a, a, 2)",
+         "Invalid type for method for clculating image shifts. Must be 0 or 1");
+    throws("align(createimage(4, 4))",
+           "Wrong number of arguments to AlignTwoImages(Image,Image,[number method=0(CrossCorr=default),"
+           "1(Phase-Corr)],[number],[number],[number]) ");
     // Files
     throws("openimage(\"none.tif\")", "The file none.tif was not found|I/O Error");
     throws("openimage(3, 4, 5)", "Wrong number of arguments to openimage");

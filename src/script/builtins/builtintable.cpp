@@ -20,6 +20,7 @@ const auto kFamilies = {
     CorrelationBuiltins,
     ProjectionBuiltins,
     StatisticsBuiltins,
+    WaveBuiltins,
     SilentBuiltins,
     LaterBuiltins,
 };

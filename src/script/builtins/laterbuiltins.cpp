@@ -338,58 +338,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"isosurface", kAnyArguments, nullptr,
      "void IsoSurface(image3d source, number value [, bool lighting [, number opacity = 1]])\n"
      "\tShows where a volume has a value"},
-    // Wave optics and alignment
-    {"aligntwoimages", kAnyArguments, nullptr,
-     "complexnumber AlignTwoImages(image first, image second [, number method = 0 [, number cutoff = "
-     "0.65 [, number focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tShifts the second image onto the first and gives the distance"},
-    {"alignimages", kAnyArguments, nullptr,
-     "complexnumber AlignImages(image first, image second [, number method = 0 [, number cutoff = 0.65 "
-     "[, number focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tShifts the second image onto the first and gives the distance"},
-    {"align", kAnyArguments, nullptr,
-     "complexnumber Align(image first, image second [, number method = 0 [, number cutoff = 0.65 [, "
-     "number focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tShifts the second image onto the first and gives the distance"},
-    {"calculateimageshift", kAnyArguments, nullptr,
-     "complexnumber CalculateImageShift(image first, image second [, number method = 0 [, number cutoff "
-     "= 0.65 [, number focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tDistance between two images"},
-    {"applyfocusplate", kAnyArguments, nullptr,
-     "image ApplyFocusPlate(image wave, image plate [, number voltage = 300 [, number samplingX = 0.2 [, "
-     "number samplingY]]])\n"
-     "\tShifts the focus of each part of a wave by its own distance"},
-    {"propagateexitwave", kAnyArguments, nullptr,
-     "image3d PropagateExitWave(image wave, number start, number end [, number step = 1 [, number "
-     "voltage = 300 [, number samplingX = 0.2 [, number samplingY]]]])\n"
-     "\tThe wave at a series of focus values"},
-    {"propagateswavemodulussquare", kAnyArguments, nullptr,
-     "image3d PropagatesWaveModulusSquare(image wave, number start, number end [, number step = 1 [, "
-     "number voltage = 300 [, number samplingX = 0.2 [, number samplingY]]]])\n"
-     "\tThe intensity of the wave at a series of focus values"},
-    {"shiftwavefocus", kAnyArguments, nullptr,
-     "void ShiftWaveFocus(image wave, number focus [, number voltage = 300 [, number samplingX = 0.2 [, "
-     "number samplingY]]])\n"
-     "\tShifts the focus of a wave in place"},
-    {"calculatectf", kAnyArguments, nullptr,
-     "void CalculateCTF(image result, number focus [, number voltage = 300 [, number sampling = 0.2]])\n"
-     "\tFills an image with the contrast transfer function"},
-    {"calculateimagefromwave", kAnyArguments, nullptr,
-     "image CalculateImageFromWave(image wave, microscope scope [, number sampling [, bool linear]])\n"
-     "\tThe image that a microscope makes of a wave"},
-    {"calculatenonlinearimage", kAnyArguments, nullptr,
-     "image CalculateNonLinearImage(image wave, microscope scope [, number sampling [, bool linear]])\n"
-     "\tThe image that a microscope makes of a wave"},
-    {"calculatelinearimage", kAnyArguments, nullptr,
-     "image CalculateLinearImage(image wave, microscope scope [, number sampling])\n"
-     "\tThe linear part of the image that a microscope makes of a wave"},
-    {"calculatelinearimagefromwave", kAnyArguments, nullptr,
-     "image CalculateLinearImageFromWave(image wave, microscope scope [, number sampling])\n"
-     "\tThe linear part of the image that a microscope makes of a wave"},
-    {"phaseplate", kAnyArguments, nullptr,
-     "image PhasePlate(number width, number height [, number du = 0.01 [, number innerRadius = 0.1 [, "
-     "number outerRadius = 0.2 [, number bars = 3 [, number barWidth = 0.2 [, number angle = 90]]]]]])\n"
-     "\tImage of a phase plate"},
+    // Wave optics
     {"correctaberrations", kAnyArguments, nullptr,
      "void CorrectAberrations(image wave [, number sampling = 0.15 [, number voltage = 300]])\n"
      "\tCorrects the aberrations of a wave"},

@@ -15,5 +15,6 @@ set(sources
   silentbuiltins.cpp
   specialbuiltins.cpp
   statisticsbuiltins.cpp
+  wavebuiltins.cpp
   windowbuiltins.cpp
 )
