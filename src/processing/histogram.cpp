@@ -42,7 +42,7 @@ TRef<TImage> HistogramData(const TImage &values, int bins, float minimum, float 
         for (qint64 i = begin; i < end; ++i) {
             const double value = data[i * floats];
             if (value >= low && value <= high)
-                ++part.bins[int((value - low) * (bins - 1) / (high - low))];
+                ++part.bins[int((value - low) * (bins - 1) / (high - low) + 0.5)];
         }
         return part;
     });

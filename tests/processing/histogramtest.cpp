@@ -24,10 +24,10 @@ private slots:
         const float nan = std::numeric_limits<float>::quiet_NaN();
         QTest::newRow("two") << TValues{0, 1} << 2 << 0.0f << 1.0f << TValues{-0.5f, 1, 0.5f, 1, 1.5f, 0};
         QTest::newRow("part") << TValues{-3, 0, 1.9f, 2, 4, 4.1f, nan} << 3 << 0.0f << 4.0f
-                              << TValues{-1, 2, 1, 1, 3, 1, 5, 0};
-        QTest::newRow("one value") << TValues{5, 5} << 2 << 5.0f << 5.0f << TValues{4, 2, 5, 0, 6, 0};
-        QTest::newRow("negative") << TValues{-5} << 2 << -5.0f << -5.0f << TValues{-6, 1, -5, 0, -4, 0};
-        QTest::newRow("zeros") << TValues{0} << 2 << 0.0f << 0.0f << TValues{-0.2f, 1, 0, 0, 0.2f, 0};
+                              << TValues{-1, 1, 1, 2, 3, 1, 5, 0};
+        QTest::newRow("one value") << TValues{5, 5} << 3 << 5.0f << 5.0f << TValues{4.25f, 0, 4.75f, 2, 5.25f, 0, 5.75f, 0};
+        QTest::newRow("negative") << TValues{-5} << 3 << -5.0f << -5.0f << TValues{-5.75f, 0, -5.25f, 1, -4.75f, 0, -4.25f, 0};
+        QTest::newRow("zeros") << TValues{0} << 3 << 0.0f << 0.0f << TValues{-0.15f, 0, -0.05f, 1, 0.05f, 0, 0.15f, 0};
         QTest::newRow("too few") << TValues{0, 1} << 1 << 0.0f << 1.0f << TValues{};
         QTest::newRow("reversed") << TValues{0, 1} << 5 << 1.0f << 0.0f << TValues{};
         QTest::newRow("no number") << TValues{0, 1} << 5 << nan << 1.0f << TValues{};
