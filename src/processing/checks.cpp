@@ -1,6 +1,7 @@
 #include "processing/checks.h"
 
 #include "core/report.h"
+#include "documents/image.h"
 
 #include <cmath>
 
@@ -28,4 +29,12 @@ bool IsAboveZero(const char *what, double value)
 bool IsNotNegative(const char *what, double value)
 {
     return Accept(std::isfinite(value) && value >= 0, what, "not be negative");
+}
+
+bool AreInRealSpace(const TImage &first, const TImage &second)
+{
+    if (first.realSpace && second.realSpace)
+        return true;
+    ShowMessage("Images need to be real");
+    return false;
 }

@@ -3,20 +3,13 @@
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/image.h"
+#include "processing/checks.h"
 
 #include <algorithm>
 #include <numeric>
 #include <vector>
 
 namespace {
-
-bool AreInRealSpace(const TImage &first, const TImage &second)
-{
-    if (first.realSpace && second.realSpace)
-        return true;
-    ShowMessage("Images need to be real");
-    return false;
-}
 
 /// False, after a message, when there is no memory for it.
 bool Transform(TArray &array)

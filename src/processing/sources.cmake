@@ -8,9 +8,11 @@ set(sources
   histogram.cpp
   masks.cpp
   measure.cpp
+  motif.cpp
   paste.cpp
   pixels.cpp
   projections.cpp
   radialaverages.cpp
   resampling.cpp
+  templatematch.cpp
 )

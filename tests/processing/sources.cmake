@@ -6,4 +6,5 @@ set(sources
   pixelstest.cpp
   projectionstest.cpp
   radialaveragestest.cpp
+  templatestest.cpp
 )
