@@ -7,6 +7,7 @@ set(sources
   geometrycommandstest.cpp
   imagewindowtest.cpp
   newimagetest.cpp
+  templatecommandstest.cpp
   valuecommandstest.cpp
   videorecordertest.cpp
 )

@@ -1,0 +1,108 @@
+#include "core/numbers.h"
+#include "core/openers.h"
+#include "documents/imagestack.h"
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QComboBox>
+
+#include <cmath>
+
+namespace {
+
+/// Repeats every 12 pixels along x and every 10 along y.
+TRef<TImage> Crystal(const QString &name = "Crystal")
+{
+    return NewImage(96, 80, name, [](int x, int y) {
+        return 100 + std::cos(TwoPi * x / 12) + 0.5 * std::cos(TwoPi * y / 10) + 0.3 * std::sin(TwoPi * (x / 12.0 + y / 10.0));
+    });
+}
+
+} // namespace
+
+class TTemplateCommandsTest : public QObject {
+    Q_OBJECT
+private slots:
+    void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
+    void cleanup()
+    {
+        CloseAll();
+        Recorded().Clear();
+    }
+
+    void findsWhatIsSelected()
+    {
+        const auto source = Crystal();
+        source->SetCalibration(0.5, 0.5, kNanometre);
+        TImageWindow *const window = Open(source);
+        window->SetSelectionRect({24, 30, 36, 40});
+        const int before = WindowList.size();
+        CancelDialog();
+        QVERIFY(!Result(window, "doTemplateMatching"));
+        AcceptDialog({{"normalize", {}}});
+        const TImage *const map = Result(window, "doTemplateMatching");
+        QCOMPARE(map->name, QString("Cross-Correlation Image"));
+        QCOMPARE(map->unitX, QString("nm"));
+        QCOMPARE(WindowList.size(), before + 2);
+        QCOMPARE(WindowList[before]->ShownImage()->name, QString("template"));
+        QCOMPARE(WindowList[before]->ShownImage()->width, 12);
+        QVERIFY(window->CurrentSelection());
+        int spots = 0;
+        for (int y = 5; y < 75; ++y)
+            for (int x = 6; x < 90; ++x) {
+                const bool isSpot = map->PixelValue(x, y) > 0.999f;
+                spots += isSpot;
+                QVERIFY(!isSpot || (x % 12 == 6 && y % 10 == 5));
+            }
+        QCOMPARE(spots, 7 * 7);
+
+        // By code the means go in any case, and so does the selection.
+        AcceptDialog();
+        const TImage *const other = Result(window, "doCommandTemplateMatching");
+        QCOMPARE(other->name, QString("Cross Correlation Image"));
+        QVERIFY(std::abs(other->PixelValue(18, 25) - 1) < 1e-4 && other->PixelValue(24, 25) < 0);
+        QVERIFY(!window->CurrentSelection());
+    }
+
+    void findsTheSelectionOfAStack()
+    {
+        Open(Crystal("Another"));
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 0; i < 2; ++i)
+            stack->AddImage(new TStackImage(*Crystal(), stack.Get()));
+        stack->Show();
+        TImageWindow *const window = FrontImageWindow;
+        window->SetSelectionRect({24, 30, 36, 40});
+        AcceptDialog({{"normalize", {}}});
+        TImage *const map = Result(window, "doTemplateMatching");
+        QVERIFY(map && std::abs(map->PixelValue(30, 35) - 1) < 1e-4);
+        QCOMPARE(map->GetType(), Code("imag"));
+    }
+
+    void findsAnotherImage()
+    {
+        const auto small = TRef<TImage>::Adopt(new TImage(*Crystal(), IRect(0, 0, 11, 11)));
+        small->name = "Small";
+        small->modified = false;
+        TImageWindow *const window = Open(Crystal());
+        Open(small);
+        const auto choose = [](int index) {
+            QTimer::singleShot(0, [index] {
+                QApplication::activeModalWidget()->findChild<QComboBox *>("firstImage")->setCurrentIndex(index);
+            });
+            AcceptDialog();
+        };
+        choose(1);
+        const int before = WindowList.size();
+        QVERIFY(std::abs(Result(window, "doTemplateMatching")->PixelValue(5, 5) - 1) < 1e-4);
+        QCOMPARE(WindowList.size(), before + 1);
+
+        choose(0); // larger than the image
+        QVERIFY(!Result(dynamic_cast<TImageWindow *>(small->widget), "doTemplateMatching"));
+        QCOMPARE(Recorded().messages, QStringList("The template is larger than the image"));
+    }
+};
+
+TAVRO_TEST(TTemplateCommandsTest)
+#include "templatecommandstest.moc"
