@@ -31,5 +31,6 @@ set(sources
   statisticscommands.cpp
   templatecommands.cpp
   transformcommands.cpp
+  vectormap.cpp
   videorecorder.cpp
 )

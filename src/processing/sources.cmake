@@ -1,5 +1,6 @@
 set(sources
   checks.cpp
+  chisquare.cpp
   correlation.cpp
   extremes.cpp
   defects.cpp
@@ -10,6 +11,7 @@ set(sources
   measure.cpp
   motif.cpp
   paste.cpp
+  phaseunwrap.cpp
   pixels.cpp
   projections.cpp
   radialaverages.cpp

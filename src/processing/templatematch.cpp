@@ -8,13 +8,23 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <mutex>
 #include <vector>
 
 namespace {
 
-/// A place whose coefficient would mostly consist of rounding errors.
-constexpr float kDoubtful = std::numeric_limits<float>::quiet_NaN();
+/// Those values that are numbers.
+struct TNumbers {
+    double sum = 0;
+    qint64 count = 0;
+
+    double Mean() const { return count ? sum / double(count) : 0; }
+    void operator+=(const TNumbers &other)
+    {
+        sum += other.sum;
+        count += other.count;
+    }
+};
 
 /// The values less their mean, if asked; 0 where there is no number.
 TArray Prepared(const TArray &source, bool lessMean)
@@ -23,18 +33,21 @@ TArray Prepared(const TArray &source, bool lessMean)
     TArray values = TArray::Unfilled(source.width, source.height, source.isComplex ? TArray::kComplex : TArray::kReal);
     for (int part = 0; part < floats; ++part) {
         const float *const from = source.Read() + part;
-        double sum = 0;
-        qint64 numbers = 0;
-        for (qint64 i = 0; lessMean && i < source.FloatCount(); i += floats) {
-            if (std::isfinite(from[i])) {
-                sum += from[i];
-                ++numbers;
+        const auto add = [=](qint64 begin, qint64 end) {
+            TNumbers numbers;
+            for (qint64 i = begin; i < end; ++i) {
+                const float value = from[i * floats];
+                const bool isNumber = std::isfinite(value);
+                numbers.sum += isNumber ? value : 0;
+                numbers.count += isNumber;
             }
-        }
-        const double mean = numbers ? sum / double(numbers) : 0;
-        float *const to = values.Write() + part;
-        for (qint64 i = 0; i < source.FloatCount(); i += floats)
-            to[i] = std::isfinite(from[i]) ? float(from[i] - mean) : 0;
+            return numbers;
+        };
+        const double mean = lessMean ? GatherParts<TNumbers>(source.count, kElementsPerPiece, add).Mean() : 0;
+        ForEachElement(source.count, [=, to = values.Write() + part](qint64 i) {
+            const float value = from[i * floats];
+            to[i * floats] = std::isfinite(value) ? float(value - mean) : 0;
+        });
     }
     return values;
 }
@@ -52,16 +65,14 @@ struct TSums {
     double re = 0, im = 0, squares = 0;
     int missing = 0; ///< those that are no numbers
 
-    TSums &operator+=(const TSums &other) { return Add(other, 1); }
-    TSums &operator-=(const TSums &other) { return Add(other, -1); }
-    TSums &Add(const TSums &other, int sign)
+    void operator+=(const TSums &other)
     {
-        re += sign * other.re;
-        im += sign * other.im;
-        squares += sign * other.squares;
-        missing += sign * other.missing;
-        return *this;
+        re += other.re;
+        im += other.im;
+        squares += other.squares;
+        missing += other.missing;
     }
+    void operator-=(const TSums &other) { *this += {-other.re, -other.im, -other.squares, -other.missing}; }
 };
 
 /// The pattern on its way over the image. The products of both come from transforms, what
@@ -98,11 +109,15 @@ public:
         TArray result(mImage.width, mImage.height, TArray::kReal);
         const double least = LeastDeviation(products);
         float *const coefficients = result.Write();
+        std::vector<int> doubtful;
+        std::mutex mutex;
         ParallelRanges(mRows, std::max<qint64>(mPattern.height, RowsPerPiece(mImage.width)),
                        [&](qint64 begin, qint64 end) {
-                           Slide(int(begin), int(end), products, least, coefficients);
+                           const std::vector<int> places = Slide(int(begin), int(end), products, least, coefficients);
+                           const std::lock_guard lock(mutex);
+                           doubtful.insert(doubtful.end(), places.begin(), places.end());
                        });
-        return SumDoubtful(coefficients, *progress) ? result : TArray();
+        return SumDirectly(doubtful, coefficients, *progress) ? result : TArray();
     }
 
 private:
@@ -162,12 +177,14 @@ private:
         return std::equal(values + pixel * mFloats, values + (pixel + 1) * mFloats, values + other * mFloats);
     }
 
-    /// All places whose upper edge lies in these rows.
-    void Slide(int begin, int end, const TArray &products, double least, float *coefficients) const
+    /// All places whose upper edge lies in these rows, but for those that it returns: their
+    /// coefficients would mostly consist of rounding errors.
+    std::vector<int> Slide(int begin, int end, const TArray &products, double least, float *coefficients) const
     {
         const int width = mPattern.width, height = mPattern.height, reach = mColumns + width - 1;
         std::vector<TSums> columns(std::max(reach, 0));
         std::vector<int> equal(columns.size()); // so many pixels, from here upwards
+        std::vector<int> doubtful;
         const auto addRow = [&](int y) {
             for (int x = 0; x < reach; ++x) {
                 columns[x] += PixelSums(Index(x, y));
@@ -189,21 +206,20 @@ private:
                     continue;
                 const bool isEmpty = flat >= width && (mNormalise || PixelSums(Index(x, bottom)).squares == 0);
                 const double deviation = Deviation(sums);
-                float &coefficient = coefficients[Index(left + mMiddleX, top + mMiddleY)];
-                if (isEmpty || sums.missing)
-                    coefficient = 0;
-                else if (deviation > least)
-                    coefficient = float(Coefficient(products.Read()[Index(left, top)], sums, deviation));
-                else
-                    coefficient = kDoubtful;
+                const qint64 place = Index(left + mMiddleX, top + mMiddleY);
+                if (deviation > least && !sums.missing && !isEmpty)
+                    coefficients[place] = float(Coefficient(products.Read()[Index(left, top)], sums, deviation));
+                else if (!sums.missing && !isEmpty)
+                    doubtful.push_back(int(place));
                 sums -= columns[left];
             }
             for (int x = 0; x < reach; ++x)
                 columns[x] -= PixelSums(Index(x, top));
         }
+        return doubtful;
     }
 
-    float SumDirectly(int left, int top) const
+    float SumAt(int left, int top) const
     {
         const float *const corner = mSource.PixelPtr(left, top);
         const double reference[] = {mNormalise ? corner[0] : 0, mNormalise && mFloats == 2 ? corner[1] : 0};
@@ -224,12 +240,8 @@ private:
     }
 
     /// False when the user has stopped it.
-    bool SumDoubtful(float *coefficients, TProgressReporter &progress) const
+    bool SumDirectly(const std::vector<int> &places, float *coefficients, TProgressReporter &progress) const
     {
-        std::vector<int> places;
-        for (int i = 0; i < mImage.count; ++i)
-            if (std::isnan(coefficients[i]))
-                places.push_back(i);
         constexpr int kProducts = 1 << 28; // between two looks at the Stop button
         const int count = int(places.size()), piece = std::max(kProducts / mPattern.count, 1);
         for (int begin = 0; begin < count; begin += piece) {
@@ -239,7 +251,7 @@ private:
                            [&](qint64 from, qint64 to) {
                                for (qint64 i = begin + from; i < begin + to; ++i) {
                                    const int place = places[size_t(i)], y = place / mImage.width;
-                                   coefficients[place] = SumDirectly(place % mImage.width - mMiddleX, y - mMiddleY);
+                                   coefficients[place] = SumAt(place % mImage.width - mMiddleX, y - mMiddleY);
                                }
                            });
         }

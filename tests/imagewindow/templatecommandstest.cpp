@@ -1,6 +1,9 @@
 #include "core/numbers.h"
 #include "core/openers.h"
+#include "displayobjects/line.h"
+#include "displayobjects/linearray.h"
 #include "documents/imagestack.h"
+#include "imagewindow/vectormap.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -101,6 +104,29 @@ private slots:
         choose(0); // larger than the image
         QVERIFY(!Result(dynamic_cast<TImageWindow *>(small->widget), "doTemplateMatching"));
         QCOMPARE(Recorded().messages, QStringList("The template is larger than the image"));
+    }
+
+    void drawsAVectorMap()
+    {
+        const auto right = NewImage(64, 64, "", [](int x, int) { return x == 48 ? NAN : 0.5; });
+        const auto up = NewImage(64, 64, "", [](int, int y) { return y / 16; });
+        CreateVectorMap(*right, *up, 16, 16, 10, StandardColors[2]);
+        const TImageWindow *const window = FrontImageWindow;
+        QVERIFY(window->windowTitle().endsWith("VectorMap"));
+        const auto *const arrows = dynamic_cast<TLineArray *>(window->DisplayObjects()->NewestItem());
+        QVERIFY(arrows);
+        QStringList places;
+        for (TObject *const object : arrows->lines) {
+            const auto *const arrow = dynamic_cast<TArrow *>(object);
+            const DPoint &from = arrow->imageStart, &to = arrow->imageEnd;
+            places << QString("%1,%2 %3,%4").arg(from.x).arg(from.y).arg(to.x - from.x).arg(to.y - from.y);
+        }
+        QCOMPARE(places, QStringList({"16,16 5,-10", "32,16 5,-10", "16,32 5,-20", "32,32 5,-20", "16,48 5,-30", "32,48 5,-30"}));
+        const int before = WindowList.size();
+        CreateVectorMap(*right, *up, 0, 16, 10, {});
+        CreateVectorMap(*right, *Crystal(), 16, 16, 10, {});
+        QCOMPARE(WindowList.size(), before);
+        QCOMPARE(Recorded().messages.size(), 2);
     }
 };
 

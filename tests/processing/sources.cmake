@@ -1,4 +1,5 @@
 set(sources
+  comparisontest.cpp
   correlationtest.cpp
   histogramtest.cpp
   filterstest.cpp

@@ -41,6 +41,15 @@ print(getwidth(h) + ": " + h[0, 0] + "; " + h[1, 0] + "; " + h[2, 0])
 histogram(b, 2)
 print(doesimageexist("Histogram of b"))
 
+// Two images compared, whatever their brightness and contrast
+image p(32, 32)
+p = cos(icol) + sin(irow*irow)
+print(round(chisquare(p, 3*p + 5)) + ", " + round(chisquare(p, 0 - p)))
+image errors(32, 32)
+errors = 0.02
+print(round(chisquare(p, 0 - p, errors)*0.0004/variance(p)))
+try { print(chisquare(p, b)) } catch { print("different sizes") }
+
 // Parts without pixels end the run.
 try { print(max(a, 1, 2, 3)) }
 catch { print("four arguments are wrong") }

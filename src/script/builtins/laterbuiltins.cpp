@@ -16,19 +16,6 @@ const TScriptBuiltin kBuiltins[] = {
      "image BackProject(image sinogram [, number size [, number blockSize = 128 [, number splitSize = "
      "256]]])\n"
      "\tProjects a sinogram back"},
-    {"unwrapphase", kAnyArguments, nullptr,
-     "image UnwrapPhase(image source [, number start = 0 [, number tolerance = 1]])\n"
-     "\tRemoves the phase steps of a line"},
-    {"unwrapphasexy", kAnyArguments, nullptr,
-     "image UnwrapPhaseXY(image source, number x [, number y [, number tolerance = 1]])\n"
-     "\tRemoves the phase steps of an image, rows first"},
-    {"unwrapphaseyx", kAnyArguments, nullptr,
-     "image UnwrapPhaseYX(image source, number x [, number y [, number tolerance = 1]])\n"
-     "\tRemoves the phase steps of an image, columns first"},
-    // Statistics of images
-    {"chisquare", kAnyArguments, nullptr,
-     "number ChiSquare(image first, image second [, image error])\n"
-     "\tDeviation of the second image from the first"},
     // Model fitting
     {"fitgaussian", kAnyArguments, nullptr,
      "void FitGaussian(image source, number x, number y [, number output = 0 [, number maxChiSquare [, "

@@ -1,3 +1,4 @@
+#include "processing/phaseunwrap.h"
 #include "processing/projections.h"
 #include "processing/radialaverages.h"
 #include "script/builtins/builtin.h"
@@ -5,7 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-// Images projected along lines and averaged over rings.
+// Images projected along lines and averaged over rings, and phases without their jumps.
 
 namespace {
 
@@ -91,6 +92,48 @@ void VerticalProjection(TScriptArguments &arguments)
     Sums<SumsOfColumns>(arguments, "Wrong number of arguments to VerticalProjection");
 }
 
+void UnwrapLine(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 4,
+                     "Wrong number of arguments to image UnwrapPhase(image, [number startingplace = 0] [, number "
+                     "toleranse=0.4])");
+    ScriptResult = TRef<TImage>();
+    if (arguments[0].type != kImageType)
+        return;
+    const TImage &image = arguments.Image(0);
+    if (image.height != 1)
+        throw TScriptException{arguments.WithName(0, "The Image %s does not have a height of 1")};
+    ScriptResult = UnwrapPhase(image, arguments.Number(2, 1)); // the start has no effect
+}
+
+/// For a start in x and y. Other kinds of arguments have no image.
+void Unwrap(TScriptArguments &arguments, const char *wrongCount,
+            TRef<TImage> (*unwrap)(const TImage &image, const DPoint &start, float tolerance))
+{
+    arguments.Expect(2, 4, wrongCount);
+    ScriptResult = TRef<TImage>();
+    if (arguments[0].type != kImageType)
+        return;
+    const TImage &image = arguments.Image(0);
+    ScriptResult = unwrap(image, DPoint(arguments.Int(1), arguments.Int(2, image.height / 2)), arguments.Number(3, 1));
+}
+
+void UnwrapRowsFirst(TScriptArguments &arguments)
+{
+    Unwrap(arguments,
+           "Wrong number of arguments to image UnwrapPhaseXY(image[,number x = width/2] [, number y = height/2] [, "
+           "number toleranse=0.4])",
+           UnwrapPhaseXY);
+}
+
+void UnwrapColumnsFirst(TScriptArguments &arguments)
+{
+    Unwrap(arguments,
+           "Wrong number of arguments to image UnwrapPhaseYX(image[,number x = width/2] [, number y = height/2] [, "
+           "number toleranse=0.4])",
+           UnwrapPhaseYX);
+}
+
 const TScriptBuiltin kBuiltins[] = {
     {"noisespectrum", 2, GiveNoiseSpectrum,
      "image NoiseSpectrum(image source [, number type = 0])\n\tPower of the noise at each frequency"},
@@ -111,6 +154,15 @@ const TScriptBuiltin kBuiltins[] = {
      "image HorizontalProjection(image source)\n\tSums of the rows"},
     {"verticalprojection", 1, VerticalProjection,
      "image VerticalProjection(image source)\n\tSums of the columns"},
+    {"unwrapphase", 4, UnwrapLine,
+     "image UnwrapPhase(image source [, number start = 0 [, number tolerance = 1]])\n"
+     "\tRemoves the phase steps of a line"},
+    {"unwrapphasexy", 4, UnwrapRowsFirst,
+     "image UnwrapPhaseXY(image source, number x [, number y [, number tolerance = 1]])\n"
+     "\tRemoves the phase steps of an image, rows first"},
+    {"unwrapphaseyx", 4, UnwrapColumnsFirst,
+     "image UnwrapPhaseYX(image source, number x [, number y [, number tolerance = 1]])\n"
+     "\tRemoves the phase steps of an image, columns first"},
 };
 
 } // namespace

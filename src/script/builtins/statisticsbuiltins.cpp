@@ -1,4 +1,5 @@
 #include "core/sorting.h"
+#include "processing/chisquare.h"
 #include "processing/extremes.h"
 #include "processing/histogram.h"
 #include "script/builtins/builtin.h"
@@ -213,6 +214,16 @@ void GiveHistogram(TScriptArguments &arguments)
     ScriptResult = HistogramOf(arguments);
 }
 
+void CompareImages(TScriptArguments &arguments)
+{
+    arguments.Expect(2, 3, "Wrong number of arguments to ChiSquare(Image,Image [,Image])");
+    const TImage &first = arguments.Image(0, "First argument to ChiSquare is not an image");
+    const TImage &second = arguments.Image(1, "Second argument to ChiSquare is not an image");
+    const TImage *const errors = arguments.Count() > 2 ? &arguments.Image(2) : nullptr;
+    if (const std::optional<double> difference = ImageChiSquare(first, second, errors))
+        ScriptResult = float(*difference);
+}
+
 const TScriptBuiltin kBuiltins[] = {
     {"max", 5, Extreme<kLargest>,
      "number Max(image source [, number top, number left, number bottom, number right])\n"
@@ -251,6 +262,9 @@ const TScriptBuiltin kBuiltins[] = {
     {"histogramdata", 4, GiveHistogram,
      "image HistogramData(image source, number bins [, number min [, number max]])\n"
      "\tHow often each value occurs"},
+    {"chisquare", 3, CompareImages,
+     "number ChiSquare(image first, image second [, image error])\n"
+     "\tDeviation of the second image from the first"},
 };
 
 } // namespace
