@@ -141,3 +141,12 @@ TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index)
     image->SetName(name);
     return image;
 }
+
+TRef<TImage> ReadNextSeriesImage(const TReconstructionSetup &setup, int index)
+{
+    TMessageCollector messages;
+    TRef<TImage> image = ReadSeriesImage(setup, index);
+    if (image)
+        messages.Take();
+    return image;
+}

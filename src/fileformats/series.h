@@ -32,3 +32,7 @@ QString SeriesFileName(const TReconstructionSetup &setup, const QString &baseNam
 
 /// A copy of the image, named as above. None after a message.
 TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index);
+/// The same for the images of a series whose first one the user has seen: what there is to
+/// tell of a file that could be read, as that colours become grey, he has heard of that one.
+/// Not for parallel work.
+TRef<TImage> ReadNextSeriesImage(const TReconstructionSetup &setup, int index);

@@ -74,7 +74,7 @@ QLineEdit *TRecordForm::NumberRow(const char *name, const QString &label, T &fie
     auto *edit = new QLineEdit(shown);
     edit->setObjectName(name);
     Row(label, edit);
-    mStores->push_back([=, &field](bool write) {
+    mStores->push_back([=, &field, original = field](bool write) {
         if (!edit->isEnabled())
             return true;
         bool good = false;
@@ -82,8 +82,8 @@ QLineEdit *TRecordForm::NumberRow(const char *name, const QString &label, T &fie
         good = good && value >= least && value <= most && (!whole || value == std::floor(value));
         if (!good)
             MarkNumber(edit, whole, least, most);
-        else if (write && edit->text() != shown) // keeps the digits that are not shown
-            field = T(value);
+        else if (write) // with the digits that are not shown, when nobody edits them
+            field = edit->text() == shown ? original : T(value);
         return good;
     });
     return edit;
@@ -182,6 +182,21 @@ QButtonGroup *TRecordForm::Options(const QString &label, const std::vector<TOpti
     return group;
 }
 
+bool TRecordForm::StoreAll(const std::vector<TStore> &stores)
+{
+    for (const TStore &store : stores)
+        if (!store(false))
+            return false;
+    for (const TStore &store : stores)
+        store(true);
+    return true;
+}
+
+bool TRecordForm::Store() const
+{
+    return StoreAll(*mStores);
+}
+
 QDialogButtonBox *TRecordForm::Buttons(const QString &accept)
 {
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
@@ -191,12 +206,8 @@ QDialogButtonBox *TRecordForm::Buttons(const QString &accept)
     QDialog *const dialog = mDialog;
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, [dialog, stores = mStores] {
-        for (const TStore &store : *stores)
-            if (!store(false))
-                return;
-        for (const TStore &store : *stores)
-            store(true);
-        dialog->accept();
+        if (StoreAll(*stores))
+            dialog->accept();
     });
     return buttons;
 }

@@ -71,12 +71,16 @@ public:
     void Row(const QString &label, QWidget *widget); ///< anything else
     void Row(QWidget *widget);                       ///< over the whole width
 
+    /// Writes the fields while the dialog stays open. False, and a number is marked, when one
+    /// does not lie in its range.
+    bool Store() const;
     /// OK and Cancel, at the end.
     QDialogButtonBox *Buttons(const QString &accept = "OK");
 
 private:
     /// Writes one field; false when the control's content does not fit.
     using TStore = std::function<bool(bool write)>;
+    static bool StoreAll(const std::vector<TStore> &stores);
     template<typename T>
     QLineEdit *NumberRow(const char *name, const QString &label, T &field, double least, double most);
 

@@ -92,19 +92,17 @@ bool RunMenu(TMember &image, QContextMenuEvent *event, const TMenuRow<TMember> (
     return true;
 }
 
-/// Asks for a file named after the document.
-template<typename TDocumentKind>
-void Save(TDocumentKind &document, TSaveResult (TDocumentKind::*save)(const QString &, TExistingFiles),
-          const QString &title, const QString &suffix, TCode fileType)
+// --- volumes
+
+/// Asks for a file that is named after the volume.
+void Save(TSectionImage &image)
 {
-    QString name = WithoutImageSuffix(document.title), path;
+    QString name = WithoutImageSuffix(image.volume->title), path;
     if (name.isEmpty())
         name = "untitled";
-    if (GetSaveFileName(title, name + suffix, path, fileType))
-        (document.*save)(path, TExistingFiles::kAsk);
+    if (GetSaveFileName("Save File as MRC File...", name + ".mrc", path, Code("MRC ")))
+        image.volume->SaveAsMRC(path);
 }
-
-// --- volumes
 
 bool HasPeaks(const TSectionImage &image)
 {
@@ -120,10 +118,7 @@ void ExtractStack(TSectionImage &image)
 }
 
 const TMenuRow<TSectionImage> kVolumeRows[] = {
-    {"Save Image As MRC File...",
-     [](TSectionImage &image) {
-         Save(*image.volume, &TImage3D::SaveAsMRC, "Save File as MRC File...", ".mrc", Code("MRC "));
-     }},
+    {"Save Image As MRC File...", Save},
     {"Extract 3D Image Volume As an ImageStack", ExtractStack},
     {"Extract 2D depth-average", [](TSectionImage &image) { image.volume->DepthAverage(); }},
     {nullptr, nullptr, nullptr, HasPeaks},
@@ -134,7 +129,8 @@ const TMenuRow<TSectionImage> kVolumeRows[] = {
      nullptr, HasPeaks, [](const TSectionImage &image) { return image.volume->peaksAtCurrentDepth; }},
     {"Show Peaks In Table", nullptr, nullptr, HasPeaks},
     {"Create Histogram Of Peaks", nullptr, nullptr, HasPeaks},
-    {"Save Peaks As Crystal Structure File", nullptr, nullptr, HasPeaks},
+    {"Save Peaks As Crystal Structure File",
+     [](TSectionImage &image) { SaveAsStructureFile(*image.volume->peakList, *image.volume); }, nullptr, HasPeaks},
     {nullptr, nullptr, nullptr, HasPeaks},
     {"Delete Peaks", [](TSectionImage &image) { image.volume->DeletePeakList(); }, nullptr, HasPeaks},
     {},
@@ -146,75 +142,23 @@ const TMenuRow<TSectionImage> kVolumeRows[] = {
 
 // --- stacks
 
-void AverageStack(TStackImage &image)
-{
-    TImageStack &stack = *image.stack;
-    if (!stack.IsUniform()) {
-        ShowMessage("Not all Images in The Image Stack have the same dimensions");
-        return;
-    }
-    TRef<TImage> sum;
-    for (int i = 0; i < stack.Count(); ++i) {
-        TStackImage *const next = stack.GetImage(i);
-        if (!next)
-            return;
-        if (!sum) {
-            sum = TRef<TImage>::Adopt(new TImage(*next));
-            sum->typeTag = Code("imag");
-        } else {
-            // Adding may convert the other image, which belongs to the stack.
-            TImage copy(*next);
-            *sum += copy;
-        }
-    }
-    *sum /= float(stack.Count());
-    sum->SetName("Average Image From " + stack.title);
-    sum->Show();
-}
-
-TSelection *SelectionOver(const TStackImage &image)
+bool HasSelection(const TStackImage &image)
 {
     return image.widget->CurrentSelection();
 }
 
-void ExtractSelection(TStackImage &image)
-{
-    IRect region = SelectionOver(image)->imageRect.ToIRect();
-    // What was meant as a square becomes one, with an even side.
-    if (std::abs(region.Width() - region.Height()) < 2) {
-        const int side = std::min(region.Width(), region.Height()) / 2 * 2;
-        region.right = region.left + side;
-        region.bottom = region.top + side;
-    }
-    const auto extracted = TRef<TImageStack>::Adopt(new TImageStack(*image.stack, &region));
-    extracted->SetName("Extracted Stack From " + WithoutImageSuffix(image.stack->title));
-    extracted->Show();
-}
-
 const TMenuRow<TStackImage> kStackRows[] = {
     {"Align Stack...", nullptr, "doAlignStack"},
-    {"Create Stack Average", AverageStack},
+    {"Create Stack Average", nullptr, "doAverageStack"},
     {},
-    {"Save Stack...",
-     [](TStackImage &image) {
-         Save(*image.stack, &TImageStack::SaveAsMRC, "Save File as MRC File...", ".mrc", Code("MRC "));
-     }},
-    {"Save Stack Images As Raw Data...",
-     [](TStackImage &image) {
-         Save(*image.stack, &TImageStack::SaveAsRawFiles, "Save File as sequential RAW Files...", ".raw",
-              Code("BIN "));
-     }},
-    {"Save Stack Images As TIFF...",
-     [](TStackImage &image) {
-         Save(*image.stack, &TImageStack::SaveAsTIFFFiles, "Save File as sequential TIFF Files...", ".tif",
-              Code("TIFF"));
-     }},
+    {"Save Stack...", nullptr, "doSaveStackAsMRCFile"},
+    {"Save Stack Images As Raw Data...", nullptr, "doSaveStackAsRawFile"},
+    {"Save Stack Images As TIFF...", nullptr, "doSaveStackAsTIFFFile"},
     {"Save Stack Images As Movie...", nullptr, "doSaveStackAsMpegMovie"},
     {},
-    {"Extract New Stack from Selection", ExtractSelection, nullptr,
-     [](const TStackImage &image) { return SelectionOver(image) != nullptr; }},
+    {"Extract New Stack from Selection", nullptr, "doExtractRegionFromStack", HasSelection},
     {"Extract New Stack from Volume...", nullptr, "doExtractRegionFromStack",
-     [](const TStackImage &image) { return !SelectionOver(image); }},
+     [](const TStackImage &image) { return !HasSelection(image); }},
     {},
     {"Show 3D Volume representation of Image"},
     {"Create Iso-Surface of Image Volume..."},

@@ -1,17 +1,184 @@
+#include "core/host.h"
+#include "core/job.h"
+#include "core/memory.h"
+#include "displayobjects/selection.h"
+#include "documents/imagestack.h"
+#include "fileformats/imagefiles.h"
 #include "frame/commandtables.h"
+#include "frame/recordform.h"
 #include "imagewindow/videorecorder.h"
 
-// Commands for a stack as a whole.
+#include <algorithm>
+#include <functional>
+
+// Commands for a stack as a whole. The context menu of its images has them too.
+
+namespace {
+
+/// The stack that the view shows an image of, or none.
+TRef<TImageStack> ShownStack(const TView &view)
+{
+    const auto *const member = dynamic_cast<TStackImage *>(view.ShownImage());
+    return TRef<TImageStack>(member ? member->stack : nullptr);
+}
+
+/// Runs use(image) for some images of a stack, which are many or lie on disk. False when
+/// one can't be read or the user stops it.
+bool ForImages(TImageStack &stack, int first, int last, const QString &work, const std::function<void(TStackImage &)> &use)
+{
+    const TJobGuard job;
+    if (!job)
+        return false;
+    const auto progress = NewLateProgressReporter(work);
+    for (int i = first; i < last; ++i) {
+        ProcessEventsIfDue();
+        if (progress->Report(float(i - first) / float(last - first)))
+            return false;
+        TStackImage *const image = stack.GetImage(i);
+        if (!image)
+            return false;
+        use(*image);
+    }
+    return true;
+}
+
+// --- the mean image
+
+void ShowAverage(TView &view)
+{
+    const TRef<TImageStack> stack = ShownStack(view);
+    if (!stack)
+        return;
+    if (!stack->IsUniform())
+        return ShowMessage("Not all Images in The Image Stack have the same dimensions");
+    TRef<TImage> sum;
+    const auto add = [&sum](TStackImage &image) {
+        // Adding may convert the other image, which belongs to the stack.
+        TImage copy(image);
+        if (sum)
+            *sum += copy;
+        else
+            sum = TRef<TImage>::Adopt(new TImage(copy));
+        sum->typeTag = Code("imag");
+    };
+    if (!ForImages(*stack, 0, stack->Count(), "Averaging", add))
+        return;
+    *sum /= float(stack->Count());
+    sum->SetName("Average Image From " + stack->title);
+    sum->Show();
+}
+
+// --- a part as a stack of its own
+
+/// Opens a region of some images. Larger than memory it isn't begun.
+void ShowPart(TImageStack &stack, const IRect &region, int first, int last, const QString &name)
+{
+    const quint64 pixels = quint64(region.Width()) * quint64(region.Height()) * quint64(std::max(last - first, 0));
+    ExpectMemory(pixels * (stack.currentImage->isComplex ? 2 : 1) * sizeof(float));
+    const auto part = TRef<TImageStack>::Adopt(new TImageStack);
+    part->zStep = stack.zStep;
+    part->kind = stack.kind;
+    if (!ForImages(stack, first, last, "Extracting", [&](TStackImage &image) {
+            part->AppendImage(new TStackImage(image, region));
+        }))
+        return;
+    part->SetName(name);
+    part->Show();
+}
+
+/// What was meant as a square becomes one, with an even side.
+IRect AsSquare(IRect region)
+{
+    if (std::abs(region.Width() - region.Height()) < 2) {
+        const int side = std::min(region.Width(), region.Height()) / 2 * 2;
+        region.right = region.left + side;
+        region.bottom = region.top + side;
+    }
+    return region;
+}
+
+/// The box of a stack that becomes a new one. Edges and images may be given in any order;
+/// images are counted from 1, and the last one belongs to the box.
+struct StackExtractBox {
+    QString name;
+    int x1 = 0, y1 = 0, z1 = 0, x2, y2, z2;
+};
+
+void AskForPart(TView &view, TImageStack &stack, const QString &name)
+{
+    const int width = stack.currentImage->width, height = stack.currentImage->height;
+    StackExtractBox box{name, 0, 0, 0, width, height, stack.Count()};
+    TRecordForm form("TExtractStackDialog", "Extract New Stack From Existing Stack", view.Widget());
+    form.Text("title", "Name of extracted stack", box.name);
+    form.Number("x1", "x1", box.x1);
+    form.Number("y1", "y1", box.y1);
+    form.Number("z1", "z1", box.z1);
+    form.Number("x2", "x2", box.x2);
+    form.Number("y2", "y2", box.y2);
+    form.Number("z2", "z2", box.z2);
+    if (!form.Run())
+        return;
+    const IRect region(std::max(0, std::min(box.x1, box.x2)), std::max(0, std::min(box.y1, box.y2)),
+                       std::min(width, std::max(box.x1, box.x2)), std::min(height, std::max(box.y1, box.y2)));
+    if (region.Width() <= 0)
+        return ShowMessage("Width must be greater than zero");
+    if (region.Height() <= 0)
+        return ShowMessage("Height must be greater than zero");
+    const int first = std::max(1, std::min(box.z1, box.z2)), last = std::min(stack.Count(), std::max(box.z1, box.z2));
+    ShowPart(stack, region, first - 1, last, box.name);
+}
+
+void ExtractPart(TView &view)
+{
+    const TRef<TImageStack> stack = ShownStack(view);
+    if (!stack)
+        return;
+    const QString name = "Extracted Stack From " + WithoutImageSuffix(stack->title);
+    const TSelection *const selection = view.CurrentSelection();
+    if (!selection)
+        return AskForPart(view, *stack, name);
+    const IRect square = AsSquare(selection->imageRect.ToIRect());
+    const IRect region(std::max(square.left, 0), std::max(square.top, 0), std::min(square.right, stack->currentImage->width),
+                       std::min(square.bottom, stack->currentImage->height));
+    if (region.Width() > 0 && region.Height() > 0)
+        ShowPart(*stack, region, 0, stack->Count(), name);
+}
+
+// --- files
+
+/// Asks for a file that is named after the stack.
+struct TSaveStack {
+    TSaveResult (TImageStack::*save)(const QString &path, TExistingFiles existing);
+    const char *title, *suffix;
+    TCode fileType;
+
+    void operator()(TView &view) const
+    {
+        const TRef<TImageStack> stack = ShownStack(view);
+        if (!stack)
+            return;
+        QString name = WithoutImageSuffix(stack->title), path;
+        if (name.isEmpty())
+            name = "untitled";
+        if (GetSaveFileName(title, name + suffix, path, fileType))
+            (stack.Get()->*save)(path, TExistingFiles::kAsk);
+    }
+};
+
+} // namespace
 
 TCommandTable StackCommands()
 {
     static const TCommand rows[] = {
-        {"doAverageStack", Code("SckA"), kStack},
-        {"doSaveStackAsMRCFile", Code("SMRC"), kStack},
-        {"doSaveStackAsRawFile", Code("SStR"), kStack},
-        {"doSaveStackAsTIFFFile", Code("SStT"), kStack},
+        {"doAverageStack", Code("SckA"), kStack, ShowAverage},
+        {"doSaveStackAsMRCFile", Code("SMRC"), kStack,
+         TSaveStack{&TImageStack::SaveAsMRC, "Save File as MRC File...", ".mrc", Code("MRC ")}},
+        {"doSaveStackAsRawFile", Code("SStR"), kStack,
+         TSaveStack{&TImageStack::SaveAsRawFiles, "Save File as sequential RAW Files...", ".raw", Code("BIN ")}},
+        {"doSaveStackAsTIFFFile", Code("SStT"), kStack,
+         TSaveStack{&TImageStack::SaveAsTIFFFiles, "Save File as sequential TIFF Files...", ".tif", Code("TIFF")}},
         {"doSaveStackAsMpegMovie", Code("SStM"), kStack, SaveStackAsMovie},
-        {"doExtractRegionFromStack", Code("ExSt"), kStack},
+        {"doExtractRegionFromStack", Code("ExSt"), kStack, ExtractPart},
     };
     return rows;
 }

@@ -1,9 +1,229 @@
+#include "core/host.h"
+#include "core/job.h"
+#include "core/memory.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "documents/reconstructionsetup.h"
+#include "fileformats/imagefiles.h"
+#include "fileformats/rawimport.h"
+#include "fileformats/series.h"
 #include "frame/commandtables.h"
+#include "frame/recordform.h"
+#include "frame/windowlist.h"
+#include "reconstruction/inspectiondialog.h"
+
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSettings>
+
+// A stack from numbered files.
+
+namespace {
+
+// --- which files
+
+class TRunCreateImageStackDialog : public QDialog {
+public:
+    explicit TRunCreateImageStackDialog(TReconstructionSetup &setup);
+
+protected:
+    void accept() override;
+
+private:
+    void ChooseFirstImage();
+    bool OpenAsStack(TImage &image);
+    void Inspect();
+    QString FindMissing();
+    void OfferStack();
+
+    TReconstructionSetup &mSetup;
+    TRecordForm mForm{this};
+    QString mFirstPath;
+    QLabel *mFileName = new QLabel("-");
+    QLineEdit *mBaseName;
+    QPushButton *mCheck = new QPushButton("Check Image Series..."), *mCreate;
+};
+
+TRunCreateImageStackDialog::TRunCreateImageStackDialog(TReconstructionSetup &setup) : mSetup(setup)
+{
+    setObjectName("TRunCreateImageStackDialog");
+    setWindowTitle("Create Image Stack from Files");
+    auto *const select = new QPushButton("Select First Image...");
+    select->setObjectName("selectImage");
+    mFileName->setObjectName("fileName");
+    mCheck->setObjectName("checkImageSeries");
+    mCheck->setEnabled(false);
+    setup.baseName.clear();
+
+    mForm.Row(select);
+    mForm.Row("File Name", mFileName);
+    mBaseName = mForm.Text("baseName", "Base Name", setup.baseName);
+    auto *const count = mForm.Number("numberOfImages", "# of Images", setup.numImages, 1, kMostSeriesImages);
+    mForm.Number("numberIncrement", "Image number increment", setup.increment, 1, kMostSeriesImages);
+    mForm.Row(mCheck);
+    mCreate = mForm.Buttons("Create Stack")->button(QDialogButtonBox::Ok);
+    mCreate->setEnabled(false);
+
+    connect(select, &QPushButton::clicked, this, [this] { RunForUser([this] { ChooseFirstImage(); }); });
+    connect(mCheck, &QPushButton::clicked, this, [this] { RunForUser([this] { Inspect(); }); });
+    // The focus stays where the next digit is typed.
+    connect(count, &QLineEdit::textEdited, this, [this] { mCreate->setEnabled(!mFirstPath.isEmpty()); });
+}
+
+void TRunCreateImageStackDialog::ChooseFirstImage()
+{
+    const QString folder = mSetup.seriesDirectory.isEmpty() ? QSettings().value("images/opendirectory").toString()
+                                                            : mSetup.seriesDirectory;
+    const QString path = ChooseFile("Open Image File", folder,
+                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.bin)");
+    if (path.isEmpty() || !CanBeRead(path))
+        return;
+    RememberOpenDirectory(path);
+    const TRef<TImage> image = OpenImageFile(path);
+    if (!image)
+        return;
+    if (OpenAsStack(*image))
+        return reject();
+
+    mFirstPath = path;
+    mSetup.seriesReady = TakeSeriesName(path, mSetup);
+    mSetup.fileFormat = image->sourceFormat;
+    mSetup.imageWidth = image->width;
+    mSetup.imageHeight = image->height;
+    mSetup.dataType = RawImportSettings.dataType;
+    mSetup.dataOffset = int(RawImportSettings.byteOffset);
+    mSetup.byteSwap = RawImportSettings.swapBytes;
+    mFileName->setText(QFileInfo(path).fileName());
+    mBaseName->setText(mSetup.baseName);
+    mCheck->setEnabled(true);
+    // Nobody has typed yet how many there are.
+    if (mSetup.seriesReady && mForm.Store() && FindMissing().isEmpty())
+        OfferStack();
+}
+
+/// A file that holds several images is no part of a series.
+bool TRunCreateImageStackDialog::OpenAsStack(TImage &image)
+{
+    TRef<TImageStack> stack;
+    if (const auto *member = dynamic_cast<TStackImage *>(&image))
+        stack = TRef<TImageStack>(member->stack);
+    else if (const auto *section = dynamic_cast<TSectionImage *>(&image))
+        stack = TRef<TImageStack>::Adopt(new TImageStack(*section->volume));
+    if (!stack)
+        return false;
+    ShowMessage("This is a multi-image file. An ImageStack will be created automatically");
+    stack->Show();
+    return true;
+}
+
+/// What is wrong with the series as it stands in the dialog; nothing when it is complete.
+QString TRunCreateImageStackDialog::FindMissing()
+{
+    TMessageCollector messages;
+    if (!TakeSeriesName(mFirstPath, mSetup, mSetup.baseName))
+        return messages.Take().join('\n');
+    const auto isMissing = [this](int index) {
+        return !QFileInfo::exists(mSetup.seriesDirectory + '/' + SeriesImageName(mSetup, index));
+    };
+    const int last = mSetup.numImages - 1;
+    if (last > 0 && isMissing(1))
+        return QString("The next file %1 does not exist! Error in the base name?").arg(SeriesImageName(mSetup, 1));
+    if (isMissing(last))
+        return QString("The last file %1 does not exist! Error in the number (%2) of images?")
+            .arg(SeriesImageName(mSetup, last))
+            .arg(mSetup.numImages);
+    return {};
+}
+
+void TRunCreateImageStackDialog::Inspect()
+{
+    if (!mForm.Store())
+        return;
+    FindMissing(); // the name as it was typed
+    InspectImageSeries(mSetup, this);
+    const QString missing = FindMissing();
+    if (missing.isEmpty())
+        OfferStack();
+    else
+        ShowMessage(missing);
+}
+
+void TRunCreateImageStackDialog::OfferStack()
+{
+    mCreate->setEnabled(true);
+    mCreate->setDefault(true);
+    mCreate->setFocus();
+}
+
+void TRunCreateImageStackDialog::accept()
+{
+    const QString missing = FindMissing();
+    if (missing.isEmpty())
+        QDialog::accept();
+    else
+        ShowMessage(missing);
+}
+
+// --- the stack
+
+/// Larger than memory it isn't begun. None when an image can't be read, or the user stops it.
+TRef<TImageStack> ReadStack(const TReconstructionSetup &setup)
+{
+    const int count = CountSeriesImages(setup);
+    ExpectMemory(quint64(count) * quint64(setup.imageWidth) * quint64(setup.imageHeight) * sizeof(float));
+    const TJobGuard job;
+    if (!job)
+        return nullptr;
+    const auto progress = NewLateProgressReporter("Reading Images");
+    auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    for (int i = 0; i < count; ++i) {
+        ProcessEventsIfDue();
+        if (progress->Report(float(i) / float(count))) {
+            WriteToLog("---- Canceled ----\n");
+            return nullptr;
+        }
+        WriteToLog(QString("Reading Image # %1\n").arg(i + 1));
+        const QString name = SeriesImageName(setup, i);
+        TMessageCollector reasons;
+        const TRef<TImage> image = ReadNextSeriesImage(setup, i);
+        if (!image) {
+            const QString text = "Canceled. Could not create an Image from file: " + name;
+            WriteToLog(text + '\n');
+            ShowMessage((QStringList(text) + reasons.Take()).join('\n'));
+            return nullptr;
+        }
+        auto *const member = new TStackImage(*image, stack.Get());
+        member->modified = false;
+        stack->AppendImage(member);
+        if (member->width != stack->width || member->height != stack->height
+            || member->isComplex != stack->currentImage->isComplex) {
+            ShowMessage(QString("The image %1 has another size or type than the first one").arg(name));
+            return nullptr;
+        }
+    }
+    stack->SetName(setup.baseName);
+    return stack;
+}
+
+void CreateStackFromFiles()
+{
+    TReconstructionSetup setup;
+    TRunCreateImageStackDialog dialog(setup);
+    if (!RunDialog(dialog))
+        return;
+    if (const TRef<TImageStack> stack = ReadStack(setup))
+        stack->Show();
+}
+
+} // namespace
 
 TCommandTable NewStackCommands()
 {
     static const TCommand rows[] = {
-        {"doCommandNewImageStack", Code("stck")},
+        {"doCommandNewImageStack", Code("stck"), 0, CreateStackFromFiles},
     };
     return rows;
 }

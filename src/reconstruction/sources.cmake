@@ -1,5 +1,6 @@
 set(sources
   correlation.cpp
+  inspectiondialog.cpp
   linevalues.cpp
   newstackcommands.cpp
   reconstructioncommands.cpp

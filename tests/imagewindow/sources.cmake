@@ -8,6 +8,7 @@ set(sources
   imagewindowtest.cpp
   newimagetest.cpp
   templatecommandstest.cpp
+  stackcommandstest.cpp
   valuecommandstest.cpp
   videorecordertest.cpp
 )

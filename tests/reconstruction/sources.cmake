@@ -1,4 +1,5 @@
 set(sources
+  newstacktest.cpp
   seriestextstest.cpp
   shiftstest.cpp
 )

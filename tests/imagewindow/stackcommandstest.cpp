@@ -1,0 +1,96 @@
+#include "core/programstate.h"
+#include "documents/imagestack.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+#include "support/imagewindows.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+/// Averages, parts and files of stacks in memory and on disk.
+class TStackCommandsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void init() { Recorded().Clear(); }
+    void cleanup() { CloseAll(); }
+
+    void averagesAndCutsStacks()
+    {
+        for (const bool isOnDisk : {false, true}) {
+            const auto stack = isOnDisk ? StackOnDisk() : NewStack();
+            QCOMPARE(stack->fileBacked, isOnDisk);
+            stack->Show();
+            auto *const window = WaitFor(stack->window);
+            QVERIFY(window);
+            const TImage *const average = Result(window, "doAverageStack");
+            QVERIFY(average);
+            QCOMPARE(average->PixelValue(7, 3), 3307.0f);
+            QCOMPARE(average->unitCode, int(kAngstrom));
+            QVERIFY(average->name.startsWith("Average Image From "));
+
+            // Edges in any order; a first image of 0 is the first one.
+            AcceptDialog({{"title", "Box"}, {"x1", "50"}, {"x2", "10"}, {"z2", "3"}});
+            const auto *const part = dynamic_cast<TStackImage *>(Result(window, "doExtractRegionFromStack"));
+            QVERIFY(part);
+            QCOMPARE(part->name, QString("Box"));
+            QCOMPARE(part->stack->Count(), 3);
+            QCOMPARE(QSize(part->width, part->height), QSize(40, 60));
+            QCOMPARE(part->stack->GetImage(2)->PixelValue(0, 1), 3110.0f);
+
+            Recorded().messages.clear(); // a stack on disk has told that it is one
+            AcceptDialog({{"x1", "10"}, {"x2", "10"}});
+            QVERIFY(!Result(window, "doExtractRegionFromStack"));
+            QCOMPARE(Recorded().messages, QStringList("Width must be greater than zero"));
+            CancelDialog();
+            QVERIFY(!Result(window, "doExtractRegionFromStack"));
+        }
+    }
+
+    void savesStacks()
+    {
+        const auto stack = NewStack();
+        stack->Show();
+        auto *const window = WaitFor(stack->window);
+        QVERIFY(window);
+        Recorded().paths = QStringList{Path("all.mrc"), Path("one.tif"), Path("one.raw"), Path("no/such/folder.mrc")};
+        for (const char *const command : {"doSaveStackAsMRCFile", "doSaveStackAsTIFFFile", "doSaveStackAsRawFile"})
+            QVERIFY(window->RunCommand(command));
+        QCOMPARE(Recorded().messages, QStringList());
+        TImageStack read(Path("all.mrc"));
+        QCOMPARE(read.Count(), 5);
+        QCOMPARE(read.GetImage(4)->PixelValue(3, 2), 4203.0f + 1000);
+        QVERIFY(QFile::exists(Path("one_005.tif")) && QFile::exists(Path("one_005.raw")));
+        QCOMPARE(QFile(Path("one_005.raw")).size(), qint64(100 * 60 * 4));
+        window->RunCommand("doSaveStackAsMRCFile");
+        QCOMPARE(Recorded().messages.size(), 1);
+    }
+
+private:
+    QString Path(const char *name) const { return mFolder.filePath(name); }
+    /// Pixels x + 100·y + 1000·image, from image 1 on.
+    static TRef<TImageStack> NewStack()
+    {
+        auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 1; i <= 5; ++i) {
+            const auto image = NewImage(100, 60, "Source", [i](int x, int y) { return x + 100 * y + 1000 * i; });
+            image->SetCalibration(2, 2, kAngstrom);
+            stack->AddImage(new TStackImage(*image, stack.Get()));
+        }
+        stack->SetName("Series.mrc");
+        return stack;
+    }
+    TRef<TImageStack> StackOnDisk()
+    {
+        NewStack()->SaveAsMRC(Path("series.mrc"), TExistingFiles::kReplace);
+        const quint64 memory = std::exchange(PhysicalMemorySize, 1);
+        auto stack = TRef<TImageStack>::Adopt(new TImageStack(Path("series.mrc")));
+        PhysicalMemorySize = memory;
+        return stack;
+    }
+
+    QTemporaryDir mFolder;
+};
+
+TAVRO_TEST(TStackCommandsTest)
+#include "stackcommandstest.moc"
