@@ -2,6 +2,7 @@
 #include "imagewindow/imagewindow.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
+#include "reconstruction/correlation.h"
 #include "script/imageoperations.h"
 #include "script/members.h"
 #include "volumes/stackmaps.h"
@@ -45,6 +46,18 @@ template<int kind>
 void Mask(TImage &image)
 {
     image.Mask(kind, 0, 0);
+}
+
+/// Each image onto the one before, all in place. What older scripts give besides has no
+/// effect without a difference in focus.
+void Align(TImageStack &stack, TScriptArguments &arguments)
+{
+    if (stack.fileBacked)
+        ScriptError("The images of a stack on disk can't be aligned");
+    std::vector<TRef<TImage>> images;
+    for (int i = 0; i < stack.Count(); ++i)
+        images.emplace_back(stack.GetImage(i));
+    AlignImageList(images, arguments.Int(0, kCrossCorrelation), arguments.Number(1, 0.65f));
 }
 
 TImageOperation CircularMask(TScriptArguments &arguments)
@@ -280,7 +293,8 @@ const TScriptMember<TImageStack> kMembers[] = {
      OnAll<"acosh", &TImage::Acosh>, kRefresh},
     {"addimage", Code("STad"), "\t\tvoid addimage(image source) - Adds a copy of an image to the stack",
      AddImage},
-    {"align", Code("alng"), "\t\tvoid align([number method [, number cutoff]]) - Aligns the images"},
+    {"align", Code("alng"), "\t\tvoid align([number method [, number cutoff]]) - Aligns the images",
+     Align, kRefresh},
     {"annularhighpassfilter", Code("hpsf"),
      "\tvoid annularhighpassfilter(number cutoff [, number edgewidth [, bool keepmean]]) - "
      "Removes low frequencies",

@@ -1,6 +1,6 @@
 #include "volumes/volumefilters.h"
 
-#include "core/pixelloops.h"
+#include "core/elementwise.h"
 #include "core/report.h"
 #include "documents/image3d.h"
 #include "processing/checks.h"
@@ -18,6 +18,24 @@ std::vector<float> SquaredFrequencies(int size, double sampling, bool isTransfor
     for (int i = 0; i < size; ++i)
         squares.push_back(float(std::pow((i > size / 2 ? i - size : i) * step, 2)));
     return squares;
+}
+
+template<typename T, typename TWeight>
+void WeightElements(T *elements, const std::vector<float> &columns, const std::vector<float> &rows,
+                    const std::vector<float> &planes, const TWeight &weight)
+{
+    const qint64 nx = qint64(columns.size()), ny = qint64(rows.size());
+    ParallelRanges(ny * qint64(planes.size()), RowsPerPiece(nx), [&](qint64 begin, qint64 end) {
+        const float *const squares = columns.data();
+        const TWeight own = weight;
+        for (qint64 row = begin; row < end; ++row) {
+            const float square = rows[size_t(row % ny)] + planes[size_t(row / ny)];
+            T *const element = elements + row * nx;
+#pragma GCC ivdep
+            for (qint64 x = 0; x < nx; ++x)
+                element[x] *= own(squares[x] + square);
+        }
+    });
 }
 
 /// Multiplies each coefficient by weight(g²).
@@ -38,19 +56,10 @@ void FilterFrequencies(TImage3D &volume, const TWeight &weight)
         if (!filtered.isComplex)
             return;
     }
-    const int nx = volume.nx, ny = volume.ny, floats = filtered.isComplex ? 2 : 1;
-    float *const coefficients = filtered.Write();
-    ParallelRanges(qint64(ny) * volume.nz, RowsPerPiece(nx), [&](qint64 begin, qint64 end) {
-        for (qint64 row = begin; row < end; ++row) {
-            const float square = rows[row % ny] + planes[row / ny];
-            float *coefficient = coefficients + row * nx * floats;
-            for (int x = 0; x < nx; ++x) {
-                const float w = weight(columns[x] + square);
-                for (int part = 0; part < floats; ++part)
-                    *coefficient++ *= w;
-            }
-        }
-    });
+    if (filtered.isComplex)
+        WeightElements(reinterpret_cast<TElement *>(filtered.Write()), columns, rows, planes, weight);
+    else
+        WeightElements(filtered.Write(), columns, rows, planes, weight);
     if (!isTransform)
         filtered.IFFT(volume.isComplex, true);
     if (filtered.isComplex != volume.isComplex)

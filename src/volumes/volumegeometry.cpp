@@ -28,11 +28,11 @@ void TakeVoxels(TImage3D &volume, TArray3D voxels, double samplingX, double samp
     volume.SetSampling(float(samplingX), float(samplingY), float(samplingZ));
 }
 
-/// Runs body(source, target), pointers to elements, of the kind of the array.
+/// Runs body(source, target), pointers to elements of the kind of the target.
 template<typename TBody>
-void WithElements(const TArray3D &source, TArray3D &target, const TBody &body)
+void WithElements(const TPixelBlock &source, TArray3D &target, const TBody &body)
 {
-    if (source.isComplex)
+    if (target.isComplex)
         body(reinterpret_cast<const TElement *>(source.Read()), reinterpret_cast<TElement *>(target.Write()));
     else
         body(source.Read(), target.Write());
@@ -50,60 +50,88 @@ void ForRows(const TArray3D &array, const TBody &body)
 
 // --- turns
 
+/// A place on an axis: the voxel before it, and how much that one and the next one count.
 struct TPlace {
-    double x, y, z;
+    int voxel = 0;
+    float here = 0, next = 0;
+    bool isInside = false;
+
+    /// Behind the last voxel there are zeros, except along z, where it goes on.
+    TPlace(double position, int size, bool goesOn) : isInside(position >= 0 && position < size)
+    {
+        if (!isInside)
+            return;
+        voxel = int(position);
+        const float beyond = float(position - voxel);
+        const bool isLast = voxel == size - 1;
+        next = isLast ? 0 : beyond;
+        here = isLast && goesOn ? 1 : 1 - beyond;
+    }
 };
 
-/// The places in the old volume where the voxels of a row of the turned one come from.
-class TTurnedRows {
-public:
-    TTurnedRows(const Matrix4 &back, const TPlace &oldMiddle, const TPlace &newMiddle)
-        : mBack(back), mOld(oldMiddle), mNew(newMiddle)
-    {
-    }
-    TPlace At(double x, double y, double z) const
-    {
-        x -= mNew.x;
-        y -= mNew.y;
-        z -= mNew.z;
-        const auto along = [&](int axis) { return mBack(axis, 0) * x + mBack(axis, 1) * y + mBack(axis, 2) * z; };
-        return {along(0) + mOld.x, along(1) + mOld.y, along(2) + mOld.z};
-    }
+/// The four old voxels around a place in the plane of the turn. One that doesn't count may
+/// be infinite, or no number, and isn't looked at.
+struct TCorners {
+    bool isInside;
+    qint64 first, right, below; ///< steps in the block
+    float weights[4];
 
-private:
-    Matrix4 mBack;
-    TPlace mOld, mNew;
+    TCorners(const TPlace &a, const TPlace &b, qint64 strideA, qint64 strideB)
+        : isInside(a.isInside && b.isInside), first(a.voxel * strideA + b.voxel * strideB),
+          right(a.next > 0 ? strideA : 0), below(b.next > 0 ? strideB : 0),
+          weights{a.here * b.here, a.next * b.here, a.here * b.next, a.next * b.next}
+    {
+    }
+    template<typename T>
+    T Value(const T *voxels) const
+    {
+        const T *const at = voxels + first;
+        return weights[0] * at[0] + weights[1] * at[right] + weights[2] * at[below] + weights[3] * at[right + below];
+    }
 };
-
-/// Between the voxels around a place. Beyond the last column and row there are zeros.
-template<typename T>
-T Interpolated(const T *voxels, const TArray3D &size, const TPlace &place)
-{
-    if (!(place.x >= 0 && place.x < size.nx && place.y >= 0 && place.y < size.ny && place.z >= 0 && place.z < size.nz))
-        return 0;
-    const int x = int(place.x), y = int(place.y), z = int(place.z);
-    const float fx = float(place.x - x), fy = float(place.y - y), fz = float(place.z - z);
-    const bool hasRight = fx > 0 && x < size.nx - 1, hasBelow = fy > 0 && y < size.ny - 1;
-    const T *const first = voxels + (qint64(z) * size.ny + y) * size.nx + x;
-    const auto inRow = [=](const T *row) { return (1 - fx) * row[0] + (hasRight ? fx * row[1] : T()); };
-    const auto inPlane = [=, nx = size.nx](const T *plane) {
-        return (1 - fy) * inRow(plane) + (hasBelow ? fy * inRow(plane + nx) : T());
-    };
-    if (fz == 0 || z == size.nz - 1)
-        return inPlane(first);
-    return (1 - fz) * inPlane(first) + fz * inPlane(first + qint64(size.nx) * size.ny);
-}
 
 /// A picture of the density, whose voxels lie between old ones.
-void TurnPicture(const TArray3D &source, TArray3D &turned, const Matrix4 &back)
+void TurnPicture(const TArray3D &source, TArray3D &turned, const Matrix4 &back, int axis)
 {
-    const auto middle = [](const TArray3D &a) { return TPlace{(a.nx - 1) * 0.5, (a.ny - 1) * 0.5, (a.nz - 1) * 0.5}; };
-    const TTurnedRows rows(back, middle(source), middle(turned));
-    WithElements(source, turned, [&](const auto *from, auto *to) {
-        ForRows(turned, [&](int y, int z) {
-            auto *const row = to + (qint64(z) * turned.ny + y) * turned.nx;
-            for (int x = 0; x < turned.nx; ++x)
-                row[x] = Interpolated(from, source, rows.At(x, y, z));
+    const int a = axis == 0 ? 1 : 0, b = axis == 2 ? 1 : 2; // the other axes
+    const int sizes[3] = {source.nx, source.ny, source.nz}, newSizes[3] = {turned.nx, turned.ny, turned.nz};
+    const qint64 strides[3] = {1, source.nx, qint64(source.nx) * source.ny};
+    const qint64 newStrides[3] = {1, turned.nx, qint64(turned.nx) * turned.ny};
+    const auto middle = [](int size) { return (size - 1) * 0.5; };
+    const auto cornersAt = [&](int i, int j) {
+        const double x = i - middle(newSizes[a]), y = j - middle(newSizes[b]);
+        return TCorners(TPlace(back(a, a) * x + back(a, b) * y + middle(sizes[a]), sizes[a], false),
+                        TPlace(back(b, a) * x + back(b, b) * y + middle(sizes[b]), sizes[b], b == 2), strides[a],
+                        strides[b]);
+    };
+    WithElements(source.data, turned, [&](const auto *from, auto *to) {
+        using T = std::decay_t<decltype(*to)>;
+        // The lines of a band lie beside each other in the old volume too.
+        constexpr int kBand = 8;
+        ParallelItems((newSizes[b] + kBand - 1) / kBand, [&](int band) {
+            const int top = band * kBand, bottom = std::min(top + kBand, newSizes[b]);
+            std::vector<TCorners> corners;
+            for (int j = top; j < bottom; ++j)
+                for (int i = 0; i < newSizes[a]; ++i)
+                    corners.push_back(cornersAt(i, j));
+            if (axis == 0) { // whole rows lie between others
+                for (int n = 0; n < int(corners.size()); ++n) {
+                    const TCorners around = corners[n];
+                    T *const row = to + (top + n / newSizes[a]) * newStrides[b] + n % newSizes[a] * newStrides[a];
+                    for (int x = 0; x < turned.nx; ++x)
+                        row[x] = around.isInside ? around.Value(from + x) : T();
+                }
+                return;
+            }
+            for (int k = 0; k < newSizes[axis]; ++k) {
+                const T *const plane = from + k * strides[axis];
+                const TCorners *around = corners.data();
+                for (int j = top; j < bottom; ++j) {
+                    T *const row = to + j * newStrides[b] + k * newStrides[axis];
+                    for (int x = 0; x < turned.nx; ++x, ++around)
+                        row[x] = around->isInside ? around->Value(plane) : T();
+                }
+            }
         });
     });
 }
@@ -112,16 +140,17 @@ void TurnPicture(const TArray3D &source, TArray3D &turned, const Matrix4 &back)
 /// anything between them.
 void TurnTransform(const TArray3D &source, TArray3D &turned, const Matrix4 &back)
 {
-    const TTurnedRows rows(back, {}, {});
     const auto frequency = [](int i, int size) { return i > size / 2 ? i - size : i; };
     const auto fits = [](int f, int size) { return 2 * std::abs(f) <= size; };
-    WithElements(source, turned, [&](const auto *from, auto *to) {
+    WithElements(source.data, turned, [&](const auto *from, auto *to) {
         ForRows(turned, [&](int y, int z) {
             auto *const row = to + (qint64(z) * turned.ny + y) * turned.nx;
             for (int x = 0; x < turned.nx; ++x) {
-                const TPlace place =
-                    rows.At(frequency(x, turned.nx), frequency(y, turned.ny), frequency(z, turned.nz));
-                const int fx = RoundToInt(place.x), fy = RoundToInt(place.y), fz = RoundToInt(place.z);
+                const int u = frequency(x, turned.nx), v = frequency(y, turned.ny), w = frequency(z, turned.nz);
+                const auto along = [&](int axis) {
+                    return RoundToInt(back(axis, 0) * u + back(axis, 1) * v + back(axis, 2) * w);
+                };
+                const int fx = along(0), fy = along(1), fz = along(2);
                 if (!fits(fx, source.nx) || !fits(fy, source.ny) || !fits(fz, source.nz)) {
                     row[x] = 0;
                     continue;
@@ -133,7 +162,7 @@ void TurnTransform(const TArray3D &source, TArray3D &turned, const Matrix4 &back
     });
 }
 
-void Turn(TImage3D &volume, float degrees, void (*rotation)(double degrees, Matrix4 &out))
+void Turn(TImage3D &volume, float degrees, int axis)
 {
     if (!IsNumber("angle", degrees))
         return;
@@ -141,8 +170,9 @@ void Turn(TImage3D &volume, float degrees, void (*rotation)(double degrees, Matr
     const TArray3D source = volume.voxels;
     if (!source.count)
         return;
+    constexpr void (*kRotations[3])(double, Matrix4 &) = {Matrix4RotationX, Matrix4RotationY, Matrix4RotationZ};
     Matrix4 forward, back;
-    rotation(degrees, forward);
+    kRotations[axis](degrees, forward);
     Matrix4Transpose(forward, back);
 
     // Along each axis the turned volume is as long as the edges that lie along it together.
@@ -162,7 +192,7 @@ void Turn(TImage3D &volume, float degrees, void (*rotation)(double degrees, Matr
     if (source.fourierOrder == 1)
         TurnTransform(source, turned, back);
     else
-        TurnPicture(source, turned, back);
+        TurnPicture(source, turned, back, axis);
 
     volume.currentSection = 0;
     TakeVoxels(volume, std::move(turned), sampling(0), sampling(1), sampling(2));
@@ -251,17 +281,17 @@ TArray3D FourierResampled(const TArray3D &source, int nx, int ny, int nz)
 
 void RotateX(TImage3D &volume, float degrees)
 {
-    Turn(volume, degrees, Matrix4RotationX);
+    Turn(volume, degrees, 0);
 }
 
 void RotateY(TImage3D &volume, float degrees)
 {
-    Turn(volume, degrees, Matrix4RotationY);
+    Turn(volume, degrees, 1);
 }
 
 void RotateZ(TImage3D &volume, float degrees)
 {
-    Turn(volume, degrees, Matrix4RotationZ);
+    Turn(volume, degrees, 2);
 }
 
 void AdjustAngle(TImage3D &volume)
@@ -277,7 +307,7 @@ void AdjustAngle(TImage3D &volume)
     const double step = -std::cos(angle) * volume.samplingY / volume.samplingX;
     TArray3D upright = TArray3D::Unfilled(source.nx, source.ny, source.nz, Kind(source));
     upright.fourierOrder = source.fourierOrder;
-    WithElements(source, upright, [&](const auto *from, auto *to) {
+    WithElements(source.data, upright, [&](const auto *from, auto *to) {
         ParallelRanges(source.ny, 1, [&](qint64 begin, qint64 end) {
             for (int y = int(begin); y < end; ++y) {
                 const int fromAxis = isTransform && y > source.ny / 2 ? y - source.ny : y;
@@ -311,7 +341,7 @@ void AdjustSampling(TImage3D &volume, bool finest)
     cubes.fourierOrder = source.fourierOrder;
     const TStretchedAxis columns(source.nx, nx, side / x, 0, isTransform), rows(source.ny, ny, side / y, 0, isTransform),
         planes(source.nz, nz, side / z, 0, isTransform);
-    WithElements(source, cubes, [&](const auto *from, auto *to) {
+    WithElements(source.data, cubes, [&](const auto *from, auto *to) {
         ForRows(cubes, [&](int j, int k) {
             const auto oldRow = [&](int row, int plane) { return from + (qint64(plane) * source.ny + row) * source.nx; };
             const auto *const a = oldRow(rows.first[j], planes.first[k]), *const b = oldRow(rows.next[j], planes.first[k]),

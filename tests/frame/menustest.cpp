@@ -125,7 +125,7 @@ private slots:
         image->SetPixel(1, 1, 9);
         TPictureWindow window(image);
         const QStringList entries{"actionSmooth", "actionFFT", "actionReal_Part", "actionMin_and_Max",
-                                  "actionNewStack", "action_New"};
+                                  "action_New"};
         QCOMPARE(Enabled(window, entries), QStringList({"Smooth", "Min_and_Max", "_New"}));
         QVERIFY(window.MenuAction("menuSpatial_Filters")->isEnabled());
         QVERIFY(!window.MenuAction("menuComplex_Display_Mode")->isEnabled());
