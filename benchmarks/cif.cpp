@@ -45,6 +45,18 @@ void WriteStructure(const QString &path, int atoms)
     }
 }
 
+/// As structures of small molecules are written.
+void WriteSmallBlocks(const QString &path, int blocks)
+{
+    QFile file(path);
+    file.open(QIODevice::WriteOnly);
+    for (int i = 0; i < blocks; ++i)
+        file.write("data_" + QByteArray::number(i)
+                   + "\n_cell_length_a 4\n_cell_length_b 4\n_cell_length_c 4\n_chemical_formula_sum Al\n"
+                     "_symmetry_space_group_name_H-M 'F m -3 m'\n"
+                     "loop_ _atom_site_label _atom_site_fract_x\nAl1 0\nAl2 0.5\n");
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -80,5 +92,9 @@ int main(int argc, char **argv)
     };
     Report("100,000 atoms listed", 5, dump);
     Report("100,000 atoms, compiled", 5, dump);
+
+    const QString many = folder.filePath("many.cif");
+    WriteSmallBlocks(many, 1000);
+    Report("1,000 small blocks listed", 1, [&] { DumpCifFile(many); });
     InstallHost(nullptr);
 }

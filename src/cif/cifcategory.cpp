@@ -225,11 +225,13 @@ void CifCategory::CheckKeys(CifCategory &other, const ReVarCifArray<CifString> &
         check.Report(CifDataBlock::kError, LineOf(row), what + MakeItemName(name, key) + "' is missing");
     };
     constexpr const char *kKey = "Category key '", *kKeyValue = "Category key value of item '";
-    // Structures of small molecules are sound without most keys of this dictionary.
-    if (found < keys.Count())
-        return HasPlainNames() ? void() : reportMissing(0, kKey, keys[found]);
-    if (foundInOther < keys.Count())
-        return HasPlainNames() ? void() : reportMissing(0, kKeyValue, keys[foundInOther]);
+    if (found < keys.Count() || foundInOther < keys.Count()) {
+        // Structures of small molecules are sound without most keys of this dictionary.
+        if (!HasPlainNames())
+            found < keys.Count() ? reportMissing(0, kKey, keys[found])
+                                 : reportMissing(0, kKeyValue, keys[foundInOther]);
+        return;
+    }
     for (int row = 0, rows = RowCount(); row < rows; ++row)
         for (int i = 0; i < found; ++i)
             if (items[columns[i].item].GetValueStatus(row) == kCifUnknown)
@@ -300,9 +302,9 @@ void CifCategory::MergeRow(int row, CifCategory &other, int otherRow) const
             other.items.Append(std::move(joining));
         }
         ReVarCifArray<CifItemValue> &values = other.items[counterpart].values;
-        const CifItemValue *const value = item.Present(row);
-        if (value && values.Holds(otherRow) && !values[otherRow].IsPresent())
-            values[otherRow] = *value;
+        const bool saysMore = item.values.Holds(row) && item.values[row].status != kCifUnknown;
+        if (saysMore && values.Holds(otherRow) && !values[otherRow].IsPresent())
+            values[otherRow] = item.values[row];
     }
 }
 

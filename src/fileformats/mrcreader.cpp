@@ -30,7 +30,7 @@ int TypeOfMode(int mode)
     return 0;
 }
 
-/// What follows each other in the file, along any axis of the cell.
+/// These may run along any axis of the cell.
 enum TDirection { kColumns, kRows, kSections };
 
 /// Length of a pixel; 0 when the file does not tell.
