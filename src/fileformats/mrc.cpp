@@ -69,12 +69,14 @@ void SetSize(MRCHeader &header, int nx, int ny, int nz, bool isComplex)
     header.mode = isComplex ? 4 : 2;
 }
 
-/// Width and height in Å. Without a length they are 0, which readers take for unknown. Those
-/// of transforms stand as they are: the inverse of what is opened gets its sampling from them.
+/// Width and height in Å. Pixels and energies are no lengths: 0 is what readers take for
+/// unknown. Those of transforms stand as they are, since the inverse of what is opened gets its
+/// sampling from them.
 void SetCell(MRCHeader &header, float width, float height, int unitCode)
 {
-    header.cellX = unitCode == kPixels ? 0 : float(InAngstrom(width, unitCode));
-    header.cellY = unitCode == kPixels ? 0 : float(InAngstrom(height, unitCode));
+    const bool isLength = unitCode != kPixels && unitCode != kElectronVolt;
+    header.cellX = isLength ? float(InAngstrom(width, unitCode)) : 0;
+    header.cellY = isLength ? float(InAngstrom(height, unitCode)) : 0;
 }
 
 /// The cell along the sections. Exactly 1 is what older stacks have, whatever their step is.

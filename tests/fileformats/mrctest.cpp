@@ -414,7 +414,10 @@ void TMRCTest::writtenHeaders()
     QCOMPARE(header.maps, 3);
     QCOMPARE(ReadMRCSectionCount(mFolder.filePath("image.MRC")), 1);
 
-    // Pixels have no length, which is not a length of 1 Å. The depth has its number all the same.
+    // Energies and pixels have no length in Å. The depth has its number all the same.
+    image.unitCode = kElectronVolt;
+    MakeMRCHeaderForImage(header, image);
+    QCOMPARE(header.cellX, 0.0f);
     TImage3D volume(2, 2, 5, TArray::kReal);
     volume.SetSampling(1, 1, 3);
     QCOMPARE(volume.SaveAsMRC(mFolder.filePath("pixels.mrc")), TSaveResult::kWritten);
