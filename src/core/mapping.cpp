@@ -24,7 +24,6 @@ TMapping TMapping::OfEdges() const
     return edges;
 }
 
-/// Of the upper left edge of the first pixel.
 DPoint TSkew::EdgeStart() const
 {
     return {start.x - cosine / 2, start.y + (1 - sine) / 2};

@@ -12,7 +12,7 @@ struct TSkew {
     TSkew(float axisAngle, int height, bool isTransform = false);
     bool IsNone() const { return sine == 1; }
 
-    DPoint EdgeStart() const;
+    DPoint EdgeStart() const; ///< where the upper left corner of the first pixel lies
 
     double cosine = 0, sine = 1; ///< of the angle
     DPoint start;

@@ -77,4 +77,7 @@ private:
     void OpenInWindow(bool all);
 
     TImageTools mTools;
+    /// A press with Alt edits an object when it was a click, and otherwise moves the picture:
+    /// which of them, only what follows tells.
+    enum class TAltDrag { kNone, kWaits, kPans } mAltDrag = TAltDrag::kNone;
 };

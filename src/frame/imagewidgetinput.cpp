@@ -7,6 +7,7 @@
 #include "frame/complexparts.h"
 #include "frame/toolcursor.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QMenu>
@@ -55,6 +56,9 @@ void TImageWidget::mousePressEvent(QMouseEvent *event)
 
     leftDown = true;
     const int tool = CurrentTool();
+    mAltDrag = tool == kPointerTool && altDown && panAllowed ? TAltDrag::kWaits : TAltDrag::kNone;
+    if (mAltDrag == TAltDrag::kWaits)
+        return;
     if (tool == kPointerTool)
         PointerToolPress(event);
     else if ((tool != kZoomTool || zoomEnabled) && (!IsMaskTool(tool) || maskToolsAllowed))
@@ -82,9 +86,13 @@ void TImageWidget::mouseMoveEvent(QMouseEvent *event)
     const QPoint delta = event->pos() - lastPoint;
     if (!moveEnabled || delta.isNull())
         return;
+    if (mAltDrag == TAltDrag::kWaits && delta.manhattanLength() < QApplication::startDragDistance())
+        return;
     lastPoint = event->pos();
     const int tool = CurrentTool();
-    if (tool == kHandTool || (tool == kPointerTool && altDown && panAllowed))
+    if (mAltDrag != TAltDrag::kNone)
+        mAltDrag = TAltDrag::kPans;
+    if (tool == kHandTool || mAltDrag == TAltDrag::kPans)
         Pan(delta);
     else if (tool != kPointerTool)
         mTools.Drag(event, tool);
@@ -99,6 +107,11 @@ void TImageWidget::mouseReleaseEvent(QMouseEvent *event)
     rightDown = false;
     if (std::exchange(doubleClickSeen, false) || !pressed || !moveEnabled || !image)
         return;
+    const TAltDrag altDrag = std::exchange(mAltDrag, TAltDrag::kNone);
+    if (altDrag == TAltDrag::kPans)
+        return;
+    if (altDrag == TAltDrag::kWaits) // a click: it edits what lies there
+        PointerToolPress(event);
     const int tool = CurrentTool();
     TToolChange change = TToolChange::kNothing;
     if (tool != kZoomTool) {

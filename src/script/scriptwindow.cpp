@@ -37,6 +37,7 @@ TScriptWindow::TScriptWindow() : TTextWindow({}, new TTextEdit)
 
     connect(textEdit->document(), &QTextDocument::modificationChanged, this, &QWidget::setWindowModified);
     ResizeCanvas(750, 620);
+    MoveIntoRoom(this);
     SetScriptFileName({});
 }
 

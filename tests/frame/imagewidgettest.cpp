@@ -263,13 +263,18 @@ private slots:
         auto *const line = new TLine(20, 20, 80, 80, &view);
         view.AddDisplayObject(line);
         line->SetSelected(false);
+        auto *const peaks = new TPeakList; // from which a click with Alt takes one
+        peaks->AddPeak({50, 50, 1});
+        view.AddDisplayObject(peaks);
+        peaks->SetSelected(true);
         view.SetSelectionRect({40, 40, 90, 90});
         Drag(&view, {202, 202}, {232, 222}, Qt::AltModifier);
         QCOMPARE(view.imageRect, QRect(30, 20, 400, 400));
         QCOMPARE(line->imageStart, DPoint(20, 20));
         QCOMPARE(view.selection->imageRect, DRect(40, 40, 90, 90));
-
-        line->SetSelected(false);
+        QCOMPARE(peaks->Count(), 1);
+        QTest::mouseClick(&view, Qt::LeftButton, Qt::AltModifier, {232, 222});
+        QCOMPARE(peaks->Count(), 0);
         QContextMenuEvent menu(QContextMenuEvent::Mouse, {232, 222}, view.mapToGlobal({232, 222}));
         QApplication::sendEvent(&view, &menu);
         QVERIFY(line->IsSelected());
