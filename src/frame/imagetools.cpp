@@ -13,8 +13,10 @@
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QWidget>
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -32,6 +34,14 @@ std::vector<TObject *> Selected(const TView &view)
         std::copy_if(objects->begin(), objects->end(), std::back_inserter(selected),
                      [](TObject *object) { return object->IsSelected(); });
     return selected;
+}
+
+/// A widget is told the place in whole pixels of the toolkit. On fine screens there are
+/// several in each, and the place in the window still tells which.
+QPointF ExactPlace(const QMouseEvent *event)
+{
+    const QPointF inWindow = event->windowPos();
+    return event->pos() + (inWindow - inWindow.toPoint());
 }
 
 TMask *AsMask(TObject *object)
@@ -100,11 +110,11 @@ TToolChange TImageTools::PointerDrag(QMouseEvent *event, const QPoint &delta)
     return TToolChange::kNothing;
 }
 
-QPoint TImageTools::ImagePixel(const QPoint &point) const
+QPoint TImageTools::ImagePixel(const QPointF &point) const
 {
-    DPoint pixel(point);
-    m.view.ScreenToImage(pixel);
-    return {RoundToInt(pixel.x), RoundToInt(pixel.y)};
+    const double middle = 0.5 / m.view.Widget()->devicePixelRatioF();
+    const DPoint place = m.view.Mapping().OfEdges().ToImage(DPoint(point) + DPoint(middle, middle));
+    return {int(std::floor(place.x)), int(std::floor(place.y))};
 }
 
 void TImageTools::DragCopy(QMouseEvent *event, const QPoint &start)
@@ -205,7 +215,7 @@ void TImageTools::Press(QMouseEvent *event, int tool)
     case kLineTraceTool:
         return AddCurrent(new TLineTrace(point, m.view.ShownImage()));
     case kLatticeTool:
-        return BeginLattice(point);
+        return BeginLattice(ExactPlace(event));
     case kSpotMaskTool:
     case kLatticeMaskTool:
     case kAnnularMaskTool:
@@ -244,7 +254,7 @@ void TImageTools::PressPolygon(QMouseEvent *event)
     m.selection->SetSelected(true);
 }
 
-void TImageTools::BeginLattice(const QPoint &point)
+void TImageTools::BeginLattice(const QPointF &point)
 {
     if (TDisplayObjectList *objects = m.view.DisplayObjects())
         if (TObject *lattice = objects->FindOfType(Code("latt"), 0))
@@ -475,20 +485,13 @@ void TImageTools::EndLink() const
 
 // --- read-out
 
-bool TImageTools::PixelUnder(const QPoint &point, QPoint &pixel) const
+void TImageTools::ShowReadOut(const QMouseEvent *event, bool shownPart) const
 {
     const TImage &image = *m.view.ShownImage();
-    pixel = ImagePixel(point);
-    return pixel.x() >= 0 && pixel.x() < image.width && pixel.y() >= 0 && pixel.y() < image.height;
-}
-
-void TImageTools::ShowReadOut(const QPoint &point, bool shownPart) const
-{
-    QPoint pixel;
-    if (!PixelUnder(point, pixel))
-        return;
-    const TImage &image = *m.view.ShownImage();
+    const QPoint pixel = ImagePixel(ExactPlace(event));
     const int x = pixel.x(), y = pixel.y();
+    if (x < 0 || x >= image.width || y < 0 || y >= image.height)
+        return;
     if (!image.isComplex)
         ShowInfoPixelValue(x, y, image.GetModulusAt(x, y));
     else if (image.realSpace && shownPart)

@@ -8,6 +8,7 @@
 #include <memory>
 
 class QMouseEvent;
+class QPointF;
 class QRectF;
 class TCommander;
 class TImage;
@@ -81,7 +82,7 @@ public:
 
     /// Tells the Info window the value under the mouse. Complex values of real
     /// space are told by the part that is shown, or as modulus and phase.
-    void ShowReadOut(const QPoint &point, bool shownPart) const;
+    void ShowReadOut(const QMouseEvent *event, bool shownPart) const;
     /// Describes the current object there, else the selection while it is selected, else
     /// the image.
     void ShowInfoOfSelected() const;
@@ -91,11 +92,11 @@ private:
     void AddCurrent(TObject *object); ///< selected, and the one that a drag goes to
     void BeginSelection(const QPoint &point, int tool);
     void PressPolygon(QMouseEvent *event);
-    void BeginLattice(const QPoint &point);
+    void BeginLattice(const QPointF &point);
     void BeginMask(int tool);
     void DragCopy(QMouseEvent *event, const QPoint &start);
-    QPoint ImagePixel(const QPoint &point) const; ///< the nearest, also outside the image
-    bool PixelUnder(const QPoint &point, QPoint &pixel) const;
+    /// Under a pixel of the screen, also outside the image.
+    QPoint ImagePixel(const QPointF &point) const;
     TToolChange ReleaseLine();
     TToolChange ReleaseTrace();
     void LinkTrace(TLineTrace *trace);

@@ -80,7 +80,7 @@ void TImageWidget::mouseMoveEvent(QMouseEvent *event)
     if (!leftDown || event->buttons() == Qt::NoButton) {
         if (!currentObject && !(selection && selection->IsSelected()))
             ShowInfoOfObject(image.Get());
-        mTools.ShowReadOut(event->pos(), false);
+        mTools.ShowReadOut(event, false);
         return;
     }
     const QPoint delta = event->pos() - lastPoint;

@@ -67,7 +67,7 @@ void TImageWindow::mouseMoveEvent(QMouseEvent *event)
     if (!(mouseDown || secondMouseFlag) || event->buttons() == Qt::NoButton) {
         if (!currentObject && !(selection && selection->IsSelected()))
             ShowInfoOfObject(image.Get());
-        mTools.ShowReadOut(event->pos(), true);
+        mTools.ShowReadOut(event, true);
         return;
     }
     currentPoint = event->pos();
