@@ -1,30 +1,13 @@
 #include "core/numbers.h"
-#include "documents/image.h"
 #include "processing/chisquare.h"
 #include "processing/phaseunwrap.h"
+#include "support/images.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
 #include <cmath>
-#include <random>
 
 namespace {
-
-template<typename TValue>
-TImage Filled(int width, int height, TValue value)
-{
-    TImage image(width, height);
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x)
-            image.SetPixel(x, y, float(value(x, y)));
-    return image;
-}
-
-TImage Noise(int width, int height, unsigned seed = 1)
-{
-    std::mt19937 random(seed);
-    return Filled(width, height, [&](int, int) { return random() % 1000 / 1000.0; });
-}
 
 /// a·image + b
 TImage Linear(const TImage &image, float a, float b)

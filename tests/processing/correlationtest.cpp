@@ -1,29 +1,13 @@
 #include "processing/correlation.h"
 
 #include "core/numbers.h"
-#include "documents/image.h"
+#include "support/images.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
 #include <cmath>
 
 namespace {
-
-template<typename TValue>
-TImage Filled(int width, int height, TValue value)
-{
-    TImage image(width, height);
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x)
-            image.SetPixel(x, y, float(value(x, y)));
-    return image;
-}
-
-double Noise(int x, int y)
-{
-    const double value = std::sin(12.9898 * x + 78.233 * y) * 43758.5453;
-    return value - std::floor(value);
-}
 
 /// The largest difference between two images of one size.
 double Difference(const TImage &a, const TImage &b)
@@ -56,7 +40,7 @@ private slots:
     {
         QFETCH(QSize, image);
         QFETCH(QSize, spread);
-        const TImage noise = Filled(image.width(), image.height(), Noise);
+        const TImage noise = Noise(image.width(), image.height());
         TImage spot(spread.width(), spread.height());
         spot.SetPixel(spread.width() / 2, spread.height() / 2, 2);
         const auto blurred = Convolve(noise, spot, true);
@@ -86,7 +70,7 @@ private slots:
 
     void keepsWavesComplex()
     {
-        const TImage re = Filled(16, 12, Noise), im = Filled(16, 12, [](int x, int y) { return Noise(y, x); });
+        const TImage re = Noise(16, 12), im = Noise(16, 12, 2);
         const TImage box = Filled(3, 3, [](int x, int y) { return 1 + x * y; });
         const auto blurred = Convolve(TImage(re, im), box, true);
         QVERIFY(blurred->isComplex);
@@ -95,9 +79,11 @@ private slots:
 
     void findsAShift()
     {
-        const TImage first = Filled(300, 200, Noise);
+        const TImage first = Noise(300, 200);
         // 3 columns further right and 2 rows further up, around the edges.
-        const TImage second = Filled(300, 200, [](int x, int y) { return Noise((x + 297) % 300, (y + 2) % 200); });
+        const TImage second = Filled(300, 200, [&first](int x, int y) {
+            return first.PixelValue((x + 297) % 300, (y + 2) % 200);
+        });
         const auto correlation = CrossCorrelate(first, second);
         int x, y;
         QVERIFY(std::abs(correlation->array.MaxWithPosition(x, y) - 1) < 1e-5);

@@ -1,33 +1,16 @@
 #include "core/numbers.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peakarray.h"
-#include "documents/image.h"
 #include "processing/motif.h"
 #include "processing/templatematch.h"
+#include "support/images.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
 #include <cmath>
 #include <limits>
-#include <random>
 
 namespace {
-
-template<typename TValue>
-TImage Filled(int width, int height, TValue value)
-{
-    TImage image(width, height);
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x)
-            image.SetPixel(x, y, float(value(x, y)));
-    return image;
-}
-
-TImage Noise(int width, int height, unsigned seed = 1)
-{
-    std::mt19937 random(seed);
-    return Filled(width, height, [&](int, int) { return random() % 1000 / 1000.0; });
-}
 
 /// The largest difference between the map of a pattern and plain sums at each place.
 double DifferenceFromSums(const TImage &pattern, const TImage &image, bool normalise)
