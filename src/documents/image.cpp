@@ -115,6 +115,7 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     const IRect part = Clipped(rect, source.array);
     array = source.array.fourierOrder ? ShownPart(source.array, part) : TArray(source.array, part);
     realSpace = true;
+    spectrumFlag = source.IsLogarithmic();
     ArrayReplaced();
     extentX = source.width ? width * source.extentX / source.width : 0;
     extentY = source.height ? height * source.extentY / source.height : 0;

@@ -25,6 +25,7 @@ void BelongsToFile(TImageStack &stack, const QString &path)
     stack.SetFileName(path);
     for (TObject *image : stack)
         BelongsToFile(static_cast<TImage &>(*image), path, kSaveMRC);
+    stack.SetName(stack.title);
     // A stack on disk goes on with the file that it was opened from.
     if (stack.fileBacked)
         stack.currentImage->fileType = 0;

@@ -12,6 +12,7 @@
 
 class QGestureEvent;
 class QPinchGesture;
+class QPrinter;
 class TAnnotation;
 class TDisplayObjectList;
 class TMenuForm;
@@ -142,6 +143,7 @@ public slots:
     virtual void doCommandSelectAll();
     virtual void doCommandPaste();
     virtual void doCommandPrint();
+    void PrintOn(QPrinter &printer); ///< as large as it fits on the page, in its middle
     virtual void doCommandClear() {}
     virtual void doCommandCut() {}
     virtual void doCommandCopy() {}
@@ -166,6 +168,7 @@ protected:
     bool event(QEvent *event) override;
     // Events of the canvas, in its coordinates. Keys arrive from it too.
     virtual void CanvasPaint(QPaintEvent *event);
+    virtual void DrawCanvas(QPainter *painter); ///< all that it shows, for printers too
     virtual void CanvasResize(QResizeEvent *event) {}
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;

@@ -86,20 +86,30 @@ void TWindow::doCommandPaste()
     ShowCopiedDocument();
 }
 
-/// The window with all that it shows, as large as it fits on the page, in its middle.
 void TWindow::doCommandPrint()
 {
     QPrinter printer(QPrinter::HighResolution);
     QPrintDialog dialog(&printer, this);
     dialog.setWindowTitle(tr("Print Document"));
-    if (!RunDialog(dialog))
-        return;
+    if (RunDialog(dialog))
+        PrintOn(printer);
+}
+
+void TWindow::PrintOn(QPrinter &printer)
+{
+    // Finer pictures would only need more memory.
+    printer.setResolution(std::min(printer.resolution(), 600));
+    const QWidget *const content = centralWidget();
     const QRectF page = printer.pageRect(QPrinter::DevicePixel);
-    const QRectF paper = printer.paperRect(QPrinter::DevicePixel);
-    const double scale = std::min(page.width() / width(), page.height() / height());
-    QPainter painter(&printer);
-    painter.translate(paper.x() + page.width() / 2, paper.y() + page.height() / 2);
+    QPainter painter(&printer); // its origin is that of the page
+    painter.setRenderHint(QPainter::LosslessImageRendering);
+    const double scale = std::min(page.width() / content->width(), page.height() / content->height());
+    painter.translate(page.width() / 2, page.height() / 2);
     painter.scale(scale, scale);
-    painter.translate(-(width() / 2), -(height() / 2));
-    render(&painter);
+    painter.translate(-content->width() / 2.0, -content->height() / 2.0);
+    painter.setClipRect(content->rect());
+    if (Canvas())
+        DrawCanvas(&painter);
+    else
+        centralWidget()->render(&painter);
 }

@@ -108,9 +108,14 @@ void TWindow::CanvasPaint(QPaintEvent *)
     const int mode = painter.background().color().redF() < 0.5;
     if (mode != backgroundMode)
         emit backgroundModeChanged(mode);
-    DrawDisplayObjects(&painter);
+    DrawCanvas(&painter);
+}
+
+void TWindow::DrawCanvas(QPainter *painter)
+{
+    DrawDisplayObjects(painter);
     if (selection)
-        selection->Draw(&painter);
+        selection->Draw(painter);
 }
 
 void TWindow::ReadModifiers(Qt::KeyboardModifiers modifiers)

@@ -215,11 +215,11 @@ void TImageWindow::doCommandDuplicate()
 void TImageWindow::doCommandSave()
 {
     image->Save();
-    HasLeftMasks();
+    EndBrokenLink();
 }
 
 void TImageWindow::doCommandSaveAs()
 {
     image->SaveAs();
-    HasLeftMasks();
+    EndBrokenLink();
 }

@@ -135,7 +135,7 @@ void TImageWindow::ImageChanged(bool refresh)
 
 void TImageWindow::Redraw()
 {
-    if (HasLeftMasks())
+    if (EndBrokenLink())
         return;
     image->UpdateDisplay(true);
     if (image->frameChanged)
@@ -265,13 +265,13 @@ void TImageWindow::TakeUntitledNumber()
 void TImageWindow::CanvasPaint(QPaintEvent *)
 {
     QPainter painter(Widget());
-    DrawContent(&painter);
+    DrawCanvas(&painter);
     // The image has changed its size without telling the window.
     if (image->frameChanged)
         QTimer::singleShot(0, this, &TImageWindow::FitWindowToImage);
 }
 
-void TImageWindow::DrawContent(QPainter *painter)
+void TImageWindow::DrawCanvas(QPainter *painter)
 {
     image->DrawImage(painter, image->GetDisplayFrame(), image->PlaceAt({xOffset, yOffset}, zoom), false);
     image->SetBounds(imageRect);
@@ -288,7 +288,7 @@ void TImageWindow::RenderToImage(QImage &picture)
     picture = QImage(size.width() & ~1, size.height() & ~1, QImage::Format_RGB32);
     picture.fill(palette().color(QPalette::Window));
     QPainter painter(&picture);
-    DrawContent(&painter);
+    DrawCanvas(&painter);
 }
 
 QPixmap *TImageWindow::RenderToPixmap()

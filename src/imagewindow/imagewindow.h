@@ -103,6 +103,7 @@ public slots:
 
 protected:
     void CanvasPaint(QPaintEvent *event) override;
+    void DrawCanvas(QPainter *painter) override;
     void CanvasResize(QResizeEvent *event) override;
     void changeEvent(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
@@ -129,7 +130,6 @@ private:
     void ScreenFilled(); ///< or no longer
     void TakeUntitledNumber();
     void LetGoOfImage();
-    void DrawContent(QPainter *painter);
 
     void PickPeak3D(const QPoint &point);
     void Pan(const QPoint &delta);
@@ -139,7 +139,7 @@ private:
     void SendMaskedInverse();
     void TakeTransform(TImage *transform);
     void EndFollowing();
-    bool HasLeftMasks();
+    bool EndBrokenLink();
 
     TImageTools mTools;
     std::unique_ptr<TVideoRecorder> mRecorder; ///< once a movie was recorded

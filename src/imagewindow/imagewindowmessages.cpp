@@ -94,7 +94,7 @@ void TImageWindow::EndFollowing()
 }
 
 /// An image that someone else has changed or saved follows its masks no longer.
-bool TImageWindow::HasLeftMasks()
+bool TImageWindow::EndBrokenLink()
 {
     if (!mLinkedSource || mLinkedSource->IsUntouched())
         return false;
@@ -105,7 +105,7 @@ bool TImageWindow::HasLeftMasks()
 void TImageWindow::TakeTransform(TImage *transform)
 {
     if (mLinkedSource) {
-        if (HasLeftMasks())
+        if (EndBrokenLink())
             return;
         mLinkedSource->ShowFiltered(transform->array);
         return Redraw();

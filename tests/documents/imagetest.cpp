@@ -168,6 +168,14 @@ void TImageTest::partsOfTransforms()
     QCOMPARE(Values(part), (std::vector<float>{55, 50, 5, 0}));
     QCOMPARE(source.GetModulusAt(3, 3), 0.0f);
     QCOMPARE(source.ValueAt(2, 3), 5.0f);
+
+    // Its phases have no logarithm either.
+    source.MakeComplex();
+    source.spectrumFlag = true;
+    for (const int mode : {kShowModulus, kShowPhase}) {
+        source.complexDisplayMode = mode;
+        QCOMPARE(TImage(source, IRect(2, 2, 4, 4)).IsLogarithmic(), mode == kShowModulus);
+    }
 }
 
 void TImageTest::assignment()

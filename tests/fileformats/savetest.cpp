@@ -310,6 +310,7 @@ void TSaveTest::members()
     image->SetModified(true);
     QCOMPARE(stack->SaveAsMRC(Path("copy.mrc")), TSaveResult::kWritten);
     QVERIFY(!image->IsModified() && image->path == Path("copy.mrc"));
+    QCOMPARE(stack->currentImage->name, stack->title);
 
     const auto volume = TRef<TImage3D>::Adopt(new TImage3D(Path("all.mrc")));
     volume->SectionImage()->SetPixel(1, 0, 7);

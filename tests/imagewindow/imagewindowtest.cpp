@@ -15,6 +15,7 @@
 
 #include <QMenu>
 #include <QPointer>
+#include <QPrinter>
 #include <QTemporaryDir>
 #include <QTimer>
 
@@ -253,6 +254,21 @@ private slots:
         QCOMPARE(window->imageRect, place);
         const QImage canvas = window->Widget()->grab().toImage();
         QCOMPARE(picture.pixel(33, 44), canvas.pixel(33, 44));
+    }
+
+    /// On paper too the picture is an image, with its own pixels.
+    void prints()
+    {
+        QTemporaryDir folder;
+        TImageWindow *const window = Open(Ramp(251, 193));
+        QPrinter printer(QPrinter::HighResolution);
+        printer.setOutputFileName(folder.filePath("ramp.pdf"));
+        window->PrintOn(printer);
+        QFile file(folder.filePath("ramp.pdf"));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        const QByteArray document = file.readAll();
+        QCOMPARE(document.count("/Subtype /Image"), 1);
+        QVERIFY(document.contains("/Width 251") && document.contains("/Height 193"));
     }
 
     // --- who holds what
