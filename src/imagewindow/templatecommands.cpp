@@ -1,10 +1,16 @@
-#include "documents/image.h"
+#include "core/host.h"
+#include "documents/imagestack.h"
 #include "frame/commandtables.h"
 #include "frame/imagechoice.h"
 #include "frame/recordform.h"
+#include "processing/origin.h"
 #include "processing/templatematch.h"
 
+#include <QButtonGroup>
+#include <QComboBox>
 #include <QLabel>
+#include <QLineEdit>
+#include <QRadioButton>
 
 // Motifs that repeat in an image, and where its cells begin.
 
@@ -70,6 +76,91 @@ void AskForTemplateWithoutMeans(TView &view)
         view.SetSelection(nullptr);
 }
 
+// --- the origin
+
+/// Where the upper left corner of an image shall come from.
+struct TOriginChoice {
+    int isGiven = 1; ///< else it follows from the symmetry
+    int group = 0;
+    int place = kAbsolute;
+    double x = 0, y = 0; ///< of the absolute place; below 0 from the other side
+
+    /// The code of the absolute place. Those of the others have two digits: quarters of the
+    /// width and of the height.
+    static constexpr int kAbsolute = 0;
+
+    bool AskFor(QWidget *parent);
+    std::optional<DPoint> PlaceIn(const TImage &image) const;
+};
+
+bool TOriginChoice::AskFor(QWidget *parent)
+{
+    TRecordForm form("TChangeOriginDialog", "Change Origin", parent);
+    const auto *const ways = form.Options(
+        {}, {{"automaticOrigin", "Automatic Origin Refinement", 0}, {"fixedOrigin", "Translate Origin To...", 1}},
+        isGiven);
+    form.Row(new QLabel("Translate the unit cell based on the symmetry at the desired origin"));
+    const auto *const groups = form.Choice("symmetryGroup", "2D Plane Group",
+                                           QStringList(kPlaneGroups.begin(), kPlaneGroups.end()), group);
+    const auto *const places = form.Options({},
+                                            {{"half_half", "1/2 , 1/2", 22},
+                                             {"quarter_half", "1/4 , 1/2", 12},
+                                             {"half_zero", "1/2 , 0", 20},
+                                             {"quarter_zero", "1/4 , 0", 10},
+                                             {"quarter_quarter", "1/4 , 1/4", 11},
+                                             {"half_quarter", "1/2 , 1/4", 21},
+                                             {"zero_half", "0 , 1/2", 2},
+                                             {"zero_quarter", "0 , 1/4", 1},
+                                             {"absoluteXY", "Absolute Position", kAbsolute}},
+                                            place, 4);
+    // Whatever the user touches is what he means.
+    const auto press = [ways](int way) { return [ways, way] { ways->button(way)->setChecked(true); }; };
+    for (const auto chosen : {QOverload<int>::of(&QComboBox::activated), QOverload<int>::of(&QComboBox::currentIndexChanged)})
+        QObject::connect(groups, chosen, press(0));
+    for (QAbstractButton *const button : places->buttons())
+        QObject::connect(button, &QAbstractButton::clicked, press(1));
+    for (const QLineEdit *const field : {form.Number("originX", "X", x), form.Number("originY", "Y", y)})
+        QObject::connect(field, &QLineEdit::textEdited, places->button(kAbsolute), &QAbstractButton::click);
+    return form.Run();
+}
+
+/// None when the search was stopped or has told why there is none.
+std::optional<DPoint> TOriginChoice::PlaceIn(const TImage &image) const
+{
+    if (!isGiven)
+        return FindOriginBySymmetry(image, group);
+    if (place != kAbsolute)
+        return DPoint(image.width * (place / 10) / 4, image.height * (place % 10) / 4);
+    return DPoint(x < 0 ? image.width + x : x, y < 0 ? image.height + y : y);
+}
+
+/// Moves the shown image itself. That of a stack on disk would be read again, so its copy
+/// opens.
+void ChangeOrigin(TView &view)
+{
+    static int lastGroup = 0;
+    TOriginChoice choice{.group = lastGroup};
+    if (!choice.AskFor(view.Widget()))
+        return;
+    if (!choice.isGiven)
+        lastGroup = choice.group;
+    const TRef<TImage> image(view.ShownImage());
+    const std::optional<DPoint> origin = choice.PlaceIn(*image);
+    if (!origin || *origin == DPoint())
+        return;
+    const auto *const member = dynamic_cast<TStackImage *>(image.Get());
+    if (member && member->stack && member->stack->fileBacked) {
+        const auto moved = TRef<TImage>::Adopt(new TImage(*image));
+        moved->Shift(float(origin->x), float(origin->y));
+        moved->SetName(image->name);
+        return moved->Show();
+    }
+    image->Shift(float(origin->x), float(origin->y));
+    image->UpdateDisplay(true);
+    image->UpdateWidget();
+    NotifyImageChanged(image.Get(), true);
+}
+
 } // namespace
 
 TCommandTable TemplateCommands()
@@ -77,7 +168,7 @@ TCommandTable TemplateCommands()
     static const TCommand rows[] = {
         {"doTemplateMatching", 0, kReal, AskForTemplate},
         {"doCommandTemplateMatching", Code("tmpl"), kReal, AskForTemplateWithoutMeans},
-        {"doChangeImageOrigin", Code("sior"), kReal},
+        {"doChangeImageOrigin", Code("sior"), kReal, ChangeOrigin},
     };
     return rows;
 }

@@ -10,6 +10,7 @@ set(sources
   masks.cpp
   measure.cpp
   motif.cpp
+  origin.cpp
   paste.cpp
   phaseunwrap.cpp
   pixels.cpp

@@ -106,6 +106,67 @@ private slots:
         QCOMPARE(Recorded().messages, QStringList("The template is larger than the image"));
     }
 
+    void movesTheOrigin_data()
+    {
+        using TAnswers = QList<QPair<QString, QString>>;
+        QTest::addColumn<TAnswers>("answers");
+        QTest::addColumn<QPoint>("origin");
+        QTest::newRow("absolute") << TAnswers{{"originX", "-10"}, {"originY", "5"}} << QPoint(120, 5);
+        QTest::newRow("half") << TAnswers{{"half_half", {}}} << QPoint(65, 48);
+        QTest::newRow("quarters") << TAnswers{{"quarter_quarter", {}}} << QPoint(32, 24);
+        QTest::newRow("one side") << TAnswers{{"zero_quarter", {}}} << QPoint(0, 24);
+        QTest::newRow("typed after a click") << TAnswers{{"half_zero", {}}, {"originX", "7"}} << QPoint(7, 0);
+        QTest::newRow("as before the automatic way")
+            << TAnswers{{"half_zero", {}}, {"automaticOrigin", {}}, {"fixedOrigin", {}}} << QPoint(65, 0);
+    }
+    void movesTheOrigin()
+    {
+        using TAnswers = QList<QPair<QString, QString>>;
+        QFETCH(TAnswers, answers);
+        QFETCH(QPoint, origin);
+        const auto image = NewImage(130, 96, "Cell", [](int x, int y) { return x + 1000 * y; });
+        TImageWindow *const window = Open(image);
+        CancelDialog();
+        window->RunCommand("doChangeImageOrigin");
+        AcceptDialog();
+        window->RunCommand("doChangeImageOrigin");
+        QVERIFY(!image->modified && image->PixelValue(0, 0) == 0);
+        AcceptDialog(answers);
+        QVERIFY(!Result(window, "doChangeImageOrigin"));
+        QVERIFY(image->modified);
+        QCOMPARE(image->PixelValue(0, 0), float(origin.x() + 1000 * origin.y()));
+        image->modified = false;
+    }
+
+    void findsTheOriginBySymmetry()
+    {
+        const auto cell = NewImage(32, 32, "Cell", [](int x, int y) {
+            return std::cos(TwoPi * (x - 5) / 32) + 0.7 * std::cos(TwoPi * (x - 5 + 2 * (y - 3)) / 32) + 0.5 * std::cos(TwoPi * (y - 3) / 32);
+        });
+        TImageWindow *const window = Open(cell);
+        AcceptDialog({{"automaticOrigin", {}}}); // p1 at first
+        window->RunCommand("doChangeImageOrigin");
+        QVERIFY(!cell->modified);
+        const auto choose = [](int group) {
+            QTimer::singleShot(0, [group] {
+                auto *const groups = QApplication::activeModalWidget()->findChild<QComboBox *>("symmetryGroup");
+                QVERIFY(groups->currentIndex() == (group == 1 ? 0 : 1)); // the last one that was used
+                groups->setCurrentIndex(group);
+            });
+            AcceptDialog();
+        };
+        choose(1);
+        window->RunCommand("doChangeImageOrigin");
+        QVERIFY(std::abs(cell->PixelValue(0, 0) - 2.2) < 1e-5);
+        for (int y = 1; y < 32; ++y)
+            for (int x = 1; x < 32; ++x)
+                QVERIFY(std::abs(cell->PixelValue(x, y) - cell->PixelValue(32 - x, 32 - y)) < 1e-5);
+        choose(13);
+        window->RunCommand("doChangeImageOrigin");
+        QCOMPARE(Recorded().messages.size(), 1);
+        cell->modified = false;
+    }
+
     void drawsAVectorMap()
     {
         const auto right = NewImage(64, 64, "", [](int x, int) { return x == 48 ? NAN : 0.5; });

@@ -4,6 +4,7 @@ set(sources
   histogramtest.cpp
   filterstest.cpp
   geometrytest.cpp
+  origintest.cpp
   pixelstest.cpp
   projectionstest.cpp
   radialaveragestest.cpp
