@@ -66,7 +66,7 @@ int main(int argc, char **argv)
     Report("the same through the aperture of scripts", 0, [&] {
         CalculateImageFromWave(wave.array, wide, 0.2f, 0.2f, image, false);
     });
-    Report("transfer function of 1024 x 1024", 3, [&] { TransferFunction(wide, 1024, 1024, 0.2f, 0.2f); });
+    Report("transfer function of 1024 x 1024", 6, [&] { TransferFunction(wide, 1024, 1024, 0.2f, 0.2f); });
     std::vector<float> foci;
     for (int i = -50; i <= 50; ++i)
         foci.push_back(float(10 * i));

@@ -43,6 +43,8 @@ public:
         if (isList) {
             setColumnCount(kFields);
             setHorizontalHeaderLabels(headings);
+            horizontalHeader()->setSectionResizeMode(QHeaderView::ResizeToContents);
+            horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
         } else {
             setRowCount(kFields);
             setColumnCount(1);
@@ -177,7 +179,7 @@ void EditMicroscopes()
     auto *const layout = new QVBoxLayout(&dialog);
     layout->addWidget(table);
     layout->addLayout(below);
-    dialog.resize(760, 268);
+    dialog.resize(760, 320);
     RunDialog(dialog);
 }
 

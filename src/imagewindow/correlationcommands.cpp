@@ -1,3 +1,4 @@
+#include "core/programstate.h"
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "documents/imagefunctions.h"
@@ -6,6 +7,7 @@
 #include "frame/commandtables.h"
 #include "frame/imagechoice.h"
 #include "frame/recordform.h"
+#include "frame/window.h"
 #include "processing/correlation.h"
 #include "reconstruction/correlation.h"
 
@@ -188,9 +190,20 @@ void AskForPhaseCorrelation(TView &view)
     shifts->WriteAll();
 }
 
+/// The oldest one on screen.
+TRef<TImage> ImageBeside(const TImage *image)
+{
+    for (const TWindow *const window : WindowList) {
+        TImage *const shown = window->Kind() == Code("iwnd") ? window->ShownImage() : nullptr;
+        if (shown && shown != image && shown->GetType() == Code("imag"))
+            return TRef<TImage>(shown);
+    }
+    return {};
+}
+
 void AskToAlignImages(TView &view)
 {
-    TPair images{TRef<TImage>(view.ShownImage())};
+    TPair images{TRef<TImage>(view.ShownImage()), ImageBeside(view.ShownImage())};
     TFocusDifference difference;
     int method = kCrossCorrelation;
     float fraction = 0.24f;

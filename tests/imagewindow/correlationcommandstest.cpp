@@ -121,8 +121,7 @@ private slots:
                     image->SetCalibration(unit == kPixels ? 1 : 0.02, unit == kPixels ? 1 : 0.02, unit);
                 Open(second);
                 Recorded().log.clear();
-                Choose("secondImage", "Second");
-                AcceptDialog({{method, {}}});
+                AcceptDialog({{method, {}}}); // the other image is proposed
                 QVERIFY(!Result(window, "doAlignTwoImages"));
                 QCOMPARE(Recorded().log, QString("Image Shift dx = 4.000, dy = 3.000\n"));
                 QCOMPARE(second->PixelValue(7, 8), first->PixelValue(7, 8));
