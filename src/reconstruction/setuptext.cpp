@@ -283,7 +283,7 @@ bool ReadSeries(TSetupReader &reader, TReconstructionSetup &setup)
     }
     const auto isCount = [](int value) { return value >= 1 && value <= kMostSeriesImages; };
     if (!isCount(setup.numImages) || !isCount(setup.increment) || !isCount(setup.imagesToUse)
-        || setup.imagesToUse > setup.numImages)
+        || setup.imagesToUse > setup.numImages || setup.firstNumber >= setup.numImages)
         return false;
     setup.lastNumber = setup.firstNumber + (setup.imagesToUse - 1) * setup.increment;
     return !setup.multiImage || setup.lastNumber < setup.numImages;

@@ -191,6 +191,7 @@ void TSeriesTextsTest::damagedTexts()
         replaced("12  3  5  3", "12  3  5  0"),
         replaced("12  3  5  3", "12  3  5  2147483647"),
         replaced("12  3  5  3", "12  3  11  3"),
+        replaced("12  3  5  3", "12  3  2147483647  3"),
         replaced("12  3  5  3", "-1  3  5  3"),
         replaced("Files to use:\t\t1", "Files to use:\t\t40000"),
     };
