@@ -246,11 +246,12 @@ TArray IntensityOf(const std::vector<TBeam> &beams, const std::vector<TMode> &mo
     const auto add = [&](const TTask &task, TArray &intensity) {
         TArray field(width, height, TArray::kComplex);
         auto *const elements = reinterpret_cast<TPixel *>(field.Write());
-        for (const TBeam &beam : beams) {
+        ForEachElement(qint64(beams.size()), [&](qint64 i) {
+            const TBeam &beam = beams[size_t(i)];
             const float value = float(ValueAt(task.mode->values, beam.radius / step));
             elements[qint64(WrappedIndex(-beam.j, height)) * width + WrappedIndex(beam.i, width)] =
-                beam.amplitude * std::polar(value, float(task.order) * beam.azimuth);
-        }
+                value * beam.amplitude * std::polar(1.f, float(task.order) * beam.azimuth);
+        });
         FFTInverseRaw(field.Write(), width, height);
         ForEachElement(field.count, [elements, sum = intensity.Write()](qint64 i) { sum[i] += std::norm(elements[i]); });
     };

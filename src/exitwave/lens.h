@@ -5,8 +5,8 @@
 #include "documents/microscope.h"
 
 /// The objective lens at the frequencies of an image. Places (i, j) count in elements of its
-/// transform from the zero frequency, j upwards. Of the microscope's focus spread and
-/// convergence it takes deviations.
+/// transform from the zero frequency, j upwards. Focus spread and convergence are those of
+/// TransferFunction (exitwave/wave.h).
 class TLens {
 public:
     TLens(const TMicroscope &microscope, int width, int height, double samplingX, double samplingY);

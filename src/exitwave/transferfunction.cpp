@@ -12,7 +12,7 @@ TLens::TLens(const TMicroscope &microscope, int width, int height, double sampli
 {
     const double wavelength = microscope.wavelength, focus = microscope.startFocus, cs = microscope.cs;
     const auto inDirection = [](double size, double degrees, int fold) {
-        return std::polar(size, fold * degrees * Pi / 180);
+        return size * std::polar(1.0, fold * degrees * Pi / 180);
     };
     mDefocus = Pi * wavelength * focus;
     mSpherical = Pi / 2 * cs * std::pow(wavelength, 3);

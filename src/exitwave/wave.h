@@ -44,10 +44,11 @@ TRef<TImage3D> PropagateSWaveModulusSquare(const TImage &wave, float from, float
 // --- the lens
 
 /// What the lens does to each frequency of a wave: a complex array with the zero frequency at
-/// element (0, 0). Focus spread and convergence are deviations of their distributions.
+/// element (0, 0). The focus spread is the deviation of a normal distribution, the convergence
+/// the half width of one where it has fallen to 1/e.
 TArray TransferFunction(const TMicroscope &microscope, int width, int height, float samplingX,
                         float samplingY);
-/// Most users tell half widths at half the height. This makes deviations of them.
+/// Makes these of half widths at half the height, which most people tell.
 void TakeHalfWidths(TMicroscope &microscope);
 
 /// The phase χ (rad) by which the lens delays each frequency, in the same order.
@@ -63,7 +64,7 @@ void CalculateCTF(TImage &image, const TMicroscope &microscope, float samplingX,
 TArray LensFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY);
 
 /// The intensity that a complex wave gives: linear, as if each frequency reached the image by
-/// itself, or with all of them interfering. Focus spread and convergence are half widths. The
-/// image has the size of the wave.
+/// itself, or with all of them interfering. Focus spread and convergence are half widths at
+/// half the height. A non-linear image that the user has stopped is 0.
 void CalculateImageFromWave(const TArray &wave, const TMicroscope &microscope, float samplingX, float samplingY,
                             TArray &image, bool linear);
