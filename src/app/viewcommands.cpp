@@ -1,7 +1,7 @@
 #include "core/openers.h"
 #include "documents/image.h"
 #include "frame/commandtables.h"
-#include "frame/window.h"
+#include "graphs/graphwindow.h"
 
 #include <algorithm>
 
@@ -47,11 +47,13 @@ void ViewAs(TView &view)
     const TRef<TImage> image(view.ShownImage());
     const int type = TypeFor(*image, displayType);
     if (!window || image->GetType() != Code("imag") || !WindowOpenerFor(type)
-        || (type == kPicture && window->kind == Code("iwnd")))
+        || (type == kPicture && window->kind == Code("iwnd")) || (type == kArgand && !image->isComplex))
         return;
 
     const auto copy = TRef<TImage>::Adopt(new TImage(*image));
     const bool wasModified = window->IsModified();
+    const auto *const before = dynamic_cast<TGraphWindow *>(window);
+    const bool holdsChanges = !before || before->replacesImageWindow;
     copy->SetName(image->name);
     copy->windowTag = window->WindowTag();
     copy->SetDisplayType(type);
@@ -66,6 +68,8 @@ void ViewAs(TView &view)
     }
     copy->modified = wasModified;
     copy->Show();
+    if (auto *const graph = dynamic_cast<TGraphWindow *>(copy->View()))
+        graph->replacesImageWindow = holdsChanges;
 }
 
 /// Opens a copy of the image in another display.

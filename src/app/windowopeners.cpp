@@ -2,6 +2,7 @@
 
 #include "core/openers.h"
 #include "documents/image.h"
+#include "graphs/graphwindow.h"
 #include "imagewindow/imagewindow.h"
 
 void FillWindowOpeners()
@@ -11,6 +12,9 @@ void FillWindowOpeners()
         TWindowOpener opener;
     } kOpeners[] = {
         {kPicture, OpenImageWindow},
+        {kLines, OpenGraphWindow},
+        {kArgand, OpenGraphWindow},
+        {kComplexLines, OpenGraphWindow},
     };
     for (const auto &[type, opener] : kOpeners)
         SetWindowOpener(type, opener);

@@ -157,7 +157,7 @@ TLatticePlace TLattice::PlaceOf(double x, double y) const
 {
     TLatticePlace place;
     if (IsOnGraph()) {
-        SplitIndex((x * PeakSampling(View()) - origin.x) / U.x, place.n, place.offU);
+        SplitIndex((PeakPlace(View(), x) - origin.x) / U.x, place.n, place.offU);
         return place;
     }
     const DPoint from = DPoint(x, y) - origin;
@@ -503,7 +503,7 @@ float TLattice::FitToPeaks(const TPeakArray &peaks, float tolerance)
         TFitSums sums;
         for (int i = 0; i < peaks.count; ++i) {
             const TLatticePlace place = PlaceOf(peaks.x[i], peaks.y[i]);
-            const DPoint point = graph ? DPoint(peaks.x[i] * sampling, origin.y) : DPoint(peaks.x[i], peaks.y[i]);
+            const DPoint point = graph ? DPoint(PeakPlace(View(), peaks.x[i]), origin.y) : DPoint(peaks.x[i], peaks.y[i]);
             if (place.IsAtPoint(tolerance))
                 sums.Add(point, place, origin + place.n * U + place.m * V);
         }

@@ -77,16 +77,6 @@ void TLineTrace::TakeImage()
     ownerObject = image = View() ? View()->ShownImage() : nullptr;
 }
 
-bool TLineTrace::RespondToMessage(TMessage *message)
-{
-    if (message->code != Code("chIM") && message->code != Code("chCM"))
-        return false;
-    if (message->data)
-        ownerObject = image = static_cast<TImage *>(message->data);
-    ComputeProfile();
-    return true;
-}
-
 // --- the profile
 
 bool TLineTrace::IsValid()

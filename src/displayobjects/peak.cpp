@@ -2,6 +2,7 @@
 
 #include "core/view.h"
 #include "displayobjects/selection.h"
+#include "documents/curves.h"
 #include "documents/image.h"
 
 #include <algorithm>
@@ -39,7 +40,13 @@ TPeak3D &TPeak3D::operator=(const TPeak3D &source)
 double PeakSampling(const TView *view)
 {
     const TImage *image = view && view->IsGraph() ? view->ShownImage() : nullptr;
-    return image && image->samplingX > 0 ? image->samplingX : 1;
+    return image ? SampleAxis(*image).step : 1;
+}
+
+double PeakPlace(const TView *view, double x)
+{
+    const TImage *image = view && view->IsGraph() ? view->ShownImage() : nullptr;
+    return image ? SampleAxis(*image).At(x) : x;
 }
 
 namespace {

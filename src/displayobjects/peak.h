@@ -40,6 +40,8 @@ struct TPeak3D {
 
 /// Data units for each unit of a peak's x: the sampling of a graph, else 1.
 double PeakSampling(const TView *view);
+/// Where a peak lies along x: on a graph at the x of its sample, else at its own.
+double PeakPlace(const TView *view, double x);
 
 void KeepInSelection(TListArray<TPeak3D> &peaks, const TSelection &selection); ///< its image rectangle
 void SortByValue(TListArray<TPeak3D> &peaks); ///< largest first

@@ -12,7 +12,7 @@ DPoint PeakOnScreen(TObject &object, double x, double y, float height)
 {
     const TView *view = object.View();
     if (view && view->IsGraph()) {
-        x *= PeakSampling(view);
+        x = PeakPlace(view, x);
         y = height;
         view->DataToPixel(x, y);
         return {x, y};

@@ -35,12 +35,12 @@ TArray ShownPart(const TArray &source, const IRect &rect)
     return part;
 }
 
-/// How an image of this array is shown at first.
-int DisplayTypeFor(const TArray &array)
+/// How such an image is shown at first.
+int DisplayTypeFor(int height, bool isComplex)
 {
-    if (array.height != 1)
+    if (height != 1)
         return kPicture;
-    return array.isComplex ? kComplexLines : kLines;
+    return isComplex ? kComplexLines : kLines;
 }
 
 } // namespace
@@ -121,7 +121,7 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     extentY = source.height ? height * source.extentY / source.height : 0;
     if (source.height == 1) // a spectrum goes on where it was cut
         xOrigin += float(part.left) * samplingX;
-    displayType = DisplayTypeFor(array);
+    displayType = DisplayTypeFor(array.height, array.isComplex);
     fixedDisplayRange = source.fixedDisplayRange && paletteKind == kIndexedPalette; // each value has its colour
 }
 
@@ -139,7 +139,7 @@ void TImage::Adopt(TArray values, float angle)
     ArrayReplaced();
     extentX = float(width);
     extentY = float(height);
-    displayType = DisplayTypeFor(array);
+    displayType = DisplayTypeFor(array.height, array.isComplex);
     palette = std::make_unique<TImagePalette>(BuiltInPalette(kGreyPalette));
     modified = true;
 }
@@ -224,6 +224,12 @@ QString TImage::GetInfoText()
 
 void TImage::ArrayReplaced()
 {
+    // Lines that become a picture are shown as one, and the reverse.
+    if (width != 0 && displayType == DisplayTypeFor(height, isComplex))
+        displayType = DisplayTypeFor(array.height, array.isComplex);
+    else if (displayType == kArgand && isComplex && !array.isComplex)
+        displayType = kLines;
+
     const qint64 bytes = array.DataByteCount();
     imageMemory += bytes - std::exchange(mAccountedBytes, bytes);
     isComplex = array.isComplex;

@@ -37,6 +37,7 @@ enum TUnitCode {
     kPerAngstrom = 4,
     kPerNanometre = 5,
     kElectronVolt = 6, ///< and counts: a spectrum
+    kPerElectronVolt = 7,
 };
 
 /// How an image is shown. 2 shows nothing.

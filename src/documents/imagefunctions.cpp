@@ -1,5 +1,8 @@
 #include "documents/imagefunctions.h"
 
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+
 namespace {
 
 /// A copy for computing with: a grey picture, whatever the source looks like.
@@ -112,4 +115,13 @@ void DropFileColors(TImage &image)
         return;
     image.paletteKind = kGreyPalette;
     image.palette = std::make_unique<TImagePalette>(BuiltInPalette(kGreyPalette));
+}
+
+void SetViewOf(TImage &image, TView *view)
+{
+    image.SetWidget(view);
+    if (auto *section = dynamic_cast<TSectionImage *>(&image); section && section->volume)
+        section->volume->SetWidget(view);
+    if (auto *member = dynamic_cast<TStackImage *>(&image); member && member->stack)
+        member->stack->window = view;
 }

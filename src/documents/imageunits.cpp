@@ -19,7 +19,8 @@ const TUnit kUnits[] = {
     {kPerPixel, "1/Pixels", "1/Pixels", kPixels},
     {kPerAngstrom, "1/A", "1/A", kAngstrom},
     {kPerNanometre, "1/nm", "1/nm", kNanometre},
-    {kElectronVolt, "eV", "Counts", kElectronVolt},
+    {kElectronVolt, "eV", "Counts", kPerElectronVolt},
+    {kPerElectronVolt, "1/eV", "Counts", kElectronVolt},
 };
 
 const TUnit *FindUnit(int code)

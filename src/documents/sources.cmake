@@ -1,4 +1,5 @@
 set(sources
+  curves.cpp
   image.cpp
   imagearithmetic.cpp
   imagedisplay.cpp

@@ -5,6 +5,7 @@
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "displayobjects/selection.h"
+#include "documents/curves.h"
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
@@ -74,13 +75,14 @@ unsigned FactsOf(const TView &view)
         return 0;
     unsigned facts = FactsOfWindows();
     const auto add = [&facts](unsigned fact, bool holds) { facts |= holds ? fact : 0; };
-    add(image->isComplex ? kComplex : kRealValues, true);
+    const bool isComplex = image->isComplex && !(view.IsGraph() && CurveKind(*image) == TCurveKind::kPoints);
+    add(isComplex ? kComplex : kRealValues, true);
     add(image->realSpace ? kReal : kTransform, true);
     const TCode type = image->GetType();
     add(kPlain, type == Code("imag"));
     add(kStack, type == Code("stkI"));
     add(type == Code("sect") ? kSection : kNoSection, true);
-    add(kComplexOrSection, image->isComplex || type == Code("sect"));
+    add(kComplexOrSection, isComplex || type == Code("sect"));
     add(kRealUnits, image->unitCode <= kNanometre);
     add(kUnlinked, view.CanBeLinked());
 
@@ -142,6 +144,8 @@ std::optional<IRect> SelectedRect(const TView &view)
     if (!selection)
         return {};
     const TImage &image = *view.ShownImage();
+    if (view.IsGraph())
+        return SamplesWithin(image, selection->imageRect.left, selection->imageRect.right);
     const IRect rect = selection->imageRect.ToIRect();
     return IRect(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image.width),
                  std::min(rect.bottom, image.height));
@@ -155,6 +159,8 @@ TRef<TImage> CopySelected(const TView &view, bool blankOutside)
         return TRef<TImage>::Adopt(new TImage(image));
     if (rect->ToRect().isEmpty())
         return {};
+    if (view.IsGraph())
+        return CutCurves(image, *rect);
     const auto part = TRef<TImage>::Adopt(new TImage(image, *rect));
     TSelection *const selection = view.CurrentSelection();
     if (blankOutside && (selection->GetType() == Code("osel") || selection->GetType() == Code("psel")))
@@ -163,6 +169,9 @@ TRef<TImage> CopySelected(const TView &view, bool blankOutside)
 }
 
 namespace {
+
+/// An option of the runner's own: the operation knows curves already.
+constexpr unsigned kOnCurves = 1u << 31;
 
 /// An operation that has something to tell has failed, and what it leaves isn't shown.
 template<typename TDocumentKind>
@@ -232,6 +241,13 @@ void RunOnVolume(const TView &view, const TImage3D &source, const TImageCommand 
 
 void TImageCommand::operator()(TView &view) const
 {
+    if (view.IsGraph() && !(options & kOnCurves)) {
+        const bool eachAlone = !(options & kCurvesTogether);
+        const auto onCurves = [operation = onImage, eachAlone](TImage &image) {
+            RunOnCurves(image, operation, eachAlone);
+        };
+        return TImageCommand{title, label, onCurves, onVolume, options | kOnCurves, ending}(view);
+    }
     // The window of the view may close while the work lets events through.
     const TRef<TImage> image(view.ShownImage());
     const QString name = title + ShownName(*image) + ending;

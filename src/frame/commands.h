@@ -105,6 +105,7 @@ enum TImageCommandOption : unsigned {
     kPartOfVolume = 1 << 2,     ///< a selection limits volumes too
     kSectionAsImage = 1 << 3,   ///< takes the shown section of a volume for an image
     kShownImageOnDisk = 1 << 4, ///< of a stack on disk always the shown image, unasked
+    kCurvesTogether = 1 << 5,   ///< takes all curves of a graph as one image
 };
 
 /// Makes something new of what a view shows. The shown image never changes: a copy goes
@@ -115,6 +116,9 @@ enum TImageCommandOption : unsigned {
 ///   a stack in memory  all images, each cut to that rectangle;
 ///   a stack on disk    the shown image or, into a new file, all of them: the user chooses;
 ///   a volume           all of it, if there is an operation for volumes.
+///
+/// The curves of a graph go through the operation one by one, and a selection means the
+/// samples inside it.
 ///
 /// An operation that has something to tell the user has failed: no window opens.
 ///

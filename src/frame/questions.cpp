@@ -1,5 +1,6 @@
 #include "frame/questions.h"
 
+#include "documents/image.h"
 #include "frame/resources.h"
 #include "frame/windowhost.h"
 
@@ -133,4 +134,21 @@ TCopyImageStackOptionDialog::TCopyImageStackOptionDialog(QWidget *parent)
 bool TCopyImageStackOptionDialog::CopyWholeStack() const
 {
     return !mCopyImage->isChecked();
+}
+
+bool MayLoseImage(TImage &image, QWidget *window)
+{
+    const QString question =
+        "The Image '" + image.name + "'\nhas been modified.\nDo you want to save your changes?";
+    switch (AskToSave(question, window)) {
+    case TSaveAnswer::kSave:
+        image.Save(); // which tells when it fails
+        return !image.IsModified();
+    case TSaveAnswer::kDiscard:
+        image.SetModified(false);
+        return true;
+    case TSaveAnswer::kCancel:
+        break;
+    }
+    return false;
 }

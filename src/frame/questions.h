@@ -11,6 +11,9 @@ class QRadioButton;
 // The questions behind AskOkCancel, AskContinueOrStop, AskTwoButtonQuestion,
 // GetNumber … of core/host.h, which everybody calls. Texts are always plain.
 
+/// Before the window of a changed image closes: the user may save it first.
+bool MayLoseImage(TImage &image, QWidget *window);
+
 /// A text and two buttons; accepted by the first.
 class TTwoButtonDialog : public QDialog {
     Q_OBJECT

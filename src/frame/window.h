@@ -59,6 +59,7 @@ public:
     virtual void SetModified(bool isModified) { modified = isModified; }
     virtual void Redraw(); ///< schedules a repaint
     virtual void CloseWindow();
+    virtual void Dismiss() { CloseWindow(); } ///< closes without a question
     virtual bool LosesChanges() { return IsModified(); } ///< by closing, which therefore asks
     virtual bool MaybeSave(); ///< whether it may close; asks when something would be lost
     virtual bool LoadFile(const QString &path);

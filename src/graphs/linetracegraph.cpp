@@ -1,4 +1,9 @@
 #include "displayobjects/linetrace.h"
+#include "documents/image.h"
+#include "frame/windowlist.h"
+#include "graphs/graphwindow.h"
+
+// The window that shows the profile of a line trace.
 
 void TLineTrace::ComputeProfile()
 {
@@ -8,4 +13,24 @@ void TLineTrace::ComputeProfile()
     if (std::unique_ptr<TArray> samples = SampleProfile())
         profile = std::move(samples);
     Update();
+    if (!profile)
+        return;
+    if (graphWindow)
+        return graphWindow->Follow(*this);
+    // Beside the window of the image, so that both can be seen.
+    auto *const window = new TGraphWindow(*this);
+    window->move(window->pos() + QPoint(40, -100));
+    MoveIntoRoom(window);
+}
+
+bool TLineTrace::RespondToMessage(TMessage *message)
+{
+    if (message->code != Code("chIM") && message->code != Code("chCM"))
+        return false;
+    if (message->data)
+        ownerObject = image = static_cast<TImage *>(message->data);
+    ComputeProfile();
+    if (graphWindow)
+        graphWindow->plot.ResetAxes(); // other values
+    return true;
 }

@@ -1,4 +1,13 @@
 set(sources
+  axes.cpp
+  graphruler.cpp
+  graphstyledialog.cpp
+  graphwidget.cpp
+  graphwindow.cpp
   linetracegraph.cpp
+  plot.cpp
+  plotinput.cpp
   plotmarker.cpp
+  plotpainting.cpp
+  runningchisquarewindow.cpp
 )

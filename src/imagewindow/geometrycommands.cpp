@@ -76,8 +76,12 @@ void AskForPadding(TView &view)
     if (width < part->width || height < part->height)
         return ShowMessage("New Dimensions must be greater than the original image dimension");
     const std::complex<float> border = withMean ? part->array.ComplexMean() : value;
-    TImageCommand{"Padded ", "PadWithConstant",
-                  [=](TImage &image) { PadWithConstant(image, width, height, kCentred, border); }}(view);
+    const auto pad = [=](TImage &image) {
+        if (image.height == 1) // a spectrum stays where it is
+            image.xOrigin -= float((width - image.width) / 2) * image.samplingX;
+        PadWithConstant(image, width, height, kCentred, border);
+    };
+    TImageCommand{"Padded ", "PadWithConstant", pad, nullptr, kCurvesTogether}(view);
 }
 
 void AskForRepeat(TView &view)

@@ -9,6 +9,7 @@
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
+#include "frame/questions.h"
 #include "frame/windowlist.h"
 #include "imagewindow/linkedsource.h"
 #include "imagewindow/videorecorder.h"
@@ -20,20 +21,6 @@
 #include <algorithm>
 #include <utility>
 
-namespace {
-
-/// The holder of a member image remembers the window too.
-void SetWindowOf(TImage &image, TView *window)
-{
-    image.SetWidget(window);
-    if (auto *section = dynamic_cast<TSectionImage *>(&image); section && section->volume)
-        section->volume->SetWidget(window);
-    if (auto *member = dynamic_cast<TStackImage *>(&image); member && member->stack)
-        member->stack->window = window;
-}
-
-} // namespace
-
 TView *OpenImageWindow(TImage *image)
 {
     return new TImageWindow(image);
@@ -44,7 +31,7 @@ TImageWindow::TImageWindow(TImage *newImage)
       mTools({*this, *this, *this, selection, currentObject, hitObject, zoom, xOffset, yOffset})
 {
     kind = Code("iwnd");
-    SetWindowOf(*image, this);
+    SetViewOf(*image, this);
     SetupMenuCallBacks();
     OpenAt(FirstSize());
 
@@ -88,7 +75,7 @@ void TImageWindow::LetGoOfImage()
     selection.reset();
     ForgetImageControlImage(image.Get());
     if (image->widget == this)
-        SetWindowOf(*image, nullptr);
+        SetViewOf(*image, nullptr);
     image = TRef<TImage>::Adopt(new TImage);
 }
 
@@ -108,14 +95,14 @@ void TImageWindow::SetShownImage(TImage *newImage)
         EndFollowing();
         const TRef<TImage> oldImage = std::exchange(image, TRef<TImage>(newImage));
         if (oldImage->widget == this)
-            SetWindowOf(*oldImage, nullptr);
+            SetViewOf(*oldImage, nullptr);
         if (displayObjects) {
             for (TObject *object : *displayObjects)
                 if (object->GetType() == Code("trac"))
                     object->ownerObject = static_cast<TLineTrace *>(object)->image = newImage;
         }
     }
-    SetWindowOf(*newImage, this);
+    SetViewOf(*newImage, this);
     // Before the first painting, since Image Control binds no image without a picture.
     newImage->shown = true;
     if (newImage->displayImage.isNull())
@@ -181,18 +168,9 @@ bool TImageWindow::MaybeSave()
         Redraw();
     }
 
-    const QString question =
-        "The Image '" + image->name + "'\nhas been modified.\nDo you want to save your changes?";
-    switch (AskToSave(question, this)) {
-    case TSaveAnswer::kSave:
-        doCommandSave();
-        return !IsModified(); // not when saving failed or was cancelled
-    case TSaveAnswer::kDiscard:
-        SetModified(false);
+    if (MayLoseImage(*image, this))
         return true;
-    case TSaveAnswer::kCancel:
-        break;
-    }
+    HasLeftMasks();
     return false;
 }
 

@@ -44,7 +44,7 @@ public:
     void SetModified(bool isModified) override;
     bool LosesChanges() override;
     bool MaybeSave() override;
-    void Dismiss(); ///< closes without a question; who else holds the image keeps it
+    void Dismiss() override; ///< who else holds the image keeps it
     void Activate() override;
 
     // --- place and size (imagewindow/imagewindowsize.cpp)

@@ -3,7 +3,6 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/window.h"
-#include "imagewindow/imagewindow.h"
 
 #include <utility>
 
@@ -55,7 +54,7 @@ void TImage::Show(TView *owner, const QRect *rect)
         return;
     }
 
-    // A line of values is at least a picture until there are windows that plot it.
+    // What has no window of its kind is at least a picture.
     TWindowOpener open = WindowOpenerFor(displayType);
     if (!open)
         open = WindowOpenerFor(kPicture);
@@ -76,11 +75,8 @@ void TImage::ShowAt(int x, int y, TView *owner, const QRect *rect)
 void TImage::InvalidateDisplay()
 {
     const TRef<TImage> self(this); // the window lets go of it
-    TWindow *const window = WindowOf(widget);
-    if (auto *const imageWindow = qobject_cast<TImageWindow *>(window))
-        imageWindow->Dismiss();
-    else if (window)
-        window->CloseWindow();
+    if (TWindow *const window = WindowOf(widget))
+        window->Dismiss();
     SetWidget(nullptr);
 }
 

@@ -1,5 +1,6 @@
 #include "core/report.h"
 #include "core/waitcursor.h"
+#include "documents/curves.h"
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "frame/commandtables.h"
@@ -33,7 +34,8 @@ QString ExtremesOf(TArray &pixels)
 template<unsigned statistics>
 void Report(TView &view)
 {
-    TImage &image = *view.ShownImage();
+    const TRef<TImage> shown = view.IsGraph() ? CurveValues(*view.ShownImage()) : TRef<TImage>(view.ShownImage());
+    TImage &image = *shown;
     const auto *const section = dynamic_cast<const TSectionImage *>(&image);
     const TArray3D *const voxels = section ? &section->volume->voxels : nullptr;
     image.ComputeModulusStatistics();

@@ -101,7 +101,7 @@ void ConjugateProduct(TImage &image, TScriptArguments &)
 bool RunInWindow(const TImage &image, const char *command)
 {
     auto *const window = dynamic_cast<TWindow *>(image.widget);
-    return window && window->Kind() == Code("iwnd") && window->RunCommand(command);
+    return window && (window->Kind() == Code("iwnd") || window->IsGraph()) && window->RunCommand(command);
 }
 
 void Transform(TImage &image, TScriptArguments &)

@@ -159,7 +159,7 @@ private slots:
         auto *const window = new TDisplay(image.Get(), Code("iwnd"));
         window->modified = true;
 
-        RunCommand("doCommandViewAsArgandPlot", window); // has no window yet
+        RunCommand("doCommandViewAsArgandPlot", window); // of real values
         QCOMPARE(FrontWindow.data(), window);
         image->typeTag = Code("stkI");
         Application().handleCommand(Code("tble"));

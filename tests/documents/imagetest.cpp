@@ -235,7 +235,9 @@ void TImageTest::units()
 
     image.unitCode = kElectronVolt;
     image.ToggleReciprocalUnits();
-    QCOMPARE(image.unitCode, int(kElectronVolt));
+    QCOMPARE(image.unitX, QString("1/eV"));
+    image.ToggleReciprocalUnits();
+    QCOMPARE(image.unitX, QString("eV"));
     QCOMPARE(image.samplingX, 0.1f);
 }
 

@@ -53,7 +53,7 @@ inline TImage *Result(TImageWindow *window, const char *command)
     const int before = WindowList.size();
     if (!window->RunCommand(command) || WindowList.size() == before)
         return nullptr;
-    return FrontImageWindow->image.Get();
+    return WindowList.last()->ShownImage();
 }
 
 inline void Drag(TImageWindow *window, const QPoint &from, const QPoint &to,

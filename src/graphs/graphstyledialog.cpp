@@ -1,0 +1,250 @@
+#include "graphs/graphstyledialog.h"
+
+#include "core/numbers.h"
+#include "frame/colorbutton.h"
+#include "graphs/plot.h"
+
+#include <QAbstractButton>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QSlider>
+
+#include <algorithm>
+#include <functional>
+
+namespace {
+
+struct TOption {
+    const char *name, *text;
+    int value;
+};
+constexpr TOption kDrawStyles[] = {{"drawPoints", "Points", TGraphStyle::kPoints},
+                                   {"drawPointsLine", "Points + Line", TGraphStyle::kPointsAndLine},
+                                   {"drawLine", "Line", TGraphStyle::kLine},
+                                   {"drawFilledLine", "Filled + Line", TGraphStyle::kFilledAndLine},
+                                   {"drawFilled", "Filled", TGraphStyle::kFilled}};
+constexpr TOption kMarkerKinds[] = {{"drawSquares", "Squares", TGraphStyle::kSquares},
+                                    {"drawCrosses", "Crosses", TGraphStyle::kCrosses},
+                                    {"drawCircles", "Circles", TGraphStyle::kCircles}};
+constexpr TOption kFillings[] = {{"solidFill", "Solid Fill", false}, {"barChart", "Columns", true}};
+
+template<typename TWidget, typename... TArguments>
+TWidget *Named(const char *name, TArguments... arguments)
+{
+    auto *const widget = new TWidget(arguments...);
+    widget->setObjectName(name);
+    return widget;
+}
+
+QGroupBox *NewGroup(const char *name, const QString &title)
+{
+    QGroupBox *const group = Named<QGroupBox>(name, title);
+    new QGridLayout(group);
+    return group;
+}
+
+/// Buttons below each other, of which one is pressed.
+template<size_t kCount>
+void AddOptions(QGroupBox *group, const TOption (&options)[kCount], const std::function<void(int)> &choose)
+{
+    for (const TOption &option : options) {
+        QRadioButton *const button = Named<QRadioButton>(option.name, QString(option.text));
+        QObject::connect(button, &QRadioButton::clicked, group, [choose, value = option.value] { choose(value); });
+        group->layout()->addWidget(button);
+    }
+}
+
+template<size_t kCount>
+void ShowOption(QWidget *parent, const TOption (&options)[kCount], int value)
+{
+    for (const TOption &option : options)
+        if (option.value == value)
+            parent->findChild<QRadioButton *>(option.name)->setChecked(true);
+}
+
+/// Not while the user writes there.
+void ShowText(QLineEdit *edit, const QString &text)
+{
+    if (!edit->hasFocus() || !edit->isModified())
+        edit->setText(text);
+}
+
+} // namespace
+
+TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(parent), mPlot(plot)
+{
+    setObjectName("TGraphOptionsWindow");
+    setWindowTitle("Graph Window Style");
+    auto *const grid = new QGridLayout(this);
+
+    mCurve = Named<QComboBox>("switchGraph");
+    grid->addWidget(mCurve, 0, 0, 1, 4);
+    connect(mCurve, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { mPlot.SetActiveCurve(index); });
+
+    static const char *const kLimits[] = {"xMin", "xMax", "yMin", "yMax"};
+    grid->addWidget(new QLabel("Min"), 1, 1, Qt::AlignHCenter);
+    grid->addWidget(new QLabel("Max"), 1, 2, 1, 2, Qt::AlignHCenter);
+    grid->addWidget(new QLabel("X-Axis"), 2, 0);
+    grid->addWidget(new QLabel("Y-Axis"), 3, 0);
+    for (int i = 0; i < 4; ++i) {
+        mLimits[i] = Named<QLineEdit>(kLimits[i]);
+        grid->addWidget(mLimits[i], 2 + i / 2, 1 + i % 2, 1, 1 + i % 2);
+        connect(mLimits[i], &QLineEdit::textEdited, this, &TGraphStyleDialog::ChangeLimits);
+    }
+
+    mGrid = Named<QCheckBox>("drawGrid", QString("Draw Grid"));
+    grid->addWidget(mGrid, 4, 0, 1, 2);
+    connect(mGrid, &QCheckBox::clicked, this, [this](bool checked) {
+        // That of the first curve holds for all.
+        for (auto &curve : mPlot.curves)
+            curve.style.showGrid = checked;
+        Changed();
+    });
+    grid->addWidget(new QLabel("Fill/Line Color"), 4, 2);
+    mColor = Named<TColorButton>("lineColor");
+    grid->addWidget(mColor, 4, 3);
+    connect(mColor, &TColorButton::modified, this, [this](const QColor &chosen) {
+        const float opacity = Style().color.alpha;
+        Style().color = ColorToRGB(chosen);
+        Style().color.alpha = opacity;
+        Changed();
+    });
+
+    grid->addWidget(new QLabel("Opacity %"), 5, 0);
+    mOpacityText = Named<QLineEdit>("opacityValue");
+    mOpacity = Named<QSlider>("opacitySlider", Qt::Horizontal);
+    mOpacity->setRange(0, 100);
+    grid->addWidget(mOpacityText, 5, 1);
+    grid->addWidget(mOpacity, 5, 2, 1, 2);
+    connect(mOpacity, &QSlider::valueChanged, this, [this](int value) { SetOpacity(float(value) / 100); });
+    connect(mOpacityText, &QLineEdit::textEdited, this, [this](const QString &text) {
+        bool isNumber;
+        const int percent = text.toInt(&isNumber);
+        if (isNumber && percent >= 0 && percent <= 100)
+            SetOpacity(float(percent) / 100);
+    });
+
+    QGroupBox *const styles = NewGroup("groupBox", "Graph Style");
+    AddOptions(styles, kDrawStyles, [this](int value) {
+        Style().drawStyle = value;
+        Changed();
+    });
+    grid->addWidget(styles, 6, 0, 1, 2);
+
+    mMarkers = NewGroup("markerStyle", "Marker Style");
+    AddOptions(mMarkers, kMarkerKinds, [this](int value) {
+        Style().markerKind = value;
+        Changed();
+    });
+    mFilledMarkers = Named<QCheckBox>("drawFilledMarkers", QString("Draw Filled"));
+    mMarkerSize = Named<QLineEdit>("markerSize");
+    mMarkers->layout()->addWidget(mFilledMarkers);
+    mMarkers->layout()->addWidget(new QLabel("Size"));
+    mMarkers->layout()->addWidget(mMarkerSize);
+    grid->addWidget(mMarkers, 6, 2, 1, 2);
+    connect(mFilledMarkers, &QCheckBox::clicked, this, [this](bool checked) {
+        Style().markerFilled = checked;
+        Changed();
+    });
+    connect(mMarkerSize, &QLineEdit::textEdited, this, [this](const QString &text) {
+        if (const int size = text.toInt(); size > 0 && size <= 100) {
+            Style().markerSize = float(size);
+            Changed();
+        }
+    });
+
+    mBars = NewGroup("fillStyle", "Fill / Bar Style");
+    AddOptions(mBars, kFillings, [this](int value) {
+        Style().columns = value;
+        Changed();
+    });
+    mCentred = Named<QCheckBox>("center", QString("Center on data point"));
+    mColumnWidth = Named<QLineEdit>("columnWidth");
+    mBars->layout()->addWidget(mCentred);
+    mBars->layout()->addWidget(new QLabel("% Width between points"));
+    mBars->layout()->addWidget(mColumnWidth);
+    grid->addWidget(mBars, 7, 0, 1, 4);
+    connect(mCentred, &QCheckBox::clicked, this, [this](bool checked) {
+        Style().columnsCentred = checked;
+        Changed();
+    });
+    connect(mColumnWidth, &QLineEdit::textEdited, this, [this](const QString &text) {
+        Style().columnWidth = std::clamp(text.toFloat(), 1.0f, 100.0f) / 100;
+        Changed();
+    });
+    Refresh();
+}
+
+TGraphStyle &TGraphStyleDialog::Style()
+{
+    return mPlot.curves[mPlot.activeCurve].style;
+}
+
+void TGraphStyleDialog::Changed()
+{
+    mPlot.AxesChanged();
+}
+
+void TGraphStyleDialog::SetOpacity(float opacity)
+{
+    Style().color.alpha = opacity;
+    Changed();
+}
+
+void TGraphStyleDialog::ChangeLimits()
+{
+    // What isn't a number yet waits for its next digit.
+    const auto take = [this](TAxisRange &axis, int first) {
+        bool isMin, isMax;
+        const double min = mLimits[first]->text().toDouble(&isMin), max = mLimits[first + 1]->text().toDouble(&isMax);
+        if (isMin && isMax)
+            axis.Take(min, max);
+    };
+    take(mPlot.xAxis, 0);
+    take(mPlot.yAxis, 2);
+    Changed();
+}
+
+void TGraphStyleDialog::Refresh()
+{
+    const int count = int(mPlot.curves.size());
+    if (count == 0)
+        return;
+    if (mCurve->count() != count) {
+        mCurve->clear();
+        for (int i = 1; i <= count; ++i)
+            mCurve->addItem(QString("Graph Number %1").arg(i));
+        mCurve->setEnabled(count > 1);
+    }
+    mCurve->setCurrentIndex(mPlot.activeCurve);
+    const double limits[] = {mPlot.xAxis.min, mPlot.xAxis.max, mPlot.yAxis.min, mPlot.yAxis.max};
+    for (int i = 0; i < 4; ++i)
+        ShowText(mLimits[i], QString::number(limits[i], 'g', 6));
+
+    const TGraphStyle &style = Style();
+    mGrid->setChecked(mPlot.curves[0].style.showGrid);
+    mColor->SetColor({style.color.red, style.color.green, style.color.blue, 1});
+    const int opacity = RoundToInt(100 * style.color.alpha);
+    {
+        const QSignalBlocker quiet(mOpacity);
+        mOpacity->setValue(opacity);
+    }
+    ShowText(mOpacityText, QString::number(opacity));
+    ShowOption(this, kDrawStyles, style.drawStyle);
+    ShowOption(this, kMarkerKinds, style.markerKind);
+    ShowOption(this, kFillings, style.columns);
+    mFilledMarkers->setChecked(style.markerFilled);
+    ShowText(mMarkerSize, QString::number(int(style.markerSize)));
+    const bool isFilled = style.drawStyle == TGraphStyle::kFilled || style.drawStyle == TGraphStyle::kFilledAndLine;
+    mMarkers->setEnabled(style.drawStyle == TGraphStyle::kPoints || style.drawStyle == TGraphStyle::kPointsAndLine);
+    mBars->setEnabled(isFilled);
+    mCentred->setChecked(style.columns || style.columnsCentred);
+    mCentred->setEnabled(!style.columns);
+    mColumnWidth->setEnabled(style.columns);
+    ShowText(mColumnWidth, QString::number(100 * style.columnWidth));
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "frame/window.h"
+#include "graphs/plot.h"
+
+class TLineTrace;
+
+/// The document window of curves. It holds a reference to the image whose rows it plots;
+/// closing the window ends that reference. Its menus run the rows of frame/commands.h on it.
+///
+/// Its data are results that can be made again: it closes without a question, and Save
+/// writes the curves as text. Only where View As has put it in the place of an image window
+/// it asks and saves as that does.
+class TGraphWindow : public TWindow {
+    Q_OBJECT
+
+public:
+    // Each shows itself.
+    explicit TGraphWindow(TImage *image); ///< takes a reference of its own
+    explicit TGraphWindow(TLineTrace &trace); ///< follows it as long as both are there
+    /// A curve for each row of y. The x values are one row for all or a row for each; without
+    /// them the samples are counted. The title also names the image, under which scripts and
+    /// menus find it.
+    TGraphWindow(const QString &title, const TArray *x, const TArray &y, const QString &xUnit = {},
+                 const QString &yUnit = {});
+    ~TGraphWindow() override;
+
+    void Follow(TLineTrace &trace);
+    bool RespondToMessage(TMessage *message) override; ///< 'cMsk': the trace has gone
+
+    // --- TWindow
+    void Redraw() override;
+    bool IsModified() override;
+    void SetModified(bool isModified) override;
+    bool LosesChanges() override { return replacesImageWindow && IsModified(); }
+    bool MaybeSave() override;
+    void Dismiss() override;
+    void AssignWindowTag(int n) override; ///< the image remembers it
+    void AddDisplayObject(TObject *object) override;
+
+    // --- TView
+    TImage *ShownImage() const override { return plot.Image(); }
+    void SetShownImage(TImage *image) override; ///< or plots its own anew; with Alt the axes stay
+    void ImageRenamed() override;
+    QRect GetViewRect() const override; ///< the frame of the plot
+    void ResetZoom() override { plot.ShowAllData(); }
+    TMapping Mapping() const override { return plot.SampleMapping(); }
+    void PixelToData(double &x, double &y) const override { plot.PixelToData(x, y); }
+    void DataToPixel(double &x, double &y) const override { plot.DataToPixel(x, y); }
+    void AxisRanges(double &xMin, double &xMax, double &yMin, double &yMax) const override;
+
+    TPlot plot;
+    bool replacesImageWindow = false;
+
+public slots:
+    void doCommandClose() override; ///< with Alt all graph windows
+    void doCommandCopy() override;
+    void doCommandPaste() override;
+    void doCommandPasteInto() override;
+    void doCommandDuplicate() override;
+    void doCommandSave() override;
+    void doCommandSaveAs() override;
+
+    void on_actionFileMenuAboutToShow() override;
+    void on_actionEditMenuAboutToShow() override;
+    void on_actionCommandMenuAboutToShow() override;
+
+protected:
+    void CanvasPaint(QPaintEvent *event) override;
+    void CanvasResize(QResizeEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+    void PinchTriggered(QPinchGesture *gesture) override;
+
+    char TagLetter() const override { return 'A'; }
+    bool SharesTags() const override { return false; }
+    QString DocumentName() const override;
+
+private:
+    TGraphWindow();
+    void Open();
+    void LetGo();
+};
+
+/// Opens the window of an image, for core/openers.h.
+TView *OpenGraphWindow(TImage *image);

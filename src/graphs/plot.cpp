@@ -1,0 +1,500 @@
+#include "graphs/plot.h"
+
+#include "core/clipboard.h"
+#include "core/filereader.h"
+#include "core/host.h"
+#include "core/numbers.h"
+#include "core/safewriter.h"
+#include "core/view.h"
+#include "displayobjects/linetrace.h"
+#include "documents/image.h"
+#include "documents/imagefunctions.h"
+#include "graphs/graphstyledialog.h"
+
+#include <QPainter>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace {
+
+/// Further curves differ from the first in their hue. They take its saturation for value
+/// and its value for the hue to begin with, which gives light colours beside a dark one.
+FRGBColor CurveColor(const FRGBColor &first, double turn)
+{
+    float value, hue, saturation;
+    GetColorHsv(RGBToColor(first), value, hue, saturation);
+    const double newHue = value + turn;
+    return ColorToRGB(QColor::fromHsvF(newHue > 1 ? newHue - 1 : newHue, std::max(hue, 0.0f), saturation));
+}
+
+/// Compares steps, allowing for the precision of values far from 0.
+bool IsUneven(const std::vector<float> &x)
+{
+    const int count = int(x.size());
+    if (count < 2 || x[0] == x[1])
+        return false;
+    const double step = double(x[1]) - x[0], mean = (double(x[count - 1]) - x[0]) / (count - 1);
+    const double precision = 2e-7 * std::max(std::abs(x[0]), std::abs(x[count - 1]));
+    return std::abs(mean - step) > 1e-5 * std::abs(step) + precision;
+}
+
+} // namespace
+
+TPlot::TPlot(TView &view, const THabits &habits) : mView(view), mHabits(habits) {}
+
+TPlot::~TPlot()
+{
+    delete mStyleDialog;
+    UnmarkTrace();
+    if (mImage && mImage->View() == &mView)
+        SetViewOf(*mImage, nullptr);
+}
+
+void TPlot::Update()
+{
+    mView.Widget()->update();
+}
+
+// --- the image
+
+void TPlot::BindImage()
+{
+    if (!mImage)
+        return;
+    mImage->shown = true;
+    SetViewOf(*mImage, &mView);
+    // Its part is chosen in the menu; as x/y data it would mean something else once it is back.
+    if (mImage->isComplex && !mImage->realSpace && mImage->displayType == kLines)
+        mImage->displayType = kComplexLines;
+}
+
+void TPlot::SetImage(TImage *image)
+{
+    RemoveCursor();
+    delete mStyleDialog;
+    mTrace = nullptr;
+    curves.clear();
+    activeCurve = 0;
+    ImageChanged(image, true);
+}
+
+void TPlot::ImageChanged(TImage *image, bool resetAxes)
+{
+    if (image != mImage.Get()) {
+        const TRef<TImage> old = std::exchange(mImage, TRef<TImage>(image));
+        if (old && old->View() == &mView)
+            SetViewOf(*old, nullptr);
+    }
+    BindImage();
+    ReadCurves();
+    if (resetAxes)
+        ResetAxes();
+    if (mCursor)
+        PlaceCursor({mCursor->pointer, 0});
+    Update();
+}
+
+void TPlot::ReadCurves()
+{
+    const int before = int(curves.size()), count = mImage ? CountCurves(*mImage) : 0;
+    curves.resize(count);
+    for (int i = 0; i < count; ++i) {
+        TPlottedCurve &curve = curves[i];
+        const int width = int(curve.x.size());
+        static_cast<TCurve &>(curve) = CurveOf(*mImage, i);
+        // A short curve stays short as long as the image keeps its size.
+        if (i >= before || width != mImage->width)
+            curve.count = mImage->width;
+    }
+    if (count > before)
+        StyleCurves(before, before ? curves[0].style.color : TGraphStyle().color, false);
+    activeCurve = std::clamp(activeCurve, 0, std::max(count - 1, 0));
+    FindExtents();
+}
+
+void TPlot::FindExtents()
+{
+    xExtent = yExtent = {};
+    for (const TPlottedCurve &curve : curves)
+        for (int i = 0; i < curve.count; ++i) {
+            xExtent.Include(curve.x[i]);
+            yExtent.Include(curve.y[i]);
+        }
+}
+
+bool TPlot::IsArgandPlot() const
+{
+    return mImage && mImage->displayType == kArgand;
+}
+
+int TPlot::PlotStyle() const
+{
+    switch (CurveKind(*mImage)) {
+    case TCurveKind::kArgandPlot:
+    case TCurveKind::kRowPairs: return TGraphStyle::kPointsAndLine;
+    case TCurveKind::kComplexSamples: return TGraphStyle::kPoints;
+    case TCurveKind::kPoints:
+        if (IsUneven(curves[0].x))
+            return TGraphStyle::kPoints;
+        break;
+    case TCurveKind::kSamples: break;
+    }
+    return curves.size() > 1 ? TGraphStyle::kLine : TGraphStyle::kFilled;
+}
+
+void TPlot::StyleCurves(int firstNew, const FRGBColor &first, bool all)
+{
+    const int count = int(curves.size());
+    const TGraphStyle base = firstNew ? curves[0].style : TGraphStyle();
+    for (int i = firstNew; i < count; ++i) {
+        curves[i].style = base;
+        curves[i].style.drawStyle = PlotStyle();
+        curves[i].style.color = i ? CurveColor(first, double(i) / count) : first;
+    }
+    if (all)
+        for (int i = 0; i < count; ++i)
+            curves[i].style.color = CurveColor(first, (i + 1.0) / count);
+}
+
+void TPlot::SetColors(const TArray &colors)
+{
+    const int floats = colors.isComplex ? 2 : 1;
+    for (int i = 0; i < std::min(int(curves.size()), colors.height); ++i) {
+        const float *const entry = colors.PixelPtr(0, i);
+        FRGBColor &color = curves[i].style.color;
+        color = {entry[0], entry[floats], entry[2 * floats], color.alpha};
+    }
+    AxesChanged();
+}
+
+void TPlot::SetActiveCurve(int index)
+{
+    activeCurve = std::clamp(index, 0, std::max(int(curves.size()) - 1, 0));
+    if (!IsArgandPlot())
+        RemoveCursor();
+    AxesChanged();
+}
+
+QString TPlot::XUnit() const
+{
+    if (!mImage || (CurveKind(*mImage) == TCurveKind::kPoints && mImage->unitX == "Pixels"))
+        return {};
+    return mImage->unitX;
+}
+
+QString TPlot::YUnit() const
+{
+    // An image has one unit for both of its axes, but the values of a curve are no lengths.
+    static const QStringList kLengths{"Pixels", "1/Pixels", "A", "1/A", "nm", "1/nm"};
+    return mImage && !kLengths.contains(mImage->unitY) ? mImage->unitY : QString();
+}
+
+// --- a profile, and points
+
+void TPlot::Follow(TLineTrace &trace)
+{
+    RemoveCursor();
+    mTrace = &trace;
+    const TArray &profile = *trace.profile;
+    const bool sameLength = mImage && mImage->width == profile.width;
+    if (!mImage)
+        mImage = TRef<TImage>::Adopt(new TImage(profile.width, 1));
+    mImage->array = TArray(profile.width, 1, TArray::kReal, profile.PixelPtr(0, 1));
+    mImage->ArrayReplaced();
+    mImage->ValuesChanged();
+    if (const TImage *const source = trace.image) {
+        const DPoint way = trace.imageEnd - trace.imageStart;
+        const double step = Length({way.x * source->samplingX, way.y * source->samplingY}) / Length(way);
+        mImage->SetCalibration(step, step, source->unitCode);
+    }
+    const bool isFirst = curves.empty();
+    ImageChanged(mImage.Get(), isFirst);
+    if (!sameLength && !isFirst)
+        ShowAllData();
+}
+
+void TPlot::MarkTrace(double x1, double x2)
+{
+    if (!mTrace || !mImage)
+        return;
+    const auto sample = [this](double x) { return float(x / mImage->samplingX); };
+    const auto isWithin = [this, &sample](double x) { return x >= 0 && sample(x) < float(mImage->width); };
+    if (!isWithin(x1) || (x2 != -1 && !isWithin(x2)))
+        return mTrace->ClearMarkers();
+    mTrace->SetMarkers(sample(x1), x2 == -1 ? -1 : sample(x2));
+}
+
+void TPlot::UnmarkTrace()
+{
+    if (mTrace)
+        mTrace->ClearMarkers();
+}
+
+/// The axes leave room for what is still to come, so that they rarely move.
+void TPlot::AddPoint(double x, double y)
+{
+    const bool isFirst = curves.empty();
+    if (isFirst)
+        curves.resize(1);
+    TPlottedCurve &curve = curves[0];
+    curve.x.push_back(float(x));
+    curve.y.push_back(float(y));
+    curve.count = int(curve.x.size());
+    xExtent.Include(x);
+    yExtent.Include(y);
+    if (isFirst) {
+        yExtent.Include(0);
+        xAxis.Take(x, x + 8);
+        if (!yAxis.Take(yExtent.min, 1.2 * yExtent.max))
+            yAxis = yExtent.Widened();
+        return Update();
+    }
+    const double room = 0.2 * yExtent.Span();
+    if (x > xAxis.max)
+        xAxis.Take(xAxis.min, x + 4);
+    if (y < yAxis.min)
+        yAxis.Take(yExtent.min - room, yAxis.max);
+    if (y > yAxis.max)
+        yAxis.Take(yAxis.min, yExtent.max + room);
+    Update();
+}
+
+// --- pasting and saving
+
+bool TPlot::Paste(const TImage &other)
+{
+    if (!mImage || other.realSpace != mImage->realSpace || other.width < 1)
+        return false;
+    const TCurveKind kind = CurveKind(*mImage), otherKind = CurveKind(other);
+    const bool intoPoints = kind == TCurveKind::kPoints || kind == TCurveKind::kRowPairs;
+    const bool fits = otherKind == kind || (intoPoints && otherKind != TCurveKind::kComplexSamples
+                                            && otherKind != TCurveKind::kArgandPlot);
+    if (!fits) {
+        ShowMessage("Real and complex data cannot be plotted in one graph");
+        return false;
+    }
+
+    // The rows as the present image holds them.
+    const bool isComplex = mImage->isComplex;
+    const int floats = isComplex ? 2 : 1, before = mImage->height, oldCurves = int(curves.size());
+    const int added = CountCurves(other), rowsEach = kind == TCurveKind::kRowPairs ? 2 : 1;
+    const int first = oldCurves * rowsEach, width = std::max(mImage->width, other.width);
+    TArray rows(width, std::min(first, before) + added * rowsEach, isComplex ? TArray::kComplex : TArray::kReal);
+    rows.fourierOrder = mImage->array.fourierOrder;
+    for (int i = 0; i < first; ++i)
+        std::copy_n(mImage->array.PixelPtr(0, i), mImage->width * floats, rows.PixelPtr(0, i));
+    for (int i = 0; i < added; ++i) {
+        float *const row = rows.PixelPtr(0, first + i * rowsEach);
+        if (!intoPoints) {
+            std::copy_n(other.array.PixelPtr(0, i), other.width * floats, row);
+            continue;
+        }
+        const TCurve curve = CurveOf(other, i);
+        for (int j = 0; j < other.width; ++j) {
+            row[isComplex ? 2 * j : j] = curve.x[j];
+            row[isComplex ? 2 * j + 1 : width + j] = curve.y[j];
+        }
+    }
+
+    const auto joined = TRef<TImage>::Adopt(new TImage(*mImage));
+    joined->array = std::move(rows);
+    joined->ArrayReplaced();
+    joined->displayType = mImage->displayType;
+    joined->ContentChanged();
+    joined->extentX = float(width) * joined->samplingX;
+    joined->complexDisplayMode = mImage->complexDisplayMode;
+    joined->windowTag = mImage->windowTag;
+    joined->name = mImage->name;
+
+    std::vector<int> counts;
+    for (const TPlottedCurve &curve : curves)
+        counts.push_back(curve.count);
+    counts.resize(oldCurves + added, other.width);
+    const FRGBColor firstColor = curves[0].style.color;
+    ImageChanged(joined.Get(), false);
+    for (int i = 0; i < int(curves.size()); ++i) {
+        curves[i].count = counts[i];
+        curves[i].style.drawStyle = PlotStyle();
+    }
+    if (mHabits.pastingRecolours)
+        StyleCurves(int(curves.size()), firstColor, true);
+    FindExtents();
+    ResetAxes();
+    return true;
+}
+
+void TPlot::Copy()
+{
+    if (!mImage && !curves.empty()) {
+        // Points that arrived one by one.
+        TArray values(curves[0].count, 2, TArray::kReal);
+        std::copy(curves[0].x.begin(), curves[0].x.end(), values.PixelPtr(0, 0));
+        std::copy(curves[0].y.begin(), curves[0].y.end(), values.PixelPtr(0, 1));
+        auto *const points = new TImage(std::move(values), 90);
+        points->displayType = kArgand;
+        SetClipboardObject(points);
+    } else if (mImage) {
+        auto *const copy = new TImage(*mImage);
+        copy->name = mImage->name;
+        SetClipboardObject(copy);
+    } else {
+        return;
+    }
+    QWidget *const widget = mView.Widget();
+    const qreal ratio = widget->devicePixelRatioF();
+    QImage picture(widget->size() * ratio, QImage::Format_RGB32);
+    picture.setDevicePixelRatio(ratio);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    Paint(&painter);
+    painter.end();
+    SyncSystemClipboard(); // which also lets menus offer Paste
+    CopyImageToSystemClipboard(picture);
+}
+
+void TPlot::PasteCopied()
+{
+    const auto *const copied = dynamic_cast<TImage *>(InternalClipboard.OldestItem());
+    if (!copied || !IsPlotted(*copied))
+        return;
+    if (mTrace)
+        PrintToLog("Cannot Paste Graph into an active line trace");
+    else
+        Paste(*copied);
+}
+
+QByteArray TPlot::Text() const
+{
+    QByteArray text;
+    for (const TPlottedCurve &curve : curves) {
+        text += "X\tY\n";
+        for (int i = 0; i < int(curve.x.size()); ++i)
+            text += QByteArray::number(double(curve.x[i]), 'f', 6) + '\t' + QByteArray::number(double(curve.y[i]), 'f', 6)
+                    + '\n';
+        text += '\n';
+    }
+    return text;
+}
+
+void TPlot::SaveAsText()
+{
+    QString path, error;
+    if (!GetSaveFileName("Save Graph Data as Text File:", "graph_data.txt", path, Code("TEXT")))
+        return;
+    if (!WriteWholeFile(path, Text(), &error))
+        ShowOpenFailure(path, error);
+}
+
+// --- axes
+
+void TPlot::ResetAxes()
+{
+    xAxis = xExtent.Widened();
+    yAxis = yExtent.WithMargins();
+    AxesChanged();
+}
+
+void TPlot::ShowAllData()
+{
+    xAxis = xExtent.Widened();
+    yAxis = yExtent.Widened();
+    AxesChanged();
+}
+
+void TPlot::AxesChanged()
+{
+    if (mStyleDialog)
+        mStyleDialog->Refresh();
+    Update();
+}
+
+void TPlot::PixelToData(double &x, double &y) const
+{
+    const QRect frame = mView.GetViewRect();
+    x = xAxis.min + (x - frame.left()) / std::max(frame.right() - frame.left(), 1) * xAxis.Span();
+    y = yAxis.max - (y - frame.top()) / std::max(frame.bottom() - frame.top(), 1) * yAxis.Span();
+}
+
+void TPlot::DataToPixel(double &x, double &y) const
+{
+    constexpr double kFarAway = 1e6; // still whole pixels
+    const QRect frame = mView.GetViewRect();
+    x = frame.left() + (x - xAxis.min) / xAxis.Span() * (frame.right() - frame.left());
+    y = frame.top() + (yAxis.max - y) / yAxis.Span() * (frame.bottom() - frame.top());
+    x = RoundToInt(std::clamp(x, -kFarAway, kFarAway));
+    y = RoundToInt(std::clamp(y, -kFarAway, kFarAway));
+}
+
+TMapping TPlot::SampleMapping() const
+{
+    if (!mImage || !(xAxis.Span() > 0) || !(yAxis.Span() > 0))
+        return {};
+    const QRect frame = mView.GetViewRect();
+    const TSampleAxis samples = SampleAxis(*mImage);
+    const TAxisRange values = yExtent.Widened();
+    const double pixelsX = std::max(frame.right() - frame.left(), 1) / xAxis.Span();
+    const double pixelsY = std::max(frame.bottom() - frame.top(), 1) / yAxis.Span();
+    TMapping mapping;
+    mapping.zoom = {pixelsX * samples.step, pixelsY * values.Span() / 1000};
+    // The place of a sample is the middle of its column.
+    mapping.offset = {frame.left() + (samples.first - xAxis.min) * pixelsX - mapping.zoom.x / 2,
+                      frame.top() + (yAxis.max - values.max) * pixelsY};
+    return mapping;
+}
+
+bool TPlot::CountsSamples() const
+{
+    return !curves.empty() && xExtent.Span() + 1 == double(curves[0].x.size());
+}
+
+void TPlot::SnapToCurve(double pixelX, double &x, double &y) const
+{
+    x = pixelX;
+    y = 0;
+    mView.PixelToData(x, y);
+    y = 0;
+    if (activeCurve >= int(curves.size()))
+        return;
+    const TPlottedCurve &curve = curves[activeCurve];
+    if (curve.count < 1 || !(x >= std::min(curve.x[0], curve.x[curve.count - 1]))
+        || !(x <= std::max(curve.x[0], curve.x[curve.count - 1])))
+        return;
+    int nearest = 0;
+    double distance = HUGE_VAL;
+    for (int i = 0; i < curve.count; ++i)
+        if (const double off = std::abs(curve.x[i] - x); off < distance) {
+            distance = off;
+            nearest = i;
+        }
+    x = curve.x[nearest];
+    y = curve.y[nearest];
+}
+
+int TPlot::NearestCurve(const QPointF &point) const
+{
+    double place[3] = {point.x(), point.y(), 0};
+    mView.PixelToData(place[0], place[1]);
+    int nearest = 0;
+    double smallest = HUGE_VAL;
+    for (int c = 0; c < int(curves.size()); ++c) {
+        const TPlottedCurve &curve = curves[c];
+        int first = 0, end = curve.count - 1;
+        if (!IsArgandPlot()) {
+            // The stretch under the point; without a step there is none.
+            const double step = end > 0 ? double(curve.x[1]) - curve.x[0] : 0, index = (place[0] - curve.x[0]) / step;
+            if (step == 0 || !(index >= 0 && index < end))
+                continue;
+            first = int(index);
+            end = first + 1;
+        }
+        for (int i = first; i < end; ++i) {
+            const double a[3] = {curve.x[i], curve.y[i], 0}, b[3] = {curve.x[i + 1], curve.y[i + 1], 0};
+            if (const double distance = PointToSegmentDistance3D(place, a, b); distance < smallest) {
+                smallest = distance;
+                nearest = c;
+            }
+        }
+    }
+    return nearest;
+}

@@ -1,0 +1,158 @@
+#pragma once
+
+#include "core/document.h"
+#include "core/graphstyle.h"
+#include "core/mapping.h"
+#include "documents/curves.h"
+#include "graphs/axes.h"
+
+#include <QPointer>
+#include <QRect>
+
+#include <optional>
+
+class QContextMenuEvent;
+class QKeyEvent;
+class QMouseEvent;
+class QPainter;
+class QWheelEvent;
+class TArray;
+class TGraphStyleDialog;
+class TLineTrace;
+class TObject;
+class TView;
+
+/// Curves with axes, and what the mouse does to them: the content of graph windows and of
+/// graph panes. It plots the rows of an image (documents/curves.h), or points that arrive
+/// one by one.
+///
+/// Where the frame lies, and how data become pixels, is always asked of the view, which may
+/// have an answer of its own: GetViewRect, PixelToData, DataToPixel.
+class TPlot {
+public:
+    /// Where windows and panes differ.
+    struct THabits {
+        TAxisTicks::TDivisions xDivisions, yDivisions;
+        bool pastingRecolours; ///< the first curve too
+    };
+    TPlot(TView &view, const THabits &habits);
+    ~TPlot();
+    TPlot(const TPlot &) = delete;
+    TPlot &operator=(const TPlot &) = delete;
+
+    struct TPlottedCurve : TCurve {
+        int count = 0; ///< of points that are drawn; the rest fills up to the longest curve
+        TGraphStyle style;
+    };
+
+    // --- what is plotted (graphs/plot.cpp)
+    TImage *Image() const { return mImage.Get(); }
+    void SetImage(TImage *image); ///< with new styles and axes; none empties the plot
+    /// The image has changed, or another one takes its place under the same styles.
+    void ImageChanged(TImage *image, bool resetAxes);
+    void Follow(TLineTrace &trace); ///< plots its profile
+    void ForgetTrace() { mTrace = nullptr; }
+    TLineTrace *Trace() const { return mTrace; }
+    void AddPoint(double x, double y);
+    /// Curves of another image become further curves of this one, whose image is a new one
+    /// then. False, and no change, when they don't fit.
+    bool Paste(const TImage &other);
+    void SetColors(const TArray &colors); ///< a row for each curve: red, green, blue from 0 to 1
+    void Copy(); ///< the image for the program, the picture for others
+    void PasteCopied();
+    void SaveAsText(); ///< asks for the file
+    QByteArray Text() const;
+    QString XUnit() const, YUnit() const;
+
+    std::vector<TPlottedCurve> curves;
+    int activeCurve = 0; ///< the one that is read and edited
+    void SetActiveCurve(int index);
+
+    // --- axes
+    TAxisRange xAxis, yAxis;     ///< that are shown
+    TAxisRange xExtent, yExtent; ///< of all finite values
+    void ResetAxes();            ///< all data, with margins above and below
+    void ShowAllData();          ///< without them
+    void AxesChanged();          ///< after a change of the axes: all that shows them follows
+    void PixelToData(double &x, double &y) const;
+    void DataToPixel(double &x, double &y) const; ///< whole pixels
+    /// Screen and samples, for selections: x counts samples, y thousandths of the data.
+    TMapping SampleMapping() const;
+    /// The sample of the active curve that is nearest along x; beside the curve the place
+    /// itself and 0.
+    void SnapToCurve(double pixelX, double &x, double &y) const;
+    int NearestCurve(const QPointF &point) const;
+    bool CountsSamples() const; ///< the x axis: 0, 1, 2 …
+    /// Shows on the image of the trace what is read off its profile.
+    void MarkTrace(double x1, double x2 = -1);
+    void UnmarkTrace();
+
+    // --- painting (graphs/plotpainting.cpp)
+    void Paint(QPainter *painter); ///< all of it
+    void DrawBackground(QPainter *painter); ///< white, frame and units
+    void DrawPlotFrame(QPainter *painter);
+    /// The range holds for all that is drawn until the next call.
+    void SetRangeAndDrawAxes(QPainter *painter, const TAxisRange &x, const TAxisRange &y, bool xGrid, bool yGrid);
+    void DrawAxes(QPainter *painter, bool xGrid, bool yGrid);
+    void DrawCurve(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style);
+    void DrawCircle(QPainter *painter, float x, float y, float radius, const TGraphStyle &style);
+    void DrawObjects(QPainter *painter); ///< display objects, cursor, selection
+    bool showsXNumbers = true, showsYNumbers = true, axesOnTop = true;
+
+    // --- input (graphs/plotinput.cpp)
+    void Press(QMouseEvent *event);
+    void Move(QMouseEvent *event);
+    void Release(QMouseEvent *event);
+    void DoubleClick();
+    bool Wheel(QWheelEvent *event); ///< false when it changes nothing
+    bool KeyPress(QKeyEvent *event); ///< false when nothing takes the key
+    void ContextMenu(QContextMenuEvent *event);
+    void ZoomAt(const QPointF &point, double factor);
+    void PlaceCursor(const QPoint &point);
+    void RemoveCursor();
+    bool mayZoom = true;
+
+private:
+    struct TCursor {
+        double x = 0, y = 0;
+        int pointer = 0; ///< where the mouse has it
+    };
+    enum class TDrag { kNone, kObject, kSelection, kCursor, kZoomFrame, kRuler, kPan, kStretchX, kStretchY };
+
+    void ReadCurves();
+    void FindExtents();
+    void BindImage();
+    void StyleCurves(int firstNew, const FRGBColor &first, bool all);
+    int PlotStyle() const;
+    bool IsArgandPlot() const;
+
+    int Column(double x) const;
+    int Row(double y) const;
+    void DrawUnits(QPainter *painter);
+    void DrawBars(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style) const;
+    void DrawLines(QPainter *painter, const float *x, const float *y, int count) const;
+    void DrawMarkers(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style) const;
+    void DrawCursor(QPainter *painter) const;
+
+    void PressPointer(QMouseEvent *event);
+    void BeginSelection(const QPoint &point);
+    void BeginRuler(const QPoint &point);
+    void BeginLattice(const QPoint &point);
+    TDrag AxisDragAt(const QPoint &point) const;
+    void DragAxes(const QPoint &from, const QPoint &to);
+    void EndZoom(QMouseEvent *event);
+    void DeselectAll();
+    void Update();
+
+    TView &mView;
+    const THabits mHabits;
+    TRef<TImage> mImage;
+    TLineTrace *mTrace = nullptr; ///< its owner tells when it dies
+    TAxisRange mXDrawn, mYDrawn;
+    std::optional<TCursor> mCursor;
+    TDrag mDrag = TDrag::kNone;
+    QPoint mPressPoint, mLastPoint;
+    TObject *mDragged = nullptr; ///< compared with the list before use
+    bool mNewSelection = false;
+    QPointer<TGraphStyleDialog> mStyleDialog;
+};

@@ -1,0 +1,394 @@
+#include "graphs/plot.h"
+
+#include "core/host.h"
+#include "core/lists.h"
+#include "core/numbers.h"
+#include "core/view.h"
+#include "displayobjects/lattice.h"
+#include "displayobjects/linetrace.h"
+#include "displayobjects/selection.h"
+#include "documents/image.h"
+#include "graphs/graphruler.h"
+#include "graphs/graphstyledialog.h"
+
+#include <QContextMenuEvent>
+#include <QMouseEvent>
+#include <QWidget>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+// The press decides what a drag does; a release ends only what a press has begun.
+
+namespace {
+
+constexpr int kAxisReach = 8;       // of a press that takes hold of an axis
+constexpr int kSmallestFrame = 16;  // a smaller one is a click
+constexpr int kSmallestSelection = 3;
+
+} // namespace
+
+void TPlot::DeselectAll()
+{
+    if (const TDisplayObjectList *const objects = mView.DisplayObjects())
+        for (TObject *object : *objects)
+            object->SetSelected(false);
+    if (TSelection *const selection = mView.CurrentSelection())
+        selection->SetSelected(false);
+}
+
+// --- press
+
+void TPlot::Press(QMouseEvent *event)
+{
+    mDrag = TDrag::kNone;
+    mPressPoint = mLastPoint = event->pos();
+    if (event->button() != Qt::LeftButton)
+        return;
+    const bool isInFrame = mView.GetViewRect().contains(event->pos());
+    switch (CurrentTool()) {
+    case kPointerTool:
+        PressPointer(event);
+        break;
+    case kZoomTool:
+        if (isInFrame && mayZoom)
+            mDrag = TDrag::kZoomFrame;
+        break;
+    case kRectangleSelectionTool:
+        if (isInFrame)
+            BeginSelection(event->pos());
+        break;
+    case kRulerTool:
+        BeginRuler(event->pos());
+        break;
+    case kLatticeTool:
+        BeginLattice(event->pos());
+        break;
+    case kHandTool:
+        mDrag = AxisDragAt(event->pos());
+        break;
+    }
+    Update();
+}
+
+void TPlot::PressPointer(QMouseEvent *event)
+{
+    const QPoint point = event->pos();
+    const bool shift = event->modifiers() & Qt::ShiftModifier, alt = event->modifiers() & Qt::AltModifier;
+    const TDisplayObjectList *const objects = mView.DisplayObjects();
+    TObject *const hit = objects ? objects->FindAt(point) : nullptr;
+    if (alt && !(hit && hit->IsSelected())) {
+        mDrag = AxisDragAt(point);
+        return;
+    }
+    if (shift && !hit) {
+        SetActiveCurve(NearestCurve(point));
+        if (!IsArgandPlot())
+            PlaceCursor(point);
+        return;
+    }
+    if (hit) {
+        RemoveCursor();
+        DeselectAll();
+        hit->SetSelected(true);
+        mDragged = hit;
+        mDrag = TDrag::kObject;
+        hit->MousePress(event, kPointerTool);
+        return ShowInfoOfObject(hit);
+    }
+    TSelection *const selection = mView.CurrentSelection();
+    const bool hitsSelection = selection && selection->HitTest(point);
+    DeselectAll();
+    if (hitsSelection) {
+        selection->SetSelected(true);
+        selection->MousePress(event, kPointerTool);
+        mDrag = TDrag::kSelection;
+        return ShowInfoOfObject(selection);
+    }
+    ShowInfoOfObject(Image());
+    if (IsArgandPlot())
+        return;
+    if (!mView.GetViewRect().contains(point))
+        return RemoveCursor();
+    UnmarkTrace();
+    PlaceCursor(point);
+    mDrag = TDrag::kCursor;
+}
+
+void TPlot::BeginSelection(const QPoint &point)
+{
+    RemoveCursor();
+    DeselectAll();
+    TSelection *const selection = mView.CurrentSelection();
+    mNewSelection = !selection || !selection->HitTest(point);
+    if (mNewSelection)
+        mView.SetSelection(new TSelection(point, &mView));
+    mDrag = TDrag::kSelection;
+}
+
+void TPlot::BeginRuler(const QPoint &point)
+{
+    if (!Image())
+        return;
+    DeselectAll();
+    auto *const ruler = new TGraphRuler(point, &mView, *this, {1, 0, 0, 1});
+    mView.AddDisplayObject(ruler);
+    mDragged = ruler;
+    mDrag = TDrag::kRuler;
+}
+
+void TPlot::BeginLattice(const QPoint &point)
+{
+    if (!Image())
+        return;
+    RemoveCursor();
+    DeselectAll();
+    if (const TDisplayObjectList *const objects = mView.DisplayObjects())
+        if (TObject *const old = objects->FindOfType(Code("latt"), 0))
+            mView.RemoveDisplayObject(old);
+    mView.AddDisplayObject(new TLattice(point, &mView, Image()));
+    SetCurrentTool(kPointerTool);
+}
+
+/// Inside the frame both axes move; a band along its sides stretches one of them.
+TPlot::TDrag TPlot::AxisDragAt(const QPoint &point) const
+{
+    const QRect frame = mView.GetViewRect();
+    if (frame.adjusted(kAxisReach, kAxisReach, -kAxisReach, -kAxisReach).contains(point))
+        return TDrag::kPan;
+    const QRect outer = frame.adjusted(-kAxisReach, -kAxisReach, kAxisReach, kAxisReach);
+    if (!outer.contains(point))
+        return TDrag::kNone;
+    const int x = point.x(), y = point.y(), band = 2 * kAxisReach, corner = kAxisReach + 2;
+    if (x > outer.left() + corner && x < outer.right() - corner && (y > outer.bottom() - band || y < outer.top() + band))
+        return TDrag::kStretchX;
+    if (y > outer.top() + corner && y < outer.bottom() - corner && (x < outer.left() + band || x > outer.right() - band))
+        return TDrag::kStretchY;
+    return TDrag::kNone;
+}
+
+// --- drag
+
+void TPlot::Move(QMouseEvent *event)
+{
+    const QPoint point = event->pos(), last = std::exchange(mLastPoint, point);
+    if (!(event->buttons() & Qt::LeftButton)) {
+        if (mView.GetViewRect().contains(point)) {
+            double x = point.x(), y = point.y();
+            mView.PixelToData(x, y);
+            ShowInfoGraphValue(float(x), float(y));
+        }
+        return;
+    }
+    const TDisplayObjectList *const objects = mView.DisplayObjects();
+    switch (mDrag) {
+    case TDrag::kNone:
+        return;
+    case TDrag::kObject:
+    case TDrag::kRuler:
+        // A script may have removed it meanwhile.
+        if (objects && objects->IndexOf(mDragged) >= 0)
+            mDragged->MouseMove(event, kPointerTool);
+        break;
+    case TDrag::kSelection:
+        if (TSelection *const selection = mView.CurrentSelection())
+            selection->MouseMove(event, kPointerTool);
+        break;
+    case TDrag::kCursor:
+        PlaceCursor(point);
+        break;
+    case TDrag::kZoomFrame:
+        break;
+    case TDrag::kPan:
+    case TDrag::kStretchX:
+    case TDrag::kStretchY:
+        DragAxes(last, point);
+        break;
+    }
+    Update();
+}
+
+void TPlot::DragAxes(const QPoint &from, const QPoint &to)
+{
+    const QRect frame = mView.GetViewRect();
+    const int width = std::max(frame.right() - frame.left(), 1), height = std::max(frame.bottom() - frame.top(), 1);
+    if (mDrag == TDrag::kPan) {
+        const double x = xAxis.Span() * (to.x() - from.x()) / width, y = yAxis.Span() * (to.y() - from.y()) / height;
+        xAxis.Take(xAxis.min - x, xAxis.max - x);
+        yAxis.Take(yAxis.min + y, yAxis.max + y);
+    } else if (mDrag == TDrag::kStretchX) {
+        // What lies under the mouse stays there, the left end too.
+        const int before = from.x() - frame.left(), now = to.x() - frame.left();
+        if (before > 0 && now > 0)
+            xAxis.Take(xAxis.min, xAxis.min + xAxis.Span() * before / now);
+    } else {
+        const int before = frame.bottom() - from.y(), now = frame.bottom() - to.y();
+        if (before > 0 && now > 0)
+            yAxis.Take(yAxis.min, yAxis.min + yAxis.Span() * before / now);
+    }
+    AxesChanged();
+}
+
+// --- release
+
+void TPlot::Release(QMouseEvent *event)
+{
+    if (event->button() != Qt::LeftButton)
+        return;
+    const TDisplayObjectList *const objects = mView.DisplayObjects();
+    const QPoint moved = event->pos() - mPressPoint;
+    switch (std::exchange(mDrag, TDrag::kNone)) {
+    case TDrag::kZoomFrame:
+        EndZoom(event);
+        break;
+    case TDrag::kSelection:
+        if (TSelection *const selection = mView.CurrentSelection()) {
+            selection->MouseRelease(event, kPointerTool);
+            if (std::exchange(mNewSelection, false)) {
+                if (std::abs(moved.x()) < kSmallestSelection)
+                    mView.SetSelection(nullptr);
+                else
+                    selection->Complete(true, false);
+                SetCurrentTool(kPointerTool);
+            }
+        }
+        break;
+    case TDrag::kRuler:
+        if (objects && objects->IndexOf(mDragged) >= 0) {
+            auto *const ruler = static_cast<TGraphRuler *>(mDragged);
+            ruler->hasExtent = true;
+            if (ruler->firstX == ruler->secondX)
+                mView.RemoveDisplayObject(ruler);
+            else
+                ruler->SetSelected(true);
+        }
+        SetCurrentTool(kPointerTool);
+        break;
+    case TDrag::kObject:
+        if (objects && objects->IndexOf(mDragged) >= 0)
+            mDragged->MouseRelease(event, kPointerTool);
+        break;
+    default:
+        break;
+    }
+    mDragged = nullptr;
+    Update();
+}
+
+/// To the frame that was drawn, or by a step.
+void TPlot::EndZoom(QMouseEvent *event)
+{
+    const QRect frame = QRect(mPressPoint, event->pos()).normalized();
+    if (frame.width() - 1 > kSmallestFrame && frame.height() - 1 > kSmallestFrame) {
+        double left = frame.left(), top = frame.top(), right = frame.right(), bottom = frame.bottom();
+        mView.PixelToData(left, top);
+        mView.PixelToData(right, bottom);
+        xAxis.Take(left, right);
+        yAxis.Take(bottom, top);
+        return AxesChanged();
+    }
+    const bool shift = event->modifiers() & Qt::ShiftModifier, alt = event->modifiers() & Qt::AltModifier;
+    const double step = shift ? 2 : 1.1;
+    ZoomAt(event->pos(), alt ? 1 / step : step);
+}
+
+void TPlot::ZoomAt(const QPointF &point, double factor)
+{
+    double x = point.x(), y = point.y();
+    mView.PixelToData(x, y);
+    xAxis.ZoomAround(x, factor);
+    yAxis.ZoomAround(y, factor);
+    AxesChanged();
+}
+
+void TPlot::DoubleClick()
+{
+    mDrag = TDrag::kNone;
+    if (CurrentTool() != kZoomTool)
+        return;
+    RemoveCursor();
+    ResetAxes();
+    SetCurrentTool(kPointerTool);
+}
+
+bool TPlot::Wheel(QWheelEvent *event)
+{
+    const int turn = event->angleDelta().y();
+    if (!mayZoom || std::abs(turn) < 6)
+        return false;
+    ZoomAt(event->position(), std::pow(1.2, turn / 240.0));
+    return true;
+}
+
+// --- keys and menus
+
+bool TPlot::KeyPress(QKeyEvent *event)
+{
+    const TDisplayObjectList *const objects = mView.DisplayObjects();
+    const bool anySelected = objects && objects->FindSelected();
+    TSelection *const selection = mView.CurrentSelection();
+    const int step = event->key() == Qt::Key_Left ? -1 : event->key() == Qt::Key_Right ? 1 : 0;
+    if (event->key() == Qt::Key_X || event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete) {
+        if (!anySelected && selection && selection->IsSelected())
+            mView.SetSelection(nullptr);
+        else if (!anySelected)
+            return false;
+        while (TObject *const object = mView.DisplayObjects() ? mView.DisplayObjects()->FindSelected() : nullptr)
+            mView.RemoveDisplayObject(object);
+        UnmarkTrace();
+    } else if (anySelected && step) {
+        RemoveCursor();
+        for (TObject *object : *objects)
+            if (object->IsSelected())
+                object->MoveBy(step, 0);
+    } else if (selection && selection->IsSelected() && step) {
+        selection->MoveBy(step, 0);
+    } else {
+        return Image() && Image()->KeyPress(event); // steps through a stack
+    }
+    Update();
+    return true;
+}
+
+void TPlot::ContextMenu(QContextMenuEvent *event)
+{
+    event->accept();
+    const TDisplayObjectList *const objects = mView.DisplayObjects();
+    TObject *const hit = objects ? objects->FindAt(event->pos()) : nullptr;
+    if (hit && hit->IsSelected()) {
+        hit->ContextMenu(event);
+        return;
+    }
+    if (curves.empty())
+        return;
+    if (!mStyleDialog) {
+        mStyleDialog = new TGraphStyleDialog(*this, mView.Widget());
+        mStyleDialog->move(event->globalPos());
+    }
+    mStyleDialog->Refresh();
+    mStyleDialog->show();
+    mStyleDialog->raise();
+}
+
+// --- the cursor
+
+void TPlot::PlaceCursor(const QPoint &point)
+{
+    const QRect frame = mView.GetViewRect();
+    TCursor cursor;
+    cursor.pointer = std::clamp(point.x(), frame.left(), frame.right());
+    SnapToCurve(cursor.pointer, cursor.x, cursor.y);
+    mCursor = cursor;
+    MarkTrace(cursor.x);
+    Update();
+}
+
+void TPlot::RemoveCursor()
+{
+    if (!mCursor)
+        return;
+    mCursor.reset();
+    UnmarkTrace();
+    Update();
+}

@@ -1,0 +1,407 @@
+#include "graphs/plot.h"
+
+#include "core/lists.h"
+#include "core/numbers.h"
+#include "core/paint.h"
+#include "core/view.h"
+#include "displayobjects/selection.h"
+#include "documents/image.h"
+
+#include <QPainter>
+#include <QWidget>
+
+#include <algorithm>
+#include <cstdint>
+
+// A column of pixels shows all of its samples: what is drawn depends on the width of the
+// window and not on the number of samples, and no peak is lost.
+
+namespace {
+
+constexpr int kLeastXDistance = 50, kLeastYDistance = 30; ///< between minor ticks with a text
+const FRGBColor kCursorColor{1, 0, 0, 1};
+
+QFont PlotFont(double points)
+{
+    QFont font("monaco");
+    font.setPointSizeF(points);
+    return font;
+}
+
+/// The part of a line inside a rectangle, or a null line.
+QLineF Clipped(const QLineF &line, const QRectF &rect)
+{
+    double from = 0, to = 1;
+    const auto cut = [&](double start, double step, double low, double high) {
+        if (step == 0)
+            return start >= low && start <= high;
+        const auto [first, last] = std::minmax((low - start) / step, (high - start) / step);
+        from = std::max(from, first);
+        to = std::min(to, last);
+        return from <= to;
+    };
+    if (!cut(line.x1(), line.dx(), rect.left(), rect.right()) || !cut(line.y1(), line.dy(), rect.top(), rect.bottom()))
+        return {};
+    return {line.pointAt(from), line.pointAt(to)};
+}
+
+/// Every how many majors have room for their texts.
+int LabelStride(double distance, int width)
+{
+    for (const int stride : {1, 2, 5})
+        if (distance * stride > width)
+            return stride;
+    return 10;
+}
+
+} // namespace
+
+int TPlot::Column(double x) const
+{
+    const QRect frame = mView.GetViewRect();
+    return RoundToInt(frame.left() + (x - mXDrawn.min) / mXDrawn.Span() * (frame.right() - frame.left()));
+}
+
+int TPlot::Row(double y) const
+{
+    const QRect frame = mView.GetViewRect();
+    return RoundToInt(frame.top() + (mYDrawn.max - y) / mYDrawn.Span() * (frame.bottom() - frame.top()));
+}
+
+void TPlot::Paint(QPainter *painter)
+{
+    DrawBackground(painter);
+    const bool grid = curves.empty() || curves[0].style.showGrid;
+    SetRangeAndDrawAxes(painter, xAxis, yAxis, grid, grid);
+    for (const TPlottedCurve &curve : curves)
+        DrawCurve(painter, curve.x.data(), curve.y.data(), curve.count, curve.style);
+    if (axesOnTop)
+        DrawAxes(painter, false, false);
+    DrawObjects(painter);
+}
+
+void TPlot::DrawBackground(QPainter *painter)
+{
+    painter->fillRect(mView.Widget()->rect(), Qt::white);
+    DrawPlotFrame(painter);
+    DrawUnits(painter);
+}
+
+void TPlot::DrawPlotFrame(QPainter *painter)
+{
+    const QRect frame = mView.GetViewRect();
+    painter->setPen(QPen(Qt::black, 2));
+    painter->setBrush(Qt::NoBrush);
+    painter->drawRect(frame.left(), frame.top(), frame.right() - frame.left(), frame.bottom() - frame.top());
+    painter->setPen(Qt::black);
+}
+
+/// Below the x axis, and along the y axis at the edge of the view.
+void TPlot::DrawUnits(QPainter *painter)
+{
+    const QRect frame = mView.GetViewRect();
+    painter->setFont(PlotFont(9 * 1.2));
+    const QFontMetrics metrics(painter->font());
+    if (!XUnit().isEmpty()) {
+        const QString text = '[' + XUnit() + ']';
+        painter->drawText(frame.center().x() - metrics.horizontalAdvance(text) / 2, frame.bottom() + 30, text);
+    }
+    if (!YUnit().isEmpty()) {
+        const QString text = '[' + YUnit() + ']';
+        painter->save();
+        painter->translate(metrics.ascent() + 1, frame.center().y() + metrics.horizontalAdvance(text) / 2);
+        painter->rotate(-90);
+        painter->drawText(0, 0, text);
+        painter->restore();
+    }
+}
+
+// --- axes
+
+void TPlot::SetRangeAndDrawAxes(QPainter *painter, const TAxisRange &x, const TAxisRange &y, bool xGrid, bool yGrid)
+{
+    mXDrawn = x.Widened();
+    mYDrawn = y.Widened();
+    // Circles are drawn with the graph pen.
+    const QRect frame = mView.GetViewRect();
+    const QSize size = mView.Widget()->size();
+    TPlotTransform plot;
+    plot.width = size.width();
+    plot.height = size.height();
+    plot.xMin = float(mXDrawn.min);
+    plot.xMax = float(mXDrawn.max);
+    plot.yMin = float(mYDrawn.min);
+    plot.yMax = float(mYDrawn.max);
+    const double right = std::max(plot.width - 1, 1), top = std::max(plot.height - 1, 1);
+    plot.xScale = float((frame.right() - frame.left()) / mXDrawn.Span() / right);
+    plot.xOffset = float(frame.left() / right - plot.xScale * mXDrawn.min);
+    plot.yScale = float((frame.bottom() - frame.top()) / mYDrawn.Span() / top);
+    plot.yOffset = float((plot.height - frame.bottom()) / top - plot.yScale * mYDrawn.min);
+    PlotTransform = plot;
+    DrawAxes(painter, xGrid, yGrid);
+}
+
+void TPlot::DrawAxes(QPainter *painter, bool xGrid, bool yGrid)
+{
+    const QRect frame = mView.GetViewRect();
+    const int left = frame.left(), right = frame.right(), top = frame.top(), bottom = frame.bottom();
+    const int width = mView.Widget()->width(), height = mView.Widget()->height();
+    painter->setFont(PlotFont(9));
+    const QFontMetrics metrics(painter->font());
+    const QPen axisPen(Qt::black, 2), gridPen(Qt::darkGray, 1, Qt::DashLine);
+
+    const auto drawAxis = [&](const TAxisRange &range, bool isX, bool grid, bool showsNumbers) {
+        const int length = isX ? right - left : bottom - top;
+        const TAxisTicks axis(range, length, isX ? mHabits.xDivisions : mHabits.yDivisions);
+        const double distance = length * axis.step / range.Span();
+        int widest = metrics.height();
+        if (isX)
+            for (const auto &tick : axis.ticks)
+                widest = std::max(widest, metrics.horizontalAdvance(axis.Text(tick.value)) + 6);
+        const bool minorTexts = distance > std::max(widest, isX ? kLeastXDistance : kLeastYDistance);
+        const int majors = int(std::count_if(axis.ticks.begin(), axis.ticks.end(), [](auto &t) { return t.isMajor; }));
+        const int stride = minorTexts || majors < 2 ? 1 : LabelStride(length / double(majors), widest);
+        int major = 0;
+        for (const auto &[value, isMajor] : axis.ticks) {
+            const int place = isX ? Column(value) : Row(value);
+            if (grid && place > (isX ? left : top) && place < (isX ? right : bottom)) {
+                painter->setPen(gridPen);
+                painter->drawLine(isX ? QLine(place, bottom - 2, place, top + 2) : QLine(left + 2, place, right - 2, place));
+            }
+            painter->setPen(axisPen);
+            const int reach = RoundToInt(isX ? height * (isMajor ? 0.015 : 0.01) : width * (isMajor ? 0.0105 : 0.007));
+            painter->drawLine(isX ? QLine(place, bottom, place, bottom - reach) : QLine(left, place, left + reach, place));
+            const bool hasText = isMajor ? major++ % stride == 0 : minorTexts;
+            if (!showsNumbers || !hasText)
+                continue;
+            const QString text = axis.Text(value);
+            const int size = metrics.horizontalAdvance(text);
+            painter->drawText(isX ? QPoint(place - size / 2, bottom + 15) : QPoint(left - size - 4, place + 6), text);
+        }
+        if (!showsNumbers || !axis.exponent)
+            return;
+        const QString text = QString(isX ? "* 10 ** %1" : "*10**%1").arg(axis.exponent);
+        const int size = metrics.horizontalAdvance(text);
+        painter->drawText(isX ? QPoint(right - size, bottom + 30) : QPoint(std::max(left - size + 8, 0), top - 8), text);
+    };
+    painter->setPen(axisPen);
+    painter->drawLine(left, bottom, right, bottom);
+    painter->drawLine(left, bottom, left, top);
+    drawAxis(mXDrawn, true, xGrid, showsXNumbers);
+    drawAxis(mYDrawn, false, yGrid, showsYNumbers);
+    painter->setPen(Qt::black);
+}
+
+// --- curves
+
+void TPlot::DrawCurve(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style)
+{
+    const QRect frame = mView.GetViewRect();
+    painter->save();
+    painter->setClipRect(frame);
+    painter->setPen(QPen(RGBToColor(style.color), 2));
+    painter->setBrush(Qt::NoBrush);
+    const int drawn = style.drawStyle;
+    if (drawn == TGraphStyle::kFilled || drawn == TGraphStyle::kFilledAndLine)
+        DrawBars(painter, x, y, count, style);
+    if (drawn == TGraphStyle::kLine || drawn == TGraphStyle::kFilledAndLine || drawn == TGraphStyle::kPointsAndLine)
+        DrawLines(painter, x, y, count);
+    if (drawn == TGraphStyle::kPoints || drawn == TGraphStyle::kPointsAndLine)
+        DrawMarkers(painter, x, y, count, style);
+    painter->restore();
+}
+
+void TPlot::DrawBars(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style) const
+{
+    // Columns of the screen, which may have several for each pixel of the view.
+    const QRect frame = mView.GetViewRect();
+    const double ratio = painter->device()->devicePixelRatioF();
+    const int columns = std::max(int((frame.right() - frame.left()) * ratio), 1);
+    const double perUnit = columns / mXDrawn.Span();
+    const auto base = float(std::clamp(0.0, mYDrawn.min, mYDrawn.max));
+    std::vector<float> low(columns, HUGE_VALF), high(columns, -HUGE_VALF);
+
+    double step = std::max(mXDrawn.Span() - 0.1, 0.1);
+    const double part = style.columns ? style.columnWidth : 1;
+    const bool centred = style.columns || style.columnsCentred;
+    for (int i = 0; i < count; ++i) {
+        if (i + 1 < count)
+            step = double(x[i + 1]) - x[i];
+        const double width = step * part, left = (x[i] - (centred ? width / 2 : 0) - mXDrawn.min) * perUnit;
+        const double right = left + width * perUnit;
+        const double from = std::min(left, right), to = std::max(left, right);
+        if (!(to >= 0 && from < columns))
+            continue;
+        const int first = from > 0 ? int(from) : 0;
+        const int end = std::max(first + 1, to < columns ? int(to + 0.5) : columns);
+        const float value = y[i];
+        for (int column = first; column < std::min(end, columns); ++column) {
+            low[column] = value < low[column] ? value : low[column];
+            high[column] = value > high[column] ? value : high[column];
+        }
+    }
+    const QColor color = RGBToColor(style.color);
+    for (int column = 0; column < columns;) {
+        int end = column + 1;
+        while (end < columns && low[end] == low[column] && high[end] == high[column])
+            ++end;
+        if (low[column] <= high[column]) {
+            const double top = std::min<double>(std::max(high[column], base), mYDrawn.max);
+            const double bottom = std::max<double>(std::min(low[column], base), mYDrawn.min);
+            painter->fillRect(QRectF(frame.left() + column / ratio, Row(top), (end - column) / ratio, Row(bottom) - Row(top)),
+                              color);
+        }
+        column = end;
+    }
+}
+
+void TPlot::DrawLines(QPainter *painter, const float *x, const float *y, int count) const
+{
+    const QRect frame = mView.GetViewRect();
+    const QRectF reach = QRectF(frame).adjusted(-4, -4, 4, 4);
+    const double ratio = painter->device()->devicePixelRatioF();
+    const double perX = (frame.right() - frame.left()) / mXDrawn.Span(), perY = (frame.bottom() - frame.top()) / mYDrawn.Span();
+    const auto place = [&](float px, float py) {
+        return QPointF(frame.left() + (px - mXDrawn.min) * perX, frame.top() + (mYDrawn.max - py) * perY);
+    };
+
+    // Cut before anything is rounded, so that a line keeps its direction at the frame.
+    QPolygonF run;
+    const auto flush = [&] {
+        if (run.size() > 1)
+            painter->drawPolyline(run);
+        run.clear();
+    };
+    QPointF last;
+    bool hasLast = false;
+    const auto lineTo = [&](const QPointF &point) {
+        const QLineF line = hasLast ? Clipped({last, point}, reach) : QLineF();
+        if (!line.isNull()) {
+            if (run.isEmpty() || run.last() != line.p1()) {
+                flush();
+                run << line.p1();
+            }
+            run << line.p2();
+        }
+        last = point;
+        hasLast = true;
+    };
+    for (int i = 0; i < count;) {
+        if (!std::isfinite(x[i]) || !std::isfinite(y[i])) {
+            hasLast = false;
+            ++i;
+            continue;
+        }
+        const double column = std::floor((x[i] - mXDrawn.min) * perX * ratio);
+        const auto left = float(column / (perX * ratio) + mXDrawn.min);
+        const auto right = float((column + 1) / (perX * ratio) + mXDrawn.min);
+        float least = y[i], greatest = y[i];
+        int end = i + 1;
+        for (; end < count && x[end] >= left && x[end] < right && std::isfinite(y[end]); ++end) {
+            least = y[end] < least ? y[end] : least;
+            greatest = y[end] > greatest ? y[end] : greatest;
+        }
+        lineTo(place(x[i], y[i]));
+        if (end - i > 3) {
+            lineTo(place(x[i], least));
+            lineTo(place(x[i], greatest));
+            lineTo(place(x[end - 1], y[end - 1]));
+        } else {
+            for (int k = i + 1; k < end; ++k)
+                lineTo(place(x[k], y[k]));
+        }
+        i = end;
+    }
+    flush();
+}
+
+void TPlot::DrawMarkers(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style) const
+{
+    const FRGBColor &color = style.color;
+    const int size = int(style.markerSize);
+    const QRect frame = mView.GetViewRect();
+    const double perX = (frame.right() - frame.left()) / mXDrawn.Span(), perY = (frame.bottom() - frame.top()) / mYDrawn.Span();
+    const QRectF reach = QRectF(frame).adjusted(-size, -size, size, size);
+    // Each place once, however many points lie there.
+    const int width = frame.width() + 2 * size + 2;
+    std::vector<bool> taken(size_t(width) * size_t(frame.height() + 2 * size + 2));
+    for (int i = 0; i < count; ++i) {
+        const double px = frame.left() + (x[i] - mXDrawn.min) * perX, py = frame.top() + (mYDrawn.max - y[i]) * perY;
+        if (!(px >= reach.left() && px <= reach.right() && py >= reach.top() && py <= reach.bottom()))
+            continue;
+        const QPoint middle(RoundToInt(px), RoundToInt(py));
+        const size_t place = size_t(middle.y() - frame.top() + size) * width + size_t(middle.x() - frame.left() + size);
+        if (taken[place])
+            continue;
+        taken[place] = true;
+        const QRect box(middle.x() - size, middle.y() - size, 2 * size, 2 * size);
+        if (style.markerKind == TGraphStyle::kCrosses) {
+            painter->drawLine(box.left(), middle.y(), middle.x() + size, middle.y());
+            painter->drawLine(middle.x(), box.top(), middle.x(), middle.y() + size);
+        } else if (style.markerKind == TGraphStyle::kSquares) {
+            if (style.markerFilled)
+                FillRect(painter, box, color);
+            else
+                painter->drawRect(box);
+        } else if (style.markerFilled) {
+            FillOval(painter, box, color);
+        } else {
+            painter->drawEllipse(box);
+        }
+    }
+}
+
+void TPlot::DrawCircle(QPainter *painter, float x, float y, float radius, const TGraphStyle &style)
+{
+    SetGraphPainter(painter);
+    DrawPlotMarker(x, y, radius, style);
+    SetGraphPainter(nullptr);
+}
+
+// --- over the curves
+
+void TPlot::DrawObjects(QPainter *painter)
+{
+    painter->save();
+    painter->setClipRect(mView.GetViewRect());
+    SetGraphPainter(painter);
+    if (const TDisplayObjectList *const objects = mView.DisplayObjects())
+        for (TObject *object : *objects)
+            object->Draw(painter);
+    SetGraphPainter(nullptr);
+    DrawCursor(painter);
+    if (TSelection *const selection = mView.CurrentSelection())
+        selection->Draw(painter);
+    if (mDrag == TDrag::kZoomFrame) {
+        painter->setPen(QPen(Qt::darkGray, 1, Qt::DashLine));
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRect(QRect(mPressPoint, mLastPoint).normalized());
+    }
+    painter->restore();
+}
+
+void TPlot::DrawCursor(QPainter *painter) const
+{
+    if (!mCursor)
+        return;
+    const QRect frame = mView.GetViewRect();
+    double x = mCursor->x, y = mCursor->y;
+    mView.DataToPixel(x, y);
+    const int column = int(x), row = std::clamp(int(y), frame.top(), frame.bottom());
+    const QString xText = CountsSamples() ? (QString::number(RoundToInt(mCursor->x)) + ' ' + XUnit()).trimmed()
+                                          : ValueWithUnit(mCursor->x, 2, XUnit());
+    const QString yText = ValueWithUnit(mCursor->y, 4, YUnit());
+    painter->setFont(PlotFont(11));
+    painter->setPen(RGBToColor(kCursorColor));
+    painter->setBrush(Qt::NoBrush);
+    painter->drawLine(column, frame.top(), column, frame.bottom());
+    painter->drawRect(column - 3, row - 3, 6, 6);
+    // Beside the line, on the side that has room.
+    const auto drawText = [&](const QString &text, int baseline) {
+        const int width = QFontMetrics(painter->font()).horizontalAdvance(text);
+        const bool fits = column + 4 + width <= frame.right();
+        painter->drawText(fits ? column + 4 : column - 4 - width, baseline, text);
+    };
+    drawText(xText, frame.bottom() - 10);
+    drawText(yText, int(frame.bottom() + 0.9 * (frame.top() - frame.bottom())));
+}

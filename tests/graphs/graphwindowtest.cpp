@@ -1,0 +1,333 @@
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+
+#include "core/clipboard.h"
+#include "core/lists.h"
+#include "core/openers.h"
+#include "core/report.h"
+#include "displayobjects/linetrace.h"
+#include "displayobjects/selection.h"
+#include "graphs/graphruler.h"
+#include "graphs/graphwindow.h"
+#include "graphs/runningchisquarewindow.h"
+
+#include <QTemporaryDir>
+
+#include <cmath>
+
+namespace {
+
+TGraphWindow *OpenGraph(const TRef<TImage> &image)
+{
+    return static_cast<TGraphWindow *>(OpenGraphWindow(image.Get()));
+}
+
+/// The graph that a command opens.
+TGraphWindow *GraphFrom(TGraphWindow *window, const char *command)
+{
+    const int before = WindowList.size();
+    if (!window->RunCommand(command) || WindowList.size() != before + 1)
+        return nullptr;
+    return dynamic_cast<TGraphWindow *>(WindowList.last());
+}
+
+template<typename TValue>
+TRef<TImage> NewLine(int width, TValue value, float sampling = 1, int unit = kPixels)
+{
+    const auto line = NewImage(width, 1, "Line", [&](int x, int) { return value(x); });
+    line->SetCalibration(sampling, sampling, unit);
+    return line;
+}
+
+void DragOver(QWidget *canvas, const QPoint &from, const QPoint &to, Qt::KeyboardModifiers modifiers = {})
+{
+    QTest::mousePress(canvas, Qt::LeftButton, modifiers, from);
+    for (const QPoint &point : {(2 * from + to) / 3, (from + 2 * to) / 3, to}) {
+        QMouseEvent move(QEvent::MouseMove, point, canvas->mapToGlobal(point), Qt::NoButton, Qt::LeftButton, modifiers);
+        QApplication::sendEvent(canvas, &move);
+    }
+    QTest::mouseRelease(canvas, Qt::LeftButton, modifiers, to);
+}
+
+} // namespace
+
+class TGraphWindowTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        SetWindowOpener(kPicture, OpenImageWindow);
+        for (const int type : {kLines, kArgand, kComplexLines})
+            SetWindowOpener(type, OpenGraphWindow);
+    }
+    void cleanup()
+    {
+        CloseAll();
+        SetCurrentTool(kPointerTool);
+        ResetClipboard();
+    }
+
+    void pixelsAndDataAgree()
+    {
+        TGraphWindow *const graph = OpenGraph(NewLine(11, [](int x) { return x; }));
+        graph->ResizeCanvas(700, 400);
+        QCOMPARE(graph->GetViewRect(), QRect(QPoint(69, 39), QPoint(630, 360)));
+        double x = 69, y = 39;
+        graph->PixelToData(x, y);
+        QCOMPARE(x, 0.0);
+        QCOMPARE(y, 10.5);
+        x = 10, y = -0.5;
+        graph->DataToPixel(x, y);
+        QCOMPARE(QPointF(x, y), QPointF(630, 360));
+    }
+
+    void aTransformShowsItsFrequencies()
+    {
+        const auto wave = NewLine(512, [](int i) { return 3 * std::cos(TwoPi * 20 * i / 512); }, 0.5f, kNanometre);
+        TGraphWindow *const transform = GraphFrom(OpenGraph(wave), "doCommandFFT");
+        QVERIFY(transform);
+        QCOMPARE(transform->plot.XUnit(), QString("1/nm"));
+        QVERIFY(transform->HasCommand("displayImageRealPart"));
+        transform->RunCommand("displayImageModulus");
+        const auto &curve = transform->plot.curves[0];
+        for (int i = 0; i < 512; ++i) {
+            const bool isPeak = std::abs(std::abs(curve.x[i]) - 0.078125) < 1e-6;
+            QVERIFY(std::abs(curve.y[i] - (isPeak ? 768 : 0)) < 0.01);
+        }
+        TGraphWindow *const back = GraphFrom(transform, "doCommandIFFT");
+        QVERIFY(back);
+        QCOMPARE(back->plot.XUnit(), QString("nm"));
+        for (int i = 0; i < 512; ++i) {
+            QCOMPARE(back->plot.curves[0].x[i], 0.5f * float(i));
+            QVERIFY(std::abs(back->plot.curves[0].y[i] - wave->array.Read()[i]) < 1e-4);
+        }
+    }
+
+    /// Each by itself; x/y data stay so, and statistics mean y.
+    void commandsTakeCurves()
+    {
+        const TRef<TImage> lines = NewImage(8, 3, "Lines", [](int x, int y) { return x == 0 ? y + 1 : 0; });
+        lines->displayType = kLines;
+        TGraphWindow *const transform = GraphFrom(OpenGraph(lines), "doCommandFFT");
+        QVERIFY(transform);
+        transform->RunCommand("displayImageModulus");
+        QCOMPARE(int(transform->plot.curves.size()), 3);
+        for (int c = 0; c < 3; ++c)
+            for (const float y : transform->plot.curves[c].y)
+                QCOMPARE(y, float(c + 1));
+
+        const float x[] = {100, 101, 102, 103}, y[] = {1, 2, 3, 6};
+        const TArray xs(4, TArray::kReal, x), ys(4, TArray::kReal, y);
+        auto *const points = new TGraphWindow("Points", &xs, ys, "eV", "Counts");
+        QCOMPARE(points->windowTitle(), points->tagText + " : Points");
+        QCOMPARE(points->plot.XUnit(), QString("eV"));
+        QVERIFY(!points->HasCommand("extractImageRealPart"));
+        points->RunCommand("doReportAllStatistics");
+        QVERIFY(Recorded().log.contains("Mean = 3.000000") && Recorded().log.contains("Sum = 12.00"));
+        TGraphWindow *const inverse = GraphFrom(points, "doInvert");
+        QVERIFY(inverse);
+        QCOMPARE(inverse->plot.curves[0].x, std::vector<float>(x, x + 4));
+        QCOMPARE(inverse->plot.XUnit(), QString("eV"));
+        QVERIFY(inverse->plot.curves[0].y[0] > inverse->plot.curves[0].y[3]);
+
+        TGraphWindow *const spectrum = GraphFrom(points, "doCommandFFT");
+        QVERIFY(spectrum);
+        QCOMPARE(spectrum->plot.XUnit(), QString("1/eV"));
+        spectrum->RunCommand("displayImageModulus");
+        QCOMPARE(spectrum->plot.curves[0].y[2], 12.0f);
+    }
+
+    void aSelectionMeansSamples()
+    {
+        TGraphWindow *const graph = OpenGraph(NewLine(100, [](int x) { return x; }, 0.5f, kNanometre));
+        graph->ResizeCanvas(700, 400);
+        const auto pixel = [graph](double x) {
+            double y = 20;
+            graph->DataToPixel(x, y);
+            return QPoint(int(x), int(y));
+        };
+        SetCurrentTool(kRectangleSelectionTool);
+        DragOver(graph->Widget(), pixel(9.75), pixel(19.75) + QPoint(0, 50));
+        QVERIFY(graph->selection);
+        TGraphWindow *const part = GraphFrom(graph, "doSmooth");
+        QVERIFY(part);
+        QCOMPARE(part->plot.curves[0].x.front(), 10.0f);
+        QCOMPARE(part->plot.curves[0].x.back(), 19.5f);
+
+        graph->bringToFront();
+        SetCurrentTool(kRectangleSelectionTool);
+        QTest::mouseClick(graph->Widget(), Qt::LeftButton, {}, pixel(40));
+        QVERIFY(!graph->selection);
+    }
+
+    void aTraceIsFollowed()
+    {
+        const auto image = NewImage(200, 100, "Ramp", [](int x, int y) { return x + 10 * y; });
+        image->SetCalibration(0.05, 0.05, kNanometre);
+        TImageWindow *const window = Open(image);
+        auto *const trace = new TLineTrace(QPoint(), image.Get());
+        window->AddDisplayObject(trace);
+        trace->penWidth = 5;
+        trace->imageStart = {10, 50};
+        trace->imageEnd = {110, 50};
+        QVERIFY(trace->IsValid());
+        const QPointer<TGraphWindow> graph = trace->graphWindow;
+        QVERIFY(graph);
+        QCOMPARE(graph->windowTitle(), graph->tagText + " : LineTrace Ramp");
+        const QStringList text = QString(graph->plot.Text()).split('\n');
+        QCOMPARE(text.size(), 103);
+        QCOMPARE(text[0], QString("X\tY"));
+        QCOMPARE(text[1], QString("0.000000\t510.000000"));
+        QCOMPARE(text[100], QString("4.950000\t609.000000"));
+
+        // The cursor of the graph marks its place on the image.
+        graph->bringToFront();
+        double x = 2.5, y = 560;
+        graph->DataToPixel(x, y);
+        QTest::mouseClick(graph->Widget(), Qt::LeftButton, {}, QPoint(int(x), int(y)));
+        QVERIFY(trace->marker1.set);
+        QVERIFY(std::abs(trace->marker1.position - 50) <= 1);
+
+        const double last = graph->plot.xAxis.max;
+        trace->imageEnd = {60, 50};
+        trace->ComputeProfile();
+        QCOMPARE(int(graph->plot.curves[0].x.size()), 50);
+        QVERIFY(graph->plot.xAxis.max < last && !trace->marker1.set);
+
+        graph->close();
+        QVERIFY(!trace->graphWindow);
+        trace->ComputeProfile();
+        QVERIFY(trace->graphWindow);
+        const QPointer<TGraphWindow> second = trace->graphWindow;
+        window->RemoveDisplayObject(trace);
+        QVERIFY(second && !second->plot.Trace());
+        second->plot.PlaceCursor({200, 200});
+    }
+
+    void zoomingAndRulers()
+    {
+        TGraphWindow *const graph = OpenGraph(NewLine(101, [](int x) { return x; }, 1, kElectronVolt));
+        QWidget *const canvas = graph->Widget();
+        const TAxisRange all = graph->plot.xAxis;
+        SetCurrentTool(kZoomTool);
+        QTest::mouseRelease(canvas, Qt::LeftButton, {}, {200, 200}); // of a press elsewhere
+        QTest::mouseClick(canvas, Qt::RightButton, {}, {200, 200});
+        QCOMPARE(graph->plot.xAxis.max, all.max);
+        const QRect frame = graph->GetViewRect();
+        DragOver(canvas, frame.center(), frame.center() + QPoint(100, 100));
+        QVERIFY(std::abs(graph->plot.xAxis.min - 50) < 1 && graph->plot.xAxis.max < 80);
+        QTest::mouseDClick(canvas, Qt::LeftButton, {}, frame.center());
+        QCOMPARE(graph->plot.xAxis.max, all.max);
+
+        SetCurrentTool(kRulerTool);
+        const auto pixel = [graph](double x) {
+            double y = 50;
+            graph->DataToPixel(x, y);
+            return QPoint(int(x), int(y));
+        };
+        DragOver(canvas, pixel(20), pixel(40));
+        auto *const ruler = static_cast<TGraphRuler *>(graph->displayObjects->NewestItem());
+        QCOMPARE(ruler->GetInfoText(), QString("Ruler:\nL=20 eV"));
+        SetCurrentTool(kRulerTool);
+        QTest::mouseClick(canvas, Qt::LeftButton, {}, pixel(60));
+        QCOMPARE(graph->displayObjects->Count(), 1);
+    }
+
+    void pastedCurvesJoin()
+    {
+        const auto longer = NewLine(200, [](int x) { return -x; });
+        const auto shorter = NewLine(100, [](int x) { return x; }, 0.5f, kNanometre);
+        shorter->xOrigin = 7;
+        TGraphWindow *const graph = OpenGraph(shorter);
+        QVERIFY(graph->plot.Paste(*longer));
+        graph->Redraw(); // nothing is lost on the way
+        QCOMPARE(int(graph->plot.curves.size()), 2);
+        QCOMPARE(graph->plot.curves[0].count, 100);
+        QCOMPARE(graph->plot.curves[1].count, 200);
+        QCOMPARE(graph->plot.curves[1].x[2], 8.0f);
+        QCOMPARE(graph->ShownImage()->name, QString("Line"));
+        QCOMPARE(graph->plot.XUnit(), QString("nm"));
+
+        auto wave = TRef<TImage>::Adopt(new TImage(100, 1, nullptr, 90, kComplex64));
+        QVERIFY(!graph->plot.Paste(*wave));
+        QCOMPARE(Recorded().messages.size(), 1);
+
+        const float x[] = {0, 1, 4}, y[] = {1, 2, 3};
+        const TArray xs(3, TArray::kReal, x), ys(3, TArray::kReal, y);
+        auto *const points = new TGraphWindow("Points", &xs, ys);
+        QVERIFY(points->plot.Paste(*shorter));
+        QCOMPARE(points->plot.curves[1].x[3], 8.5f);
+        QCOMPARE(points->plot.curves[0].x[2], 4.0f);
+    }
+
+    void savingTellsWhatWentWrong()
+    {
+        QTemporaryDir folder;
+        TGraphWindow *const graph = OpenGraph(NewLine(2, [](int x) { return x; }));
+        Recorded().paths << folder.filePath("Kurve ä.txt");
+        graph->doCommandSave();
+        QFile file(folder.filePath("Kurve ä.txt"));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readAll(), QByteArray("X\tY\n0.000000\t0.000000\n1.000000\t1.000000\n\n"));
+        Recorded().paths << file.fileName() + "/below.txt";
+        graph->doCommandSave();
+        QVERIFY(Recorded().messages.value(Recorded().messages.size() - 1).startsWith("Unable to open file"));
+    }
+
+    /// An image may get another size, strange values or no window at any time.
+    void survivesItsImage()
+    {
+        const auto line = NewLine(50, [](int) { return 3; });
+        TGraphWindow *const graph = OpenGraph(line);
+        const auto paints = [graph] {
+            const QPixmap picture = graph->Widget()->grab();
+            return !picture.isNull() && graph->plot.xAxis.IsUsable() && graph->plot.yAxis.IsUsable();
+        };
+        QVERIFY(paints());
+        for (const float value : {NAN, HUGE_VALF, 0.0f, -3e38f}) {
+            line->array = value;
+            line->UpdateDisplay(true);
+            QVERIFY(paints());
+            line->array.Write()[7] = 5;
+            line->UpdateDisplay(true);
+            QVERIFY(paints());
+        }
+        QTest::mousePress(graph->Widget(), Qt::LeftButton, {}, graph->GetViewRect().center());
+        for (const int size : {1, 300}) {
+            line->array = TArray(size, 4, TArray::kReal);
+            line->UpdateDisplay(true);
+            QCOMPARE(int(graph->plot.curves.size()), 4);
+            QVERIFY(paints());
+        }
+        line->InvalidateDisplay();
+        QVERIFY(!line->View());
+        QTest::mouseRelease(graph->Widget(), Qt::LeftButton, {}, {100, 100});
+    }
+
+    void chiSquareGrows()
+    {
+        const QPointer<TRunningChiSquareWindow> window = new TRunningChiSquareWindow;
+        window->show();
+        auto *const pane = window->findChild<TChiSquareGraphWidget *>();
+        const auto range = [pane] {
+            const TPlot &plot = pane->plot;
+            return QVector<int>{int(plot.xAxis.min), int(plot.xAxis.max), int(plot.yAxis.min), int(plot.yAxis.max)};
+        };
+        window->addPoint(1, 5);
+        window->addPoint(2, 4);
+        QCOMPARE(range(), QVector<int>({1, 9, 0, 6}));
+        window->addPoint(10, 3);
+        QCOMPARE(range(), QVector<int>({1, 14, 0, 6}));
+        pane->grab();
+        window->stop();
+        QVERIFY(StopFlag);
+        StopFlag = false;
+        window->close();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!window);
+    }
+};
+
+TAVRO_TEST(TGraphWindowTest)
+#include "graphwindowtest.moc"

@@ -1,0 +1,4 @@
+set(sources
+  axestest.cpp
+  graphwindowtest.cpp
+)
