@@ -121,19 +121,21 @@ struct TLowPass {
     }
 };
 
-struct TGaussian {
-    float scale;
+// The square of a small width is no float any more.
 
-    explicit TGaussian(float width) : scale(-1 / (width * width)) {}
-    float operator()(float square) const { return std::exp(scale * square); }
+struct TGaussian {
+    double scale;
+
+    explicit TGaussian(double width) : scale(-1 / (width * width)) {}
+    float operator()(float square) const { return std::exp(float(scale * square)); }
 };
 
 struct TButterworth {
-    float scale;
+    double scale;
     int order;
 
-    TButterworth(float cutoff, int order) : scale(1 / (cutoff * cutoff)), order(order) {}
-    float operator()(float square) const { return 1 / std::sqrt(1 + std::pow(scale * square, float(order))); }
+    TButterworth(double cutoff, int order) : scale(1 / (cutoff * cutoff)), order(order) {}
+    float operator()(float square) const { return 1 / std::sqrt(1 + std::pow(float(scale * square), float(order))); }
 };
 
 constexpr int kPixelsOfEdge = 4;

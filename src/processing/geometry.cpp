@@ -41,6 +41,14 @@ float Between(float a, float b, float fraction)
     return fraction == 0 ? a : (1 - fraction) * a + fraction * b;
 }
 
+/// A pixel between four others, of which the first two lie above.
+void Interpolate(const float *const (&corners)[4], float fx, float fy, int floats, float *pixel)
+{
+    for (int part = 0; part < floats; ++part)
+        pixel[part] = Between(Between(corners[0][part], corners[1][part], fx),
+                              Between(corners[2][part], corners[3][part], fx), fy);
+}
+
 /// The pixels as the picture has them, the zero frequency of a transform in its middle.
 TArray Picture(const TImage &image)
 {
@@ -51,7 +59,7 @@ TArray Picture(const TImage &image)
     return picture;
 }
 
-/// Gives an image other pixels of the same size, in the order of the former.
+/// Gives an image another picture, whose pixels measure as much as the former.
 void TakePicture(TImage &image, TArray picture)
 {
     if (image.array.fourierOrder) {
@@ -177,10 +185,7 @@ TArray Turned(const TArray &source, double degrees, bool isTransform)
                 }
                 const int x = int(fromX) - 1, y = int(fromY) - 1;
                 const float fx = float(fromX - 1 - x), fy = float(fromY - 1 - y);
-                const float *const corners[] = {at(x, y), at(x + 1, y), at(x, y + 1), at(x + 1, y + 1)};
-                for (int part = 0; part < floats; ++part)
-                    pixel[part] = Between(Between(corners[0][part], corners[1][part], fx),
-                                          Between(corners[2][part], corners[3][part], fx), fy);
+                Interpolate({at(x, y), at(x + 1, y), at(x, y + 1), at(x + 1, y + 1)}, fx, fy, floats, pixel);
             }
         }
     });
@@ -228,15 +233,21 @@ void RotateRight(TImage &image)
     FlipHorizontal(image);
 }
 
-void MakeOrthogonal(TImage &image)
+bool MakeOrthogonal(TImage &image)
 {
-    if (!image.realSpace)
-        return ShowMessage("Images need to be real");
+    if (!image.realSpace) {
+        ShowMessage("Images need to be real");
+        return false;
+    }
     if (std::abs(image.axisAngle - 90) < 0.005f)
-        return;
+        return true;
     // Each row goes where the skewed axis has it.
     const double angle = image.axisAngle / DegreesPerRadian;
     const double step = -std::cos(angle) * image.samplingY / image.samplingX;
+    if (!(image.axisAngle > 0 && image.axisAngle < 180) || !std::isfinite(step)) {
+        ShowMessage("The axes of the image form no angle");
+        return false;
+    }
     const TArray skewed = image.array;
     const int floats = image.isComplex ? 2 : 1;
     float *const pixels = image.array.Write();
@@ -259,6 +270,7 @@ void MakeOrthogonal(TImage &image)
     image.ValuesChanged();
     DropFileColors(image);
     EqualizeSampling(image);
+    return true;
 }
 
 void Rotate(TImage &image, float degrees)
@@ -275,11 +287,12 @@ void Rotate(TImage &image, float degrees)
         return;
     }
     if (image.realSpace) {
-        MakeOrthogonal(image);
+        if (!MakeOrthogonal(image))
+            return;
         EqualizeSampling(image);
+        if (!image.fixedDisplayRange)
+            KeepContrast(image);
     }
-    if (image.realSpace && !image.fixedDisplayRange)
-        KeepContrast(image);
     const TArray picture = Picture(image);
     const bool isTransform = image.array.fourierOrder;
     TakePicture(image, image.isComplex ? Turned<2>(picture, degrees, isTransform)
@@ -361,12 +374,9 @@ TRef<TImage> Extract(const TImage &image, float x, float y, int width, int heigh
     TArray part = TArray::Unfilled(width, height, Kind(source));
     float *pixel = part.Write();
     for (int row = firstRow; row < firstRow + height; ++row) {
-        for (int column = firstColumn; column < firstColumn + width; ++column) {
-            const float *const corners[] = {at(column, row), at(column + 1, row), at(column, row + 1),
-                                            at(column + 1, row + 1)};
-            for (int i = 0; i < floats; ++i)
-                *pixel++ = Between(Between(corners[0][i], corners[1][i], fx), Between(corners[2][i], corners[3][i], fx), fy);
-        }
+        for (int column = firstColumn; column < firstColumn + width; ++column, pixel += floats)
+            Interpolate({at(column, row), at(column + 1, row), at(column, row + 1), at(column + 1, row + 1)}, fx, fy,
+                        floats, pixel);
     }
     return TRef<TImage>::Adopt(new TImage(std::move(part), 90));
 }

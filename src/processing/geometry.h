@@ -40,7 +40,7 @@ void Oversample(TImage &image, int factor); ///< by its transform
 void BinImage(TImage &image, int n);        ///< sums of n × n pixels; the rest is cut
 void AdjustSampling(TImage &image, float sampling); ///< the same along both axes
 void EqualizeSampling(TImage &image);       ///< makes pixels square, as long as their longer side
-void MakeOrthogonal(TImage &image);         ///< upright axes, then square pixels
+bool MakeOrthogonal(TImage &image);         ///< upright axes, then square pixels
 
 // --- other places
 

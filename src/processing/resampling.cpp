@@ -114,8 +114,8 @@ void AdjustSampling(TImage &image, float sampling)
         return;
     const bool isLine = image.height == 1;
     try {
-        image.array = FourierResampled(image.array, SizeOf(double(image.extentX) / sampling),
-                                       isLine ? 1 : SizeOf(double(image.extentY) / sampling));
+        image.array = FourierResampled(image.array, SizeOf(double(image.width) * image.samplingX / sampling),
+                                       isLine ? 1 : SizeOf(double(image.height) * image.samplingY / sampling));
     } catch (const std::bad_alloc &) {
         return ShowMessage("Unable to allocate space for the new image");
     }

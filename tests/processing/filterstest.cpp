@@ -217,6 +217,12 @@ void TFiltersTest::senselessValues()
         QCOMPARE(image.PixelValue(5, 5), wave.PixelValue(5, 5));
     }
 
+    // As narrow as can be, it leaves the mean.
+    TImage narrow(wave);
+    GaussianLowPassFilter(narrow, 1e-30f);
+    ApplyButterworthFilter(narrow, 1e-30f, 2);
+    QVERIFY(std::abs(narrow.PixelValue(5, 5) - 10) < 1e-4);
+
     // Whatever the values and the size, there is a result.
     for (const QSize &size : {QSize(1, 1), QSize(7, 1), QSize(1, 7), QSize(3, 5)}) {
         for (const float value : {0.0f, 1.0f, nan}) {

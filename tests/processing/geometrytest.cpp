@@ -339,6 +339,8 @@ void TGeometryTest::senselessValues()
         [](TImage &image) { Scale(image, -3, 5); },
         [](TImage &image) { Oversample(image, 0); },
         [=](TImage &image) { AdjustSampling(image, nan); },
+        [=](TImage &image) { image.axisAngle = nan; Rotate(image, 10); },
+        [](TImage &image) { image.axisAngle = 180; MakeOrthogonal(image); },
         [](TImage &image) { AdjustSampling(image, 1e-9f); },
     };
     for (const TTurn &turn : turns) {
