@@ -18,10 +18,12 @@ void FourierTransform(TScriptArguments &arguments)
     if (arguments.Count() > 1)
         arguments.Expect(5, wrongCount);
     const TImage &image = ImageOrBox(arguments, 0, "Argument %s to FFT is not an image");
-    const IRect part = arguments.Count() == 1
-        ? IRect(0, 0, image.width, image.height)
-        : IRect(arguments.Int(2), arguments.Int(1), arguments.Int(4), arguments.Int(3));
-    auto transform = TRef<TImage>::Adopt(arguments.Count() == 1 ? new TImage(image) : new TImage(image, part));
+    const auto copy = [&] {
+        if (arguments.Count() == 1)
+            return new TImage(image);
+        return new TImage(image, IRect(arguments.Int(2), arguments.Int(1), arguments.Int(4), arguments.Int(3)));
+    };
+    auto transform = TRef<TImage>::Adopt(copy());
     if (!transform->array.count)
         ScriptError("There are no pixels in this part of the image");
     transform->FFT();
@@ -44,8 +46,9 @@ void PowerSpectrum(TScriptArguments &arguments)
 
 // --- filters of the frequencies
 
-/// Without a calibration, scripts give fractions of the highest frequency.
-float FrequencyOf(const TImage &image, float value)
+/// The functions take fractions of the highest frequency as long as the image has no
+/// calibration, else its reciprocal unit.
+float OfHighest(const TImage &image, float value)
 {
     return image.unitCode == kPixels ? value * PixelFrequency(image) * float(image.width) / 2 : value;
 }
@@ -56,7 +59,7 @@ void HighPass(TScriptArguments &arguments)
                      "Wrong number of arguments to AnnularHighPassFilter(image , number cutoff [, number edgewidth])");
     const float cutoff = arguments.Number(1), edge = float(arguments.Int(2, 0));
     GiveChanged(arguments, "Argument %s to AnnularHightPassFilter is not an image", "AnnularHighPassFilter",
-                [=](TImage &image) { AnnularHighPassFilter(image, FrequencyOf(image, cutoff), edge, false); });
+                [=](TImage &image) { AnnularHighPassFilter(image, OfHighest(image, cutoff), edge, false); });
 }
 
 void LowPass(TScriptArguments &arguments)
@@ -65,7 +68,7 @@ void LowPass(TScriptArguments &arguments)
                      "Wrong number of arguments to AnnularLowPassFilter(image , number cutoff [, number edgewidth])");
     const float cutoff = arguments.Number(1), edge = float(arguments.Int(2, 0));
     GiveChanged(arguments, "Argument %s to AnnularLowPassFilter is not an image", "AnnularLowPassFilter",
-                [=](TImage &image) { AnnularLowPassFilter(image, FrequencyOf(image, cutoff), edge); });
+                [=](TImage &image) { AnnularLowPassFilter(image, OfHighest(image, cutoff), edge); });
 }
 
 void GaussianHighPass(TScriptArguments &arguments)
@@ -73,7 +76,7 @@ void GaussianHighPass(TScriptArguments &arguments)
     arguments.Expect(2, "Wrong number of arguments to GaussianHighPassFilter");
     GiveChanged(arguments, "Argument %s to GaussianHighPassFilter is not an image", "GaussianHighPassFilter",
                 [width = arguments.Number(1)](TImage &image) {
-                    GaussianHighPassFilter(image, FrequencyOf(image, width), false);
+                    GaussianHighPassFilter(image, OfHighest(image, width), false);
                 });
 }
 
@@ -82,7 +85,7 @@ void GaussianLowPass(TScriptArguments &arguments)
     arguments.Expect(2, "Wrong number of arguments to GaussianLowPassFilter");
     GiveChanged(arguments, "Argument %s to GaussianLowPassFilter is not an image", "GaussianLowPassFilter",
                 [width = arguments.Number(1)](TImage &image) {
-                    GaussianLowPassFilter(image, FrequencyOf(image, width));
+                    GaussianLowPassFilter(image, OfHighest(image, width));
                 });
 }
 
