@@ -170,7 +170,7 @@ bool TImageWindow::MaybeSave()
 
     if (MayLoseImage(*image, this))
         return true;
-    HasLeftMasks();
+    EndBrokenLink();
     return false;
 }
 
