@@ -64,6 +64,7 @@ public:
     virtual bool MaybeSave(); ///< whether it may close; asks when something would be lost
     virtual bool LoadFile(const QString &path);
     virtual QPixmap *RenderToPixmap() { return nullptr; } ///< a movie frame, new
+    void PrintOn(QPrinter &printer); ///< as large as it fits on the page, in its middle
 
     // --- tag, title, place
     /// Below 0 the lowest free tag. Kinds choose whether a tag in use is shared.
@@ -144,7 +145,6 @@ public slots:
     virtual void doCommandSelectAll();
     virtual void doCommandPaste();
     virtual void doCommandPrint();
-    void PrintOn(QPrinter &printer); ///< as large as it fits on the page, in its middle
     virtual void doCommandClear() {}
     virtual void doCommandCut() {}
     virtual void doCommandCopy() {}

@@ -368,6 +368,10 @@ void TMRCTest::stackOnDisk()
     QCOMPARE(shown->PixelValue(0, 0), float(kSide * kSide));
     QCOMPARE(stack.SteppedIndex(2), 0);
 
+    // What the user has declared them to be holds for all images.
+    stack.transformOrder = 1;
+    QVERIFY(!stack.GetImage(2)->realSpace && stack.GetImage(2)->array.fourierOrder);
+
     // What is gone is reported, and the shown image stays.
     QVERIFY(QFile::resize(path, 1024 + kBytes));
     QVERIFY(!stack.SelectImage(2) && !stack.GetImage(2));
