@@ -8,6 +8,8 @@
 #include "frame/recordform.h"
 #include "imagewindow/videorecorder.h"
 
+#include <QLineEdit>
+
 #include <algorithm>
 #include <functional>
 
@@ -24,7 +26,8 @@ TRef<TImageStack> ShownStack(const TView &view)
 
 /// Runs use(image) for some images of a stack, which are many or lie on disk. False when
 /// one can't be read or the user stops it.
-bool ForImages(TImageStack &stack, int first, int last, const QString &work, const std::function<void(TStackImage &)> &use)
+bool ForImages(TImageStack &stack, int first, int last, const QString &work,
+               const std::function<void(TStackImage &)> &use)
 {
     const TJobGuard job;
     if (!job)
@@ -86,6 +89,12 @@ void ShowPart(TImageStack &stack, const IRect &region, int first, int last, cons
     part->Show();
 }
 
+IRect InsideOf(const TImageStack &stack, const IRect &region)
+{
+    return {std::max(region.left, 0), std::max(region.top, 0), std::min(region.right, stack.currentImage->width),
+            std::min(region.bottom, stack.currentImage->height)};
+}
+
 /// What was meant as a square becomes one, with an even side.
 IRect AsSquare(IRect region)
 {
@@ -106,10 +115,9 @@ struct StackExtractBox {
 
 void AskForPart(TView &view, TImageStack &stack, const QString &name)
 {
-    const int width = stack.currentImage->width, height = stack.currentImage->height;
-    StackExtractBox box{name, 0, 0, 0, width, height, stack.Count()};
+    StackExtractBox box{name, 0, 0, 0, stack.currentImage->width, stack.currentImage->height, stack.Count()};
     TRecordForm form("TExtractStackDialog", "Extract New Stack From Existing Stack", view.Widget());
-    form.Text("title", "Name of extracted stack", box.name);
+    form.Text("title", "Name of extracted stack", box.name)->setMinimumWidth(260);
     form.Number("x1", "x1", box.x1);
     form.Number("y1", "y1", box.y1);
     form.Number("z1", "z1", box.z1);
@@ -118,8 +126,8 @@ void AskForPart(TView &view, TImageStack &stack, const QString &name)
     form.Number("z2", "z2", box.z2);
     if (!form.Run())
         return;
-    const IRect region(std::max(0, std::min(box.x1, box.x2)), std::max(0, std::min(box.y1, box.y2)),
-                       std::min(width, std::max(box.x1, box.x2)), std::min(height, std::max(box.y1, box.y2)));
+    const IRect region = InsideOf(stack, {std::min(box.x1, box.x2), std::min(box.y1, box.y2),
+                                          std::max(box.x1, box.x2), std::max(box.y1, box.y2)});
     if (region.Width() <= 0)
         return ShowMessage("Width must be greater than zero");
     if (region.Height() <= 0)
@@ -137,9 +145,7 @@ void ExtractPart(TView &view)
     const TSelection *const selection = view.CurrentSelection();
     if (!selection)
         return AskForPart(view, *stack, name);
-    const IRect square = AsSquare(selection->imageRect.ToIRect());
-    const IRect region(std::max(square.left, 0), std::max(square.top, 0), std::min(square.right, stack->currentImage->width),
-                       std::min(square.bottom, stack->currentImage->height));
+    const IRect region = InsideOf(*stack, AsSquare(selection->imageRect.ToIRect()));
     if (region.Width() > 0 && region.Height() > 0)
         ShowPart(*stack, region, 0, stack->Count(), name);
 }

@@ -1,5 +1,6 @@
 #include "volumes/projectionfill.h"
 
+#include "core/frequency.h"
 #include "core/matrix4.h"
 #include "core/numbers.h"
 #include "core/report.h"
@@ -69,17 +70,16 @@ void AddTransform(TImage3D &volume, const TImage &image, const Matrix4 &orientat
 {
     const TFilling filling(volume, image);
     const int sizes[3] = {volume.nx, volume.ny, volume.nz};
-    const auto frequency = [](int i, int size) { return i > size / 2 ? i - size : i; };
     qint64 pixel = 0;
     for (int row = 0; row < image.height; ++row) {
         for (int column = 0; column < image.width; ++column, ++pixel) {
-            const double x = frequency(column, image.width), y = frequency(row, image.height);
+            const double x = FrequencyAt(column, image.width), y = FrequencyAt(row, image.height);
             int place[3];
             bool meets = true;
             for (int axis = 0; axis < 3; ++axis) {
                 const float at = float(orientation(axis, 0) * x + orientation(axis, 1) * y);
                 const int whole = RoundToInt(at), size = sizes[axis];
-                meets = meets && std::abs(at - float(whole)) <= 0.01f && 2 * whole > -size && whole <= size / 2;
+                meets = meets && std::abs(at - float(whole)) <= 0.01f && HasFrequency(whole, size);
                 place[axis] = WrappedIndex(whole, size);
             }
             if (meets)

@@ -1,6 +1,7 @@
 #include "volumes/volumefilters.h"
 
 #include "core/elementwise.h"
+#include "core/frequency.h"
 #include "core/report.h"
 #include "documents/image3d.h"
 #include "processing/checks.h"
@@ -16,7 +17,7 @@ std::vector<float> SquaredFrequencies(int size, double sampling, bool isTransfor
     const double step = isTransform ? sampling : 1 / (size * sampling);
     std::vector<float> squares;
     for (int i = 0; i < size; ++i)
-        squares.push_back(float(std::pow((i > size / 2 ? i - size : i) * step, 2)));
+        squares.push_back(float(std::pow(FrequencyAt(i, size) * step, 2)));
     return squares;
 }
 
@@ -81,17 +82,17 @@ float SquareOf(float frequency, float rounding)
 void HighPassFilter(TImage3D &volume, float frequency)
 {
     if (IsNotNegative("frequency", frequency))
-        FilterFrequencies(volume, [least = SquareOf(frequency, -kRounding)](float g) { return g < least ? 0.0f : 1.0f; });
+        FilterFrequencies(volume, [least = SquareOf(frequency, -kRounding)](float g) { return g < least ? 0.f : 1.f; });
 }
 
 void LowPassFilter(TImage3D &volume, float frequency)
 {
     if (IsNotNegative("frequency", frequency))
-        FilterFrequencies(volume, [most = SquareOf(frequency, kRounding)](float g) { return g > most ? 0.0f : 1.0f; });
+        FilterFrequencies(volume, [most = SquareOf(frequency, kRounding)](float g) { return g > most ? 0.f : 1.f; });
 }
 
 void WilsonFilter(TImage3D &volume, float frequency)
 {
     if (IsNotNegative("frequency", frequency))
-        FilterFrequencies(volume, [least = SquareOf(frequency, -kRounding)](float g) { return g < least ? g : 1.0f; });
+        FilterFrequencies(volume, [least = SquareOf(frequency, -kRounding)](float g) { return g < least ? g : 1.f; });
 }

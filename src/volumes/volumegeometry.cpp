@@ -1,9 +1,11 @@
 #include "volumes/volumegeometry.h"
 
 #include "core/elementwise.h"
+#include "core/frequency.h"
 #include "core/matrix4.h"
 #include "core/numbers.h"
 #include "core/report.h"
+#include "displayobjects/peak.h"
 #include "documents/image3d.h"
 #include "processing/checks.h"
 #include "volumes/projectionfill.h"
@@ -28,6 +30,16 @@ void TakeVoxels(TImage3D &volume, TArray3D voxels, double samplingX, double samp
     volume.SetSampling(float(samplingX), float(samplingY), float(samplingZ));
 }
 
+/// Peaks stay with what they mark.
+template<typename TMove>
+void MovePeaks(TImage3D &volume, const TMove &move)
+{
+    if (!volume.peakList)
+        return;
+    for (const auto &peak : volume.peakList->Items())
+        move(*peak);
+}
+
 /// Runs body(source, target), pointers to elements of the kind of the target.
 template<typename TBody>
 void WithElements(const TPixelBlock &source, TArray3D &target, const TBody &body)
@@ -49,6 +61,11 @@ void ForRows(const TArray3D &array, const TBody &body)
 }
 
 // --- turns
+
+double Middle(int size)
+{
+    return (size - 1) * 0.5;
+}
 
 /// A place on an axis: the voxel before it, and how much that one and the next one count.
 struct TPlace {
@@ -97,11 +114,10 @@ void TurnPicture(const TArray3D &source, TArray3D &turned, const Matrix4 &back, 
     const int sizes[3] = {source.nx, source.ny, source.nz}, newSizes[3] = {turned.nx, turned.ny, turned.nz};
     const qint64 strides[3] = {1, source.nx, qint64(source.nx) * source.ny};
     const qint64 newStrides[3] = {1, turned.nx, qint64(turned.nx) * turned.ny};
-    const auto middle = [](int size) { return (size - 1) * 0.5; };
     const auto cornersAt = [&](int i, int j) {
-        const double x = i - middle(newSizes[a]), y = j - middle(newSizes[b]);
-        return TCorners(TPlace(back(a, a) * x + back(a, b) * y + middle(sizes[a]), sizes[a], false),
-                        TPlace(back(b, a) * x + back(b, b) * y + middle(sizes[b]), sizes[b], b == 2), strides[a],
+        const double x = i - Middle(newSizes[a]), y = j - Middle(newSizes[b]);
+        return TCorners(TPlace(back(a, a) * x + back(a, b) * y + Middle(sizes[a]), sizes[a], false),
+                        TPlace(back(b, a) * x + back(b, b) * y + Middle(sizes[b]), sizes[b], b == 2), strides[a],
                         strides[b]);
     };
     WithElements(source.data, turned, [&](const auto *from, auto *to) {
@@ -140,13 +156,12 @@ void TurnPicture(const TArray3D &source, TArray3D &turned, const Matrix4 &back, 
 /// anything between them.
 void TurnTransform(const TArray3D &source, TArray3D &turned, const Matrix4 &back)
 {
-    const auto frequency = [](int i, int size) { return i > size / 2 ? i - size : i; };
     const auto fits = [](int f, int size) { return 2 * std::abs(f) <= size; };
     WithElements(source.data, turned, [&](const auto *from, auto *to) {
         ForRows(turned, [&](int y, int z) {
             auto *const row = to + (qint64(z) * turned.ny + y) * turned.nx;
             for (int x = 0; x < turned.nx; ++x) {
-                const int u = frequency(x, turned.nx), v = frequency(y, turned.ny), w = frequency(z, turned.nz);
+                const int u = FrequencyAt(x, turned.nx), v = FrequencyAt(y, turned.ny), w = FrequencyAt(z, turned.nz);
                 const auto along = [&](int axis) {
                     return RoundToInt(back(axis, 0) * u + back(axis, 1) * v + back(axis, 2) * w);
                 };
@@ -194,11 +209,25 @@ void Turn(TImage3D &volume, float degrees, int axis)
     else
         TurnPicture(source, turned, back, axis);
 
+    MovePeaks(volume, [&](TPeak3D &peak) {
+        const double x = peak.x - Middle(source.nx), y = peak.y - Middle(source.ny), z = peak.z - Middle(source.nz);
+        const auto along = [&](int axis) { return forward(axis, 0) * x + forward(axis, 1) * y + forward(axis, 2) * z; };
+        peak.x = along(0) + Middle(turned.nx);
+        peak.y = along(1) + Middle(turned.ny);
+        peak.z = along(2) + Middle(turned.nz);
+    });
     volume.currentSection = 0;
     TakeVoxels(volume, std::move(turned), sampling(0), sampling(1), sampling(2));
 }
 
 // --- other voxels over the same lengths
+
+/// A neighbour that does not count may be infinite or no number.
+template<typename T>
+T Between(T a, T b, float fraction)
+{
+    return fraction == 0 ? a : (1 - fraction) * a + fraction * b;
+}
 
 /// Where the samples of an axis lie between old ones, which begin again behind the last.
 struct TStretchedAxis {
@@ -208,21 +237,19 @@ struct TStretchedAxis {
     TStretchedAxis(int size, int newSize, double step, double shift, bool isTransform)
     {
         for (int i = 0; i < newSize; ++i) {
-            const double place = (isTransform && i > newSize / 2 ? i - newSize : i) * step + shift;
+            const double place = (isTransform ? FrequencyAt(i, newSize) : i) * step + shift;
             const double whole = std::floor(place);
             first.push_back(int(whole - std::floor(whole / size) * size));
             next.push_back((first.back() + 1) % size);
             fraction.push_back(float(place - whole));
         }
     }
+    template<typename T>
+    T Value(const T *old, int i) const
+    {
+        return Between(old[first[i]], old[next[i]], fraction[i]);
+    }
 };
-
-/// A neighbour that does not count may be infinite or no number.
-template<typename T>
-T Between(T a, T b, float fraction)
-{
-    return fraction == 0 ? a : (1 - fraction) * a + fraction * b;
-}
 
 /// A size that was computed; 0 when no voxel is left.
 int SizeOf(double voxels)
@@ -246,6 +273,15 @@ bool HasSampling(const TImage3D &volume)
         && IsAboveZero("sampling", volume.samplingZ);
 }
 
+void StretchPeaks(TImage3D &volume, double sampling)
+{
+    MovePeaks(volume, [&](TPeak3D &peak) {
+        peak.x *= volume.samplingX / sampling;
+        peak.y *= volume.samplingY / sampling;
+        peak.z *= volume.samplingZ / sampling;
+    });
+}
+
 /// The voxels with other sizes, through their transform: finer structure is nothing, or lost.
 TArray3D FourierResampled(const TArray3D &source, int nx, int ny, int nz)
 {
@@ -254,19 +290,17 @@ TArray3D FourierResampled(const TArray3D &source, int nx, int ny, int nz)
     if (!from.isComplex)
         throw std::bad_alloc();
     const float scale = float(double(to.count) / double(from.count));
-    const auto frequency = [](int i, int size) { return i > size / 2 ? i - size : i; };
-    const auto fits = [](int f, int size) { return 2 * f > -size && f <= size / 2; };
     const TElement *const spectrum = reinterpret_cast<const TElement *>(from.Read());
     TElement *const resampled = reinterpret_cast<TElement *>(to.Write());
     ForRows(from, [&](int y, int z) {
-        const int v = frequency(y, from.ny), w = frequency(z, from.nz);
-        if (!fits(v, ny) || !fits(w, nz))
+        const int v = FrequencyAt(y, from.ny), w = FrequencyAt(z, from.nz);
+        if (!HasFrequency(v, ny) || !HasFrequency(w, nz))
             return;
         const TElement *const row = spectrum + (qint64(z) * from.ny + y) * from.nx;
         TElement *const target = resampled + (qint64(WrappedIndex(w, nz)) * ny + WrappedIndex(v, ny)) * nx;
         for (int x = 0; x < from.nx; ++x) {
-            const int u = frequency(x, from.nx);
-            if (fits(u, nx))
+            const int u = FrequencyAt(x, from.nx);
+            if (HasFrequency(u, nx))
                 target[WrappedIndex(u, nx)] = row[x] * scale;
         }
     });
@@ -310,15 +344,19 @@ void AdjustAngle(TImage3D &volume)
     WithElements(source.data, upright, [&](const auto *from, auto *to) {
         ParallelRanges(source.ny, 1, [&](qint64 begin, qint64 end) {
             for (int y = int(begin); y < end; ++y) {
-                const int fromAxis = isTransform && y > source.ny / 2 ? y - source.ny : y;
+                const int fromAxis = isTransform ? FrequencyAt(y, source.ny) : y;
                 const TStretchedAxis columns(source.nx, source.nx, 1, fromAxis * step, false);
                 for (int z = 0; z < source.nz; ++z) {
                     const qint64 row = (qint64(z) * source.ny + y) * source.nx;
                     for (int x = 0; x < source.nx; ++x)
-                        to[row + x] = Between(from[row + columns.first[x]], from[row + columns.next[x]], columns.fraction[x]);
+                        to[row + x] = columns.Value(from + row, x);
                 }
             }
         });
+    });
+    MovePeaks(volume, [&](TPeak3D &peak) {
+        peak.x -= peak.y * step;
+        peak.x -= std::floor(peak.x / source.nx) * source.nx;
     });
     volume.axisAngle = 90;
     TakeVoxels(volume, std::move(upright), volume.samplingX, volume.samplingY * std::sin(angle), volume.samplingZ);
@@ -339,23 +377,22 @@ void AdjustSampling(TImage3D &volume, bool finest)
     const bool isTransform = source.fourierOrder == 1;
     TArray3D cubes = TArray3D::Unfilled(nx, ny, nz, Kind(source));
     cubes.fourierOrder = source.fourierOrder;
-    const TStretchedAxis columns(source.nx, nx, side / x, 0, isTransform), rows(source.ny, ny, side / y, 0, isTransform),
-        planes(source.nz, nz, side / z, 0, isTransform);
+    const TStretchedAxis columns(source.nx, nx, side / x, 0, isTransform);
+    const TStretchedAxis rows(source.ny, ny, side / y, 0, isTransform);
+    const TStretchedAxis planes(source.nz, nz, side / z, 0, isTransform);
     WithElements(source.data, cubes, [&](const auto *from, auto *to) {
         ForRows(cubes, [&](int j, int k) {
-            const auto oldRow = [&](int row, int plane) { return from + (qint64(plane) * source.ny + row) * source.nx; };
-            const auto *const a = oldRow(rows.first[j], planes.first[k]), *const b = oldRow(rows.next[j], planes.first[k]),
-                       *const c = oldRow(rows.first[j], planes.next[k]), *const d = oldRow(rows.next[j], planes.next[k]);
-            auto *const row = to + (qint64(k) * ny + j) * nx;
-            for (int i = 0; i < nx; ++i) {
-                const auto between = [&](const auto *old) {
-                    return Between(old[columns.first[i]], old[columns.next[i]], columns.fraction[i]);
-                };
-                row[i] = Between(Between(between(a), between(b), rows.fraction[j]),
-                                 Between(between(c), between(d), rows.fraction[j]), planes.fraction[k]);
-            }
+            auto *const target = to + (qint64(k) * ny + j) * nx;
+            const auto inPlane = [&](int plane, int i) {
+                const auto *const section = from + qint64(plane) * source.ny * source.nx;
+                return Between(columns.Value(section + qint64(rows.first[j]) * source.nx, i),
+                               columns.Value(section + qint64(rows.next[j]) * source.nx, i), rows.fraction[j]);
+            };
+            for (int i = 0; i < nx; ++i)
+                target[i] = Between(inPlane(planes.first[k], i), inPlane(planes.next[k], i), planes.fraction[k]);
         });
     });
+    StretchPeaks(volume, side);
     TakeVoxels(volume, std::move(cubes), side, side, side);
 }
 
@@ -370,7 +407,9 @@ bool ResampleToSampling(TImage3D &volume, float sampling)
         if (!HasVoxels(nx, ny, nz))
             return false;
         EndFill(volume);
-        TakeVoxels(volume, FourierResampled(volume.voxels, nx, ny, nz), sampling, sampling, sampling);
+        TArray3D resampled = FourierResampled(volume.voxels, nx, ny, nz);
+        StretchPeaks(volume, sampling);
+        TakeVoxels(volume, std::move(resampled), sampling, sampling, sampling);
         return true;
     } catch (const std::bad_alloc &) {
         ShowMessage("Unable to allocate space for the new Image3D");

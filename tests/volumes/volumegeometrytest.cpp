@@ -1,5 +1,6 @@
 #include "volumes/volumegeometry.h"
 
+#include "displayobjects/peak.h"
 #include "documents/image3d.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -48,10 +49,14 @@ private slots:
     void quarterTurnsAreExact()
     {
         const auto volume = RandomVolume(31, 20, 9);
+        volume->SetPeakList(new TListArray<TPeak3D>);
+        volume->peakList->Append(new TPeak3D(23, 4, 3));
         const TArray3D old = volume->voxels;
         RotateZ(*volume, 90);
         QCOMPARE(Sizes(*volume), std::vector<int>({20, 31, 9}));
         QCOMPARE(volume->VoxelValue(4, 7, 3), *old.GetVoxelPtr(23, 4, 3));
+        QCOMPARE(volume->peakList->ItemAt(0)->x, 4.0);
+        QCOMPARE(volume->peakList->ItemAt(0)->y, 7.0);
         RotateZ(*volume, -90);
         QCOMPARE(Difference(volume->voxels, old), 0.0);
 
