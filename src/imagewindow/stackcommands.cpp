@@ -56,16 +56,15 @@ void ShowAverage(TView &view)
         return ShowMessage("Not all Images in The Image Stack have the same dimensions");
     TRef<TImage> sum;
     const auto add = [&sum](TStackImage &image) {
-        // Adding may convert the other image, which belongs to the stack.
-        TImage copy(image);
+        TImage copy(image); // adding may convert it, and the image belongs to the stack
         if (sum)
             *sum += copy;
         else
             sum = TRef<TImage>::Adopt(new TImage(copy));
-        sum->typeTag = Code("imag");
     };
     if (!ForImages(*stack, 0, stack->Count(), "Averaging", add))
         return;
+    sum->typeTag = Code("imag");
     *sum /= float(stack->Count());
     sum->SetName("Average Image From " + stack->title);
     sum->Show();

@@ -61,8 +61,9 @@ TRunCreateImageStackDialog::TRunCreateImageStackDialog(TReconstructionSetup &set
     mForm.Row(select);
     mForm.Row("File Name", mFileName);
     mBaseName = mForm.Text("baseName", "Base Name", setup.baseName);
-    auto *const count = mForm.Number("numberOfImages", "# of Images", setup.numImages, 1, kMostSeriesImages);
-    mForm.Number("numberIncrement", "Image number increment", setup.increment, 1, kMostSeriesImages);
+    const QLineEdit *const typed[] = {
+        mBaseName, mForm.Number("numberOfImages", "# of Images", setup.numImages, 1, kMostSeriesImages),
+        mForm.Number("numberIncrement", "Image number increment", setup.increment, 1, kMostSeriesImages)};
     mForm.Row(mCheck);
     mCreate = mForm.Buttons("Create Stack")->button(QDialogButtonBox::Ok);
     mCreate->setEnabled(false);
@@ -70,7 +71,8 @@ TRunCreateImageStackDialog::TRunCreateImageStackDialog(TReconstructionSetup &set
     connect(select, &QPushButton::clicked, this, [this] { RunForUser([this] { ChooseFirstImage(); }); });
     connect(mCheck, &QPushButton::clicked, this, [this] { RunForUser([this] { Inspect(); }); });
     // The focus stays where the next digit is typed.
-    connect(count, &QLineEdit::textEdited, this, [this] { mCreate->setEnabled(!mFirstPath.isEmpty()); });
+    for (const QLineEdit *const edit : typed)
+        connect(edit, &QLineEdit::textEdited, this, [this] { mCreate->setEnabled(!mFirstPath.isEmpty()); });
 }
 
 void TRunCreateImageStackDialog::ChooseFirstImage()
@@ -85,6 +87,7 @@ void TRunCreateImageStackDialog::ChooseFirstImage()
     const TRef<TImage> image = OpenImageFile(path);
     if (!image)
         return;
+    image->SetFileInfo(QFileInfo(path));
     if (OpenAsStack(*image))
         return reject();
 
@@ -116,6 +119,7 @@ bool TRunCreateImageStackDialog::OpenAsStack(TImage &image)
         return false;
     ShowMessage("This is a multi-image file. An ImageStack will be created automatically");
     stack->Show();
+    stack->currentImage->SetModified(false);
     return true;
 }
 
