@@ -2,6 +2,7 @@
 #include "documents/image.h"
 #include "frame/commandtables.h"
 #include "graphs/graphwindow.h"
+#include "peaks/table.h"
 
 #include <algorithm>
 
@@ -38,6 +39,16 @@ int TypeFor(const TImage &image, int displayType)
     return displayType == kLines && image.isComplex ? kComplexLines : displayType;
 }
 
+/// Graphs and tables remember whether they stand for an image of the user; none for windows
+/// that always do.
+bool *ReplacesImageWindow(TView *view)
+{
+    if (auto *const graph = dynamic_cast<TGraphWindow *>(view))
+        return &graph->replacesImageWindow;
+    auto *const table = dynamic_cast<TTable *>(view);
+    return table ? &table->replacesImageWindow : nullptr;
+}
+
 /// Replaces the window by another display of its image, under the same tag. An image of
 /// a stack or a volume would lose the others: nothing happens.
 template<int displayType>
@@ -52,8 +63,8 @@ void ViewAs(TView &view)
 
     const auto copy = TRef<TImage>::Adopt(new TImage(*image));
     const bool wasModified = window->IsModified();
-    const auto *const before = dynamic_cast<TGraphWindow *>(window);
-    const bool holdsChanges = !before || before->replacesImageWindow;
+    const bool *const before = ReplacesImageWindow(window);
+    const bool holdsChanges = !before || *before;
     copy->SetName(image->name);
     copy->windowTag = window->WindowTag();
     copy->SetDisplayType(type);
@@ -68,8 +79,8 @@ void ViewAs(TView &view)
     }
     copy->modified = wasModified;
     copy->Show();
-    if (auto *const graph = dynamic_cast<TGraphWindow *>(copy->View()))
-        graph->replacesImageWindow = holdsChanges;
+    if (bool *const after = ReplacesImageWindow(copy->View()))
+        *after = holdsChanges;
 }
 
 /// Opens a copy of the image in another display.

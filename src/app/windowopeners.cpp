@@ -4,6 +4,7 @@
 #include "documents/image.h"
 #include "graphs/graphwindow.h"
 #include "imagewindow/imagewindow.h"
+#include "peaks/table.h"
 
 void FillWindowOpeners()
 {
@@ -13,6 +14,7 @@ void FillWindowOpeners()
     } kOpeners[] = {
         {kPicture, OpenImageWindow},
         {kLines, OpenGraphWindow},
+        {kTable, OpenTableWindow},
         {kArgand, OpenGraphWindow},
         {kComplexLines, OpenGraphWindow},
     };

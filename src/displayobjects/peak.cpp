@@ -6,6 +6,7 @@
 #include "documents/image.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
 FRGBColor DefaultPeakColor = {1, 0, 0, 1};
@@ -24,6 +25,12 @@ TPeak &TPeak::operator=(const TPeak &source)
     state = source.state;
     color = source.color;
     return *this;
+}
+
+qint64 TPeak::NewId()
+{
+    static std::atomic<qint64> last = 0;
+    return ++last;
 }
 
 TPeak3D &TPeak3D::operator=(const TPeak3D &source)

@@ -24,6 +24,10 @@ struct TPeak {
     bool selected = false;
     int state = 0; ///< 2: left out
     FRGBColor color = DefaultPeakColor;
+    qint64 id = NewId(); ///< of this record; a copy has its own
+
+private:
+    static qint64 NewId();
 };
 
 /// One peak of a volume. A copy is not selected.

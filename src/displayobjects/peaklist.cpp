@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -121,18 +122,25 @@ void TPeakList::KeepPeaksNotInSelection(TSelection *selection)
         RemoveIf([&](const TPeak &peak) { return selection->Contains({peak.x, peak.y}, false); });
 }
 
+/// The records themselves stay, since tables know them.
+template<typename TTest>
+void TPeakList::KeepReversed(TTest test)
+{
+    auto before = std::exchange(mPeaks, {});
+    DeleteAllPeaks();
+    for (auto &peak : before)
+        if (peak->state != 2 && test(*peak))
+            AdoptPeak(peak.release());
+}
+
 void TPeakList::KeepPeaksAtLattice(const TLattice &lattice, float tolerance)
 {
-    TPeakArray peaks(*this);
-    peaks.KeepAtLattice(lattice, tolerance);
-    SetFromArray(peaks);
+    KeepReversed([&](const TPeak &peak) { return lattice.PlaceOf(peak.x, peak.y).IsAtPoint(tolerance); });
 }
 
 void TPeakList::KeepPeaksNotAtLattice(const TLattice &lattice, float tolerance)
 {
-    TPeakArray peaks(*this);
-    peaks.KeepNotAtLattice(lattice, tolerance);
-    SetFromArray(peaks);
+    KeepReversed([&](const TPeak &peak) { return lattice.PlaceOf(peak.x, peak.y).IsAwayFromPoints(tolerance); });
 }
 
 void TPeakList::PrintPeakValues(int radius)

@@ -73,6 +73,8 @@ private:
         std::erase_if(mPeaks, [&](const auto &peak) { return test(*peak); });
         FindSelectedPeak();
     }
+    template<typename TTest>
+    void KeepReversed(TTest test);
     void FindSelectedPeak();
     void Deselect();
     void Select(int index); ///< the selected one again: none

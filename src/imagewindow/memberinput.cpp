@@ -8,6 +8,7 @@
 #include "frame/commands.h"
 #include "frame/complexparts.h"
 #include "frame/window.h"
+#include "peaks/table.h"
 
 #include <QContextMenuEvent>
 #include <QKeyEvent>
@@ -127,7 +128,7 @@ const TMenuRow<TSectionImage> kVolumeRows[] = {
     {"Show Peaks Only At Current Depth",
      [](TSectionImage &image) { image.volume->peaksAtCurrentDepth = !image.volume->peaksAtCurrentDepth; },
      nullptr, HasPeaks, [](const TSectionImage &image) { return image.volume->peaksAtCurrentDepth; }},
-    {"Show Peaks In Table", nullptr, nullptr, HasPeaks},
+    {"Show Peaks In Table", [](TSectionImage &image) { ShowPeaksInTable(*image.volume); }, nullptr, HasPeaks},
     {"Create Histogram Of Peaks", nullptr, nullptr, HasPeaks},
     {"Save Peaks As Crystal Structure File",
      [](TSectionImage &image) { SaveAsStructureFile(*image.volume->peakList, *image.volume); }, nullptr, HasPeaks},

@@ -4,6 +4,7 @@
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image.h"
+#include "peaks/table.h"
 
 #include <QContextMenuEvent>
 #include <QMenu>
@@ -51,7 +52,7 @@ const TEntry<TPeakList> kListEntries[] = {
     {},
     {"Create Histogram of Peaks..."},
     {},
-    {"Show Peaks in Table"},
+    {"Show Peaks in Table", [](TPeakList &peaks) { ShowPeaksInTable(peaks); }},
     {"Tab Delimited Text File...", [](TPeakList &peaks) { peaks.SaveAsTextFile(); }, kSaves},
     {"Morvik Structure File...", [](TPeakList &peaks) { peaks.SaveAsStructureFile(); }, kSaves},
     {},
@@ -72,7 +73,7 @@ const TEntry<TPeakArray> kArrayEntries[] = {
     {"Remove Peaks NOT at Lattice Points...", [](TPeakArray &peaks) { peaks.KeepAtLatticeCommand(true); }, kNeedsLattice},
     {"Remove Peaks AT Lattice Points...", [](TPeakArray &peaks) { peaks.KeepAtLatticeCommand(false); }, kNeedsLattice},
     {},
-    {"Show Peaks in Table"},
+    {"Show Peaks in Table", [](TPeakArray &peaks) { ShowPeaksInTable(peaks); }},
     {"Tab Delimited Text File...", [](TPeakArray &peaks) { peaks.SaveAsTextFile(); }, kSaves},
     {"Morvik Structure File...", [](TPeakArray &peaks) { peaks.SaveAsStructureFile(); }, kSaves},
 };

@@ -3,4 +3,6 @@ set(sources
   peakfiles.cpp
   peaklistmenus.cpp
   peaks3d.cpp
+  peaktables.cpp
+  table.cpp
 )

@@ -301,7 +301,7 @@ void RefreshShown(TImage &image)
     if (!image.View())
         return;
     auto *const window = dynamic_cast<TWindow *>(image.View());
-    if (window && (window->Kind() == Code("iwnd") || window->IsGraph()))
+    if (window)
         return window->Redraw(); // which fits the window and tells the tools too
     image.UpdateDisplay(true);
     image.UpdateWidget();

@@ -77,7 +77,7 @@ void TPeakMenuTest::peakMenu()
         peaks->AddPeak({20.0f * i, 20, float(i)});
     TEditListener listener(*peaks);
 
-    QStringList entries{"Raw peaks (Pixel position)", "Save Peaks as", "Snap Added Peaks to nearest 'maxima'", "Copy"};
+    QStringList entries{"Raw peaks (Pixel position)", "Show Peaks in Table", "Save Peaks as", "Snap Added Peaks to nearest 'maxima'", "Copy"};
     QCOMPARE(UseMenu(view, {20, 20}, "Snap Added Peaks to nearest 'maxima'"), entries);
     QVERIFY(!peaks->snap);
     QCOMPARE(listener.edits, 0);

@@ -1,0 +1,156 @@
+#include "displayobjects/peakarray.h"
+#include "displayobjects/peaklist.h"
+#include "documents/image.h"
+#include "documents/image3d.h"
+#include "peaks/table.h"
+
+#include <algorithm>
+#include <vector>
+
+// Tables of peaks, and how their rows and the markers find each other.
+
+namespace {
+
+/// Stands between both, so that each hears only what the user has done to the other.
+class TPeakLink : public TListener, public TCommander {
+public:
+    TPeakLink(TTable &table, TPeakList &peaks, int peaksPerRow) : mTable(table), mPeaksPerRow(std::max(peaksPerRow, 1))
+    {
+        for (const auto &peak : peaks.Peaks())
+            mPeaks.push_back(peak->id);
+        LinkListeners(&table, this, Code("sRow"));
+        LinkListeners(&peaks, this, Code("slPk"));
+        LinkListeners(&peaks, this, Code("sRow")); // else the list writes to the log
+        LinkListeners(this, &peaks, Code("slPk"));
+    }
+
+    bool RespondToMessage(TMessage *message) override
+    {
+        const int value = *static_cast<const int *>(message->data);
+        if (message->sender == &mTable)
+            SelectPeakOf(value);
+        else if (message->code == Code("slPk"))
+            SelectRowOf(value);
+        return true;
+    }
+
+private:
+    /// None once it is gone.
+    TPeakList *List() const { return dynamic_cast<TPeakList *>(FindListenerFor(Code("slPk"))); }
+
+    void SelectPeakOf(int row)
+    {
+        TPeakList *const list = List();
+        if (!list)
+            return;
+        int index = -1;
+        const qint64 first = qint64(row - 1) * mPeaksPerRow;
+        for (qint64 i = first; row > 0 && index < 0 && i < first + mPeaksPerRow && i < qint64(mPeaks.size()); ++i)
+            index = IndexOf(*list, mPeaks[i]);
+        if (index == list->selectedIndex)
+            return; // the list would take the same peak again for the wish to deselect it
+        TMessage message{this, Code("slPk"), &index};
+        Broadcast(&message);
+    }
+
+    void SelectRowOf(int index)
+    {
+        const TPeakList *const list = List();
+        const TPeak *const peak = list ? list->GetPeak(index) : nullptr;
+        const auto found = peak ? std::find(mPeaks.begin(), mPeaks.end(), peak->id) : mPeaks.end();
+        mTable.ShowRow(found == mPeaks.end() ? -1 : int((found - mPeaks.begin()) / mPeaksPerRow) + 1);
+    }
+
+    static int IndexOf(const TPeakList &list, qint64 id)
+    {
+        const auto &peaks = list.Peaks();
+        const auto found = std::find_if(peaks.begin(), peaks.end(), [id](const auto &peak) { return peak->id == id; });
+        return found == peaks.end() ? -1 : int(found - peaks.begin());
+    }
+
+    TTable &mTable;
+    std::vector<qint64> mPeaks; // by row
+    int mPeaksPerRow;
+};
+
+} // namespace
+
+void LinkTable(TTable &table, TPeakList &peaks, int peaksPerRow)
+{
+    table.link = std::make_unique<TPeakLink>(table, peaks, peaksPerRow);
+}
+
+void LinkTable(TTable &table, TListArray<TPeak3D> &peaks)
+{
+    LinkListeners(&table, &peaks, Code("sRow"));
+}
+
+// --- their places and values
+
+namespace {
+
+/// With a row for each peak, which `fill` writes.
+template<typename TFill>
+TTable *OpenPeakTable(int count, const QStringList &columns, int columnWidth, TFill fill)
+{
+    const auto image = TRef<TImage>::Adopt(new TImage(columns.size(), count));
+    float *row = image->array.Write();
+    for (int i = 0; i < count; ++i, row += columns.size())
+        fill(i, row);
+    auto *const table = new TTable(image.Get(), columnWidth, 24);
+    table->SetHeading("Peak List");
+    table->SetColumnTitles(columns);
+    QStringList numbers;
+    for (int i = 1; i <= count; ++i)
+        numbers << QString::number(i);
+    table->SetRowTitles(numbers);
+    return table;
+}
+
+/// A graph has no rows of pixels.
+QStringList ColumnsFor(const TView *view)
+{
+    return view && view->IsGraph() ? QStringList{"X", "Height"} : QStringList{"X", "Y", "Height"};
+}
+
+void FillRow(float *row, const QStringList &columns, double x, double y, float height)
+{
+    row[0] = float(x);
+    if (columns.size() > 2)
+        row[1] = float(y);
+    row[columns.size() - 1] = height;
+}
+
+} // namespace
+
+void ShowPeaksInTable(TPeakList &peaks)
+{
+    const QStringList columns = ColumnsFor(peaks.View());
+    TTable *const table = OpenPeakTable(peaks.Count(), columns, 80, [&](int i, float *row) {
+        const TPeak &peak = *peaks.GetPeak(i);
+        FillRow(row, columns, peak.x, peak.y, peak.height);
+    });
+    LinkTable(*table, peaks);
+}
+
+void ShowPeaksInTable(const TPeakArray &peaks)
+{
+    const QStringList columns = ColumnsFor(peaks.View());
+    OpenPeakTable(peaks.count, columns, 60,
+                  [&](int i, float *row) { FillRow(row, columns, peaks.x[i], peaks.y[i], peaks.value[i]); });
+}
+
+void ShowPeaksInTable(TImage3D &volume)
+{
+    TListArray<TPeak3D> &peaks = *volume.peakList;
+    TTable *const table = OpenPeakTable(peaks.Count(), {"X", "Y", "Z", "Value"}, 60, [&](int i, float *row) {
+        const TPeak3D &peak = *peaks.ItemAt(i);
+        row[0] = float(peak.x);
+        row[1] = float(peak.y);
+        row[2] = float(peak.z);
+        row[3] = peak.value1;
+    });
+    LinkTable(*table, peaks);
+    if (auto *const window = volume.View() ? volume.View()->Widget() : nullptr)
+        QObject::connect(table, &TTable::rowSelected, window, [window] { window->update(); });
+}

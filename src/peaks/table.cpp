@@ -1,0 +1,399 @@
+#include "peaks/table.h"
+
+#include "core/format.h"
+#include "core/host.h"
+#include "core/programstate.h"
+#include "core/filereader.h"
+#include "core/safewriter.h"
+#include "documents/image.h"
+#include "documents/imagefunctions.h"
+#include "frame/questions.h"
+#include "frame/windowlist.h"
+
+#include <QAbstractTableModel>
+#include <QCloseEvent>
+#include <QHeaderView>
+#include <QScopedValueRollback>
+#include <QTableView>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int kLargestWidth = 800, kLargestHeight = 700; // of a new window
+constexpr int kPointSize = 10;
+
+/// With about four digits.
+QString TextOf(float value)
+{
+    const float size = std::abs(value);
+    const char *const format = size <= 1 ? "%.4f" : size < 10 ? "%.3f" : size < 100 ? "%.2f" : size < 1000 ? "%.1f"
+                                                                                                         : "%6.2E";
+    return QString::asprintf(format, double(value));
+}
+
+} // namespace
+
+/// The numbers as they are at the moment: there are no copies, and nothing is made for cells
+/// that nobody looks at.
+class TTableModel : public QAbstractTableModel {
+public:
+    TTableModel(const TImage *image, TArray numbers) : image(image), mNumbers(std::move(numbers)) { Fit(); }
+
+    const TArray &Numbers() const { return image ? image->array : mNumbers; }
+
+    /// After the array has got another size.
+    void Fit()
+    {
+        const int columns = Numbers().width * (Numbers().isComplex ? 2 : 1);
+        if (mRows == Numbers().height && mColumns == columns)
+            return;
+        beginResetModel();
+        mRows = Numbers().height;
+        mColumns = columns;
+        endResetModel();
+    }
+
+    int rowCount(const QModelIndex & = {}) const override { return mRows; }
+    int columnCount(const QModelIndex & = {}) const override { return mColumns; }
+
+    /// None outside the array, which may have changed since the last Fit.
+    const float *Cell(int row, int column) const
+    {
+        const TArray &numbers = Numbers();
+        const int parts = numbers.isComplex ? 2 : 1;
+        if (row < 0 || row >= numbers.height || column < 0 || column >= numbers.width * parts)
+            return nullptr;
+        return numbers.PixelPtr(column / parts, row) + column % parts;
+    }
+
+    QVariant data(const QModelIndex &index, int role) const override
+    {
+        if (role == Qt::TextAlignmentRole)
+            return int(Qt::AlignRight | Qt::AlignVCenter);
+        const float *const cell = role == Qt::DisplayRole ? Cell(index.row(), index.column()) : nullptr;
+        return cell ? TextOf(*cell) : QVariant();
+    }
+
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        if (role != Qt::DisplayRole)
+            return {};
+        const bool isColumn = orientation == Qt::Horizontal;
+        const QStringList &titles = isColumn ? columnTitles : rowTitles;
+        if (section < titles.size())
+            return titles[section];
+        if (image && isColumn && image->isComplex)
+            return QString(section % 2 ? "Imag %1" : "Real %1").arg(section / 2 + 1);
+        return (isColumn == !image ? "C" : "") + QString::number(section + 1);
+    }
+
+    void SetTitles(Qt::Orientation orientation, const QStringList &titles)
+    {
+        (orientation == Qt::Horizontal ? columnTitles : rowTitles) = titles;
+        if (!titles.isEmpty())
+            emit headerDataChanged(orientation, 0, titles.size() - 1);
+    }
+
+    const TImage *image; ///< none when the numbers are its own
+    QStringList columnTitles, rowTitles;
+
+private:
+    TArray mNumbers;
+    int mRows = 0, mColumns = 0;
+};
+
+TView *OpenTableWindow(TImage *image)
+{
+    auto *const table = new TTable(image, 60, 16);
+    table->replacesImageWindow = true;
+    return table;
+}
+
+TTable::TTable(TImage *image, int columnWidth, int rowHeight) : TTable(columnWidth, rowHeight, image, {}) {}
+
+TTable::TTable(TArray numbers, int columnWidth, int rowHeight)
+    : TTable(columnWidth, rowHeight, nullptr, std::move(numbers)) {}
+
+TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
+    : mImage(image), mModel(std::make_unique<TTableModel>(image, std::move(numbers))), mCells(new QTableView)
+{
+    kind = Code("iTbl");
+    mCells->setModel(mModel.get());
+    mCells->setFrameShape(QFrame::NoFrame);
+    QFont font = mCells->font();
+    font.setPointSize(kPointSize);
+    mCells->setFont(font);
+    for (const auto &[header, size] : {std::pair(mCells->horizontalHeader(), columnWidth),
+                                       std::pair(mCells->verticalHeader(), rowHeight)}) {
+        header->setMinimumSectionSize(1);
+        header->setDefaultSectionSize(size);
+    }
+    mCells->horizontalHeader()->setFixedHeight(rowHeight);
+    mCells->verticalHeader()->setFixedWidth(columnWidth);
+    setCentralWidget(mCells);
+    connect(mCells->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
+            [this](const QModelIndex &current) { TellRow(current.isValid() ? current.row() + 1 : -1); });
+
+    SetupMenuCallBacks();
+    ResizeCanvas(int(std::min<qint64>((CountColumns() + 1ll) * columnWidth, kLargestWidth)),
+                 int(std::min<qint64>((CountRows() + 1ll) * rowHeight, kLargestHeight)));
+    MoveIntoRoom(this);
+    if (mImage) {
+        mImage->displayType = kTable;
+        mImage->shown = true;
+        SetViewOf(*mImage, this);
+        if (mImage->windowPosition.x() != -1)
+            SetWindowPosition(this, mImage->windowPosition);
+        AssignWindowTag(mImage->windowTag);
+        ImageRenamed();
+    } else {
+        SetTitle("Fitted Gaussians");
+    }
+    MostRecentTable = this;
+    show();
+    bringToFront();
+    mCells->setFocus();
+}
+
+TTable::~TTable()
+{
+    LetGo();
+    mCells->setModel(nullptr);
+}
+
+/// A closed window is deleted later. Its image must be free by then, and no peak selected.
+void TTable::LetGo()
+{
+    if (MostRecentTable == this)
+        MostRecentTable = nullptr;
+    if (SelectedRow() > 0)
+        mCells->setCurrentIndex({});
+    link.reset();
+    if (!mImage)
+        return;
+    mModel->image = nullptr;
+    mModel->Fit();
+    if (mImage->View() == this)
+        SetViewOf(*mImage, nullptr);
+    mImage = nullptr;
+}
+
+void TTable::closeEvent(QCloseEvent *event)
+{
+    TWindow::closeEvent(event);
+    if (event->isAccepted())
+        LetGo();
+}
+
+// --- cells
+
+int TTable::CountRows() const
+{
+    return mModel->rowCount();
+}
+
+int TTable::CountColumns() const
+{
+    return mModel->columnCount();
+}
+
+QString TTable::CellText(int row, int column) const
+{
+    return mModel->index(row, column).data().toString();
+}
+
+QString TTable::ColumnTitle(int column) const
+{
+    return mModel->headerData(column, Qt::Horizontal, Qt::DisplayRole).toString();
+}
+
+QString TTable::RowTitle(int row) const
+{
+    return mModel->headerData(row, Qt::Vertical, Qt::DisplayRole).toString();
+}
+
+void TTable::SetColumnTitles(const QStringList &titles)
+{
+    mModel->SetTitles(Qt::Horizontal, titles);
+}
+
+void TTable::SetRowTitles(const QStringList &titles)
+{
+    mModel->SetTitles(Qt::Vertical, titles);
+}
+
+// --- the selected row
+
+int TTable::SelectedRow() const
+{
+    const QModelIndex current = mCells->currentIndex();
+    return current.isValid() ? current.row() + 1 : -1;
+}
+
+void TTable::TellRow(int row)
+{
+    if (!mTells)
+        return;
+    TMessage message{this, Code("sRow"), &row};
+    Broadcast(&message);
+    emit rowSelected(row);
+}
+
+void TTable::ShowRow(int row)
+{
+    const QScopedValueRollback<bool> quiet(mTells, false);
+    if (row < 1 || row > CountRows()) {
+        mCells->clearSelection();
+        mCells->setCurrentIndex({});
+        return;
+    }
+    mCells->selectRow(row - 1);
+    mCells->scrollTo(mModel->index(row - 1, 0));
+}
+
+// --- the image
+
+QWidget *TTable::Widget() const
+{
+    return mCells->viewport();
+}
+
+void TTable::SetShownImage(TImage *image)
+{
+    if (!image || !mImage)
+        return;
+    if (mImage.Get() != image) {
+        if (mImage->View() == this)
+            SetViewOf(*mImage, nullptr);
+        mImage = TRef<TImage>(image);
+        mModel->image = image;
+        SetViewOf(*image, this);
+    }
+    Redraw();
+}
+
+void TTable::Redraw()
+{
+    mModel->Fit();
+    Widget()->update();
+}
+
+void TTable::SetHeading(const QString &title)
+{
+    if (mImage)
+        mImage->SetName(title);
+    else
+        SetTitle(title);
+}
+
+QString TTable::DocumentName() const
+{
+    return !mImage || mImage->name.isEmpty() ? "Untitled" : mImage->name;
+}
+
+void TTable::ImageRenamed()
+{
+    SetTitle(tagText + " : " + DocumentName());
+}
+
+void TTable::AssignWindowTag(int n)
+{
+    TWindow::AssignWindowTag(n);
+    if (mImage)
+        mImage->windowTag = WindowTag();
+}
+
+bool TTable::IsModified()
+{
+    return mImage && mImage->IsModified();
+}
+
+void TTable::SetModified(bool isModified)
+{
+    if (mImage)
+        mImage->SetModified(isModified);
+}
+
+bool TTable::MaybeSave()
+{
+    return !LosesChanges() || MayLoseImage(*mImage, this);
+}
+
+void TTable::Dismiss()
+{
+    replacesImageWindow = false;
+    close();
+}
+
+// --- files
+
+bool TTable::SaveAsText(const QString &path)
+{
+    QByteArray text;
+    for (int row = 0; row < CountRows(); ++row) {
+        for (int column = 0; column < CountColumns(); ++column)
+            if (const float *const cell = mModel->Cell(row, column))
+                text += '\t' + FormatNumber(*cell).toLatin1();
+        text += '\n';
+    }
+    QString error;
+    if (WriteWholeFile(path, text, &error))
+        return true;
+    ShowOpenFailure(path, error);
+    return false;
+}
+
+void TTable::doCommandSave()
+{
+    if (replacesImageWindow && mImage)
+        mImage->Save();
+    else
+        doCommandSaveAs();
+}
+
+void TTable::doCommandSaveAs()
+{
+    if (replacesImageWindow && mImage) {
+        mImage->SaveAs();
+        return;
+    }
+    QString path;
+    if (GetSaveFileName("Save Table as Text File:", "table.txt", path, Code("TEXT")))
+        SaveAsText(path);
+}
+
+void TTable::doCommandDuplicate()
+{
+    if (!mImage)
+        return;
+    const auto copy = TRef<TImage>::Adopt(new TImage(*mImage));
+    copy->SetName("untitled");
+    copy->Show();
+}
+
+void TTable::on_actionFileMenuAboutToShow()
+{
+    TWindow::on_actionFileMenuAboutToShow();
+    const bool isImage = replacesImageWindow && mImage;
+    EnableActions({"actionSave"}, !isImage || IsModified());
+    EnableActions({"actionSave_As"}, true);
+}
+
+// --- tables of peaks
+
+TRefinedPeaksTable::TRefinedPeaksTable(TImage *image, int columnWidth, int rowHeight)
+    : TTable(image, columnWidth, rowHeight)
+{
+    SetColumnTitles({"IX", "IY", "X-Pos", "Y-Pos", "Ampl", "Sigma", "Base", "Chi-Sq"});
+}
+
+TRefinedEllipticalPeaksTable::TRefinedEllipticalPeaksTable(TImage *image, int columnWidth, int rowHeight)
+    : TTable(image, columnWidth, rowHeight)
+{
+    QStringList titles{"IX", "IY", "X-Pos", "Y-Pos", "Ampl", "B1", "B2", "B3", "Base"};
+    if (image->width != 10)
+        titles << "Ampl-I" << "B1-I" << "B2-I" << "B3-I" << "Base-I";
+    SetColumnTitles(titles << "Chi-Sq");
+}

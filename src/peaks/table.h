@@ -1,0 +1,115 @@
+#pragma once
+
+#include "core/array.h"
+#include "core/document.h"
+#include "core/listarray.h"
+#include "frame/window.h"
+
+#include <QStringList>
+
+class QTableView;
+class TImage3D;
+class TPeakArray;
+class TPeakList;
+struct TPeak3D;
+class TTableModel;
+
+/// The document window that shows numbers in rows and columns: those of an image, which it
+/// reads whenever it paints, or an array of its own. Real and imaginary parts have columns
+/// of their own.
+///
+/// A table of results closes without a question, and Save writes it as text. Only where the
+/// table stands for an image of the user it asks and saves as the image's window does.
+///
+/// It tells its listeners the row that the user selects ('sRow').
+class TTable : public TWindow, public TCommander {
+    Q_OBJECT
+
+public:
+    // Each shows itself. Sizes are those of a cell, in pixels.
+    TTable(TImage *image, int columnWidth, int rowHeight); ///< takes a reference
+    TTable(TArray numbers, int columnWidth, int rowHeight);
+    ~TTable() override;
+
+    void SetHeading(const QString &title); ///< also the name of the image
+    void SetColumnTitles(const QStringList &titles);
+    void SetRowTitles(const QStringList &titles);
+    QString ColumnTitle(int column) const; ///< these count from 0
+    QString RowTitle(int row) const;
+    QString CellText(int row, int column) const; ///< empty outside
+    int CountRows() const;
+    int CountColumns() const;
+
+    int SelectedRow() const; ///< from 1; −1 none
+    void ShowRow(int row);   ///< selects it without telling the listeners
+    bool SaveAsText(const QString &path); ///< tells the user what went wrong
+
+    // --- TWindow
+    void Redraw() override; ///< the image may also have another size
+    bool IsModified() override;
+    void SetModified(bool isModified) override;
+    bool LosesChanges() override { return replacesImageWindow && IsModified(); }
+    bool MaybeSave() override;
+    void Dismiss() override;
+    void AssignWindowTag(int n) override; ///< the image remembers it
+
+    // --- TView
+    QWidget *Widget() const override;
+    TImage *ShownImage() const override { return mImage.Get(); }
+    void SetShownImage(TImage *image) override;
+    void ImageRenamed() override;
+
+    bool replacesImageWindow = false;
+    std::unique_ptr<TListener> link; ///< to the peaks of its rows
+
+signals:
+    void rowSelected(int row); ///< after the listeners have heard of it
+
+public slots:
+    void doCommandDuplicate() override;
+    void doCommandSave() override;
+    void doCommandSaveAs() override;
+    void on_actionFileMenuAboutToShow() override;
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    char TagLetter() const override { return mImage ? 'A' : 'W'; }
+    bool SharesTags() const override { return !mImage; }
+    QString DocumentName() const override;
+
+private:
+    TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers);
+    void TellRow(int row);
+    void LetGo();
+
+    TRef<TImage> mImage;
+    std::unique_ptr<TTableModel> mModel;
+    QTableView *mCells;
+    bool mTells = true; ///< the listeners of a new row
+};
+
+/// Fitted Gaussians, one in each row: at least 8 columns.
+class TRefinedPeaksTable : public TTable {
+public:
+    TRefinedPeaksTable(TImage *image, int columnWidth, int rowHeight);
+};
+
+/// Fitted elliptical Gaussians: 10 columns, or 15 when they are complex.
+class TRefinedEllipticalPeaksTable : public TTable {
+public:
+    TRefinedEllipticalPeaksTable(TImage *image, int columnWidth, int rowHeight);
+};
+
+/// Ties the rows to the peaks of a list, which stand in its order, some in each row: who
+/// selects one selects the other. A row keeps to its peaks whatever happens to the list, and
+/// has none when they are gone. A table follows one list at a time.
+void LinkTable(TTable &table, TPeakList &peaks, int peaksPerRow = 1);
+void LinkTable(TTable &table, TListArray<TPeak3D> &peaks);
+
+// The places and values of peaks in such a table ("Peak List").
+void ShowPeaksInTable(TPeakList &peaks);
+void ShowPeaksInTable(const TPeakArray &peaks); ///< not linked
+void ShowPeaksInTable(TImage3D &volume);
+
+/// Opens the window of an image of the user, for core/openers.h.
+TView *OpenTableWindow(TImage *image);

@@ -1,0 +1,183 @@
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+
+#include "core/lists.h"
+#include "core/openers.h"
+#include "displayobjects/lattice.h"
+#include "displayobjects/peaklist.h"
+#include "peaks/table.h"
+
+#include <QTableView>
+#include <QTemporaryDir>
+
+namespace {
+
+TRef<TImage> SmallImage()
+{
+    static constexpr float kValues[] = {1, 1.5f, 10, -250.5f, 1000, 0.25f};
+    return NewImage(3, 2, "Numbers", [](int x, int y) { return kValues[3 * y + x]; });
+}
+
+QStringList Row(const TTable &table, int row)
+{
+    QStringList texts;
+    for (int column = 0; column < table.CountColumns(); ++column)
+        texts << table.CellText(row, column);
+    return texts;
+}
+
+/// As a click on a cell does.
+void ClickRow(TTable &table, int row)
+{
+    auto *const cells = table.findChild<QTableView *>();
+    QTest::mouseClick(cells->viewport(), Qt::LeftButton, {}, cells->visualRect(cells->model()->index(row - 1, 0)).center());
+}
+
+} // namespace
+
+class TTableTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        SetWindowOpener(kPicture, OpenImageWindow);
+        SetWindowOpener(kTable, OpenTableWindow);
+    }
+    void init() { Recorded().Clear(); }
+    void cleanup() { CloseAll(); }
+
+    void cellsAndTitles()
+    {
+        const auto image = SmallImage();
+        auto *const table = new TTable(image.Get(), 60, 16);
+        QCOMPARE(Row(*table, 0), QStringList({"1.0000", "1.500", "10.00"}));
+        QCOMPARE(Row(*table, 1), QStringList({"-250.5", "1.00E+03", "0.2500"}));
+        QCOMPARE(table->CellText(2, 0), QString());
+        QCOMPARE(table->RowTitle(1) + table->ColumnTitle(2), QString("C23"));
+        QCOMPARE(table->windowTitle(), QString("A0 : Numbers"));
+
+        const TTable &plain = *new TTable(image->array, 60, 16);
+        QCOMPARE(plain.RowTitle(1) + plain.ColumnTitle(2), QString("2C3"));
+        QVERIFY(!plain.ShownImage());
+
+        const auto wave = TRef<TImage>::Adopt(new TImage(TArray(2, 1, TArray::kComplex), 90));
+        wave->SetPixelValue(0, 0, {3, 4});
+        const TTable &parts = *new TTable(wave.Get(), 60, 16);
+        QCOMPARE(Row(parts, 0), QStringList({"3.000", "4.000", "0.0000", "0.0000"}));
+        QCOMPARE(parts.ColumnTitle(0) + parts.ColumnTitle(3), QString("Real 1Imag 2"));
+    }
+
+    /// View As gives the image back, with its changes and under its tag.
+    void viewAs()
+    {
+        TImageWindow *const window = Open(SmallImage());
+        const int tag = window->WindowTag();
+        window->ShownImage()->SetModified(true);
+        QVERIFY(window->RunCommand("doCommandViewAsTable"));
+        auto *const table = dynamic_cast<TTable *>(WindowList.last());
+        QVERIFY(table && WindowList.size() == 1);
+        QCOMPARE(table->WindowTag(), tag);
+
+        // It shows what the image holds, of another size too.
+        table->ShownImage()->SetPixel(0, 0, 7);
+        QCOMPARE(table->CellText(0, 0), QString("7.000"));
+        table->ShownImage()->Repeat(2, 1);
+        table->Redraw();
+        QCOMPARE(table->CountColumns(), 6);
+
+        Recorded().saveAnswers = {TSaveAnswer::kCancel};
+        table->close();
+        QCOMPARE(Recorded().questions.size(), 1);
+        QVERIFY(table->isVisible());
+        QVERIFY(table->RunCommand("doCommandViewAsRasterImage"));
+        QCOMPARE(WindowList.size(), 1);
+        QCOMPARE(WindowList.last()->kind, Code("iwnd"));
+        QCOMPARE(WindowList.last()->WindowTag(), tag);
+        QVERIFY(WindowList.last()->IsModified());
+    }
+
+    void closing()
+    {
+        const auto image = SmallImage();
+        image->SetModified(true);
+        auto *const table = new TTable(image.Get(), 60, 16);
+        QCOMPARE(MostRecentTable.data(), table);
+        table->close();
+        QVERIFY(Recorded().questions.isEmpty());
+        QVERIFY(!image->View() && !MostRecentTable);
+    }
+
+    void textFile()
+    {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("table.txt");
+        auto *const table = new TTable(SmallImage().Get(), 60, 16);
+        Recorded().paths = QStringList{path, path + "/inside"};
+        table->doCommandSaveAs();
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        const QList<QByteArray> lines = file.readAll().split('\n');
+        QCOMPARE(lines.size(), 3);
+        QVERIFY2(lines[0].startsWith("\t1\t1.5") && lines[0].endsWith("\t10"), lines[0]);
+        table->doCommandSaveAs();
+        QCOMPARE(Recorded().messages.size(), 1);
+    }
+
+    /// Rows and peaks find each other, whatever happens to the list.
+    void peaksOfRows()
+    {
+        TImageWindow *const window = Open(NewImage(100, 100, "Peaks", [](int, int) { return 0; }));
+        auto *const peaks = new TPeakList;
+        for (const int place : {20, 45, 60})
+            peaks->AddPeak({float(place), float(place), 1});
+        window->AddDisplayObject(peaks);
+        auto *const table = new TTable(TArray(3, 3, TArray::kReal), 60, 24);
+        LinkTable(*table, *peaks);
+
+        ClickRow(*table, 1);
+        QCOMPARE(peaks->GetPeak(peaks->selectedIndex)->x, 60.0);
+        peaks->AddPeak({80, 80, 1});
+        ClickRow(*table, 2);
+        QCOMPARE(peaks->GetPeak(peaks->selectedIndex)->x, 45.0);
+
+        // A lattice filter, which takes the middle peak away.
+        TLattice lattice;
+        lattice.U = {20, 0};
+        lattice.V = {0, 20};
+        peaks->KeepPeaksAtLattice(lattice, 0.1f);
+        QCOMPARE(peaks->Count(), 3);
+        ClickRow(*table, 3);
+        QCOMPARE(peaks->GetPeak(peaks->selectedIndex)->x, 20.0);
+        ClickRow(*table, 2);
+        QCOMPARE(peaks->selectedIndex, -1);
+
+        peaks->selected = true;
+        window->bringToFront();
+        QMouseEvent press(QEvent::MouseButtonPress, window->Mapping().ToScreen(DPoint(60, 60)).ToPointF(), Qt::LeftButton,
+                          Qt::LeftButton, {});
+        peaks->MousePress(&press, kPointerTool);
+        QCOMPARE(table->SelectedRow(), 1);
+        QCOMPARE(peaks->GetPeak(peaks->selectedIndex)->x, 60.0);
+
+        window->RemoveDisplayObject(peaks);
+        ClickRow(*table, 3);
+        QCOMPARE(table->SelectedRow(), 3);
+    }
+
+    void closedTableDeselects()
+    {
+        TPeakList peaks;
+        peaks.AddPeak({1, 1, 1});
+        peaks.AddPeak({2, 2, 1});
+        auto *const table = new TTable(TArray(3, 1, TArray::kReal), 60, 24);
+        LinkTable(*table, peaks, 2);
+        ClickRow(*table, 1);
+        QCOMPARE(peaks.selectedIndex, 0);
+        table->close();
+        QCOMPARE(peaks.selectedIndex, -1);
+    }
+};
+
+TAVRO_TEST(TTableTest)
+#include "tabletest.moc"
