@@ -41,7 +41,8 @@ void TimeOrigin(int size, double most)
         TImage cell = Noise(size);
         cell.axisAngle = group < 12 ? 90 : 120;
         const double time = Time([&] { FindOriginBySymmetry(cell, group); });
-        std::printf("origin of %d x %d for %s: %.1f ms (at most %g)\n", size, size, kPlaneGroups[size_t(group)], time, most);
+        std::printf("origin of %d x %d for %s: %.1f ms (at most %g)\n", size, size, kPlaneGroups[size_t(group)], time,
+                    most);
     }
 }
 

@@ -80,7 +80,7 @@ void AskForTemplateWithoutMeans(TView &view)
 
 /// Where the upper left corner of an image shall come from.
 struct TOriginChoice {
-    int isGiven = 1; ///< else it follows from the symmetry
+    bool isGiven = true; ///< else it follows from the symmetry
     int group = 0;
     int place = kAbsolute;
     double x = 0, y = 0; ///< of the absolute place; below 0 from the other side
@@ -96,12 +96,16 @@ struct TOriginChoice {
 bool TOriginChoice::AskFor(QWidget *parent)
 {
     TRecordForm form("TChangeOriginDialog", "Change Origin", parent);
-    const auto *const ways = form.Options(
-        {}, {{"automaticOrigin", "Automatic Origin Refinement", 0}, {"fixedOrigin", "Translate Origin To...", 1}},
-        isGiven);
+    auto *const automatic = new QRadioButton("Automatic Origin Refinement");
+    automatic->setObjectName("automaticOrigin");
+    auto *const fixed = new QRadioButton("Translate Origin To...");
+    fixed->setObjectName("fixedOrigin");
+    fixed->setChecked(true);
+    form.Row(automatic);
     form.Row(new QLabel("Translate the unit cell based on the symmetry at the desired origin"));
     const auto *const groups = form.Choice("symmetryGroup", "2D Plane Group",
                                            QStringList(kPlaneGroups.begin(), kPlaneGroups.end()), group);
+    form.Row(fixed);
     const auto *const places = form.Options({},
                                             {{"half_half", "1/2 , 1/2", 22},
                                              {"quarter_half", "1/4 , 1/2", 12},
@@ -114,14 +118,19 @@ bool TOriginChoice::AskFor(QWidget *parent)
                                              {"absoluteXY", "Absolute Position", kAbsolute}},
                                             place, 4);
     // Whatever the user touches is what he means.
-    const auto press = [ways](int way) { return [ways, way] { ways->button(way)->setChecked(true); }; };
-    for (const auto chosen : {QOverload<int>::of(&QComboBox::activated), QOverload<int>::of(&QComboBox::currentIndexChanged)})
-        QObject::connect(groups, chosen, press(0));
+    for (const auto chosen :
+         {QOverload<int>::of(&QComboBox::activated), QOverload<int>::of(&QComboBox::currentIndexChanged)})
+        QObject::connect(groups, chosen, automatic, &QAbstractButton::click);
     for (QAbstractButton *const button : places->buttons())
-        QObject::connect(button, &QAbstractButton::clicked, press(1));
-    for (const QLineEdit *const field : {form.Number("originX", "X", x), form.Number("originY", "Y", y)})
+        QObject::connect(button, &QAbstractButton::clicked, fixed, &QAbstractButton::click);
+    constexpr double kFar = 1e6; // parts of a pixel still count
+    for (const QLineEdit *const field :
+         {form.Number("originX", "X", x, -kFar, kFar), form.Number("originY", "Y", y, -kFar, kFar)})
         QObject::connect(field, &QLineEdit::textEdited, places->button(kAbsolute), &QAbstractButton::click);
-    return form.Run();
+    if (!form.Run())
+        return false;
+    isGiven = fixed->isChecked();
+    return true;
 }
 
 /// None when the search was stopped or has told why there is none.

@@ -43,7 +43,8 @@ void CreateVectorMap(const TImage &x, const TImage &y, int stepX, int stepY, flo
         arrow->selected = false;
         arrows->AddLine(arrow);
     };
-    ForEachStep(x.height, stepY, [&](int row) { ForEachStep(x.width, stepX, [&](int column) { addArrow(column, row); }); });
+    ForEachStep(x.height, stepY,
+                [&](int row) { ForEachStep(x.width, stepX, [&](int column) { addArrow(column, row); }); });
 
     const auto canvas = TRef<TImage>::Adopt(new TImage(x.width, x.height));
     canvas->SetCalibration(x.samplingX, x.samplingY, x.unitCode);

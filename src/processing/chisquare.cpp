@@ -41,7 +41,8 @@ double SumOfSquares(TArray model, TArray data, const TArray *errors, const IRect
     const auto measure = [&](qint64 begin, qint64 end) {
         TSum sum;
         for (int y = region.top + int(begin); y < region.top + int(end); ++y) {
-            const float *const from = std::as_const(model).PixelPtr(0, y), *const to = std::as_const(data).PixelPtr(0, y);
+            const float *const from = std::as_const(model).PixelPtr(0, y);
+            const float *const to = std::as_const(data).PixelPtr(0, y);
             const float *const error = errors ? errors->PixelPtr(0, y) : nullptr;
             for (int x = region.left; x < region.right; ++x) {
                 const double unit = !error ? noise : error[x] > 0.01f ? error[x] : 1;

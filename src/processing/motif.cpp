@@ -24,7 +24,8 @@ double ValueBetween(const TArray &array, double x, double y, int part)
 {
     const int column = int(x), row = int(y), floats = Kind(array);
     const double dx = x - column, dy = y - row;
-    const float *const upper = array.PixelPtr(column, row) + part, *const lower = array.PixelPtr(column, row + 1) + part;
+    const float *const upper = array.PixelPtr(column, row) + part;
+    const float *const lower = array.PixelPtr(column, row + 1) + part;
     return (1 - dy) * ((1 - dx) * upper[0] + dx * upper[floats]) + dy * ((1 - dx) * lower[0] + dx * lower[floats]);
 }
 

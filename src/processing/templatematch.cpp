@@ -126,7 +126,8 @@ private:
     /// Σ image · pattern with the upper left corner of the pattern at each pixel.
     TArray Products() const
     {
-        TArray spectrum = mImage, ofPattern(mImage.width, mImage.height, mFloats == 2 ? TArray::kComplex : TArray::kReal);
+        TArray spectrum = mImage;
+        TArray ofPattern(mImage.width, mImage.height, mFloats == 2 ? TArray::kComplex : TArray::kReal);
         const qint64 rowFloats = qint64(mPattern.width) * mFloats;
         float *const padded = ofPattern.Write();
         for (int y = 0; y < mPattern.height; ++y)

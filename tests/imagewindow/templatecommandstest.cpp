@@ -2,6 +2,7 @@
 #include "core/openers.h"
 #include "displayobjects/line.h"
 #include "displayobjects/linearray.h"
+#include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "imagewindow/vectormap.h"
 #include "support/imagewindows.h"
@@ -9,6 +10,7 @@
 #include "support/test.h"
 
 #include <QComboBox>
+#include <QTemporaryDir>
 
 #include <cmath>
 
@@ -18,7 +20,8 @@ namespace {
 TRef<TImage> Crystal(const QString &name = "Crystal")
 {
     return NewImage(96, 80, name, [](int x, int y) {
-        return 100 + std::cos(TwoPi * x / 12) + 0.5 * std::cos(TwoPi * y / 10) + 0.3 * std::sin(TwoPi * (x / 12.0 + y / 10.0));
+        return 100 + std::cos(TwoPi * x / 12) + 0.5 * std::cos(TwoPi * y / 10)
+               + 0.3 * std::sin(TwoPi * (x / 12.0 + y / 10.0));
     });
 }
 
@@ -141,7 +144,8 @@ private slots:
     void findsTheOriginBySymmetry()
     {
         const auto cell = NewImage(32, 32, "Cell", [](int x, int y) {
-            return std::cos(TwoPi * (x - 5) / 32) + 0.7 * std::cos(TwoPi * (x - 5 + 2 * (y - 3)) / 32) + 0.5 * std::cos(TwoPi * (y - 3) / 32);
+            const double right = TwoPi * (x - 5) / 32, down = TwoPi * (y - 3) / 32;
+            return std::cos(right) + 0.7 * std::cos(right + 2 * down) + 0.5 * std::cos(down);
         });
         TImageWindow *const window = Open(cell);
         AcceptDialog({{"automaticOrigin", {}}}); // p1 at first
@@ -167,6 +171,38 @@ private slots:
         cell->modified = false;
     }
 
+    void movesTheOriginOfPartsOfOthers()
+    {
+        // The shown section of a volume, whose voxels move along.
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(8, 8, 3, TArray::kReal));
+        volume->voxels.GetVoxelPtr(2, 4, 0)[0] = 7;
+        volume->voxels.GetVoxelPtr(2, 4, 1)[0] = 9;
+        volume->Show();
+        AcceptDialog({{"quarter_half", {}}});
+        const int shown = int(FrontImageWindow->image->PixelValue(2, 4)) == 7 ? 0 : 1;
+        FrontImageWindow->RunCommand("doChangeImageOrigin");
+        QCOMPARE(volume->voxels.GetVoxelPtr(0, 0, shown)[0], shown ? 9.0f : 7.0f);
+        QCOMPARE(volume->voxels.GetVoxelPtr(2, 4, 1 - shown)[0], shown ? 7.0f : 9.0f);
+        QVERIFY(FrontImageWindow->image->IsModified());
+        volume->modified = false;
+
+        // That of a stack on disk would be read again.
+        QTemporaryDir folder;
+        auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 0; i < 2; ++i)
+            stack->AddImage(new TStackImage(*Crystal(), stack.Get()));
+        QCOMPARE(stack->SaveAsMRC(folder.filePath("series.mrc")), TSaveResult::kWritten);
+        const quint64 memory = std::exchange(PhysicalMemorySize, 1);
+        const auto onDisk = TRef<TImageStack>::Adopt(new TImageStack(folder.filePath("series.mrc")));
+        PhysicalMemorySize = memory;
+        onDisk->Show();
+        const float before = onDisk->currentImage->PixelValue(0, 0), inside = onDisk->currentImage->PixelValue(5, 3);
+        AcceptDialog({{"originX", "5"}, {"originY", "3"}});
+        const TImage *const moved = Result(dynamic_cast<TImageWindow *>(onDisk->window), "doChangeImageOrigin");
+        QVERIFY(moved && moved->PixelValue(0, 0) == inside);
+        QCOMPARE(onDisk->currentImage->PixelValue(0, 0), before);
+    }
+
     void drawsAVectorMap()
     {
         const auto right = NewImage(64, 64, "", [](int x, int) { return x == 48 ? NAN : 0.5; });
@@ -182,7 +218,8 @@ private slots:
             const DPoint &from = arrow->imageStart, &to = arrow->imageEnd;
             places << QString("%1,%2 %3,%4").arg(from.x).arg(from.y).arg(to.x - from.x).arg(to.y - from.y);
         }
-        QCOMPARE(places, QStringList({"16,16 5,-10", "32,16 5,-10", "16,32 5,-20", "32,32 5,-20", "16,48 5,-30", "32,48 5,-30"}));
+        QCOMPARE(places, QStringList({"16,16 5,-10", "32,16 5,-10", "16,32 5,-20", "32,32 5,-20", "16,48 5,-30",
+                                      "32,48 5,-30"}));
         const int before = WindowList.size();
         CreateVectorMap(*right, *up, 0, 16, 10, {});
         CreateVectorMap(*right, *Crystal(), 16, 16, 10, {});

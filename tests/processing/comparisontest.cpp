@@ -37,7 +37,8 @@ private slots:
         QVERIFY(*ImageChiSquare(image, image) < 1e-6);
         QVERIFY(*ImageChiSquare(image, Linear(image, 3, 5)) < 1e-6);
         QVERIFY(std::abs(*ImageChiSquare(image, Linear(image, -1, 0)) - 400) < 1e-3);
-        TImage a = Linear(image, 1, -float(TImage(image).array.Mean())), b = Linear(other, 1, -float(TImage(other).array.Mean()));
+        const auto lessMean = [](const TImage &source) { return Linear(source, 1, -float(source.array.Mean(DRect()))); };
+        const TImage a = lessMean(image), b = lessMean(other);
         const double r = a.array.DotProduct(b.array) / (a.array.Norm() * b.array.Norm());
         QVERIFY(std::abs(*ImageChiSquare(image, other) - 200 * (1 - r)) < 0.01);
         QVERIFY(std::abs(*ImageChiSquare(TImage(image, image), TImage(image, other)) - 200 * (1 - r)) < 0.01);
@@ -57,13 +58,16 @@ private slots:
         const TImage errors = Filled(61, 47, [](int, int) { return 0.05; }), none(61, 47);
         QVERIFY(std::abs(*ImageChiSquareInRegion(calculated, measured, region, &errors, 5) - sum / 95) < 1e-3);
         QVERIFY(std::abs(*ImageChiSquareInRegion(calculated, measured, region, &none) - sum * 0.0025 / 100) < 1e-5);
-        QVERIFY(std::abs(*ImageChiSquareInRegion(calculated, measured, region) * std::pow(0.1 * data.Sigma() / 0.05, 2) - sum / 100) < 1e-3);
-        QVERIFY(std::abs(*ImageChiSquareInRegion(calculated, measured, {0, 0, 61, 47}) - *ImageChiSquare(measured, calculated)) < 1e-6);
+        const double inTenths = sum / 100 * std::pow(0.05 / (0.1 * data.Sigma()), 2);
+        QVERIFY(std::abs(*ImageChiSquareInRegion(calculated, measured, region) - inTenths) < 1e-3);
+        const double ofAll = *ImageChiSquareInRegion(calculated, measured, {0, 0, 61, 47});
+        QVERIFY(std::abs(ofAll - *ImageChiSquare(measured, calculated)) < 1e-6);
     }
 
     void takesFlatImagesAsTheyAre()
     {
-        const TImage flat = Filled(10, 10, [](int, int) { return 0.1f; }), steps = Filled(10, 10, [](int x, int) { return x % 2; });
+        const TImage flat = Filled(10, 10, [](int, int) { return 0.1f; });
+        const TImage steps = Filled(10, 10, [](int x, int) { return x % 2; });
         QVERIFY(*ImageChiSquare(flat, Linear(flat, 1, 3)) < 1e-12);
         QVERIFY(std::abs(*ImageChiSquare(flat, steps) - 0.25) < 1e-6);
         QVERIFY(std::abs(*ImageChiSquare(steps, flat) - 0.25) < 1e-6);
@@ -97,7 +101,9 @@ private slots:
 
     void unwrapsImages()
     {
-        const auto hill = [](int x, int y) { return 20 * std::exp(-(std::pow(x - 40, 2) + std::pow(y - 25, 2)) / 400); };
+        const auto hill = [](int x, int y) {
+            return 20 * std::exp(-(std::pow(x - 40, 2) + std::pow(y - 25, 2)) / 400);
+        };
         const TImage folded = Filled(80, 60, [&](int x, int y) { return std::remainder(hill(x, y), TwoPi); });
         for (const auto unwrap : {UnwrapPhaseXY, UnwrapPhaseYX}) {
             const auto phase = unwrap(folded, {3.9, 2}, 1);
@@ -116,7 +122,8 @@ private slots:
         const TImage image = Noise(8, 8);
         QVERIFY(!UnwrapPhaseXY(image, {-1, 500}, 1) && !UnwrapPhaseYX(image, {7, 8}, 1));
         QVERIFY(!UnwrapPhaseXY(TImage(image, image), {0, 0}, 1));
-        QCOMPARE(Recorded().messages.mid(0, 2), QStringList({"X-Position is outside the image", "Y-Position is outside the image"}));
+        QCOMPARE(Recorded().messages.mid(0, 2),
+                 QStringList({"X-Position is outside the image", "Y-Position is outside the image"}));
         QVERIFY(UnwrapPhaseXY(TImage(1, 1), {0, 0}, 1));
     }
 };

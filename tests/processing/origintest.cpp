@@ -19,7 +19,10 @@ struct TOperation {
     int a, b, c, d, u = 0, v = 0;
     bool operator==(const TOperation &) const = default;
 
-    QPoint operator()(int x, int y) const { return {WrappedIndex(a * x + b * y + u, kSize), WrappedIndex(c * x + d * y + v, kSize)}; }
+    QPoint operator()(int x, int y) const
+    {
+        return {WrappedIndex(a * x + b * y + u, kSize), WrappedIndex(c * x + d * y + v, kSize)};
+    }
     TOperation After(const TOperation &first) const
     {
         return {a * first.a + b * first.c,
@@ -96,9 +99,17 @@ private slots:
         QTest::addColumn<TOperations>("generators");
         QTest::addColumn<float>("angle");
         const TOperation glide{-1, 0, 0, 1, 0, kHalf}, diagonalGlide{-1, 0, 0, 1, kHalf, kHalf};
-        const TOperations rightAngled[] = {{kHalfTurn}, {kMirror}, {glide}, {kMirror, kCentre}, {kMirror, kHalfTurn},
-                                           {glide, kHalfTurn}, {diagonalGlide, kHalfTurn}, {kMirror, kHalfTurn, kCentre},
-                                           {kQuarterTurn}, {kQuarterTurn, kMirror}, {kQuarterTurn, diagonalGlide}};
+        const TOperations rightAngled[] = {{kHalfTurn},
+                                           {kMirror},
+                                           {glide},
+                                           {kMirror, kCentre},
+                                           {kMirror, kHalfTurn},
+                                           {glide, kHalfTurn},
+                                           {diagonalGlide, kHalfTurn},
+                                           {kMirror, kHalfTurn, kCentre},
+                                           {kQuarterTurn},
+                                           {kQuarterTurn, kMirror},
+                                           {kQuarterTurn, diagonalGlide}};
         int group = 1;
         for (const TOperations &operations : rightAngled) {
             QTest::newRow(kPlaneGroups[size_t(group)]) << group << operations << 90.0f;
@@ -151,7 +162,8 @@ private slots:
     void refusesCellsOfAnotherShape()
     {
         const TImage square = CellWith(GroupOf({kHalfTurn}), 90, 1), skewed = CellWith(GroupOf({kHalfTurn}), 91.5, 1);
-        QVERIFY(!FindOriginBySymmetry(skewed, 2) && !FindOriginBySymmetry(skewed, 9) && !FindOriginBySymmetry(square, 12));
+        QVERIFY(!FindOriginBySymmetry(skewed, 2) && !FindOriginBySymmetry(skewed, 9));
+        QVERIFY(!FindOriginBySymmetry(square, 12));
         QVERIFY(!FindOriginBySymmetry(TImage(24, 25), 9));
         QCOMPARE(Recorded().messages.size(), 4);
         QVERIFY(FindOriginBySymmetry(skewed, 1));

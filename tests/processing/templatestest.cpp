@@ -123,7 +123,8 @@ private slots:
         QFETCH(QSize, image);
         QFETCH(QSize, pattern);
         const TImage noise = Noise(image.width(), image.height());
-        const TImage small = Noise(pattern.width(), pattern.height(), 2), other = Noise(pattern.width(), pattern.height(), 3);
+        const TImage small = Noise(pattern.width(), pattern.height(), 2);
+        const TImage other = Noise(pattern.width(), pattern.height(), 3);
         QVERIFY(DifferenceFromSums(small, noise, false) < 1e-4);
         QVERIFY(DifferenceFromSums(TImage(small, other), noise, false) < 1e-4);
         if (pattern == QSize(1, 1))
@@ -189,10 +190,10 @@ private slots:
         QVERIFY(block.deviation->array.Max() < 0.05f);
         // The corner of a cell, half a cell away from a peak, lies at a whole pixel: the upper
         // one of a block that is turned clockwise.
-        const DPoint sides = 3.0 * (crystal.lattice.U + crystal.lattice.V);
-        const double first = std::trunc(-sides.x / 2);
-        const double leftmost = std::trunc(first + 3 * crystal.lattice.U.x) + 3 * (crystal.lattice.V.x - crystal.lattice.U.x);
-        const DPoint corner = crystal.lattice.origin - 0.5 * (crystal.lattice.U + crystal.lattice.V);
+        const DPoint u = crystal.lattice.U, v = crystal.lattice.V;
+        const double first = std::trunc(-3 * (u.x + v.x) / 2);
+        const double leftmost = std::trunc(first + 3 * u.x) + 3 * (v.x - u.x);
+        const DPoint corner = crystal.lattice.origin - 0.5 * (u + v);
         for (int y = 0; y < block.average->height; ++y) {
             for (int x = 0; x < block.average->width; ++x) {
                 const double expected = crystal.WaveAt(corner + DPoint(x - (first - leftmost), y));
@@ -207,7 +208,8 @@ private slots:
         QCOMPARE(cell.average->name, QString("Resampled Average Unit Cell"));
         QVERIFY(std::abs(cell.average->PixelValue(20, 10) - 12) < 0.05);
         QVERIFY(std::abs(cell.average->PixelValue(0, 0) - 8) < 0.05);
-        QVERIFY(std::abs(cell.average->extentX - 20.3 * 0.02) < 1e-5 && std::abs(cell.average->extentY - 20.3 * 0.02) < 1e-5);
+        for (const float extent : {cell.average->extentX, cell.average->extentY})
+            QVERIFY(std::abs(extent - 20.3 * 0.02) < 1e-5);
         QVERIFY(std::abs(cell.average->axisAngle - 90) < 0.001);
     }
 
@@ -257,7 +259,8 @@ private slots:
         TCrystal crystal(10, 40);
         QVERIFY(!AverageMotif(image, crystal.peaks, nullptr, {.averageUnitCells = true}).average);
         QVERIFY(!AverageMotif(image, crystal.peaks, nullptr, {.widthTemplate = 0}).average);
-        QVERIFY(!AverageMotif(image, crystal.peaks, &crystal.lattice, {.averageUnitCells = true, .heightImage = 0}).average);
+        const TMotif none{.averageUnitCells = true, .heightImage = 0};
+        QVERIFY(!AverageMotif(image, crystal.peaks, &crystal.lattice, none).average);
         const TMotif huge{.averageUnitCells = true, .widthImage = 1 << 30, .heightImage = 1 << 30};
         QVERIFY_EXCEPTION_THROWN(AverageMotif(image, crystal.peaks, &crystal.lattice, huge), std::bad_alloc);
         crystal.lattice.V = -2.0 * crystal.lattice.U;
