@@ -176,7 +176,7 @@ void TPlot::DrawAxes(QPainter *painter, bool xGrid, bool yGrid)
                 continue;
             const QString text = axis.Text(value);
             const int size = metrics.horizontalAdvance(text);
-            painter->drawText(isX ? QPoint(place - size / 2, bottom + 15) : QPoint(left - size - 4, place + 6), text);
+            painter->drawText(isX ? QPoint(place - size / 2, bottom + 15) : QPoint(left - size - 4, place + metrics.ascent() / 2 - 1), text);
         }
         if (!showsNumbers || !axis.exponent)
             return;

@@ -31,6 +31,7 @@ constexpr int OneByOne(int most) { return -most; }
 // The families. Further ones are declared here and listed in builtintable.cpp.
 std::span<const TScriptBuiltin> ImageBuiltins();
 std::span<const TScriptBuiltin> WindowBuiltins();
+std::span<const TScriptBuiltin> GraphBuiltins();
 std::span<const TScriptBuiltin> FileBuiltins();
 std::span<const TScriptBuiltin> LogBuiltins();
 std::span<const TScriptBuiltin> DialogBuiltins();

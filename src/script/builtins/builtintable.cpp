@@ -9,6 +9,7 @@ namespace {
 const auto kFamilies = {
     ImageBuiltins,
     WindowBuiltins,
+    GraphBuiltins,
     FileBuiltins,
     LogBuiltins,
     DialogBuiltins,

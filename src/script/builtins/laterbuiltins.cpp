@@ -284,27 +284,6 @@ const TScriptBuiltin kBuiltins[] = {
      "void VectorMap(image x, image y [, number stepX, number stepY, number magnification])\n"
      "\tDraws arrows for the vectors of two images"},
     // Graphs, tables and 3-D views
-    {"addcircletograph", kAnyArguments, nullptr,
-     "void AddCircleToGraph(image graph, number x, number y, number radius [, number red, number green, "
-     "number blue])\n"
-     "\tDraws a circle into a graph"},
-    {"addcirclestograph", kAnyArguments, nullptr,
-     "void AddCirclesToGraph(image graph, image circles [, image colors])\n"
-     "\tDraws many circles into a graph"},
-    {"addgraphtograph", kAnyArguments, nullptr,
-     "void AddGraphToGraph(image graph, image data)\n\tAdds curves to a graph"},
-    {"setgraphcolors", kAnyArguments, nullptr,
-     "void SetGraphColors(image graph, image colors)\n\tSets the colors of the curves"},
-    {"graph", kAnyArguments, nullptr,
-     "void Graph(image wave)\n\tPlots the imaginary parts against the real parts"},
-    {"graphxy", kAnyArguments, nullptr,
-     "void GraphXY(image wave)\n\tPlots the imaginary parts against the real parts"},
-    {"graph", kAnyArguments, nullptr,
-     "void Graph(image x, image y [, string unitX [, string unitY [, string windowName]]])\n"
-     "\tPlots one image against another"},
-    {"graphxy", kAnyArguments, nullptr,
-     "void GraphXY(image x, image y [, string unitX [, string unitY [, string windowName]]])\n"
-     "\tPlots one image against another"},
     {"plotcomplexpeaks", kAnyArguments, nullptr,
      "void PlotComplexPeaks(image wave)\n\tPlots the complex values at all peaks"},
     {"createtablefromimage", kAnyArguments, nullptr,

@@ -5,6 +5,7 @@ set(sources
   filebuiltins.cpp
   filterbuiltins.cpp
   geometrybuiltins.cpp
+  graphbuiltins.cpp
   imagebuiltins.cpp
   imagechanges.cpp
   laterbuiltins.cpp
