@@ -41,6 +41,15 @@ void MoveIntoRoom(QWidget *window)
                  std::max(std::min(window->y(), last.y()), room.top()));
 }
 
+bool PlaceBeside(QWidget *window, const QWidget &source)
+{
+    const int left = source.frameGeometry().right() + 1;
+    if (left + window->width() >= AvailableScreenGeometry().right())
+        return false;
+    window->move(left, source.geometry().top());
+    return true;
+}
+
 void ResizeWindowKeepingOrigin(QWidget *widget, int width, int height)
 {
     widget->setGeometry({widget->geometry().topLeft(), QSize(width, height)});

@@ -2,7 +2,7 @@
 
 #include "core/numbers.h"
 #include "frame/colorbutton.h"
-#include "graphs/plot.h"
+#include "graphs/graphwidget.h"
 
 #include <QAbstractButton>
 #include <QCheckBox>
@@ -44,7 +44,8 @@ TWidget *Named(const char *name, TArguments... arguments)
 QGroupBox *NewGroup(const char *name, const QString &title)
 {
     QGroupBox *const group = Named<QGroupBox>(name, title);
-    new QGridLayout(group);
+    auto *const grid = new QGridLayout(group);
+    grid->setVerticalSpacing(2);
     return group;
 }
 
@@ -143,9 +144,10 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
     });
     mFilledMarkers = Named<QCheckBox>("drawFilledMarkers", QString("Draw Filled"));
     mMarkerSize = Named<QLineEdit>("markerSize");
-    mMarkers->layout()->addWidget(mFilledMarkers);
-    mMarkers->layout()->addWidget(new QLabel("Size"));
-    mMarkers->layout()->addWidget(mMarkerSize);
+    auto *const markers = static_cast<QGridLayout *>(mMarkers->layout());
+    markers->addWidget(mFilledMarkers);
+    markers->addWidget(new QLabel("Size"), 4, 0);
+    markers->addWidget(mMarkerSize, 4, 1);
     grid->addWidget(mMarkers, 6, 2, 1, 2);
     connect(mFilledMarkers, &QCheckBox::clicked, this, [this](bool checked) {
         Style().markerFilled = checked;
@@ -165,9 +167,10 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
     });
     mCentred = Named<QCheckBox>("center", QString("Center on data point"));
     mColumnWidth = Named<QLineEdit>("columnWidth");
-    mBars->layout()->addWidget(mCentred);
-    mBars->layout()->addWidget(new QLabel("% Width between points"));
-    mBars->layout()->addWidget(mColumnWidth);
+    auto *const bars = static_cast<QGridLayout *>(mBars->layout());
+    bars->addWidget(mCentred, 0, 1, 1, 2);
+    bars->addWidget(mColumnWidth, 1, 1);
+    bars->addWidget(new QLabel("% Width between points"), 1, 2);
     grid->addWidget(mBars, 7, 0, 1, 4);
     connect(mCentred, &QCheckBox::clicked, this, [this](bool checked) {
         Style().columnsCentred = checked;
@@ -247,4 +250,56 @@ void TGraphStyleDialog::Refresh()
     mCentred->setEnabled(!style.columns);
     mColumnWidth->setEnabled(style.columns);
     ShowText(mColumnWidth, QString::number(100 * style.columnWidth));
+}
+
+// --- the short one, for panes whose curves all look the same
+
+void EditGraphStyle(TGraphWidget &pane, TGraphStyle &style)
+{
+    constexpr const char *kName = "TSimpleGraphOptionsWindow";
+    if (auto *const open = pane.findChild<QDialog *>(kName)) {
+        open->show();
+        return open->raise();
+    }
+    auto *const dialog = new QDialog(&pane);
+    dialog->setObjectName(kName);
+    dialog->setWindowTitle("Graph Options");
+    auto *const grid = new QGridLayout(dialog);
+
+    // Into the record of the pane and into every curve.
+    const auto change = [&pane, &style](const std::function<void(TGraphStyle &)> &write) {
+        write(style);
+        for (auto &curve : pane.plot.curves)
+            write(curve.style);
+        pane.plot.AxesChanged();
+    };
+    static constexpr TOption kStyles[] = {{"graphStyleLine", "Line", TGraphStyle::kLine},
+                                          {"graphStylePoint", "Points", TGraphStyle::kPoints},
+                                          {"graphStylePointLine", "Points + Line", TGraphStyle::kPointsAndLine}};
+    static constexpr TOption kMarkers[] = {{"graphStyleSquares", "Squares", TGraphStyle::kSquares},
+                                           {"graphStyleCrosses", "Crosses", TGraphStyle::kCrosses},
+                                           {"graphStyleCircles", "Circles", TGraphStyle::kCircles}};
+    QGroupBox *const styles = NewGroup("groupBox_4", "Graph Style"), *const markers = NewGroup("markers", "Points");
+    AddOptions(styles, kStyles, [change](int value) { change([value](TGraphStyle &s) { s.drawStyle = value; }); });
+    AddOptions(markers, kMarkers, [change](int value) { change([value](TGraphStyle &s) { s.markerKind = value; }); });
+    ShowOption(styles, kStyles, style.drawStyle);
+    ShowOption(markers, kMarkers, style.markerKind);
+    grid->addWidget(styles, 0, 0, 1, 2);
+    grid->addWidget(markers, 0, 2, 1, 2);
+
+    QCheckBox *const filled = Named<QCheckBox>("graphStyleDrawFilled", QString("Draw Filled"));
+    filled->setChecked(style.markerFilled);
+    QObject::connect(filled, &QCheckBox::clicked, dialog,
+                     [change](bool checked) { change([checked](TGraphStyle &s) { s.markerFilled = checked; }); });
+    QLineEdit *const size = Named<QLineEdit>("graphStylePointSize");
+    size->setText(QString::number(int(style.markerSize)));
+    QObject::connect(size, &QLineEdit::textEdited, dialog, [change](const QString &text) {
+        const int pixels = std::clamp(text.toInt(), 0, 100);
+        change([pixels](TGraphStyle &s) { s.markerSize = float(pixels); });
+    });
+    grid->addWidget(filled, 1, 0, 1, 2);
+    grid->addWidget(new QLabel("Point Size"), 1, 2);
+    grid->addWidget(size, 1, 3);
+    dialog->move(QCursor::pos());
+    dialog->show();
 }

@@ -51,3 +51,7 @@ protected:
 private:
     bool TakesInput() const { return pressEnabled && !plot.curves.empty(); }
 };
+
+/// The style of all curves of a pane, in a dialog that stays open beside it. The record is
+/// that of the pane and lives as long.
+void EditGraphStyle(TGraphWidget &pane, TGraphStyle &style);

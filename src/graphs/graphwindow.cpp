@@ -305,12 +305,6 @@ void TGraphWindow::on_actionCommandMenuAboutToShow()
 
 // --- events of the canvas
 
-void TGraphWindow::CanvasPaint(QPaintEvent *)
-{
-    QPainter painter(Widget());
-    plot.Paint(&painter);
-}
-
 void TGraphWindow::CanvasResize(QResizeEvent *)
 {
     plot.RemoveCursor();

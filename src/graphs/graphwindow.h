@@ -66,7 +66,7 @@ public slots:
     void on_actionCommandMenuAboutToShow() override;
 
 protected:
-    void CanvasPaint(QPaintEvent *event) override;
+    void DrawCanvas(QPainter *painter) override { plot.Paint(painter); }
     void CanvasResize(QResizeEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;

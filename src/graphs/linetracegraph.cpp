@@ -17,9 +17,10 @@ void TLineTrace::ComputeProfile()
         return;
     if (graphWindow)
         return graphWindow->Follow(*this);
-    // Beside the window of the image, so that both can be seen.
     auto *const window = new TGraphWindow(*this);
-    window->move(window->pos() + QPoint(40, -100));
+    if (View() && PlaceBeside(window, *View()->Widget()->window()))
+        return;
+    window->move(window->pos() + QPoint(40, -100)); // at least the line can be seen
     MoveIntoRoom(window);
 }
 

@@ -398,9 +398,11 @@ void TPlot::DrawCursor(QPainter *painter) const
     painter->drawRect(column - 3, row - 3, 6, 6);
     // Beside the line, on the side that has room.
     const auto drawText = [&](const QString &text, int baseline) {
-        const int width = QFontMetrics(painter->font()).horizontalAdvance(text);
-        const bool fits = column + 4 + width <= frame.right();
-        painter->drawText(fits ? column + 4 : column - 4 - width, baseline, text);
+        const QFontMetrics metrics(painter->font());
+        const int width = metrics.horizontalAdvance(text);
+        const int left = column + 4 + width <= frame.right() ? column + 4 : column - 4 - width;
+        painter->fillRect(left, baseline - metrics.ascent(), width, metrics.height(), QColor(255, 255, 255, 210));
+        painter->drawText(left, baseline, text);
     };
     drawText(xText, frame.bottom() - 10);
     drawText(yText, int(frame.bottom() + 0.9 * (frame.top() - frame.bottom())));

@@ -23,15 +23,6 @@ void TransformInHanningWindow(TImage &image)
     image.FFT();
 }
 
-/// Puts a new window beside its source when the screen has room: both are looked at
-/// together. It has no frame yet, which counts from its content.
-void PlaceBeside(TWindow *window, const TWindow &source)
-{
-    const int left = source.frameGeometry().right() + 1;
-    if (left + window->width() < AvailableScreenGeometry().right())
-        window->move(left, source.geometry().top());
-}
-
 /// Opens the transform of the selected part, or of an image of a stack, which then
 /// follows its source. That of a whole image sends back what its masks let through.
 void OpenLinkedTransform(TView &view)

@@ -11,6 +11,7 @@
 #include "graphs/graphwindow.h"
 #include "graphs/runningchisquarewindow.h"
 
+#include <QComboBox>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -303,6 +304,46 @@ private slots:
         line->InvalidateDisplay();
         QVERIFY(!line->View());
         QTest::mouseRelease(graph->Widget(), Qt::LeftButton, {}, {100, 100});
+    }
+
+    /// Both dialogs write each change at once.
+    void stylesChangeAtOnce()
+    {
+        const auto lines = NewImage(20, 3, "Lines", [](int x, int y) { return x * y; });
+        TGraphWindow *const graph = OpenGraph(lines);
+        graph->plot.SetActiveCurve(2);
+        QContextMenuEvent menu(QContextMenuEvent::Mouse, {200, 200}, graph->Widget()->mapToGlobal({200, 200}));
+        QApplication::sendEvent(graph->Widget(), &menu);
+        auto *const dialog = graph->findChild<QDialog *>("TGraphOptionsWindow");
+        QVERIFY(dialog && dialog->isVisible());
+        dialog->findChild<QAbstractButton *>("drawPoints")->click();
+        QCOMPARE(graph->plot.curves[2].style.drawStyle, int(TGraphStyle::kPoints));
+        QCOMPARE(graph->plot.curves[1].style.drawStyle, int(TGraphStyle::kLine));
+        const auto type = [dialog](const char *name, const QString &text) {
+            auto *const edit = dialog->findChild<QLineEdit *>(name);
+            edit->selectAll();
+            QTest::keyClicks(edit, text);
+        };
+        type("xMin", "5");
+        type("yMax", "-100"); // below the minimum
+        type("opacityValue", "50");
+        QCOMPARE(graph->plot.xAxis.min, 5.0);
+        QVERIFY(graph->plot.yAxis.max > 38);
+        QCOMPARE(graph->plot.curves[2].style.color.alpha, 0.5f);
+        QVERIFY(graph->plot.Paste(*lines)); // under the open dialog
+        QCOMPARE(dialog->findChild<QComboBox *>("switchGraph")->count(), 6);
+
+        TGraphWidget pane;
+        TGraphStyle style;
+        pane.SetImage(lines.Get());
+        EditGraphStyle(pane, style);
+        pane.findChild<QAbstractButton *>("graphStyleCrosses")->click();
+        for (const auto &curve : pane.plot.curves)
+            QCOMPARE(curve.style.markerKind, int(TGraphStyle::kCrosses));
+        QCOMPARE(style.markerKind, int(TGraphStyle::kCrosses));
+        pane.resize(500, 300);
+        QCOMPARE(pane.GetViewRect(), QRect(QPoint(50, 27), QPoint(450, 267)));
+        pane.grab();
     }
 
     void chiSquareGrows()

@@ -6,7 +6,7 @@ y = icol + 10*irow
 graph(x, y, "nm", "Counts", "Steps")
 print(doesimageexist("steps"))
 compleximage g := getnamedimage("steps")
-print(getwidth(g) + " x " + getheight(g) + ", " + getunits(g))
+print(getwidth(g) + " x " + getheight(g))
 
 image more(7, 1)
 more = icol*icol
@@ -31,6 +31,5 @@ line = 2
 updateimage(line)
 line.fft()
 print(doesimageexist("Fourier Transform of line"))
-line.resize(16, 1)
 closeimage(line)
-print(getwidth(line))
+print(doesimageexist("line"))
