@@ -1,8 +1,11 @@
 set(sources
   latticedialogs.cpp
+  latticesearch.cpp
+  motifs.cpp
   peakfiles.cpp
   peaklistmenus.cpp
   peaks3d.cpp
   peaktables.cpp
+  rampfit.cpp
   table.cpp
 )

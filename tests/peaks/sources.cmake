@@ -1,3 +1,4 @@
 set(sources
+  latticesearchtest.cpp
   tabletest.cpp
 )
