@@ -52,14 +52,14 @@ std::vector<TOperation> GroupOf(const std::vector<TOperation> &generators)
     return group;
 }
 
-/// Random, but for the symmetry.
-TImage CellWith(const std::vector<TOperation> &group, float axisAngle, unsigned seed)
+/// Any values, made symmetric.
+template<typename TValue>
+TImage Symmetric(const std::vector<TOperation> &group, float axisAngle, TValue valueAt)
 {
-    std::mt19937 random(seed);
     TImage cell(kSize, kSize, nullptr, axisAngle);
     for (int y = 0; y < kSize; ++y) {
         for (int x = 0; x < kSize; ++x) {
-            const float value = float(random() % 1000);
+            const float value = float(valueAt(x, y));
             for (const TOperation &operation : group) {
                 const QPoint at = operation(x, y);
                 cell.SetPixel(at.x(), at.y(), cell.PixelValue(at.x(), at.y()) + value);
@@ -67,6 +67,12 @@ TImage CellWith(const std::vector<TOperation> &group, float axisAngle, unsigned 
         }
     }
     return cell;
+}
+
+TImage CellWith(const std::vector<TOperation> &group, float axisAngle, unsigned seed)
+{
+    std::mt19937 random(seed);
+    return Symmetric(group, axisAngle, [&](int, int) { return random() % 1000; });
 }
 
 double Asymmetry(const TImage &cell, const std::vector<TOperation> &group)
@@ -144,6 +150,21 @@ private slots:
             const auto origin = FindOriginBySymmetry(cell, group);
             QVERIFY(origin);
             cell.Shift(float(origin->x), float(origin->y));
+            QVERIFY(Asymmetry(cell, operations) < 0.01);
+        }
+    }
+
+    /// Few reflections leave no other way to tell where the glide lines are.
+    void followsGlideLines()
+    {
+        const auto operations = GroupOf({kQuarterTurn, {-1, 0, 0, 1, kHalf, kHalf}});
+        for (const QPoint index : {QPoint(1, 2), QPoint(3, 2), QPoint(1, 3)}) {
+            TImage cell = Symmetric(operations, 90, [&](int x, int y) {
+                return std::cos(TwoPi * (index.x() * x + index.y() * y) / kSize);
+            });
+            cell.Shift(-5, -3);
+            const DPoint origin = *FindOriginBySymmetry(cell, 11);
+            cell.Shift(float(origin.x), float(origin.y));
             QVERIFY(Asymmetry(cell, operations) < 0.01);
         }
     }
