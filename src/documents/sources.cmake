@@ -18,5 +18,6 @@ set(sources
   image3d.cpp
   imagestack.cpp
   sectionimage.cpp
+  shownpart.cpp
   stackimage.cpp
 )

@@ -3,6 +3,8 @@ set(sources
   latticesearch.cpp
   motifs.cpp
   peakfiles.cpp
+  peakfind.cpp
+  peakfind3d.cpp
   peaklistmenus.cpp
   peaks3d.cpp
   peaktables.cpp

@@ -2,6 +2,7 @@ set(sources
   imagedisplaytest.cpp
   imagetest.cpp
   microscopetest.cpp
+  shownparttest.cpp
   stacktest.cpp
   volumetest.cpp
 )

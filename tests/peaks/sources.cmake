@@ -1,4 +1,5 @@
 set(sources
   latticesearchtest.cpp
+  peakfindtest.cpp
   tabletest.cpp
 )

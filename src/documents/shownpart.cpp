@@ -1,0 +1,26 @@
+#include "documents/shownpart.h"
+
+#include "documents/image.h"
+
+TRef<TImage> ShownPart(const TImage &image)
+{
+    auto part = TRef<TImage>::Adopt(new TImage(image));
+    TArray &values = part->array;
+    if (image.isComplex) {
+        switch (image.complexDisplayMode) {
+        case kShowPhase: values.ToPhaseAngle(false); break;
+        case kShowModulusSquared: values.ToIntensity(false); break;
+        case kShowReal: values.ToRealPart(); break;
+        case kShowImaginary: values.ToImaginary(false); break;
+        default: values.ToModulus(false);
+        }
+    }
+    if (!image.realSpace)
+        values.UnshiftQuadrants();
+    part->realSpace = true;
+    part->complexDisplayMode = kShowModulus;
+    values.ResetStatistics();
+    part->ArrayReplaced();
+    part->ContentChanged();
+    return part;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/document.h"
+
+class TImage;
+class TImage3D;
+
+// What is displayed of a document, as a real copy to search, fit and measure in. A transform
+// has its zero frequency in the middle there, as on the screen, and counts as real space.
+
+TRef<TImage> ShownPart(const TImage &image);
+TRef<TImage3D> ShownPart(TImage3D &volume); ///< volumes/volumeparts.cpp

@@ -1,0 +1,244 @@
+#include "core/numbers.h"
+#include "core/pixelloops.h"
+#include "documents/image.h"
+#include "peaks/planepeaks.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// The pixels that may be peaks, and the rules that thin them out. Marks of 1 are candidates.
+class TPlaneSearch {
+public:
+    TPlaneSearch(const float *values, int width, int height, const PeakFindCriteria &criteria,
+                 std::vector<std::uint8_t> &map)
+        : mValues(values), mWidth(width), mHeight(height), mCriteria(criteria), mMap(map),
+          mMerging(Radius(criteria.cmRadius)), mDistance(Radius(criteria.minDistance))
+    {
+        mMap.assign(size_t(width) * height, 0);
+    }
+
+    std::vector<TPlanePeak> Run()
+    {
+        MarkCandidates();
+        ReducePlateaus();
+        return Scan();
+    }
+
+private:
+    /// No disc needs to be larger than the plane.
+    int Radius(int wanted) const { return std::clamp(wanted, 0, mWidth + mHeight); }
+    size_t Index(int x, int y) const { return size_t(y) * mWidth + x; }
+
+    template<bool maxima>
+    bool IsExtreme(int x, int y) const
+    {
+        const float value = mValues[Index(x, y)];
+        for (int j = std::max(y - 1, 0); j <= std::min(y + 1, mHeight - 1); ++j) {
+            for (int i = std::max(x - 1, 0); i <= std::min(x + 1, mWidth - 1); ++i) {
+                const float other = mValues[Index(i, j)];
+                if (maxima ? other > value : other < value)
+                    return false;
+            }
+        }
+        return true;
+    }
+
+    void MarkCandidates()
+    {
+        // Thresholds are met by what is printed the same.
+        const float lower = mCriteria.lowerThreshold, upper = mCriteria.upperThreshold;
+        const float margin = std::min(0.0001f, 0.001f * std::abs(upper - lower));
+        ParallelRanges(mHeight, RowsPerPiece(mWidth), [&](qint64 begin, qint64 end) {
+            for (int y = int(begin); y < end; ++y) {
+                for (int x = 0; x < mWidth; ++x) {
+                    const float value = mValues[Index(x, y)];
+                    if (value >= lower - margin && value <= upper + margin)
+                        mMap[Index(x, y)] = mCriteria.findMaxima ? IsExtreme<true>(x, y) : IsExtreme<false>(x, y);
+                }
+            }
+        });
+    }
+
+    /// Leaves one candidate of each group of neighbours, at its centre.
+    void ReducePlateaus()
+    {
+        std::vector<size_t> centres, open;
+        for (int y = 0; y < mHeight; ++y) {
+            for (int x = 0; x < mWidth; ++x) {
+                if (!mMap[Index(x, y)])
+                    continue;
+                double sumX = 0, sumY = 0, count = 0;
+                open.push_back(Index(x, y));
+                mMap[Index(x, y)] = 0;
+                while (!open.empty()) {
+                    const int px = int(open.back() % mWidth), py = int(open.back() / mWidth);
+                    open.pop_back();
+                    sumX += px;
+                    sumY += py;
+                    ++count;
+                    for (int j = std::max(py - 1, 0); j <= std::min(py + 1, mHeight - 1); ++j) {
+                        for (int i = std::max(px - 1, 0); i <= std::min(px + 1, mWidth - 1); ++i) {
+                            if (mMap[Index(i, j)]) {
+                                mMap[Index(i, j)] = 0;
+                                open.push_back(Index(i, j));
+                            }
+                        }
+                    }
+                }
+                centres.push_back(Index(RoundToInt(sumX / count), RoundToInt(sumY / count)));
+            }
+        }
+        for (const size_t centre : centres)
+            mMap[centre] = 1;
+    }
+
+    /// Visits the candidates within a radius, in the pixel's own row and those below it.
+    template<typename TVisit>
+    void ForHalfDisc(int x, int y, int radius, TVisit visit)
+    {
+        for (int dy = 0; dy <= radius && y + dy < mHeight; ++dy) {
+            const int reach = int(std::sqrt(double(radius) * radius - double(dy) * dy));
+            const int last = std::min(x + reach, mWidth - 1);
+            for (int i = std::max(x - reach, 0); i <= last; ++i)
+                if (mMap[Index(i, y + dy)])
+                    visit(i, y + dy);
+        }
+    }
+
+    /// Puts one candidate in place of all near a pixel, and gives its place.
+    QPoint Merge(int x, int y)
+    {
+        double sumX = 0, sumY = 0, count = 0;
+        ForHalfDisc(x, y, mMerging, [&](int i, int j) {
+            sumX += i - x;
+            sumY += j - y;
+            ++count;
+            mMap[Index(i, j)] = 0;
+        });
+        const QPoint merged(x + RoundToInt(sumX / count), y + RoundToInt(sumY / count));
+        mMap[Index(merged.x(), merged.y())] = 1;
+        return merged;
+    }
+
+    /// Whether a candidate is the strongest near it. Then the others go, else it does.
+    bool Wins(int x, int y)
+    {
+        size_t best = Index(x, y);
+        bool isAlone = true, isFirst = true;
+        ForHalfDisc(x, y, mDistance, [&](int i, int j) {
+            const size_t index = Index(i, j);
+            const float value = mValues[index], strongest = mValues[best];
+            isAlone = isAlone && index == Index(x, y);
+            // Of equal ones the first in reading order stays.
+            if (isFirst || (mCriteria.findMaxima ? value > strongest : value < strongest))
+                best = index;
+            isFirst = false;
+        });
+        if (isAlone)
+            return true;
+        if (best != Index(x, y)) {
+            mMap[Index(x, y)] = 0;
+            return false;
+        }
+        ForHalfDisc(x, y, mDistance, [&](int i, int j) { mMap[Index(i, j)] = Index(i, j) == best; });
+        return true;
+    }
+
+    TPlanePeak PeakAt(int x, int y) const
+    {
+        TPlanePeak peak{double(x), double(y), mValues[Index(x, y)]};
+        const int radius = mMerging, tall = mHeight > 1 ? radius : 0;
+        if (radius == 0 || !mCriteria.useCMRefinement || x < radius || x + radius >= mWidth || y < tall
+            || y + tall >= mHeight)
+            return peak;
+        double sum = 0, sumX = 0, sumY = 0;
+        for (int dy = -tall; dy <= tall; ++dy) {
+            for (int dx = -radius; dx <= radius; ++dx) {
+                if (dx * dx + dy * dy > radius * radius)
+                    continue;
+                const double value = mValues[Index(x + dx, y + dy)];
+                sum += value;
+                sumX += value * dx;
+                sumY += value * dy;
+            }
+        }
+        // Values of both signs have their centre anywhere.
+        const DPoint offset(sumX / sum, sumY / sum);
+        if (Length(offset) <= radius) {
+            peak.x += offset.x;
+            peak.y += offset.y;
+        }
+        return peak;
+    }
+
+    std::vector<TPlanePeak> Scan()
+    {
+        const int edge = std::max(mCriteria.edgeDistance, 0);
+        const int top = edge < mHeight / 2 ? edge : 0, left = edge < mWidth / 2 ? edge : 0;
+        const auto isInside = [&](int x) { return x >= left && x < mWidth - left; };
+        std::vector<TPlanePeak> peaks;
+        for (int y = 0; y < mHeight; ++y) {
+            if (y < top || y >= mHeight - top) {
+                std::fill_n(mMap.begin() + Index(0, y), mWidth, 0);
+                continue;
+            }
+            for (int x = 0; x < mWidth; ++x) {
+                if (!mMap[Index(x, y)])
+                    continue;
+                if (!isInside(x)) {
+                    mMap[Index(x, y)] = 0;
+                    continue;
+                }
+                const QPoint place = mMerging > 0 ? Merge(x, y) : QPoint(x, y);
+                if (place.y() > y || place.x() > x)
+                    continue; // the scan comes to it
+                if (!isInside(place.x()))
+                    mMap[Index(place.x(), y)] = 0;
+                else if (mDistance == 0 || Wins(place.x(), y))
+                    peaks.push_back(PeakAt(place.x(), y));
+            }
+        }
+        return peaks;
+    }
+
+    const float *const mValues;
+    const int mWidth, mHeight;
+    const PeakFindCriteria &mCriteria;
+    std::vector<std::uint8_t> &mMap;
+    const int mMerging, mDistance;
+};
+
+} // namespace
+
+std::vector<TPlanePeak> FindPlanePeaks(const float *values, int width, int height, const PeakFindCriteria &criteria,
+                                       std::vector<std::uint8_t> &map)
+{
+    return TPlaneSearch(values, width, height, criteria, map).Run();
+}
+
+std::unique_ptr<TPeakList> FindPeaks2D(const TImage &image, const PeakFindCriteria &criteria, const IRect *region)
+{
+    auto peaks = std::make_unique<TPeakList>();
+    peaks->minima = !criteria.findMaxima;
+    IRect area(0, 0, image.width, image.height);
+    if (region)
+        area = IRect(std::max(region->left, 0), std::max(region->top, 0), std::min(region->right, image.width),
+                     std::min(region->bottom, image.height));
+    if (area.Width() <= 0 || area.Height() <= 0)
+        return peaks;
+
+    const TArray values = area.ToRect().size() == QSize(image.width, image.height) ? image.array
+                                                                                   : TArray(image.array, area);
+    std::vector<std::uint8_t> map;
+    for (const TPlanePeak &peak : FindPlanePeaks(values.Read(), values.width, values.height, criteria, map))
+        peaks->AddPeak(TPeak(float(area.left + peak.x), float(area.top + peak.y), peak.value));
+    if (criteria.createBinaryPeakImage) {
+        const auto binary = TRef<TImage>::Adopt(new TImage(values.width, values.height));
+        std::copy(map.begin(), map.end(), binary->array.Write());
+        binary->SetName("Binary Peak Image");
+        binary->Show();
+    }
+    return peaks;
+}

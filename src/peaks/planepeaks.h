@@ -1,0 +1,17 @@
+#pragma once
+
+#include "peaks/peakfind.h"
+
+#include <cstdint>
+#include <vector>
+
+/// A peak of a plane: its place, perhaps between pixels, and the value of its pixel.
+struct TPlanePeak {
+    double x, y;
+    float value;
+};
+
+/// The search behind FindPeaks2D, on the bare values of a plane and for any thread. The map
+/// becomes 1 at the pixels of the peaks.
+std::vector<TPlanePeak> FindPlanePeaks(const float *values, int width, int height, const PeakFindCriteria &criteria,
+                                       std::vector<std::uint8_t> &map);
