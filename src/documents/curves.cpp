@@ -172,6 +172,9 @@ void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, 
     else
         operation(*values);
 
+    // Of a picture it is the logarithm of the intensity that shows most; a curve is read.
+    if (image.realSpace && !values->realSpace)
+        values->complexDisplayMode = kShowModulus;
     const bool keepsX = HoldsX(kind) && !values->isComplex && values->realSpace && values->unitCode == image.unitCode;
     if (!keepsX) {
         if (values->displayType != kArgand)

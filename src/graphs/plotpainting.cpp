@@ -230,9 +230,10 @@ void TPlot::DrawBars(QPainter *painter, const float *x, const float *y, int coun
         const double width = step * part, left = (x[i] - (centred ? width / 2 : 0) - mXDrawn.min) * perUnit;
         const double right = left + width * perUnit;
         const double from = std::min(left, right), to = std::max(left, right);
-        if (!(to >= 0 && from < columns))
+        if (!(to >= 0 && from <= columns))
             continue;
-        const int first = from > 0 ? int(from) : 0;
+        // The last sample begins where the axis ends.
+        const int first = from > 0 ? std::min(int(from), columns - 1) : 0;
         const int end = std::max(first + 1, to < columns ? int(to + 0.5) : columns);
         const float value = y[i];
         for (int column = first; column < std::min(end, columns); ++column) {
@@ -329,11 +330,12 @@ void TPlot::DrawMarkers(QPainter *painter, const float *x, const float *y, int c
         const double px = frame.left() + (x[i] - mXDrawn.min) * perX, py = frame.top() + (mYDrawn.max - y[i]) * perY;
         if (!(px >= reach.left() && px <= reach.right() && py >= reach.top() && py <= reach.bottom()))
             continue;
-        const QPoint middle(RoundToInt(px), RoundToInt(py));
-        const size_t place = size_t(middle.y() - frame.top() + size) * width + size_t(middle.x() - frame.left() + size);
+        const int column = int(px - reach.left() + 0.5), row = int(py - reach.top() + 0.5);
+        const size_t place = size_t(row) * width + size_t(column);
         if (taken[place])
             continue;
         taken[place] = true;
+        const QPoint middle(frame.left() - size + column, frame.top() - size + row);
         const QRect box(middle.x() - size, middle.y() - size, 2 * size, 2 * size);
         if (style.markerKind == TGraphStyle::kCrosses) {
             painter->drawLine(box.left(), middle.y(), middle.x() + size, middle.y());

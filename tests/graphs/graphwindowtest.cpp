@@ -7,6 +7,7 @@
 #include "core/report.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
+#include "documents/imagestack.h"
 #include "graphs/graphruler.h"
 #include "graphs/graphwindow.h"
 #include "graphs/runningchisquarewindow.h"
@@ -90,7 +91,6 @@ private slots:
         QVERIFY(transform);
         QCOMPARE(transform->plot.XUnit(), QString("1/nm"));
         QVERIFY(transform->HasCommand("displayImageRealPart"));
-        transform->RunCommand("displayImageModulus");
         const auto &curve = transform->plot.curves[0];
         for (int i = 0; i < 512; ++i) {
             const bool isPeak = std::abs(std::abs(curve.x[i]) - 0.078125) < 1e-6;
@@ -112,7 +112,6 @@ private slots:
         lines->displayType = kLines;
         TGraphWindow *const transform = GraphFrom(OpenGraph(lines), "doCommandFFT");
         QVERIFY(transform);
-        transform->RunCommand("displayImageModulus");
         QCOMPARE(int(transform->plot.curves.size()), 3);
         for (int c = 0; c < 3; ++c)
             for (const float y : transform->plot.curves[c].y)
@@ -135,7 +134,6 @@ private slots:
         TGraphWindow *const spectrum = GraphFrom(points, "doCommandFFT");
         QVERIFY(spectrum);
         QCOMPARE(spectrum->plot.XUnit(), QString("1/eV"));
-        spectrum->RunCommand("displayImageModulus");
         QCOMPARE(spectrum->plot.curves[0].y[2], 12.0f);
     }
 
@@ -304,6 +302,27 @@ private slots:
         line->InvalidateDisplay();
         QVERIFY(!line->View());
         QTest::mouseRelease(graph->Widget(), Qt::LeftButton, {}, {100, 100});
+    }
+
+    void stepsThroughAStackOfLines()
+    {
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 1; i <= 3; ++i)
+            stack->AddImage(new TStackImage(*NewLine(8, [i](int x) { return i * x; }), stack.Get()));
+        stack->SetName("Series");
+        stack->Show();
+        auto *const graph = dynamic_cast<TGraphWindow *>(stack->window);
+        QVERIFY(graph);
+        QTest::keyClick(graph->Widget(), Qt::Key_Right);
+        QCOMPARE(stack->currentIndex, 1);
+        QCOMPARE(graph->plot.curves[0].y[7], 14.0f);
+        QCOMPARE(graph->windowTitle(), graph->tagText + " : Series");
+        TGraphWindow *const inverse = GraphFrom(graph, "doInvert");
+        QVERIFY(inverse);
+        const auto *const member = dynamic_cast<TStackImage *>(inverse->ShownImage());
+        QVERIFY(member && member->stack->Count() == 3);
+        graph->close();
+        QVERIFY(!stack->window);
     }
 
     /// Both dialogs write each change at once.
