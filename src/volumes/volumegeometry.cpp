@@ -90,7 +90,7 @@ struct TPlace {
 /// be infinite, or no number, and isn't looked at.
 struct TCorners {
     bool isInside;
-    qint64 first, right, below; ///< steps in the block
+    qint64 first, right, below; ///< steps in the block; no step to one that doesn't count
     float weights[4];
 
     TCorners(const TPlace &a, const TPlace &b, qint64 strideA, qint64 strideB)
@@ -103,7 +103,14 @@ struct TCorners {
     T Value(const T *voxels) const
     {
         const T *const at = voxels + first;
-        return weights[0] * at[0] + weights[1] * at[right] + weights[2] * at[below] + weights[3] * at[right + below];
+        T value = weights[0] * at[0];
+        if (right)
+            value += weights[1] * at[right];
+        if (below)
+            value += weights[2] * at[below];
+        if (right && below)
+            value += weights[3] * at[right + below];
+        return value;
     }
 };
 
@@ -123,7 +130,7 @@ void TurnPicture(const TArray3D &source, TArray3D &turned, const Matrix4 &back, 
     WithElements(source.data, turned, [&](const auto *from, auto *to) {
         using T = std::decay_t<decltype(*to)>;
         // The lines of a band lie beside each other in the old volume too.
-        constexpr int kBand = 8;
+        constexpr int kBand = 16;
         ParallelItems((newSizes[b] + kBand - 1) / kBand, [&](int band) {
             const int top = band * kBand, bottom = std::min(top + kBand, newSizes[b]);
             std::vector<TCorners> corners;

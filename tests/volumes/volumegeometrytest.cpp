@@ -29,7 +29,8 @@ double Difference(const TArray3D &a, const TArray3D &b)
         return INFINITY;
     double largest = 0;
     for (qint64 i = 0; i < a.FloatCount(); ++i)
-        largest = std::max(largest, std::abs(double(a.Read()[i]) - b.Read()[i]));
+        if (a.Read()[i] != b.Read()[i])
+            largest = std::max(largest, std::abs(double(a.Read()[i]) - b.Read()[i]));
     return largest;
 }
 
@@ -64,6 +65,7 @@ private slots:
         for (const bool isTransform : {false, true}) {
             const auto turned = RandomVolume(12, 9, 8, isTransform ? TArray::kComplex : TArray::kReal);
             turned->voxels.fourierOrder = isTransform;
+            turned->voxels.Write()[100] = INFINITY; // which its neighbours don't get to know
             const TArray3D before = turned->voxels;
             for (const TTurn turn : {RotateX, RotateY, RotateZ}) {
                 for (int i = 0; i < 4; ++i)
