@@ -1,11 +1,15 @@
 set(sources
   latticedialogs.cpp
+  leastsquares.cpp
   latticesearch.cpp
   motifs.cpp
   peakfiles.cpp
   peakfind.cpp
   peakfind3d.cpp
+  peakfits.cpp
   peaklistmenus.cpp
+  peakmodels.cpp
+  peakpixels.cpp
   peaks3d.cpp
   peaktables.cpp
   rampfit.cpp

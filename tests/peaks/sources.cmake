@@ -1,5 +1,6 @@
 set(sources
   latticesearchtest.cpp
   peakfindtest.cpp
+  peakfitstest.cpp
   tabletest.cpp
 )

@@ -1,0 +1,494 @@
+#include "peaks/peakfits.h"
+
+#include "core/numbers.h"
+#include "core/report.h"
+#include "displayobjects/peaklist.h"
+#include "documents/image.h"
+#include "peaks/peakmodels.h"
+#include "peaks/peakpixels.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <cmath>
+
+namespace {
+
+/// Rows as they are accepted.
+class TFitRows {
+public:
+    void Add(int peak, const std::vector<double> &row)
+    {
+        mFits.peaks.push_back(peak);
+        mValues.insert(mValues.end(), row.begin(), row.end());
+    }
+    int Count() const { return int(mFits.peaks.size()); }
+
+    TPeakFits Take()
+    {
+        if (Count() > 0)
+            mFits.rows = TArray(int(mValues.size()) / Count(), Count(), TArray::kReal, mValues.data());
+        return std::move(mFits);
+    }
+
+private:
+    TPeakFits mFits;
+    std::vector<float> mValues;
+};
+
+bool IsWindowPossible(const TImage &image, int size, int least = 4)
+{
+    if (size < least)
+        ShowMessage("Peak Size is too small");
+    else if (size > std::min(image.width, image.height))
+        ShowMessage("Peak Size is larger than the image");
+    else
+        return true;
+    return false;
+}
+
+bool ArePixelsEnough(int pixels)
+{
+    if (pixels < 10)
+        ShowMessage("Number pf pixels per Peak is too small");
+    return pixels >= 10;
+}
+
+/// Three quarters of a disc that fills the window.
+int MostPixels(int windowSize)
+{
+    return RoundToInt(Pi * 0.75 * windowSize * windowSize * 0.25);
+}
+
+double Lowest(const std::vector<TSample> &samples)
+{
+    const auto isLower = [](const TSample &a, const TSample &b) { return a.value < b.value; };
+    return std::min_element(samples.begin(), samples.end(), isLower)->value;
+}
+
+/// Where the samples sink below a level: the distance of the first pixel behind the last one
+/// above it.
+double DistanceToLevel(const std::vector<TSample> &samples, TOutwardOrder &order, double level)
+{
+    for (int i = int(samples.size()); i-- > 0;) {
+        if (samples[i].value <= level)
+            continue;
+        const QPoint *const next = order.At(i + 1);
+        return next ? std::hypot(next->x(), next->y()) : std::hypot(samples[i].x, samples[i].y);
+    }
+    return 5;
+}
+
+void LogFit(const char *what, int accepted, const std::optional<double> &chiSquare)
+{
+    if (chiSquare)
+        PrintToLog(QString::asprintf("Fitted %s #%d (chisq=%.4f)", what, accepted + 1, *chiSquare));
+}
+
+/// Whether a fit has kept near its pixel; else the log says what was wrong.
+bool IsAccepted(const QPoint &pixel, const std::vector<double> &fit, const std::optional<double> &chiSquare,
+                double reach, float maxChiSquare)
+{
+    const double dx = std::abs(fit[0]), dy = std::abs(fit[1]);
+    if (chiSquare && dx < reach && dy < reach && *chiSquare < maxChiSquare)
+        return true;
+    QString reason;
+    if (!chiSquare)
+        reason = " - NR_ERROR";
+    else if (dx >= reach)
+        reason = QString::asprintf("- Shift in x-position dx = %.4f greater than allowed: %g", dx, reach);
+    else if (dy >= reach)
+        reason = QString::asprintf("- Shift in y-position dy = %.4f greater than allowed", dy);
+    else
+        reason = QString::asprintf("- Chi-square = %.2f too large (%.2f)", *chiSquare, double(maxChiSquare));
+    WriteToLog(QString::asprintf("Peak at (%d,%d) NOT FITTED ", pixel.x(), pixel.y()) + reason + '\n');
+    return false;
+}
+
+/// Whether most of the peaks are dark.
+bool AreDark(const TPeakPixels &pixels, const std::vector<DPoint> &places, int margin)
+{
+    int balance = 0;
+    for (const DPoint &place : places)
+        if (const auto pixel = pixels.PixelAt(place, margin))
+            balance += pixels.IsDark(*pixel) ? 1 : -1;
+    return balance > 0;
+}
+
+/// Dark peaks are fitted as bright ones of the negative image.
+TPeakPixels Brightened(TArray values, double &sign, TValleys valleys, const std::vector<DPoint> &places, int margin)
+{
+    sign = AreDark(TPeakPixels(values, valleys), places, margin) ? -1 : 1;
+    if (sign < 0)
+        values *= -1.0f;
+    return TPeakPixels(std::move(values), valleys);
+}
+
+} // namespace
+
+TPeakFits FitGaussianPeaks(const TImage &image, const std::vector<DPoint> &places, const TPeakFitOptions &options)
+{
+    if (!IsWindowPossible(image, options.windowSize) || !ArePixelsEnough(options.minPixels))
+        return {};
+    const int half = options.windowSize / 2, most = std::min(options.minPixels, MostPixels(options.windowSize));
+    double sign;
+    TPeakPixels pixels = Brightened(image.array, sign, TValleys::kAveraged, places, half);
+    TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
+    TFitRows rows;
+    std::vector<TSample> samples;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto pixel = pixels.PixelAt(places[i], half);
+        if (!pixel)
+            continue;
+        samples.clear();
+        pixels.Take(*pixel, order, 0, most, *pixel, samples);
+        const double top = pixels.At(*pixel), base = Lowest(samples);
+        const double halfHeight = 0.5 * (top + pixels.LowestAround(*pixel, half));
+        std::vector<double> a{0, 0, DistanceToLevel(samples, order, halfHeight), base, top - base};
+        const auto chiSquare = FitSurface(GaussianPeak, samples, a, options.maxIterations);
+        LogFit("Peak", rows.Count(), chiSquare);
+        if (IsAccepted(*pixel, a, chiSquare, 5, options.maxChiSquare))
+            rows.Add(int(i), {double(pixel->x()), double(pixel->y()), pixel->x() + a[0], pixel->y() + a[1],
+                              sign * a[4], std::abs(a[2]), sign * a[3], *chiSquare});
+    }
+    return rows.Take();
+}
+
+// --- other shapes
+
+namespace {
+
+struct TShape {
+    TSurface surface;
+    std::vector<double> (*start)(double top, double base);
+    /// What a row has behind the places.
+    std::vector<double> (*columns)(const std::vector<double> &fit);
+};
+
+std::vector<double> StartOfBell(double top, double base)
+{
+    return {0, 0, 5, base, top - base};
+}
+
+std::vector<double> ColumnsOfBell(const std::vector<double> &a)
+{
+    return {a[4], std::abs(a[2]), a[3]};
+}
+
+/// By TPeakModel. The tip of a cone has no slope to start from.
+const TShape kShapes[] = {
+    {GaussianPeak, StartOfBell, ColumnsOfBell},
+    {ExponentialPeak, StartOfBell, ColumnsOfBell},
+    {ParabolicPeak, [](double top, double base) { return std::vector<double>{0, 0, 200, base - top, 1, 1}; },
+     [](const std::vector<double> &a) { return std::vector<double>{-a[3], a[4] * a[2], a[5] * a[2]}; }},
+    {ConePeak, [](double top, double) { return std::vector<double>{0.1, 0.1, 1, 1, -20, top}; },
+     [](const std::vector<double> &a) { return std::vector<double>{a[5], a[2], a[3], a[4]}; }},
+    {CosinePeak, [](double top, double base) { return std::vector<double>{0.1, 0.1, -base, top - base, 0.2, 0.2}; },
+     [](const std::vector<double> &a) { return std::vector<double>{a[4], a[2], a[3], a[5]}; }},
+};
+
+std::optional<double> FitShape(const TShape &shape, TPeakPixels &pixels, TOutwardOrder &order, const QPoint &pixel,
+                               const TPeakFitOptions &options, std::vector<double> &fit)
+{
+    std::vector<TSample> samples;
+    pixels.Take(pixel, order, options.minPixels, MostPixels(options.windowSize), pixel, samples);
+    fit = shape.start(pixels.At(pixel), Lowest(samples));
+    return FitSurface(shape.surface, samples, fit, options.maxIterations);
+}
+
+constexpr double kReach = 4; ///< of a fitted place from its pixel
+
+bool IsNear(const std::vector<double> &fit, const std::optional<double> &chiSquare, float maxChiSquare,
+            double reach = kReach)
+{
+    return chiSquare && std::abs(fit[0]) < reach && std::abs(fit[1]) < reach && *chiSquare < maxChiSquare;
+}
+
+/// Pixel and fitted place, with which rows begin.
+std::vector<double> RowAt(const QPoint &pixel, const std::vector<double> &fit)
+{
+    return {double(pixel.x()), double(pixel.y()), pixel.x() + fit[0], pixel.y() + fit[1]};
+}
+
+} // namespace
+
+TPeakFits FitPeakShapes(const TImage &image, const std::vector<DPoint> &places, const TPeakFitOptions &options,
+                        TPeakModel model)
+{
+    if (!IsWindowPossible(image, options.windowSize) || !ArePixelsEnough(options.minPixels))
+        return {};
+    const TShape &shape = kShapes[model];
+    TPeakPixels pixels(image.array, TValleys::kPlain);
+    TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
+    TFitRows rows;
+    int dark = 0;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto pixel = pixels.PixelAt(places[i], options.windowSize / 2);
+        if (!pixel)
+            continue;
+        if (pixels.IsDark(*pixel)) {
+            ++dark;
+            continue;
+        }
+        std::vector<double> fit;
+        const auto chiSquare = FitShape(shape, pixels, order, *pixel, options, fit);
+        LogFit("Peak", rows.Count(), chiSquare);
+        if (!IsNear(fit, chiSquare, options.maxChiSquare))
+            continue;
+        std::vector<double> row = RowAt(*pixel, fit);
+        const std::vector<double> columns = shape.columns(fit);
+        row.insert(row.end(), columns.begin(), columns.end());
+        row.push_back(*chiSquare);
+        rows.Add(int(i), row);
+    }
+    if (dark > 0) {
+        const TDirectMessages direct; // the others are fitted all the same
+        ShowMessage(QString::asprintf("There were %d badly formed peaks. Were these minima instead of maxima", dark));
+    }
+    return rows.Take();
+}
+
+bool FitPeakForAlignment(TPeak &peak, const TImage &image, float maxChiSquare, int windowSize, int minPixels,
+                         int maxIterations, int model)
+{
+    if (windowSize < 4 || windowSize > std::min(image.width, image.height) || minPixels < 10 || model < kGaussianPeak
+        || model > kCosinePeak)
+        return false;
+    TPeakPixels pixels(image.array, TValleys::kPlain);
+    const auto pixel = pixels.PixelAt({peak.x, peak.y}, windowSize / 2);
+    if (!pixel || pixels.IsDark(*pixel))
+        return false;
+    TOutwardOrder order = TOutwardOrder::OfWindow(windowSize);
+    std::vector<double> fit;
+    const auto chiSquare =
+        FitShape(kShapes[model], pixels, order, *pixel, {maxChiSquare, windowSize, minPixels, maxIterations}, fit);
+    if (!IsNear(fit, chiSquare, maxChiSquare))
+        return false;
+    peak.x = pixel->x() + fit[0];
+    peak.y = pixel->y() + fit[1];
+    return true;
+}
+
+TPeakFits FitDonuts(const TImage &image, const std::vector<DPoint> &places, const TPeakFitOptions &options)
+{
+    const int size = options.windowSize, most = MostPixels(size);
+    if (!IsWindowPossible(image, size, 10))
+        return {};
+    TPeakPixels pixels(image.array, TValleys::kPlain);
+    TOutwardOrder order = TOutwardOrder::OfWindow(size);
+    TFitRows rows;
+    std::vector<TSample> samples;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto pixel = pixels.PixelAt(places[i], size / 2);
+        if (!pixel)
+            continue;
+        samples.clear();
+        pixels.Take(*pixel, order, most, most, *pixel, samples);
+        double top = samples[0].value;
+        for (const TSample &sample : samples)
+            top = std::max(top, sample.value);
+        const double curvature = -2 * top / size / size;
+        std::vector<double> a{0, 0, curvature, 2 * top, curvature, -top, 5};
+        const auto chiSquare = FitSurface(DonutPeak, samples, a, options.maxIterations);
+        LogFit("Peak", rows.Count(), chiSquare);
+        if (!IsNear(a, chiSquare, options.maxChiSquare))
+            continue;
+        std::vector<double> row = RowAt(*pixel, a);
+        row.insert(row.end(), {a[3], a[2], a[4], a[5], a[6], *chiSquare});
+        rows.Add(int(i), row);
+    }
+    return rows.Take();
+}
+
+TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> &places)
+{
+    constexpr int kRadius = 20, kLeast = 100, kIterations = 10;
+    constexpr float kMaxChiSquare = 10;
+    constexpr double kFarthest = 8;
+
+    std::vector<double> signs;
+    std::vector<TPeakPixels> parts;
+    const auto addPart = [&](const TArray &values) {
+        parts.push_back(Brightened(values, signs.emplace_back(), TValleys::kPlain, places, kRadius));
+    };
+    TArray real = image.array;
+    real.ToRealPart();
+    addPart(real);
+    if (image.isComplex) {
+        TArray imaginary = image.array;
+        imaginary.ToImaginary(false);
+        addPart(imaginary);
+    }
+
+    TOutwardOrder order = TOutwardOrder::OfDisc(kRadius);
+    TFitRows rows;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto pixel = parts[0].PixelAt(places[i], kRadius);
+        if (!pixel)
+            continue;
+        std::vector<TSample> samples, values;
+        std::vector<double> a{0, 0};
+        for (TPeakPixels &part : parts) {
+            values.clear();
+            if (&part == &parts[0]) // whose valleys decide for both
+                part.Take(*pixel, order, kLeast, INT_MAX, *pixel, values);
+            else
+                part.Take(*pixel, order, int(samples.size()), int(samples.size()), *pixel, values);
+            const double top = part.At(*pixel), base = Lowest(values);
+            const double halfHeight = 0.5 * (top + part.LowestAround(*pixel, kRadius));
+            const double width = DistanceToLevel(values, order, halfHeight), square = 1 / (width * width);
+            a.insert(a.end(), {top - base, square, 0, square, base});
+            samples.resize(values.size());
+            for (size_t k = 0; k < values.size(); ++k) {
+                const double value = values[k].value;
+                samples[k] = {values[k].x, values[k].y, image.isComplex ? samples[k].value + value * value : value};
+            }
+        }
+        const auto chiSquare =
+            FitSurface(image.isComplex ? ComplexEllipticalPeak : EllipticalPeak, samples, a, kIterations);
+        LogFit("Peak", rows.Count(), chiSquare);
+        if (!IsAccepted(*pixel, a, chiSquare, kFarthest, kMaxChiSquare) || a[2] == 0)
+            continue;
+        std::vector<double> row = RowAt(*pixel, a);
+        for (size_t part = 0; part < parts.size(); ++part) {
+            const double *const fit = &a[2 + 5 * part];
+            row.insert(row.end(), {signs[part] * fit[0], std::abs(fit[1]), std::abs(fit[2]), std::abs(fit[3]),
+                                   signs[part] * fit[4]});
+        }
+        row.push_back(*chiSquare);
+        rows.Add(int(i), row);
+    }
+    return rows.Take();
+}
+
+// --- profiles
+
+TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &places)
+{
+    constexpr int kWindow = 25, kLeast = 10, kIterations = 10;
+    constexpr float kMaxChiSquare = 10;
+
+    const int width = profile.width;
+    std::vector<int> samplesOfPeaks;
+    for (const DPoint &place : places)
+        samplesOfPeaks.push_back(RoundToInt(std::clamp(place.x, -1.0, double(width))));
+    int distance = kWindow;
+    for (size_t i = 1; i < places.size(); ++i)
+        distance = std::min(i == 1 ? INT_MAX : distance, std::abs(samplesOfPeaks[i] - samplesOfPeaks[i - 1]));
+    if (distance <= 3) {
+        ShowMessage("Peak Size is too small");
+        return {};
+    }
+
+    const float *const values = profile.array.Read();
+    const int step = profile.isComplex ? 2 : 1, least = std::min(kLeast, distance);
+    const int smoothing = width <= 100 || distance <= 9 ? 0 : distance <= 15 ? 1 : 2;
+    const auto level = [&](int x) {
+        double sum = 0;
+        for (int i = x - smoothing; i <= x + smoothing; ++i)
+            sum += values[size_t(WrappedIndex(i, width)) * step];
+        return sum;
+    };
+    const auto isValley = [&](int x) {
+        const double left = level(x - 1), middle = level(x), right = level(x + 1);
+        return middle <= left && middle <= right && (middle < left || middle < right);
+    };
+
+    TFitRows rows;
+    double reach = kReach;
+    for (size_t i = 0; i < places.size(); ++i) {
+        WriteToLog(QString::asprintf("\nPeak # %d\n", int(i) + 1));
+        const int centre = samplesOfPeaks[i];
+        if (centre <= least / 2 || centre >= width - least / 2)
+            continue;
+        // Alternately to the left and to the right.
+        std::vector<TSample> samples;
+        int valleys = 0;
+        for (int k = 0; k < least || (k < width / 2 && valleys < 2); ++k) {
+            const int offset = k % 2 ? -(k + 1) / 2 : k / 2, x = centre + offset;
+            if (x < 0 || x >= width)
+                break;
+            samples.push_back({double(offset), 0, values[size_t(x) * step]});
+            valleys += isValley(x);
+        }
+        const double top = samples[0].value, base = Lowest(samples);
+        std::vector<double> a{0, 0.25 * double(samples.size()), base, top - base};
+        const auto chiSquare = FitSurface(GaussianProfile, samples, a, kIterations);
+        LogFit("Peak", rows.Count(), chiSquare);
+        if (!chiSquare || !(std::abs(a[3] + a[2] - top) <= 0.5 * std::abs(top)))
+            continue;
+        reach = std::max(reach, std::floor(0.5 * std::abs(a[1]))); // also for the peaks that follow
+        if (std::abs(a[0]) < reach && *chiSquare < kMaxChiSquare)
+            rows.Add(int(i), {double(centre), 0, centre + a[0], 0, a[3], std::abs(a[1]), a[2], *chiSquare});
+    }
+    return rows.Take();
+}
+
+// --- pairs
+
+namespace {
+
+using TPair = std::array<TPeak, 2>;
+
+/// Each peak with the first later one that is near enough.
+std::vector<TPair> PairPeaks(const TPeakList &list, const TPairFitOptions &options)
+{
+    const auto &peaks = list.Peaks();
+    std::vector<bool> isPaired(peaks.size());
+    std::vector<TPair> pairs;
+    for (size_t i = 0; i < peaks.size(); ++i) {
+        if (isPaired[i])
+            continue;
+        const TPeak &peak = *peaks[i];
+        size_t partner = i + 1;
+        while (partner < peaks.size()
+               && (isPaired[partner]
+                   || !(std::hypot(peaks[partner]->x - peak.x, peaks[partner]->y - peak.y) < options.maxSeparation)))
+            ++partner;
+        if (partner < peaks.size()) {
+            isPaired[partner] = true;
+            pairs.push_back({peak, *peaks[partner]});
+        } else if (options.unresolvedPeaks) {
+            pairs.push_back({peak, TPeak(float(peak.x + options.dx), float(peak.y + options.dy), 0.8f * peak.height)});
+        }
+    }
+    return pairs;
+}
+
+} // namespace
+
+TPeakFits FitDoublePeaks(const TImage &image, const TPeakList &peaks, const TPairFitOptions &options)
+{
+    if (!IsWindowPossible(image, options.windowSize))
+        return {};
+    const std::vector<TPair> pairs = PairPeaks(peaks, options);
+    if (pairs.empty()) {
+        ShowMessage("No double peaks were found");
+        return {};
+    }
+    const int half = options.windowSize / 2, most = MostPixels(options.windowSize);
+    TPeakPixels pixels(image.array, TValleys::kDeep);
+    TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
+    TFitRows rows;
+    for (const TPair &pair : pairs) {
+        const auto first = pixels.PixelAt({pair[0].x, pair[0].y}, half);
+        const auto second = pixels.PixelAt({pair[1].x, pair[1].y}, half);
+        if (!first || !second)
+            continue;
+        std::vector<TSample> samples;
+        pixels.Take(*first, order, options.minPixels, most, *first, samples);
+        const size_t ofFirst = samples.size();
+        pixels.Take(*second, order, options.minPixels, most, *first, samples);
+        const double base = Lowest(samples);
+        const QPoint between = *second - *first;
+        std::vector<double> a{0, 0, 5, base, pixels.At(*first) - base,
+                              double(between.x()), double(between.y()), pixels.At(*second) - base};
+        const auto chiSquare = FitSurface(PeakPair, samples, a, options.maxIterations, ofFirst);
+        LogFit("Pair", rows.Count(), chiSquare);
+        const std::vector<double> moved{a[5] - between.x(), a[6] - between.y()};
+        if (IsNear(a, chiSquare, options.maxChiSquare) && IsNear(moved, chiSquare, options.maxChiSquare))
+            rows.Add(rows.Count(), {first->x() + a[0], first->y() + a[1], a[4], first->x() + a[5], first->y() + a[6],
+                                    a[7], std::abs(a[2]), a[3], *chiSquare});
+    }
+    return rows.Take();
+}

@@ -1,0 +1,113 @@
+#include "peaks/peakpixels.h"
+
+#include "core/spiral.h"
+
+#include <algorithm>
+#include <cmath>
+
+TOutwardOrder TOutwardOrder::OfWindow(int size)
+{
+    TOutwardOrder order;
+    order.mSize = size;
+    order.mTaken.resize(size_t(size) * size);
+    return order;
+}
+
+TOutwardOrder TOutwardOrder::OfDisc(int radius)
+{
+    TOutwardOrder order;
+    const TSpiral spiral(radius);
+    for (int i = 0; i < spiral.count; ++i)
+        order.mOffsets.emplace_back(spiral.dx[i], spiral.dy[i]);
+    return order;
+}
+
+const QPoint *TOutwardOrder::At(int i)
+{
+    const double size = mSize, angleStep = std::atan(1 / size);
+    const qint64 steps = qint64(mSize) * mSize * mSize;
+    for (; size_t(i) >= mOffsets.size() && mStep < steps; ++mStep) {
+        const double radius = double(mStep) / (size * size), angle = double(mStep) * angleStep;
+        const int x = int(radius * std::sin(angle) + 0.5 * size), y = int(radius * std::cos(angle) + 0.5 * size);
+        if (x <= 0 || x >= mSize || y <= 0 || y >= mSize || mTaken[size_t(y) * mSize + x])
+            continue;
+        mTaken[size_t(y) * mSize + x] = true;
+        mOffsets.emplace_back(x - mSize / 2, y - mSize / 2);
+    }
+    return size_t(i) < mOffsets.size() ? &mOffsets[i] : nullptr;
+}
+
+TPeakPixels::TPeakPixels(TArray values, TValleys valleys)
+    : mValues(std::move(values)), mValleys(valleys), mUsed(size_t(mValues.count))
+{
+}
+
+std::optional<QPoint> TPeakPixels::PixelAt(const DPoint &place, int margin) const
+{
+    if (!(place.x >= 0 && place.x < mValues.width && place.y >= 0 && place.y < mValues.height))
+        return std::nullopt;
+    const int x = RoundToInt(place.x), y = RoundToInt(place.y);
+    if (x <= margin || x >= mValues.width - margin || y <= margin || y >= mValues.height - margin)
+        return std::nullopt;
+    return QPoint(x, y);
+}
+
+bool TPeakPixels::IsDark(const QPoint &pixel) const
+{
+    double sum = 0;
+    int count = 0;
+    for (int y = std::max(pixel.y() - 4, 0); y < std::min(pixel.y() + 4, mValues.height); ++y) {
+        for (int x = std::max(pixel.x() - 4, 0); x < std::min(pixel.x() + 4, mValues.width); ++x) {
+            sum += mValues.ValueAt(x, y);
+            ++count;
+        }
+    }
+    return sum / count > At(pixel);
+}
+
+float TPeakPixels::LowestAround(const QPoint &pixel, int reach) const
+{
+    float lowest = At(pixel);
+    for (int y = pixel.y() - reach; y < pixel.y() + reach; ++y)
+        for (int x = pixel.x() - reach; x < pixel.x() + reach; ++x)
+            lowest = std::min(lowest, mValues.ValueAt(x, y));
+    return lowest;
+}
+
+double TPeakPixels::Level(int x, int y) const
+{
+    if (mValleys != TValleys::kAveraged)
+        return *mValues.RealPtrWrapped(x, y);
+    double sum = 0;
+    for (int j = y - 1; j <= y + 1; ++j)
+        for (int i = x - 1; i <= x + 1; ++i)
+            sum += *mValues.RealPtrWrapped(i, j);
+    return sum;
+}
+
+bool TPeakPixels::IsValley(int x, int y) const
+{
+    const double level = Level(x, y);
+    const auto isBelow = [&](int i, int j) {
+        const double other = Level(i, j);
+        return mValleys == TValleys::kDeep ? level < other : level <= other;
+    };
+    return (isBelow(x - 1, y) && isBelow(x + 1, y)) || (isBelow(x, y - 1) && isBelow(x, y + 1));
+}
+
+void TPeakPixels::Take(const QPoint &pixel, TOutwardOrder &order, int least, int most, const QPoint &origin,
+                       std::vector<TSample> &samples)
+{
+    int valleys = 0;
+    for (int i = 0; i < most && (i < least || valleys < 4); ++i) {
+        const QPoint *const offset = order.At(i);
+        if (!offset)
+            return;
+        const int x = pixel.x() + offset->x(), y = pixel.y() + offset->y();
+        samples.push_back({double(x - origin.x()), double(y - origin.y()), mValues.ValueAt(x, y)});
+        std::vector<bool>::reference used = mUsed[size_t(y) * mValues.width + x];
+        if (!used && IsValley(x, y))
+            ++valleys;
+        used = mValleys != TValleys::kDeep;
+    }
+}

@@ -1,0 +1,225 @@
+#include "displayobjects/peaklist.h"
+#include "documents/imagefunctions.h"
+#include "peaks/peakfind.h"
+#include "peaks/peakfits.h"
+#include "support/images.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+Q_DECLARE_METATYPE(TImage)
+
+namespace {
+
+double Bell(double x, double y, double x0, double y0, double height, double width)
+{
+    return height * std::exp(-(std::pow(x - x0, 2) + std::pow(y - y0, 2)) / (width * width));
+}
+
+/// From the third column on, where pixels end and fits begin.
+QString Row(const TPeakFits &fits, int row = 0, int first = 2)
+{
+    QStringList texts;
+    for (int column = first; column < fits.rows.width; ++column)
+        texts << QString::number(double(fits.rows.ValueAt(column, row)), 'f', 2).replace("-0.00", "0.00");
+    return texts.join(' ');
+}
+
+} // namespace
+
+class TPeakFitsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void gaussians()
+    {
+        const TImage image = Filled(256, 256, [](int x, int y) {
+            return 100 + Bell(x, y, 60.3, 80.7, 50, 5) + Bell(x, y, 150.25, 80.5, 80, 4);
+        });
+        const std::vector<DPoint> places{{60, 81}, {2, 100}, {151, 80}, {-7, 1e9}, {60, 200}};
+        const TPeakFits bright = FitGaussianPeaks(image, places, {});
+        QCOMPARE(bright.peaks, (std::vector<int>{0, 2}));
+        const float expected[2][5] = {{60.3f, 80.7f, 50, 5, 100}, {150.25f, 80.5f, 80, 4, 100}};
+        for (int row = 0; row < 2; ++row)
+            for (int column = 0; column < 5; ++column)
+                QVERIFY(std::abs(bright.rows.ValueAt(column + 2, row) - expected[row][column]) < 0.001f);
+        QCOMPARE(Row(FitGaussianPeaks(-image, places, {})), QString("60.30 80.70 -50.00 5.00 -100.00 0.00"));
+        QCOMPARE(Row(FitPeakShapes(image, places, {}, kGaussianPeak)), Row(bright));
+    }
+
+    /// Also with a peak that was added by hand, on a pixel that is dark for once.
+    void noise()
+    {
+        std::mt19937 random(7);
+        std::normal_distribution<double> noise(0, 3);
+        TImage image = Filled(280, 280, [&](int x, int y) {
+            double value = 100 + noise(random);
+            for (int n = 0; n < 8; ++n)
+                for (int m = 0; m < 8; ++m)
+                    value += Bell(x, y, 31 * n + 31.3, 31 * m + 30.8, 30, 5);
+            return value;
+        });
+        image.SetPixel(45, 45, 50);
+        for (const double sign : {1.0, -1.0}) {
+            TImage shown(image);
+            shown *= float(sign);
+            PeakFindCriteria criteria;
+            criteria.findMaxima = sign > 0;
+            criteria.lowerThreshold = sign > 0 ? 115 : -1000;
+            criteria.upperThreshold = sign > 0 ? 1000 : -115;
+            criteria.minDistance = 15;
+            std::vector<DPoint> places{{45, 45}};
+            const auto found = FindPeaks2D(shown, criteria);
+            for (const auto &peak : found->Peaks())
+                places.push_back({peak->x, peak->y});
+            QCOMPARE(places.size(), size_t(65));
+            const TPeakFits fits = FitGaussianPeaks(shown, places, {});
+            std::vector<float> heights;
+            for (int row = 0; row < fits.rows.height; ++row) {
+                const double x = fits.rows.ValueAt(2, row) - 31.3, y = fits.rows.ValueAt(3, row) - 30.8;
+                if (std::hypot(x - 31 * std::round(x / 31), y - 31 * std::round(y / 31)) < 0.5)
+                    heights.push_back(fits.rows.ValueAt(4, row));
+            }
+            QVERIFY2(heights.size() >= 60, qPrintable(QString::number(heights.size())));
+            std::sort(heights.begin(), heights.end());
+            QVERIFY2(std::abs(sign * heights[heights.size() / 2] - 30) < 2, qPrintable(QString::number(heights[30])));
+        }
+    }
+
+    void shapes_data()
+    {
+        QTest::addColumn<int>("model");
+        QTest::addColumn<TImage>("image");
+        QTest::addColumn<QString>("fit");
+        const auto around = [](auto value) {
+            return Filled(96, 96, [=](int x, int y) { return value(x - 48.3, y - 47.6); });
+        };
+        QTest::newRow("exponential") << int(kExponentialPeak)
+            << around([](double x, double y) { return 100 + 50 * std::exp(-std::hypot(x, y) / 6); })
+            << "48.30 47.60 50.00 6.00 100.00 0.00";
+        QTest::newRow("parabola") << int(kParabolicPeak)
+            << around([](double x, double y) { return 200 - 0.3 * x * x - 0.2 * y * y; })
+            << "48.30 47.60 200.00 0.30 0.20 0.00";
+        QTest::newRow("cone") << int(kConePeak)
+            << around([](double x, double y) { return 200 - 3 * std::sqrt(x * x + y * y / 0.64); }) << "48.30 47.60 200.00";
+        QTest::newRow("cosine") << int(kCosinePeak)
+            << around([](double x, double y) { return 100 + 40 * std::cos(0.25 * x) * std::cos(0.2 * y); })
+            << "48.30 47.60 0.25 -100.00 40.00 0.20 0.00";
+        QTest::newRow("donut") << -1 << around([](double x, double y) {
+            return 100 - 0.3 * x * x - 0.24 * y * y - 40 * std::exp(-(x * x + y * y) / 36);
+        }) << "48.30 47.60 100.00 -0.30 -0.24 -40.00 6.00 0.00";
+        QTest::newRow("ellipse") << -2 << around([](double x, double y) {
+            return 100 + 50 * std::exp(-(0.05 * x * x + 0.04 * x * y + 0.1 * y * y));
+        }) << "48.30 47.60 50.00 0.05 0.02 0.10 100.00 0.00";
+        QTest::newRow("dark ellipse") << -2 << around([](double x, double y) {
+            return 100 - 50 * std::exp(-(0.05 * x * x + 0.04 * x * y + 0.1 * y * y));
+        }) << "48.30 47.60 -50.00 0.05 0.02 0.10 100.00 0.00";
+    }
+
+    void shapes()
+    {
+        QFETCH(int, model);
+        QFETCH(TImage, image);
+        QFETCH(QString, fit);
+        const std::vector<DPoint> places{{48, 48}};
+        const TPeakFits fits = model == -1   ? FitDonuts(image, places, {})
+                               : model == -2 ? FitEllipticalGaussians(image, places)
+                                             : FitPeakShapes(image, places, {}, TPeakModel(model));
+        QCOMPARE(fits.rows.height, 1);
+        QVERIFY2(Row(fits).startsWith(fit), qPrintable(Row(fits) + Recorded().log));
+        QVERIFY(fits.rows.ValueAt(fits.rows.width - 1, 0) < 0.005f);
+    }
+
+    void complexEllipses()
+    {
+        const auto part = [](double base, double height, double a, double b) {
+            return Filled(96, 96, [=](int x, int y) {
+                return base + height * std::exp(-(a * std::pow(x - 48.3, 2) + b * std::pow(y - 47.6, 2)));
+            });
+        };
+        const TImage wave(part(10, 20, 0.05, 0.08), part(5, -3, 0.04, 0.03));
+        const TPeakFits fits = FitEllipticalGaussians(wave, {{48, 48}});
+        QCOMPARE(fits.rows.height, 1);
+        QCOMPARE(fits.rows.width, 15);
+        QVERIFY2(std::abs(fits.rows.ValueAt(2, 0) - 48.3f) < 0.01f && std::abs(fits.rows.ValueAt(3, 0) - 47.6f) < 0.01f,
+                 qPrintable(Row(fits)));
+    }
+
+    void pairs()
+    {
+        const TImage image = Filled(100, 100, [](int x, int y) {
+            return 20 + Bell(x, y, 50.2, 50.4, 60, 3) + Bell(x, y, 58.1, 50.9, 45, 3);
+        });
+        TPeakList peaks;
+        peaks.AddPeak(TPeak(58, 51, 65));
+        peaks.AddPeak(TPeak(20, 20, 20)); // without a partner
+        peaks.AddPeak(TPeak(50, 50, 80));
+        const TPeakFits fits = FitDoublePeaks(image, peaks, {});
+        QCOMPARE(fits.rows.height, 1);
+        const float expected[] = {50.2f, 50.4f, 60, 58.1f, 50.9f, 45, 3, 20};
+        for (int i = 0; i < 8; ++i)
+            QVERIFY2(std::abs(fits.rows.ValueAt(i, 0) - expected[i]) < 0.001f, qPrintable(Row(fits, 0, 0)));
+
+        TPairFitOptions alone;
+        alone.maxSeparation = 0;
+        QVERIFY(FitDoublePeaks(image, peaks, alone).peaks.empty());
+        QCOMPARE(Recorded().messages, QStringList("No double peaks were found"));
+        Recorded().Clear();
+    }
+
+    void profiles()
+    {
+        const TImage profile = Filled(200, 1, [](int x, int) { return 10 + Bell(x, 0, 60.3, 0, 50, 5) + Bell(x, 0, 120.6, 0, 30, 4); });
+        const TPeakFits fits = FitProfilePeaks(profile, {{60, 55}, {121, 7}});
+        QCOMPARE(fits.rows.height, 2);
+        QCOMPARE(Row(fits, 0), QString("60.30 0.00 50.00 5.00 10.00 0.00"));
+        QCOMPARE(Row(fits, 1), QString("120.60 0.00 30.00 4.00 10.00 0.00"));
+        QVERIFY(FitProfilePeaks(profile, {{60, 0}, {62, 0}}).peaks.empty());
+        QCOMPARE(Recorded().messages, QStringList("Peak Size is too small"));
+        Recorded().Clear();
+    }
+
+    void alignment()
+    {
+        const TImage correlation = Filled(64, 64, [](int x, int y) { return Bell(x, y, 30.3, 33.8, 1, 4); });
+        TPeak peak(30, 34, 1);
+        QVERIFY(FitPeakForAlignment(peak, correlation, 10, 25, 100, 10, kGaussianPeak));
+        QVERIFY(std::hypot(peak.x - 30.3, peak.y - 33.8) < 0.001);
+        TPeak outside(5, 5, 1);
+        QVERIFY(!FitPeakForAlignment(outside, correlation, 10, 25, 100, 10, kGaussianPeak));
+        QCOMPARE(outside.x, 5.0);
+    }
+
+    void senselessOptions_data()
+    {
+        QTest::addColumn<int>("window");
+        QTest::addColumn<int>("pixels");
+        QTest::addColumn<int>("iterations");
+        QTest::addColumn<bool>("fits");
+        QTest::newRow("small window") << 3 << 100 << 10 << false;
+        QTest::newRow("huge window") << 2600 << 100 << 10 << false;
+        QTest::newRow("few pixels") << 26 << 9 << 10 << false;
+        QTest::newRow("all pixels") << 26 << 2000000000 << 10 << true;
+        QTest::newRow("no iteration") << 26 << 100 << -5 << false;
+    }
+
+    void senselessOptions()
+    {
+        QFETCH(int, window);
+        QFETCH(int, pixels);
+        QFETCH(int, iterations);
+        const TPeakFitOptions options{10, window, pixels, iterations};
+        const TImage image = Filled(64, 64, [](int x, int y) { return 10 + Bell(x, y, 30.3, 33.8, 9, 4); });
+        QTEST(!FitGaussianPeaks(image, {{30, 34}}, options).peaks.empty(), "fits");
+        QTEST(!FitPeakShapes(image, {{30, 34}}, options, kGaussianPeak).peaks.empty(), "fits");
+        const TImage flat(64, 64);
+        QVERIFY(FitPeakShapes(flat, {{30, 34}}, options, kParabolicPeak).peaks.empty());
+        Recorded().Clear();
+    }
+};
+
+TAVRO_TEST(TPeakFitsTest)
+#include "peakfitstest.moc"
