@@ -1,6 +1,7 @@
 #include "displayobjects/lattice.h"
 
 #include "core/host.h"
+#include "core/lists.h"
 #include "core/matrix4.h"
 #include "core/numbers.h"
 #include "core/paint.h"
@@ -127,6 +128,12 @@ TLattice &TLattice::operator=(const TLattice &source)
     countU = source.countU;
     countV = source.countV;
     return *this;
+}
+
+TLattice *LatticeOf(const TView &view)
+{
+    const TDisplayObjectList *const objects = view.DisplayObjects();
+    return objects ? static_cast<TLattice *>(objects->FindOfType(Code("latt"), 0)) : nullptr;
 }
 
 TObject *TLattice::Clone()
@@ -557,7 +564,6 @@ bool TLattice::FitPlane(const TFitSums &sums)
     return true;
 }
 
-/// The handles follow the vectors.
 void TLattice::VectorsChanged()
 {
     handleOrigin = origin;

@@ -40,6 +40,7 @@ public:
     void StepCounts(QMouseEvent *event); ///< Alt-click on a tip
     double GetAngle() const;             ///< degrees between U and V
     void SpansChanged();                 ///< vectors from spans and counts, origin from the handle
+    void VectorsChanged();               ///< the reverse
     void EditWithDialog();
     void EditProperties() override { EditWithDialog(); }
 
@@ -70,5 +71,7 @@ private:
     void DrawOnGraph(QPainter *painter);
     bool FitRow(const TFitSums &sums);
     bool FitPlane(const TFitSums &sums);
-    void VectorsChanged();
 };
+
+/// The newest lattice of a view, or none.
+TLattice *LatticeOf(const TView &view);

@@ -35,8 +35,7 @@ const TImage *ImageUnder(const TObject &object)
 
 TLattice *LatticeOf(const TObject &object)
 {
-    const TDisplayObjectList *objects = object.View() ? object.View()->DisplayObjects() : nullptr;
-    return objects ? static_cast<TLattice *>(objects->FindOfType(Code("latt"), 0)) : nullptr;
+    return object.View() ? LatticeOf(*object.View()) : nullptr;
 }
 
 /// The pixel with the largest value among those next to a position; in a graph the

@@ -1,5 +1,6 @@
 #include "displayobjects/peaklist.h"
 
+#include "core/lists.h"
 #include "core/numbers.h"
 #include "core/paint.h"
 #include "core/report.h"
@@ -51,6 +52,20 @@ TPeakList::TPeakList(const TPeakArray &source, bool all) : TPeakList()
 TObject *TPeakList::Clone()
 {
     return new TPeakList(*this);
+}
+
+TPeakList *PeaksOf(const TView &view)
+{
+    const TDisplayObjectList *const objects = view.DisplayObjects();
+    return objects ? static_cast<TPeakList *>(objects->FindOfType(Code("pkLs"), 0)) : nullptr;
+}
+
+void ReplacePeaks(TView &view, std::unique_ptr<TPeakList> peaks)
+{
+    if (TPeakList *const old = PeaksOf(view))
+        view.RemoveDisplayObject(old);
+    view.AddDisplayObject(peaks.release());
+    view.Widget()->update();
 }
 
 // --- contents

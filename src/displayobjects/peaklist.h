@@ -91,6 +91,11 @@ private:
     std::deque<std::unique_ptr<TPeak>> mPeaks; // the newest first
 };
 
+/// The newest peak list of a view, or none.
+TPeakList *PeaksOf(const TView &view);
+/// Puts a list in its place, or the first one; the old one is deleted.
+void ReplacePeaks(TView &view, std::unique_ptr<TPeakList> peaks);
+
 /// The part of a complex image that is shown, the value of a real one. The second
 /// samples between pixels, and takes the modulus for the intensity.
 float ShownValue(const TImage &image, int x, int y);

@@ -42,6 +42,8 @@ enum TNeed : unsigned {
     kChosenMask = 1 << 16, ///< a selected one
     kChosenRuler = 1 << 17,
 
+    kOverlays = 1 << 22, ///< objects can be drawn over it: no table
+
     kTableWindows = 1 << 18, ///< there are windows that show an image in this way
     kLineWindows = 1 << 19,
     kArgandWindows = 1 << 20,

@@ -1,5 +1,6 @@
 #include "frame/recordform.h"
 
+#include "core/geometry.h"
 #include "core/host.h"
 
 #include <QButtonGroup>
@@ -9,6 +10,7 @@
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGridLayout>
+#include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -67,13 +69,12 @@ static void MarkNumber(QLineEdit *edit, bool whole, double least, double most)
 }
 
 template<typename T>
-QLineEdit *TRecordForm::NumberRow(const char *name, const QString &label, T &field, double least, double most)
+QLineEdit *TRecordForm::NumberEdit(const char *name, T &field, double least, double most)
 {
     constexpr bool whole = std::is_integral_v<T>;
     const QString shown = QString::number(field, 'g', std::is_same_v<T, float> ? 7 : 12);
     auto *edit = new QLineEdit(shown);
     edit->setObjectName(name);
-    Row(label, edit);
     mStores->push_back([=, &field, original = field](bool write) {
         if (!edit->isEnabled())
             return true;
@@ -91,17 +92,34 @@ QLineEdit *TRecordForm::NumberRow(const char *name, const QString &label, T &fie
 
 QLineEdit *TRecordForm::Number(const char *name, const QString &label, int &field, double least, double most)
 {
-    return NumberRow(name, label, field, least, most);
+    QLineEdit *const edit = NumberEdit(name, field, least, most);
+    Row(label, edit);
+    return edit;
 }
 
 QLineEdit *TRecordForm::Number(const char *name, const QString &label, float &field, double least, double most)
 {
-    return NumberRow(name, label, field, least, most);
+    QLineEdit *const edit = NumberEdit(name, field, least, most);
+    Row(label, edit);
+    return edit;
 }
 
 QLineEdit *TRecordForm::Number(const char *name, const QString &label, double &field, double least, double most)
 {
-    return NumberRow(name, label, field, least, most);
+    QLineEdit *const edit = NumberEdit(name, field, least, most);
+    Row(label, edit);
+    return edit;
+}
+
+QWidget *TRecordForm::Point(const char *xName, const char *yName, const QString &label, DPoint &field)
+{
+    auto *const row = new QWidget;
+    auto *const layout = new QHBoxLayout(row);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(NumberEdit(xName, field.x, -1e300, 1e300));
+    layout->addWidget(NumberEdit(yName, field.y, -1e300, 1e300));
+    Row(label, row);
+    return row;
 }
 
 QLineEdit *TRecordForm::Text(const char *name, const QString &label, QString &field)

@@ -16,6 +16,7 @@ class QDialogButtonBox;
 class QFormLayout;
 class QLineEdit;
 class QWidget;
+struct DPoint;
 
 /// The controls of a dialog that edits a record: each row ties a control to a
 /// field, so that filling and reading back is written once. Controls have object
@@ -52,6 +53,8 @@ public:
                       double most = 1e30);
     QLineEdit *Number(const char *name, const QString &label, double &field, double least = -1e300,
                       double most = 1e300);
+    /// Two numbers side by side; disabling the row leaves the field as it is.
+    QWidget *Point(const char *xName, const char *yName, const QString &label, DPoint &field);
     QLineEdit *Text(const char *name, const QString &label, QString &field);
     QCheckBox *Check(const char *name, const QString &label, bool &field);
     /// The field holds the index of the chosen text.
@@ -82,7 +85,7 @@ private:
     using TStore = std::function<bool(bool write)>;
     static bool StoreAll(const std::vector<TStore> &stores);
     template<typename T>
-    QLineEdit *NumberRow(const char *name, const QString &label, T &field, double least, double most);
+    QLineEdit *NumberEdit(const char *name, T &field, double least, double most);
 
     QPointer<QDialog> mDialog; ///< dies with the window of its parent
     bool mIsOwn = false;

@@ -1,21 +1,147 @@
+#include "core/host.h"
+#include "core/lists.h"
+#include "displayobjects/lattice.h"
+#include "displayobjects/peakarray.h"
+#include "displayobjects/peaklist.h"
+#include "displayobjects/selection.h"
+#include "documents/image.h"
+#include "fileformats/peaktext.h"
 #include "frame/commandtables.h"
+#include "peaks/displacements.h"
+#include "peaks/latticedialogs.h"
+
+#include <QWidget>
+
+#include <cmath>
 
 // Lattices, and the peaks that belong to them or not.
+
+namespace {
+
+void AddLattice(TView &view)
+{
+    for (TObject *const object : *view.DisplayObjects())
+        object->SetSelected(false);
+    const TImage &image = *view.ShownImage();
+    const QPoint place =
+        view.IsGraph() ? view.Widget()->rect().center() : QPoint(int(image.width * 7ll / 16), image.height / 2);
+    view.AddDisplayObject(new TLattice(place, &view, &image));
+    SetCurrentTool(kPointerTool);
+    view.Widget()->update();
+}
+
+void EditLattice(TView &view)
+{
+    TLattice *const lattice = LatticeOf(view);
+    if (!lattice)
+        return;
+    lattice->EditWithDialog();
+    ShowInfoOfObject(LatticeOf(view));
+}
+
+void FitLattice(TView &view)
+{
+    constexpr int kMostRounds = 10; // some fits swing between two results
+    constexpr float kSettled = 0.001f;
+
+    if (!LatticeOf(view) || !PeaksOf(view))
+        return;
+    TLattice estimate(*LatticeOf(view));
+    float tolerance = 0.1f;
+    if (!AskForLattice(estimate, tolerance, view.IsGraph(), view.Widget()))
+        return;
+    // They may be others by now.
+    TLattice *const lattice = LatticeOf(view);
+    const TPeakList *const list = PeaksOf(view);
+    if (!lattice || !list)
+        return;
+
+    *lattice = estimate;
+    const auto peaks = PeaksInSelection(*list, view.CurrentSelection());
+    float before = 10;
+    for (int round = 0; round < kMostRounds; ++round) {
+        const float deviation = lattice->FitToPeaks(*peaks, tolerance);
+        if (std::abs(deviation - before) <= kSettled)
+            break;
+        before = deviation;
+    }
+    view.SetSelection(nullptr);
+    view.Widget()->update();
+    ShowInfoOfObject(lattice);
+}
+
+// --- fewer peaks
+
+/// Asks how near to a lattice point, and runs one of the two filters.
+void FilterByLattice(TView &view, const QString &heading, void (TPeakList::*filter)(const TLattice &, float))
+{
+    float tolerance = 0.15f;
+    if (!GetNumberWithTitle(heading, " Enter Toleranse (relative lattice unit):", tolerance, view.Widget()))
+        return;
+    TPeakList *const peaks = PeaksOf(view);
+    const TLattice *const lattice = LatticeOf(view);
+    if (!peaks || !lattice)
+        return;
+    (peaks->*filter)(*lattice, tolerance);
+    view.Widget()->update();
+}
+
+void KeepAtLattice(TView &view)
+{
+    FilterByLattice(view, "Enter Max. Distance From Lattice to keep Peak ", &TPeakList::KeepPeaksAtLattice);
+}
+
+void KeepAwayFromLattice(TView &view)
+{
+    FilterByLattice(view, "Enter Closest Distance From Lattice to remove Peak ", &TPeakList::KeepPeaksNotAtLattice);
+}
+
+template<void (TPeakList::*filter)(TSelection *)>
+void FilterBySelection(TView &view)
+{
+    if (TPeakList *const peaks = PeaksOf(view))
+        (peaks->*filter)(view.CurrentSelection());
+    view.Widget()->update();
+}
+
+// --- files
+
+template<void (TPeakList::*save)()>
+void SavePeaks(TView &view)
+{
+    if (TPeakList *const peaks = PeaksOf(view))
+        (peaks->*save)();
+}
+
+void LoadPeaks(TView &view)
+{
+    const TRef<TImage> table = ReadPeakList({});
+    if (!table)
+        return;
+    auto peaks = std::make_unique<TPeakList>();
+    for (int row = 0; row < table->height; ++row)
+        peaks->AddPeak({table->PixelValue(0, row), table->PixelValue(1, row), table->PixelValue(2, row)});
+    ReplacePeaks(view, std::move(peaks));
+}
+
+} // namespace
 
 TCommandTable LatticeCommands()
 {
     static const TCommand rows[] = {
-        {"doAddLattice", Code("ALtc"), 0, {}, 0},
-        {"doEditLattice", Code("ELtc"), kLattice, {}, kLattice},
-        {"doFitLattice", Code("FLtc"), kLattice | kPeaks | kPlain, {}, kLattice | kPeaks},
-        {"doKeepPeaksAtLattice", Code("RmPL"), kLattice | kPeaks | kPlain, {}, kLattice | kPeaks},
-        {"doKeepPeaksNotAtLattice", Code("KPLa"), kLattice | kPeaks | kPlain, {}, kLattice | kPeaks},
-        {"doAnalyzePeakDisplacements", Code("adsp"), kLattice | kPeaks},
-        {"doKeepPeaksInSelection", Code("RPSe"), kPeaks | kSelection | kPlain},
-        {"doKeepPeaksNotInSelection", Code("KPSe"), kPeaks | kSelection | kPlain},
-        {"doSavePeaksToTextFile", Code("sPkT"), kPeaks, {}, kPeaks},
-        {"doSavePeaksToStructureFile", Code("sPkA"), kPeaks, {}, kPeaks},
-        {"doLoadPeaksFromTextFile", Code("LPks"), kPlain},
+        {"doAddLattice", Code("ALtc"), kOverlays, AddLattice, 0},
+        {"doEditLattice", Code("ELtc"), kLattice, EditLattice, kLattice},
+        {"doFitLattice", Code("FLtc"), kLattice | kPeaks | kPlain, FitLattice, kLattice | kPeaks},
+        {"doKeepPeaksAtLattice", Code("RmPL"), kLattice | kPeaks | kPlain, KeepAtLattice, kLattice | kPeaks},
+        {"doKeepPeaksNotAtLattice", Code("KPLa"), kLattice | kPeaks | kPlain, KeepAwayFromLattice, kLattice | kPeaks},
+        {"doAnalyzePeakDisplacements", Code("adsp"), kLattice | kPeaks, AnalyzeDisplacements},
+        {"doKeepPeaksInSelection", Code("RPSe"), kPeaks | kSelection | kPlain,
+         FilterBySelection<&TPeakList::KeepPeaksInSelection>},
+        {"doKeepPeaksNotInSelection", Code("KPSe"), kPeaks | kSelection | kPlain,
+         FilterBySelection<&TPeakList::KeepPeaksNotInSelection>},
+        {"doSavePeaksToTextFile", Code("sPkT"), kPeaks, SavePeaks<&TPeakList::SaveAsTextFile>, kPeaks},
+        {"doSavePeaksToStructureFile", Code("sPkA"), kPeaks, SavePeaks<&TPeakList::SaveAsStructureFile>, kPeaks},
+        {"doLoadPeaksFromTextFile", Code("LPks"), kPlain | kOverlays, LoadPeaks},
         {"doExtractMotif", Code("aMtf"), kNoSection | kPeaks | kPlain},
     };
     return rows;

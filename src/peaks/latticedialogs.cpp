@@ -4,13 +4,59 @@
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
+#include "frame/recordform.h"
 #include "frame/window.h"
+#include "peaks/latticedialogs.h"
 
 #include <QContextMenuEvent>
+#include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
 
-/// There is no dialog for lattices yet.
-void TLattice::EditWithDialog() {}
+void TLattice::EditWithDialog()
+{
+    const TObjectWatch watch(this);
+    const bool isOnGraph = IsOnGraph();
+    TLattice edited(*this);
+    TRecordForm form("TEditLatticeDialog", "Lattice Parameters", View() ? View()->Widget() : nullptr);
+    // The span of a vector without a count is the vector itself.
+    form.Point("ux", "uy", "U (dX, dY):", edited.spanU)->setEnabled(countU >= 1);
+    form.Point("vx", "vy", "V (dX, dY):", edited.spanV)->setEnabled(countV >= 1 && !isOnGraph);
+    form.Point("ox", "oy", "Origin (X, Y):", edited.handleOrigin);
+    // In the colours of the arrows.
+    const QString count = "<font color=\"%1\">&#9632;</font> Number of lattice vectors";
+    form.Number("numLatticeVectorsU", count.arg("red"), edited.countU, 0, 1000);
+    form.Number("numLatticeVectorsV", count.arg("blue"), edited.countV, 0, 1000)->setDisabled(isOnGraph);
+    form.Dialog()->findChild<QLineEdit *>("oy")->setDisabled(isOnGraph);
+    const bool isPlane = countU >= 1 && countV >= 1;
+    form.Row(new QLabel(QString("|u| = %1    |v| = %2    theta = %3")
+                            .arg(countU >= 1 ? Length(U) : 0, 0, 'f', 2)
+                            .arg(countV >= 1 ? Length(V) : 0, 0, 'f', 2)
+                            .arg(isPlane ? QString::number(GetAngle(), 'f', 2) : "N/A")));
+    if (form.Run() && watch.IsThere()) {
+        if (edited.countU < 1 && edited.countV < 1)
+            edited.countU = 1; // else there would be no lattice
+        edited.SpansChanged();
+        *this = edited;
+        Update();
+    }
+}
+
+bool AskForLattice(TLattice &lattice, float &tolerance, bool isOnGraph, QWidget *parent)
+{
+    TRecordForm form("TRefineLatticeDialog", "Fit Lattice", parent);
+    form.Row(new QLabel("Initial Estimate for Lattice"));
+    form.Point("ux", "uy", "U (x, y)", lattice.U);
+    form.Point("vx", "vy", "V (x, y)", lattice.V)->setDisabled(isOnGraph);
+    form.Point("ox", "oy", "Origin (X, Y)", lattice.origin);
+    form.Number("toleranse",
+                "Tolerance in distance away from\nlattice point (fraction of lattice\nconstant) for peak to be used:",
+                tolerance, 0);
+    if (!form.Run())
+        return false;
+    lattice.VectorsChanged();
+    return true;
+}
 
 bool TLattice::ContextMenu(QContextMenuEvent *event)
 {

@@ -1,4 +1,6 @@
 set(sources
+  displacementdialog.cpp
+  displacements.cpp
   latticedialogs.cpp
   leastsquares.cpp
   latticesearch.cpp
