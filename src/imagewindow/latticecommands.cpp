@@ -9,6 +9,7 @@
 #include "frame/commandtables.h"
 #include "peaks/displacements.h"
 #include "peaks/latticedialogs.h"
+#include "peaks/motifs.h"
 
 #include <QWidget>
 
@@ -20,8 +21,9 @@ namespace {
 
 void AddLattice(TView &view)
 {
-    for (TObject *const object : *view.DisplayObjects())
-        object->SetSelected(false);
+    if (const TDisplayObjectList *const objects = view.DisplayObjects())
+        for (TObject *const object : *objects)
+            object->SetSelected(false);
     const TImage &image = *view.ShownImage();
     const QPoint place =
         view.IsGraph() ? view.Widget()->rect().center() : QPoint(int(image.width * 7ll / 16), image.height / 2);
@@ -142,7 +144,7 @@ TCommandTable LatticeCommands()
         {"doSavePeaksToTextFile", Code("sPkT"), kPeaks, SavePeaks<&TPeakList::SaveAsTextFile>, kPeaks},
         {"doSavePeaksToStructureFile", Code("sPkA"), kPeaks, SavePeaks<&TPeakList::SaveAsStructureFile>, kPeaks},
         {"doLoadPeaksFromTextFile", Code("LPks"), kPlain | kOverlays, LoadPeaks},
-        {"doExtractMotif", Code("aMtf"), kNoSection | kPeaks | kPlain},
+        {"doExtractMotif", Code("aMtf"), kNoSection | kPeaks | kPlain, AverageMotifWithDialog},
     };
     return rows;
 }

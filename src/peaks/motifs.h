@@ -5,6 +5,7 @@
 class TImage;
 class TLattice;
 class TPeakArray;
+class TView;
 
 // The average of an image around its peaks. Cells that reach over its border don't count.
 // With a lattice their size follows from its shorter vector. Complex images are turned into
@@ -18,3 +19,6 @@ TRef<TImage> FindAveragePeakMotif(const TImage &image, const TImage &fits, const
 /// background: of mean 0 and norm 1. A size other than 0 gives cells of 4 × as many pixels.
 TRef<TImage> FindAveragePeakMotifAlongLattice(const TImage &image, const TLattice *lattice, const TPeakArray &peaks,
                                               int size);
+
+/// Asks how the motif of an image shall be averaged around the peaks of a view, and shows it.
+void AverageMotifWithDialog(TView &view);

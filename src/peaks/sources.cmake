@@ -4,6 +4,7 @@ set(sources
   latticedialogs.cpp
   leastsquares.cpp
   latticesearch.cpp
+  motifdialog.cpp
   motifs.cpp
   peakfiles.cpp
   peakfind.cpp

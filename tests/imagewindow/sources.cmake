@@ -6,6 +6,7 @@ set(sources
   filtercommandstest.cpp
   geometrycommandstest.cpp
   imagewindowtest.cpp
+  latticecommandstest.cpp
   newimagetest.cpp
   templatecommandstest.cpp
   stackcommandstest.cpp
