@@ -32,6 +32,7 @@ constexpr int OneByOne(int most) { return -most; }
 std::span<const TScriptBuiltin> ImageBuiltins();
 std::span<const TScriptBuiltin> WindowBuiltins();
 std::span<const TScriptBuiltin> GraphBuiltins();
+std::span<const TScriptBuiltin> AnnotationBuiltins();
 std::span<const TScriptBuiltin> FileBuiltins();
 std::span<const TScriptBuiltin> LogBuiltins();
 std::span<const TScriptBuiltin> DialogBuiltins();

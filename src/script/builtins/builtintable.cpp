@@ -10,6 +10,7 @@ const auto kFamilies = {
     ImageBuiltins,
     WindowBuiltins,
     GraphBuiltins,
+    AnnotationBuiltins,
     FileBuiltins,
     LogBuiltins,
     DialogBuiltins,

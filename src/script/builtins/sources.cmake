@@ -1,4 +1,5 @@
 set(sources
+  annotationbuiltins.cpp
   builtintable.cpp
   correlationbuiltins.cpp
   dialogbuiltins.cpp
