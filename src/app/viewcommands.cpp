@@ -1,4 +1,5 @@
 #include "core/openers.h"
+#include "documents/curves.h"
 #include "documents/image.h"
 #include "frame/commandtables.h"
 #include "graphs/graphwindow.h"
@@ -36,7 +37,8 @@ bool IsShownAs(const TView &view)
 /// Complex lines are a display type of their own.
 int TypeFor(const TImage &image, int displayType)
 {
-    return displayType == kLines && image.isComplex ? kComplexLines : displayType;
+    const bool isComplex = image.isComplex && CurveKind(image) != TCurveKind::kPoints;
+    return displayType == kLines && isComplex ? kComplexLines : displayType;
 }
 
 /// Graphs and tables remember whether they stand for an image of the user; none for windows

@@ -219,6 +219,7 @@ void TLineTrace::MoveBy(int dx, int dy)
 bool TLineTrace::MouseMove(QMouseEvent *event, int tool)
 {
     const bool handled = TLine::MouseMove(event, tool);
+    opensGraph = true;
     ComputeProfile();
     return handled;
 }

@@ -54,6 +54,7 @@ public:
     TMarker marker1, marker2;
     float profileMin = 0, profileMax = 0;
     QPointer<TGraphWindow> graphWindow;
+    bool opensGraph = true; ///< not once the user has closed it, until he drags the line again
 
 protected:
     const TImage *MeasuredImage() const override { return image; }

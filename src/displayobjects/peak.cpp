@@ -70,8 +70,13 @@ void FindSelected(TListArray<TPeak3D> &peaks)
 
 void KeepInSelection(TListArray<TPeak3D> &peaks, const TSelection &selection)
 {
+    // On a graph it encloses samples, whatever their values.
+    const bool isOnGraph = selection.View() && selection.View()->IsGraph();
     std::erase_if(peaks.Items(), [&](const auto &peak) {
-        return !DRectContainsDPoint(DPoint(peak->x, peak->y) + PixelMiddle, selection.imageRect);
+        DPoint middle = DPoint(peak->x, peak->y) + PixelMiddle;
+        if (isOnGraph)
+            middle.y = selection.imageRect.top;
+        return !DRectContainsDPoint(middle, selection.imageRect);
     });
     FindSelected(peaks);
 }

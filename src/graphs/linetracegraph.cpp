@@ -3,6 +3,8 @@
 #include "frame/windowlist.h"
 #include "graphs/graphwindow.h"
 
+#include <utility>
+
 // The window that shows the profile of a line trace.
 
 void TLineTrace::ComputeProfile()
@@ -13,10 +15,10 @@ void TLineTrace::ComputeProfile()
     if (std::unique_ptr<TArray> samples = SampleProfile())
         profile = std::move(samples);
     Update();
-    if (!profile)
-        return;
-    if (graphWindow)
+    if (profile && graphWindow)
         return graphWindow->Follow(*this);
+    if (!profile || !std::exchange(opensGraph, false))
+        return;
     auto *const window = new TGraphWindow(*this);
     if (View() && PlaceBeside(window, *View()->Widget()->window()))
         return;

@@ -436,7 +436,7 @@ TMapping TPlot::SampleMapping() const
     const double pixelsX = std::max(frame.right() - frame.left(), 1) / xAxis.Span();
     const double pixelsY = std::max(frame.bottom() - frame.top(), 1) / yAxis.Span();
     TMapping mapping;
-    mapping.zoom = {pixelsX * samples.step, pixelsY * values.Span() / 1000};
+    mapping.zoom = {pixelsX * samples.step, pixelsY * values.Span() / mImage->height};
     // The place of a sample is the middle of its column.
     mapping.offset = {frame.left() + (samples.first - xAxis.min) * pixelsX - mapping.zoom.x / 2,
                       frame.top() + (yAxis.max - values.max) * pixelsY};

@@ -76,7 +76,8 @@ public:
     void AxesChanged();          ///< after a change of the axes: all that shows them follows
     void PixelToData(double &x, double &y) const;
     void DataToPixel(double &x, double &y) const; ///< whole pixels
-    /// Screen and samples, for selections: x counts samples, y thousandths of the data.
+    /// Screen and samples, for selections: x counts samples, and the
+    /// rows of the image share the height of the data.
     TMapping SampleMapping() const;
     /// The sample of the active curve that is nearest along x; beside the curve the place
     /// itself and 0.

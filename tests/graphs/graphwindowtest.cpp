@@ -196,7 +196,11 @@ private slots:
 
         graph->close();
         QVERIFY(!trace->graphWindow);
-        trace->ComputeProfile();
+        image->UpdateDisplay(true);
+        trace->ComputeProfile(); // as after changes of the image
+        QVERIFY(!trace->graphWindow);
+        QMouseEvent drag(QEvent::MouseMove, {60, 60}, Qt::NoButton, Qt::LeftButton, {});
+        trace->MouseMove(&drag, kPointerTool);
         QVERIFY(trace->graphWindow);
         const QPointer<TGraphWindow> second = trace->graphWindow;
         window->RemoveDisplayObject(trace);
@@ -258,6 +262,31 @@ private slots:
         QVERIFY(points->plot.Paste(*shorter));
         QCOMPARE(points->plot.curves[1].x[3], 8.5f);
         QCOMPARE(points->plot.curves[0].x[2], 4.0f);
+    }
+
+    /// In the place of an image window a graph asks and saves as that does.
+    void viewAsKeepsChanges()
+    {
+        const auto image = NewImage(8, 3, "Changed", [](int x, int y) { return x * y; });
+        TImageWindow *const window = Open(image);
+        window->SetModified(true);
+        QVERIFY(window->RunCommand("doCommandViewAsLinePlot"));
+        QCOMPARE(WindowList.size(), 1);
+        auto *const graph = dynamic_cast<TGraphWindow *>(WindowList.first());
+        QVERIFY(graph && graph->plot.curves.size() == 3);
+        Recorded().saveAnswers = {TSaveAnswer::kCancel, TSaveAnswer::kDiscard};
+        QVERIFY(!graph->close());
+        QVERIFY(graph->close());
+        QCOMPARE(Recorded().questions.size(), 2);
+
+        const float x[] = {0, 1}, y[] = {1, 2};
+        const TArray xs(2, TArray::kReal, x), ys(2, TArray::kReal, y);
+        auto *const points = new TGraphWindow("Points", &xs, ys);
+        QVERIFY(!points->HasCommand("doCommandViewAsArgandPlot"));
+        points->RunCommand("doCommandCreateLinePlot");
+        QCOMPARE(static_cast<TGraphWindow *>(WindowList.last())->plot.curves[0].y[1], 2.0f);
+        QVERIFY(points->close());
+        QCOMPARE(Recorded().questions.size(), 2);
     }
 
     void savingTellsWhatWentWrong()
