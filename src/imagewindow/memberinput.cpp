@@ -8,6 +8,7 @@
 #include "frame/commands.h"
 #include "frame/complexparts.h"
 #include "frame/window.h"
+#include "peaks/peakhistograms.h"
 #include "peaks/table.h"
 
 #include <QContextMenuEvent>
@@ -129,7 +130,8 @@ const TMenuRow<TSectionImage> kVolumeRows[] = {
      [](TSectionImage &image) { image.volume->peaksAtCurrentDepth = !image.volume->peaksAtCurrentDepth; },
      nullptr, HasPeaks, [](const TSectionImage &image) { return image.volume->peaksAtCurrentDepth; }},
     {"Show Peaks In Table", [](TSectionImage &image) { ShowPeaksInTable(*image.volume); }, nullptr, HasPeaks},
-    {"Create Histogram Of Peaks", nullptr, nullptr, HasPeaks},
+    {"Create Histogram Of Peaks", [](TSectionImage &image) { CreatePeak3DHistograms(*image.volume->peakList); },
+     nullptr, HasPeaks},
     {"Save Peaks As Crystal Structure File",
      [](TSectionImage &image) { SaveAsStructureFile(*image.volume->peakList, *image.volume); }, nullptr, HasPeaks},
     {nullptr, nullptr, nullptr, HasPeaks},

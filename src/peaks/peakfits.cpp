@@ -192,7 +192,10 @@ std::optional<double> FitShape(const TShape &shape, TPeakPixels &pixels, TOutwar
 {
     std::vector<TSample> samples;
     pixels.Take(pixel, order, options.minPixels, MostPixels(options.windowSize), pixel, samples);
-    fit = shape.start(pixels.At(pixel), Lowest(samples));
+    const double top = pixels.At(pixel), base = Lowest(samples);
+    fit = shape.start(top, base);
+    if (shape.start == StartOfBell)
+        fit[2] = DistanceToLevel(samples, order, 0.5 * (top + base));
     return FitSurface(shape.surface, samples, fit, options.maxIterations);
 }
 

@@ -4,6 +4,7 @@
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image.h"
+#include "peaks/peakhistograms.h"
 #include "peaks/table.h"
 
 #include <QContextMenuEvent>
@@ -50,7 +51,7 @@ const TEntry<TPeakList> kListEntries[] = {
     {"Remove Peaks NOT at Lattice Points...", [](TPeakList &peaks) { peaks.KeepAtLatticeCommand(); }, kByLattice},
     {"Remove Peaks AT Lattice Points...", [](TPeakList &peaks) { peaks.KeepNotAtLatticeCommand(); }, kByLattice},
     {},
-    {"Create Histogram of Peaks..."},
+    {"Create Histogram of Peaks...", [](TPeakList &peaks) { ShowHistogram(peaks); }},
     {},
     {"Show Peaks in Table", [](TPeakList &peaks) { ShowPeaksInTable(peaks); }},
     {"Tab Delimited Text File...", [](TPeakList &peaks) { peaks.SaveAsTextFile(); }, kSaves},

@@ -1,6 +1,7 @@
 set(sources
   displacementdialog.cpp
   displacements.cpp
+  circlefit.cpp
   latticedialogs.cpp
   leastsquares.cpp
   latticesearch.cpp
@@ -10,6 +11,7 @@ set(sources
   peakfind.cpp
   peakfind3d.cpp
   peakfits.cpp
+  peakhistograms.cpp
   peaklistmenus.cpp
   peakmodels.cpp
   peakpixels.cpp

@@ -5,6 +5,7 @@
 #include "core/report.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
+#include "peaks/peakfits.h"
 #include "processing/correlation.h"
 
 #include <cmath>
@@ -44,14 +45,18 @@ TImage WithoutMean(const TImage &image, const IRect *region)
     return result;
 }
 
-/// Where the maximum of a correlation stands, as a shift.
-DPoint ShiftOfMaximum(TImage &correlation)
+/// Where the maximum of a correlation stands, as a shift; between the pixels when a worst
+/// chi-square is given and a Gaussian fits it.
+DPoint ShiftOfMaximum(TImage &correlation, float maxChiSquare)
 {
     int x = 0, y = 0;
     const float maximum = correlation.array.MaxWithPosition(x, y);
     if (!(maximum > correlation.array.Min()))
         return {}; // nothing in the images, or no numbers
-    return {double(x - correlation.width / 2), double(correlation.height / 2 - y)};
+    TPeak peak(float(x), float(y), maximum);
+    if (maxChiSquare > 0)
+        FitPeakForAlignment(peak, correlation, maxChiSquare, 25, 100, 10, kGaussianPeak);
+    return {peak.x - correlation.width / 2, correlation.height / 2 - peak.y};
 }
 
 } // namespace
@@ -101,7 +106,7 @@ DPoint PhaseCorrelationShift(const TImage &first, const TImage &second, const IR
 {
     const TRef<TImage> correlation =
         PhaseCorrelation(first, second, ofFirst, ofSecond, cutoff, focusDifference, wavelength);
-    return correlation ? ShiftOfMaximum(*correlation) : DPoint();
+    return correlation ? ShiftOfMaximum(*correlation, 100) : DPoint();
 }
 
 DPoint CrossCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
@@ -109,7 +114,7 @@ DPoint CrossCorrelationShift(const TImage &first, const TImage &second, const IR
 {
     const TRef<TImage> correlation =
         CrossCorrelateRegion(WithoutMean(first, ofFirst), WithoutMean(second, ofSecond), ofFirst, ofSecond);
-    return correlation ? ShiftOfMaximum(*correlation) : DPoint();
+    return correlation ? ShiftOfMaximum(*correlation, fit ? 10 : 0) : DPoint();
 }
 
 // --- aligning

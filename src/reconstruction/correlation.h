@@ -24,7 +24,8 @@ TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, const I
 /// The cut-off for these images that stands for a fraction of their highest frequency.
 float CutoffOfFraction(float fraction, const TImage &first, const TImage &second);
 
-/// The place of the maximum, for now in whole pixels.
+/// The place of the maximum, between the pixels where a Gaussian fits it. That of a cross-
+/// correlation is fitted when asked.
 DPoint PhaseCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
                              const IRect *ofSecond, float cutoff, float focusDifference = 0,
                              float wavelength = 0);

@@ -123,8 +123,10 @@ private slots:
                 Recorded().log.clear();
                 AcceptDialog({{method, {}}}); // the other image is proposed
                 QVERIFY(!Result(window, "doAlignTwoImages"));
-                QCOMPARE(Recorded().log, QString("Image Shift dx = 4.000, dy = 3.000\n"));
-                QCOMPARE(second->PixelValue(7, 8), first->PixelValue(7, 8));
+                double dx = 0, dy = 0;
+                std::sscanf(qPrintable(Recorded().log), "Image Shift dx = %lf, dy = %lf", &dx, &dy);
+                QVERIFY2(std::hypot(dx - 4, dy - 3) < 0.01, qPrintable(Recorded().log));
+                QVERIFY(std::abs(second->PixelValue(7, 8) - first->PixelValue(7, 8)) < 0.01f * first->array.Max());
                 second->modified = false;
                 FrontWindow->close();
             }

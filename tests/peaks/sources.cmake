@@ -1,4 +1,5 @@
 set(sources
+  circlefittest.cpp
   latticesearchtest.cpp
   peakfindtest.cpp
   peakfitstest.cpp

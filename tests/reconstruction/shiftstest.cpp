@@ -26,6 +26,12 @@ TImage SmoothNoise(int width, int height)
     return image;
 }
 
+/// Shifts are measured between the pixels.
+bool IsNear(const DPoint &shift, const DPoint &expected, double tolerance = 0.001)
+{
+    return Length(shift - expected) < tolerance;
+}
+
 DPoint Measured(const TImage &first, const TImage &second, float cutoff = 0.5f)
 {
     return PhaseCorrelationShift(first, second, nullptr, nullptr, cutoff);
@@ -53,11 +59,15 @@ void TShiftsTest::movedImages()
     const TImage first = SmoothNoise(128, 96);
     TImage second(first);
     second.Shift(-3, 2);
-    QCOMPARE(Measured(first, second), DPoint(3, -2));
-    QCOMPARE(Measured(first, first), DPoint());
+    QVERIFY(IsNear(Measured(first, second), DPoint(3, -2)));
+    QVERIFY(IsNear(Measured(first, first), DPoint()));
+    TImage between(first);
+    between.Shift(-0.3f, 1.5f);
+    QVERIFY(IsNear(Measured(first, between), DPoint(0.3, -1.5), 0.05));
+    QVERIFY(IsNear(CrossCorrelationShift(first, between, nullptr, nullptr, true), DPoint(0.3, -1.5), 0.05));
     TImage calibrated(first);
     calibrated.SetCalibration(0.02, 0.04, kNanometre);
-    QCOMPARE(Measured(calibrated, second, 1.2f), DPoint(3, -2));
+    QVERIFY(IsNear(Measured(calibrated, second, 1.2f), DPoint(3, -2)));
     // Weak contrast on a bright background.
     TImage weak(first), moved(second);
     for (TImage *const image : {&weak, &moved}) {
@@ -71,7 +81,7 @@ void TShiftsTest::regions()
 {
     const TImage first = SmoothNoise(128, 96);
     const IRect here(10, 10, 73, 74), there(14, 9, 77, 73);
-    QCOMPARE(PhaseCorrelationShift(first, first, &here, &there, 0.5f), DPoint(-4, 1));
+    QVERIFY(IsNear(PhaseCorrelationShift(first, first, &here, &there, 0.5f), DPoint(-4, 1), 0.1));
     QCOMPARE(CrossCorrelationShift(first, first, &here, &there, false), DPoint(-4, 1));
 }
 
@@ -90,8 +100,8 @@ void TShiftsTest::focusDifference()
     TImage second(first);
     second.array *= -1.f;
     const float difference = float(1 / (kWavelength * kFrequency * kFrequency));
-    QCOMPARE(PhaseCorrelationShift(first, second, nullptr, nullptr, 1, difference, kWavelength), DPoint());
-    QVERIFY(PhaseCorrelationShift(first, second, nullptr, nullptr, 1) != DPoint());
+    QVERIFY(IsNear(PhaseCorrelationShift(first, second, nullptr, nullptr, 1, difference, kWavelength), DPoint(), 0.2));
+    QVERIFY(!IsNear(PhaseCorrelationShift(first, second, nullptr, nullptr, 1), DPoint(), 1));
 }
 
 void TShiftsTest::cutoffs_data()
@@ -158,17 +168,18 @@ void TShiftsTest::lists()
     }
     const std::vector<DPoint> shifts = AlignImageList(images, method, 0.5f);
     for (int i = 0; i < 4; ++i) {
-        QCOMPARE(shifts[size_t(i)], DPoint(2 * i, -i));
-        QVERIFY(std::abs(images[size_t(i)]->PixelValue(20, 30) - first.PixelValue(20, 30)) < 1e-5f);
+        QVERIFY(IsNear(shifts[size_t(i)], DPoint(2 * i, -i), 0.05));
+        QVERIFY(std::abs(images[size_t(i)]->PixelValue(20, 30) - first.PixelValue(20, 30)) < 0.01f);
     }
-    QVERIFY(Recorded().log.endsWith("Correlation: Shift of image # 4 is (6.000 , -3.000) pixels\n"));
+    QVERIFY(Recorded().log.endsWith(QString::asprintf("Correlation: Shift of image # 4 is (%.3f , %.3f) pixels\n",
+                                                      shifts[3].x, shifts[3].y)));
 
     StopFlag = true;
     images[1]->Shift(5, 0);
     QCOMPARE(AlignImageList(images, method, 0.5f)[1], DPoint());
     QVERIFY(StopFlag);
     StopFlag = false;
-    QCOMPARE(AlignTwoImages(first, *images[1], method, 0.5f), DPoint(-5, 0));
+    QVERIFY(IsNear(AlignTwoImages(first, *images[1], method, 0.5f), DPoint(-5, 0), 0.05));
     QCOMPARE(AlignTwoImages(first, *images[2], 2, 0.5f), DPoint());
 }
 

@@ -71,6 +71,7 @@ image a(64, 48)
 a = sqrt(icol*irow + 3) + (icol*irow)%7 + (icol + 3*irow)%5
 image b = a
 b.shift(-5, -3)
-print(calculateimageshift(a, b, 0) + " " + calculateimageshift(a, b, 1, 1))
+print(modulus(calculateimageshift(a, b, 0) - complex(5, 3)) < 0.02)
+print(calculateimageshift(a, b, 1, 1))
 print(aligntwoimages(a, b, 1))
 print(max(abs(a - b)))
