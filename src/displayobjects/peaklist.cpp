@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 #include <utility>
 
 namespace {
@@ -85,6 +86,25 @@ void TPeakList::AdoptPeak(TPeak *peak)
         ++selectedIndex;
 }
 
+void TPeakList::AddPeaks(const TImage &rows)
+{
+    for (int row = 0; row < rows.height; ++row)
+        AddPeak({rows.PixelValue(0, row), rows.PixelValue(1, row), rows.PixelValue(2, row)});
+}
+
+TRef<TImage> TPeakList::ToImage() const
+{
+    auto rows = TRef<TImage>::Adopt(new TImage(3, Count()));
+    float *value = rows->array.Write();
+    for (const auto &peak : mPeaks) {
+        *value++ = float(peak->x);
+        *value++ = float(peak->y);
+        *value++ = peak->height;
+    }
+    rows->SetName("PeakList");
+    return rows;
+}
+
 TPeak *TPeakList::GetPeak(int index) const
 {
     return index >= 0 && index < Count() ? mPeaks[index].get() : nullptr;
@@ -144,18 +164,36 @@ void TPeakList::KeepReversed(TTest test)
     auto before = std::exchange(mPeaks, {});
     DeleteAllPeaks();
     for (auto &peak : before)
-        if (peak->state != 2 && test(*peak))
+        if (test(*peak))
             AdoptPeak(peak.release());
 }
 
 void TPeakList::KeepPeaksAtLattice(const TLattice &lattice, float tolerance)
 {
-    KeepReversed([&](const TPeak &peak) { return lattice.PlaceOf(peak.x, peak.y).IsAtPoint(tolerance); });
+    KeepReversed([&](const TPeak &peak) { return peak.state != 2 && lattice.PlaceOf(peak.x, peak.y).IsAtPoint(tolerance); });
 }
 
 void TPeakList::KeepPeaksNotAtLattice(const TLattice &lattice, float tolerance)
 {
-    KeepReversed([&](const TPeak &peak) { return lattice.PlaceOf(peak.x, peak.y).IsAwayFromPoints(tolerance); });
+    KeepReversed([&](const TPeak &peak) {
+        return peak.state != 2 && lattice.PlaceOf(peak.x, peak.y).IsAwayFromPoints(tolerance);
+    });
+}
+
+void TPeakList::RemoveClosePeaks(float distance)
+{
+    const bool onGraph = View() && View()->IsGraph();
+    std::unordered_set<const TPeak *> close;
+    for (auto peak = mPeaks.begin(); peak != mPeaks.end(); ++peak) {
+        const bool isClose = std::any_of(peak + 1, mPeaks.end(), [&](const auto &older) {
+            const float dx = float((*peak)->x - older->x), dy = onGraph ? 0 : float((*peak)->y - older->y);
+            return dx * dx + dy * dy <= distance * distance;
+        });
+        if (isClose)
+            close.insert(peak->get());
+    }
+    KeepReversed([&](const TPeak &peak) { return close.count(&peak) == 0; });
+    Update();
 }
 
 void TPeakList::PrintPeakValues(int radius)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/document.h"
 #include "core/messages.h"
 #include "core/object.h"
 #include "displayobjects/peak.h"
@@ -27,6 +28,8 @@ public:
     int Count() const { return int(mPeaks.size()); }
     void AddPeak(const TPeak &peak); ///< as index 0
     void AdoptPeak(TPeak *peak);     ///< the record itself
+    void AddPeaks(const TImage &rows); ///< x, y and height in each row of three or more columns
+    TRef<TImage> ToImage() const;      ///< such an image; the list isn't empty
     TPeak *GetPeak(int index) const;
     void RemovePeak(int index);
     bool RemovePeakNear(int x, int y); ///< the nearest within 4 pixels; sends 'dlPk'
@@ -36,6 +39,7 @@ public:
     void KeepPeaksNotInSelection(TSelection *selection);
     void KeepPeaksAtLattice(const TLattice &lattice, float tolerance);
     void KeepPeaksNotAtLattice(const TLattice &lattice, float tolerance);
+    void RemoveClosePeaks(float distance); ///< the older of two stays; a graph measures along x
     void PrintPeakValues(int radius); ///< to the log; −1 single pixels
     /// From the newest on.
     const std::deque<std::unique_ptr<TPeak>> &Peaks() const { return mPeaks; }

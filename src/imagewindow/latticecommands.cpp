@@ -121,8 +121,7 @@ void LoadPeaks(TView &view)
     if (!table)
         return;
     auto peaks = std::make_unique<TPeakList>();
-    for (int row = 0; row < table->height; ++row)
-        peaks->AddPeak({table->PixelValue(0, row), table->PixelValue(1, row), table->PixelValue(2, row)});
+    peaks->AddPeaks(*table);
     ReplacePeaks(view, std::move(peaks));
 }
 

@@ -469,15 +469,7 @@ void GetPeakList(TImage &image, TScriptArguments &)
     const auto *const list = static_cast<const TPeakList *>(FindObject(image, Code("pkLs")));
     if (!list || list->Count() == 0)
         return GiveNoImage();
-    auto result = TRef<TImage>::Adopt(new TImage(3, list->Count()));
-    float *value = result->array.Write();
-    for (const auto &peak : list->Peaks()) {
-        *value++ = float(peak->x);
-        *value++ = float(peak->y);
-        *value++ = peak->height;
-    }
-    result->SetName("PeakList");
-    ScriptResult = std::move(result);
+    ScriptResult = list->ToImage();
 }
 
 // ---- waves

@@ -1,5 +1,6 @@
 #include "app/windowopeners.h"
 #include "core/programstate.h"
+#include "displayobjects/lattice.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -27,6 +28,7 @@ private slots:
     void windowOutlivesTheScript();
     void membersReachTheWindow();
     void choosesTwoImages();
+    void lattices();
     void moviesAreWholeWhenTheScriptGoesOn();
 
 private:
@@ -137,6 +139,24 @@ void TScriptWindowsTest::moviesAreWholeWhenTheScriptGoesOn()
     QVERIFY(Log(script.arg(folder.path())).endsWith("Stopping 2"));
     QVERIFY(QFileInfo(folder.filePath("run.mpg")).size() > 100);
     Close("A9");
+}
+
+void TScriptWindowsTest::lattices()
+{
+    const TRef<TImage> image = TRef<TImage>::Adopt(new TImage(60, 60));
+    image->windowTag = 6;
+    image->Show();
+    QVERIFY(Log("getlattice(A6)").contains("has no lattice defined"));
+    auto *const lattice = new TLattice;
+    lattice->U = {10, 0};
+    lattice->V = {0, 20};
+    image->View()->AddDisplayObject(lattice);
+    // The peaks of a lattice that begins at (1, 0).
+    QCOMPARE(Log("image rows(3, 4); rows[0, 0] = 1; rows[0, 1] = 11; rows[0, 2] = 1; rows[1, 2] = 20; rows[0, 3] = 11;"
+                 "rows[1, 3] = 20; setpeaklist(A6, rows); fitlattice(A6, 0.2); image l = getlattice(A6);"
+                 "print(haslattice(A6)); print(l[0, 0]); print(l[0, 1]); print(l[1, 2])"),
+             QString("1 1 10 20"));
+    Close("A6");
 }
 
 void TScriptWindowsTest::choosesTwoImages()

@@ -32,6 +32,8 @@ constexpr int OneByOne(int most) { return -most; }
 std::span<const TScriptBuiltin> ImageBuiltins();
 std::span<const TScriptBuiltin> WindowBuiltins();
 std::span<const TScriptBuiltin> GraphBuiltins();
+std::span<const TScriptBuiltin> TableBuiltins();
+std::span<const TScriptBuiltin> PeakListBuiltins(); ///< lattices too
 std::span<const TScriptBuiltin> AnnotationBuiltins();
 std::span<const TScriptBuiltin> FileBuiltins();
 std::span<const TScriptBuiltin> LogBuiltins();

@@ -10,6 +10,8 @@ const auto kFamilies = {
     ImageBuiltins,
     WindowBuiltins,
     GraphBuiltins,
+    TableBuiltins,
+    PeakListBuiltins,
     AnnotationBuiltins,
     FileBuiltins,
     LogBuiltins,

@@ -105,9 +105,6 @@ const TScriptBuiltin kBuiltins[] = {
      "void FitCircles(image wave [, image result [, number iterations = 100 [, number gamma = "
      "0.0001]]])\n"
      "\tFits circles to complex values at all peaks"},
-    {"fitlattice", kAnyArguments, nullptr,
-     "number FitLattice(image source [, number maxDeviation = 0.1])\n"
-     "\tFits the lattice to the peaks of an image"},
     {"fitramp", kAnyArguments, nullptr,
      "image FitRamp(image source [, image background [, number peakWidth = -1]])\n"
      "\tPlane through the background of an image"},
@@ -169,52 +166,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"thresholdpeakswithmotif", kAnyArguments, nullptr,
      "void ThresholdPeaksWithMotif(image3d source, image motif [, number threshold])\n"
      "\tKeeps the peaks of a volume that look like the motif"},
-    {"addpeaklist", kAnyArguments, nullptr,
-     "void AddPeakList(image source, image peaks)\n\tAdds peaks to those of an image"},
-    {"setpeaklist", kAnyArguments, nullptr,
-     "void SetPeakList(image source, image peaks)\n\tReplaces the peaks of an image"},
-    {"getpeaklist", kAnyArguments, nullptr,
-     "image GetPeakList(image source)\n\tThe peaks of an image: x, y and value in each row"},
-    {"haspeaklist", kAnyArguments, nullptr,
-     "number HasPeakList(image source)\n\t1 when peaks are shown over an image"},
-    {"mergepeaklists", kAnyArguments, nullptr,
-     "void MergePeakLists(image source)\n\tMakes one list of all peaks of an image"},
-    {"removeclosepeaks", kAnyArguments, nullptr,
-     "void RemoveClosePeaks(image source [, number distance = 3])\n"
-     "\tRemoves peaks that lie too close together"},
-    {"readpeaklist", kAnyArguments, nullptr,
-     "image ReadPeakList([string fileName])\n\tReads peaks from a file"},
-    {"savepeaks", kAnyArguments, nullptr,
-     "void SavePeaks(image source, string fileName [, number type = 1])\n"
-     "\tWrites the peaks of an image to a file"},
-    {"savepeakswithdialog", kAnyArguments, nullptr,
-     "void SavePeaksWithDialog(image source, number type)\n"
-     "\tWrites the peaks of an image to a file that the user chooses"},
-    {"printpeakamplitudeandphase", kAnyArguments, nullptr,
-     "void PrintPeakAmplitudeAndPhase(image wave)\n\tWrites amplitude and phase at all peaks to the log"},
-    {"printpeakrealandimaginary", kAnyArguments, nullptr,
-     "void PrintPeakRealAndImaginary(image wave [, number radius = 0])\n"
-     "\tWrites the complex values at all peaks to the log"},
-    {"getlattice", kAnyArguments, nullptr,
-     "image GetLattice(image source)\n\tThe lattice of an image: origin and both vectors"},
-    {"haslattice", kAnyArguments, nullptr,
-     "number HasLattice(image source)\n\t1 when a lattice is shown over an image"},
     // Graphs, tables and 3-D views
-    {"plotcomplexpeaks", kAnyArguments, nullptr,
-     "void PlotComplexPeaks(image wave)\n\tPlots the complex values at all peaks"},
-    {"createtablefromimage", kAnyArguments, nullptr,
-     "void CreateTableFromImage(image source)\n\tShows the pixels as a table of numbers"},
-    {"displayastable", kAnyArguments, nullptr,
-     "void DisplayAsTable(image source)\n\tShows the pixels as a table of numbers"},
-    {"deletetable", kAnyArguments, nullptr,
-     "void DeleteTable(image table)\n\tCloses a table"},
-    {"getfronttable", kAnyArguments, nullptr,
-     "image GetFrontTable()\n\tThe image of the front table"},
-    {"gettableentry", kAnyArguments, nullptr,
-     "number GetTableEntry(image table, number column, number row)\n\tAn entry of a table"},
-    {"settableentry", kAnyArguments, nullptr,
-     "void SetTableEntry(image table, number column, number row, number value)\n"
-     "\tChanges an entry of a table"},
     {"surface", kAnyArguments, nullptr,
      "void Surface(image source)\n\tShows an image as a surface"},
     {"isosurface", kAnyArguments, nullptr,

@@ -13,10 +13,12 @@ set(sources
   logbuiltins.cpp
   mathbuiltins.cpp
   matrixbuiltins.cpp
+  peaklistbuiltins.cpp
   projectionbuiltins.cpp
   silentbuiltins.cpp
   specialbuiltins.cpp
   statisticsbuiltins.cpp
+  tablebuiltins.cpp
   wavebuiltins.cpp
   windowbuiltins.cpp
 )
