@@ -1,10 +1,15 @@
 #include "documents/imagestack.h"
+#include "documents/reconstructionsetup.h"
+#include "fileformats/series.h"
 #include "frame/commands.h"
+#include "frame/imagewidget.h"
+#include "reconstruction/inspectiondialog.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 #include "support/imagewindows.h"
 
 #include <QFile>
+#include <QLabel>
 #include <QTemporaryDir>
 
 /// A stack from numbered files, through its dialog.
@@ -48,6 +53,31 @@ private slots:
         AcceptDialog({{"selectImage", {}}, {"numberOfImages", "4"}, {"numberIncrement", "2"}});
         RunCommand("doCommandNewImageStack");
         QCOMPARE(FrontStack() ? FrontStack()->Count() : 0, 4);
+    }
+
+    /// Its images and their transforms, as far as there are files.
+    void looksThroughASeries()
+    {
+        TReconstructionSetup setup;
+        TakeSeriesName(Path(7), setup);
+        setup.fileFormat = kFromTIFF;
+        setup.increment = 2;
+        QStringList names;
+        QTimer::singleShot(0, [&names] {
+            QWidget *const dialog = QApplication::activeModalWidget();
+            const auto *const name = dialog->findChild<QLabel *>("imageName");
+            const auto *const view = dialog->findChild<TImageWidget *>();
+            names << name->text();
+            for (const char *const button : {"nextImage", "viewFourierTransform", "nextImage", "previousImage"}) {
+                dialog->findChild<QAbstractButton *>(button)->click();
+                names << name->text() + (view->image->realSpace ? "" : " transformed");
+            }
+            dialog->findChild<QAbstractButton *>("dismiss")->click();
+        });
+        InspectImageSeries(setup, nullptr);
+        QCOMPARE(names, QStringList({"run_007.tif", "run_009.tif", "run_009.tif transformed",
+                                     "run_009.tif transformed", "run_007.tif transformed"}));
+        QCOMPARE(Recorded().messages, QStringList("The file run_011.tif does not exist!"));
     }
 
     void refusesADamagedSeries()
