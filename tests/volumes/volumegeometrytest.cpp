@@ -211,6 +211,7 @@ private slots:
         QCOMPARE(volume->VoxelValue(4, 1, 0), 71.0f);
         QCOMPARE(volume->VoxelValue(12, 1, 0), 71.0f);
         QCOMPARE(volume->VoxelValue(3, 1, 0), 0.0f);
+        QCOMPARE(Recorded().messages.size(), 1);
     }
 
     void fillsTransforms()
