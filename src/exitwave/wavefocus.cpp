@@ -1,5 +1,6 @@
 #include "exitwave/wave.h"
 
+#include "core/frequency.h"
 #include "core/job.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
@@ -41,7 +42,7 @@ std::vector<TPixel> PhaseFactors(int size, double step, double phasePerSquare)
 {
     std::vector<TPixel> factors(static_cast<size_t>(size));
     for (int i = 0; i < size; ++i) {
-        const double k = (i > size / 2 ? i - size : i) * step;
+        const double k = FrequencyAt(i, size) * step;
         factors[size_t(i)] = TPixel(std::polar(1.0, -phasePerSquare * k * k));
     }
     return factors;

@@ -1,5 +1,6 @@
 #include "processing/correlation.h"
 
+#include "core/frequency.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/image.h"
@@ -26,7 +27,7 @@ std::vector<int> PlacesOfSpread(int size, int imageSize, bool wraps, bool centre
     const int middle = wraps || centred ? 0 : imageSize / 2;
     std::vector<int> places(size);
     for (int i = 0; i < size; ++i) {
-        const int fromMiddle = !wraps ? i - size / 2 : i > size / 2 ? i - size : i;
+        const int fromMiddle = wraps ? FrequencyAt(i, size) : i - size / 2;
         places[i] = WrappedIndex(middle + fromMiddle, imageSize);
     }
     return places;

@@ -1,5 +1,6 @@
 #include "processing/filters.h"
 
+#include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
@@ -32,12 +33,6 @@ void ChangeTransform(TImage &image, const TChange &change)
         return;
     image.array.AssignValues(changed);
     image.ContentChanged();
-}
-
-/// The frequency of each column or row, in steps.
-int FrequencyAt(int i, int size)
-{
-    return i > size / 2 ? i - size : i;
 }
 
 // --- weights that follow from the frequency

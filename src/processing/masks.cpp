@@ -1,3 +1,4 @@
+#include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "documents/image.h"
@@ -54,9 +55,7 @@ void WeightByDistance(TArray &array, const TWeight &weight)
 {
     const int width = array.width, height = array.height, floats = array.isComplex ? 2 : 1;
     const bool wraps = array.fourierOrder;
-    const auto fromCentre = [wraps](int i, int size) {
-        return !wraps ? i - size / 2 : i > size / 2 ? i - size : i;
-    };
+    const auto fromCentre = [wraps](int i, int size) { return wraps ? FrequencyAt(i, size) : i - size / 2; };
     float *const data = array.Write();
     ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {

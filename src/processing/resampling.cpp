@@ -1,3 +1,4 @@
+#include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
@@ -36,16 +37,14 @@ TArray FourierResampled(const TArray &source, int newWidth, int newHeight)
     from.FFT();
     Demand(from.isComplex);
     const float scale = float(double(newWidth) * newHeight / (double(source.width) * source.height));
-    const auto frequency = [](int index, int size) { return index > size / 2 ? index - size : index; };
-    const auto fits = [](int f, int size) { return 2 * f > -size && f <= size / 2; };
     const float *const spectrum = from.Read();
     float *const resampled = to.Write();
     ParallelRanges(from.height, RowsPerPiece(from.width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
-            const int v = frequency(y, from.height);
+            const int v = FrequencyAt(y, from.height);
             for (int x = 0; x < from.width; ++x) {
-                const int u = frequency(x, from.width);
-                if (!fits(u, newWidth) || !fits(v, newHeight))
+                const int u = FrequencyAt(x, from.width);
+                if (!HasFrequency(u, newWidth) || !HasFrequency(v, newHeight))
                     continue;
                 const qint64 row = v < 0 ? v + newHeight : v, column = u < 0 ? u + newWidth : u;
                 const float *const element = spectrum + 2 * (qint64(y) * from.width + x);
