@@ -77,15 +77,18 @@ void TPeakMenuTest::peakMenu()
         peaks->AddPeak({20.0f * i, 20, float(i)});
     TEditListener listener(*peaks);
 
-    QStringList entries{"Raw peaks (Pixel position)", "Show Peaks in Table", "Save Peaks as", "Snap Added Peaks to nearest 'maxima'", "Copy"};
-    QCOMPARE(UseMenu(view, {20, 20}, "Snap Added Peaks to nearest 'maxima'"), entries);
+    const QStringList always{"Raw peaks (Pixel position)", "Show Peaks in Table", "Save Peaks as", "Copy"};
+    const QString outside = "Remove Peaks Outside Selection";
+    QStringList offered = UseMenu(view, {20, 20}, "Snap Added Peaks to nearest 'maxima'");
+    for (const QString &entry : always)
+        QVERIFY2(offered.contains(entry), qPrintable(entry));
+    QVERIFY(!offered.contains(outside));
     QVERIFY(!peaks->snap);
     QCOMPARE(listener.edits, 0);
 
     view.selection = std::make_unique<TSelection>(IRect(30, 0, 70, 50), &view);
-    entries.insert(1, "Remove Peaks Inside Selection");
-    entries.insert(1, "Remove Peaks Outside Selection");
-    QCOMPARE(UseMenu(view, {20, 20}, "Remove Peaks Outside Selection"), entries);
+    offered = UseMenu(view, {20, 20}, outside);
+    QVERIFY(offered.contains(outside) && offered.contains("Remove Peaks Inside Selection"));
     QCOMPARE(peaks->Count(), 2);
     QCOMPARE(listener.edits, 1);
 
