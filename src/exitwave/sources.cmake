@@ -1,5 +1,6 @@
 set(sources
   correctioncommands.cpp
+  focusscan.cpp
   imagefromwave.cpp
   microscopecommands.cpp
   microscopedialogs.cpp

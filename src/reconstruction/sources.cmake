@@ -3,6 +3,7 @@ set(sources
   inspectiondialog.cpp
   linevalues.cpp
   newstackcommands.cpp
+  propagatedimageswindow.cpp
   reconstructioncommands.cpp
   seriescommands.cpp
   serieslist.cpp

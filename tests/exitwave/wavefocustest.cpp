@@ -1,5 +1,6 @@
 #include "core/numbers.h"
 #include "documents/image3d.h"
+#include "exitwave/focusscan.h"
 #include "exitwave/wave.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -52,6 +53,7 @@ private slots:
     void planes();
     void scatteredWave();
     void focusOfEachPixel();
+    void unevenness();
     void refusals();
 };
 
@@ -139,6 +141,25 @@ void TWaveFocusTest::focusOfEachPixel()
     TImage shifted(wave);
     ShiftWaveFocus(shifted, 30, 300, 0.1f, 0.1f);
     QVERIFY(Difference(*ApplyFocusPlate(wave, plate, 300, 0.1f, 0.1f), shifted) < 1e-5);
+}
+
+/// A thin object can't be seen in focus.
+void TWaveFocusTest::unevenness()
+{
+    TImage wave = Wave(256, 256, [](int x, int y) {
+        const double phase = 0.3 * std::cos(TwoPi * (16 * x + 10 * y) / 256) + 0.2 * std::cos(TwoPi * (7 * x - 12 * y) / 256);
+        return TPixel(std::polar(1.0, phase));
+    });
+    QVERIFY(ScanFocus(wave, -40, 81, 300).empty());
+    QCOMPARE(Recorded().messages.size(), 1);
+    wave.SetCalibration(0.02, 0.02, kNanometre);
+    ShiftWaveFocus(wave, 30, 300, 0.2f, 0.2f);
+    const std::vector<double> deviations = ScanFocus(wave, -40, 81, 300);
+    QCOMPARE(deviations.size(), std::size_t(81));
+    const auto least = std::min_element(deviations.begin(), deviations.end());
+    QCOMPARE(int(least - deviations.begin()), 10);
+    QVERIFY(*least < 1e-5);
+    QVERIFY(deviations.front() > 0.01);
 }
 
 void TWaveFocusTest::refusals()

@@ -1,5 +1,6 @@
 set(sources
   newstacktest.cpp
+  propagatedimagestest.cpp
   seriestextstest.cpp
   shiftstest.cpp
 )
