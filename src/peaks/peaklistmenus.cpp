@@ -4,6 +4,7 @@
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image.h"
+#include "peaks/markerfits.h"
 #include "peaks/peakhistograms.h"
 #include "peaks/table.h"
 
@@ -35,15 +36,23 @@ constexpr int kFit = kNeedsMaxima | kTellsOthers;
 constexpr int kBySelection = kNeedsSelection | kTellsOthers;
 constexpr int kByLattice = kNeedsLattice | kTellsOthers;
 
+template<TEllipses ellipses, TFitTable table>
+void FitEllipses(TPeakList &peaks)
+{
+    FitToEllipticalGaussians(peaks, ellipses, table);
+}
+
 const TEntry<TPeakList> kListEntries[] = {
     {"Raw peaks (Pixel position)", [](TPeakList &peaks) { peaks.SnapToPixelMaxima(); }},
-    {"Parabolic fit to nearest neighbors", nullptr, kFit},
-    {"Fit to Gaussians", nullptr, kFit},
-    {"Fit to Gaussians / shows fitting table", nullptr, kFit},
-    {"Fit to Elliptical Gaussians", nullptr, kFit},
-    {"Fit to Elliptical Gaussians / Table", nullptr, kFit},
-    {"Fit to Complex Elliptical Gaussians", nullptr, kNeedsMaxima | kComplexOnly},
-    {"Fit to Complex Elliptical Gaussians / Table", nullptr, kNeedsMaxima | kComplexOnly},
+    {"Parabolic fit to nearest neighbors", [](TPeakList &peaks) { FitParabolas(peaks); }, kFit},
+    {"Fit to Gaussians", [](TPeakList &peaks) { FitToGaussians(peaks, TFitTable::kNone); }, kFit},
+    {"Fit to Gaussians / shows fitting table", [](TPeakList &peaks) { FitToGaussians(peaks, TFitTable::kShown); }, kFit},
+    {"Fit to Elliptical Gaussians", FitEllipses<TEllipses::kOfShownPart, TFitTable::kNone>, kFit},
+    {"Fit to Elliptical Gaussians / Table", FitEllipses<TEllipses::kOfShownPart, TFitTable::kShown>, kFit},
+    {"Fit to Complex Elliptical Gaussians", FitEllipses<TEllipses::kOfBothParts, TFitTable::kNone>,
+     kNeedsMaxima | kComplexOnly},
+    {"Fit to Complex Elliptical Gaussians / Table", FitEllipses<TEllipses::kOfBothParts, TFitTable::kShown>,
+     kNeedsMaxima | kComplexOnly},
     {},
     {"Remove Peaks Outside Selection", [](TPeakList &peaks) { peaks.RemoveOutsideSelectionCommand(); }, kBySelection},
     {"Remove Peaks Inside Selection", [](TPeakList &peaks) { peaks.RemoveInsideSelectionCommand(); }, kBySelection},
@@ -64,9 +73,9 @@ const TEntry<TPeakList> kListEntries[] = {
 
 const TEntry<TPeakArray> kArrayEntries[] = {
     {"Raw peaks (Pixel position)", [](TPeakArray &peaks) { peaks.SnapToPixelMaxima(); }},
-    {"Parabolic fit to nearest neighbors"},
-    {"Fit to Gaussians"},
-    {"Fit to Gaussians / shows fitting table"},
+    {"Parabolic fit to nearest neighbors", [](TPeakArray &peaks) { FitParabolas(peaks); }},
+    {"Fit to Gaussians", [](TPeakArray &peaks) { FitToGaussians(peaks, TFitTable::kNone); }},
+    {"Fit to Gaussians / shows fitting table", [](TPeakArray &peaks) { FitToGaussians(peaks, TFitTable::kShown); }},
     {},
     {"Remove Peaks Outside Selection", [](TPeakArray &peaks) { peaks.RemoveBySelectionCommand(true); }, kNeedsSelection},
     {"Remove Peaks Inside Selection", [](TPeakArray &peaks) { peaks.RemoveBySelectionCommand(false); }, kNeedsSelection},

@@ -2,10 +2,12 @@ set(sources
   displacementdialog.cpp
   displacements.cpp
   circlefit.cpp
+  fitresults.cpp
   latticedialogs.cpp
   leastsquares.cpp
   latticesearch.cpp
   motifdialog.cpp
+  markerfits.cpp
   motifs.cpp
   peakfiles.cpp
   peakfind.cpp

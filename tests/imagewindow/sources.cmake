@@ -8,6 +8,7 @@ set(sources
   imagewindowtest.cpp
   latticecommandstest.cpp
   newimagetest.cpp
+  peakcommandstest.cpp
   templatecommandstest.cpp
   stackcommandstest.cpp
   valuecommandstest.cpp

@@ -1,0 +1,139 @@
+#include "peaks/fitresults.h"
+
+#include "core/filereader.h"
+#include "core/host.h"
+#include "core/safewriter.h"
+#include "core/view.h"
+#include "displayobjects/peaklist.h"
+#include "documents/curves.h"
+#include "documents/image.h"
+#include "documents/shownpart.h"
+#include "peaks/table.h"
+
+TRef<TImage> ValuesUnderPeaks(const TView &view)
+{
+    const TImage &image = *view.ShownImage();
+    return ShownPart(view.IsGraph() ? *CurveValues(image) : image);
+}
+
+std::vector<DPoint> PlacesOf(const TPeakList &peaks)
+{
+    std::vector<DPoint> places;
+    for (const auto &peak : peaks.Peaks())
+        places.emplace_back(peak->x, peak->y);
+    return places;
+}
+
+TPeakFits FitGaussiansOf(const TView &view, const TPeakList &peaks, const TPeakFitOptions &options)
+{
+    const TRef<TImage> values = ValuesUnderPeaks(view);
+    return view.IsGraph() ? FitProfilePeaks(*values, PlacesOf(peaks))
+                          : FitGaussianPeaks(*values, PlacesOf(peaks), options);
+}
+
+TPeakFits FitOrTell(const std::function<TPeakFits()> &fit, const char *nothing)
+{
+    const TMessageCollector messages;
+    TPeakFits fits = fit();
+    if (fits.peaks.empty() && messages.IsEmpty())
+        ShowMessage(nothing);
+    return fits;
+}
+
+void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits)
+{
+    size_t row = fits.peaks.size();
+    for (int i = peaks.Count(); i-- > 0;) {
+        if (row == 0 || fits.peaks[row - 1] != i) {
+            peaks.RemovePeak(i);
+            continue;
+        }
+        --row;
+        peaks.GetPeak(i)->x = fits.rows.ValueAt(2, int(row));
+        if (fits.rows.ValueAt(3, int(row)) != 0) // else a fit along a curve
+            peaks.GetPeak(i)->y = fits.rows.ValueAt(3, int(row));
+    }
+}
+
+std::unique_ptr<TPeakList> PeaksOfPairs(const TArray &rows)
+{
+    auto peaks = std::make_unique<TPeakList>();
+    for (int row = rows.height; row-- > 0;)
+        for (const int column : {3, 0})
+            peaks->AddPeak({rows.ValueAt(column, row), rows.ValueAt(column + 1, row), rows.ValueAt(column + 2, row)});
+    return peaks;
+}
+
+// --- tables and texts
+
+namespace {
+
+struct TFitTexts {
+    QStringList columns;
+    const char *logTitles;
+};
+
+const TFitTexts &TextsOf(int kind)
+{
+    static const TFitTexts bell{{" IX ", " IY ", "  X  ", "  Y  ", "Amplitude", "Sigma", "Baseline", "Chi-Square"},
+                                "IX\tIY\tX\tY\tAmp\tSigma\tBaseline\tChiSq\n"};
+    static const TFitTexts others[] = {
+        {{" IX ", " IY ", "  X  ", "  Y  ", "Height", "a", "b", "Chi-Square"},
+         "IX\tIY\tX\tY\tHeight\ta\tb\tChiSq\n"},
+        {{" IX ", " IY ", "  X  ", "  Y  ", "Height", "a", "b", "c", "Chi-Square"},
+         "IX\tIY\tX\tY\tHeight\ta\tb\tc\tChiSq\n"},
+        {{" IX ", " IY ", "  X  ", "  Y  ", "Height-c", "a", "b", "Baseline-d", "Chi-Square"},
+         "IX\tIY\tX\tY\tAmp\ta\tb\tBaseline-d\tChiSq\n"},
+        {{" IX ", " IY ", "  X  ", "  Y  ", "Height", "a-xsq", "b-ysq", "Gaussian Amplitude", "Gaussian sigma",
+          "Chi-Square"},
+         "IX\tIY\tX\tY\tHeight\ta-xsq\tb-ysq\tGaussian Amplitude\tGaussian sigma\tChiSq\n"},
+        {{" X1", " Y1 ", "Amplitude", " X2  ", " Y2  ", "Amplitude", "Sigma", "Baseline", "Chi-Square"},
+         "X1\tY1\tAmplitude\tX2\tY2\tAmplitude\tSigma\tBaseline\tChi-Square\n"},
+    };
+    return kind < kParabolicPeak ? bell : others[kind - kParabolicPeak];
+}
+
+} // namespace
+
+TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *peaks)
+{
+    const auto image = TRef<TImage>::Adopt(new TImage(rows, 90));
+    auto *const table = new TTable(image.Get(), 80, 24);
+    table->SetHeading(title);
+    table->SetColumnTitles(TextsOf(kind).columns);
+    if (peaks)
+        LinkTable(*table, *peaks, kind == kPairFit ? 2 : 1);
+    return table;
+}
+
+void LogFits(const TArray &rows, int kind)
+{
+    QString text = TextsOf(kind).logTitles;
+    for (int row = 0; row < rows.height; ++row) {
+        text += QString::asprintf("%.0f\t%.0f", double(rows.ValueAt(0, row)), double(rows.ValueAt(1, row)));
+        for (int column = 2; column < rows.width; ++column)
+            text += QString::asprintf(column == 4 ? "\t%.3f" : "\t%.2f", double(rows.ValueAt(column, row)));
+        text += '\n';
+    }
+    WriteToLog(text);
+}
+
+void SaveFits(const TArray &rows, int kind)
+{
+    QString path;
+    if (!GetSaveFileName("Save Fitted Peaks as", "Peaks.txt", path, Code("TEXT")) || path.isEmpty())
+        return;
+    const bool isPair = kind == kPairFit;
+    QByteArray text = isPair ? TextsOf(kind).logTitles
+                             : "IX\tIY\tX-pos\tY-pos\tAmplitude\tSigma\tBaseline\tChi-Square\n";
+    for (int row = 0; row < rows.height; ++row) {
+        for (int column = 0; column < rows.width; ++column) {
+            const int digits = column >= rows.width - 2 ? 6 : column < 2 && !isPair ? 0 : 4;
+            text += QByteArray::number(double(rows.ValueAt(column, row)), 'f', digits);
+            text += column + 1 < rows.width ? '\t' : '\n';
+        }
+    }
+    QString error;
+    if (!WriteWholeFile(path, text, &error))
+        ShowOpenFailure(path, error);
+}

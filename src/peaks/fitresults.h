@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/document.h"
+#include "peaks/peakfits.h"
+
+#include <functional>
+#include <memory>
+
+class TPeakList;
+class TTable;
+class TView;
+
+// From the peaks of a view to fits, and from fits to markers, tables and texts.
+
+/// What peaks over a view are fitted on: what it shows of its image, or the curves of a graph.
+TRef<TImage> ValuesUnderPeaks(const TView &view);
+std::vector<DPoint> PlacesOf(const TPeakList &peaks);
+
+/// Gaussians for images, those along the curve for graphs.
+TPeakFits FitGaussiansOf(const TView &view, const TPeakList &peaks, const TPeakFitOptions &options);
+/// Runs a fit. When it gives nothing, the user is told, by the fit itself or here.
+TPeakFits FitOrTell(const std::function<TPeakFits()> &fit, const char *nothing = "No peaks were properly fitted");
+
+/// Moves the peaks to their fitted places, and removes the others. Row i then belongs to the
+/// peak of index i.
+void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits);
+/// Both peaks of each pair, in that order too.
+std::unique_ptr<TPeakList> PeaksOfPairs(const TArray &rows);
+
+/// What the columns of the rows are. The first ones are those of TPeakModel.
+enum TFitKind { kDonutFit = kCosinePeak + 1, kPairFit };
+/// Its rows select the peaks of a list, and these the rows.
+TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *peaks = nullptr);
+void LogFits(const TArray &rows, int kind);
+/// Asks for a file ("Peaks.txt"). Single Gaussians or pairs.
+void SaveFits(const TArray &rows, int kind);

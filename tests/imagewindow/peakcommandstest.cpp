@@ -1,0 +1,169 @@
+#include "core/openers.h"
+#include "displayobjects/peaklist.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+#include "peaks/markerfits.h"
+#include "peaks/table.h"
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QTemporaryDir>
+
+#include <cmath>
+
+namespace {
+
+double Bell(double x, double y, double x0, double y0, double height, double width)
+{
+    return height * std::exp(-(std::pow(x - x0, 2) + std::pow(y - y0, 2)) / (width * width));
+}
+
+TRef<TImage> TwoPeaks()
+{
+    return NewImage(256, 256, "Peaks", [](int x, int y) {
+        return 100 + Bell(x, y, 60.3, 80.7, 50, 5) + Bell(x, y, 150.25, 80.5, 80, 4);
+    });
+}
+
+QString Places(const TView *view)
+{
+    QStringList places;
+    if (const TPeakList *const peaks = PeaksOf(*view))
+        for (const auto &peak : peaks->Peaks())
+            places << QString("%1,%2").arg(peak->x, 0, 'f', 2).arg(peak->y, 0, 'f', 2);
+    return places.join(' ');
+}
+
+} // namespace
+
+class TPeakCommandsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
+    void init() { Recorded().Clear(); }
+    void cleanup() { CloseAll(); }
+
+    void findsAndFits()
+    {
+        TImageWindow *const window = Open(TwoPeaks());
+        CancelDialog();
+        QVERIFY(window->RunCommand("doFindPeaks"));
+        QVERIFY(!PeaksOf(*window));
+        AcceptDialog({{"lowerThreshold", "130"}});
+        window->RunCommand("doFindPeaks");
+        QCOMPARE(Places(window), QString("150.00,81.00 60.00,81.00"));
+
+        // Nothing found, nothing lost.
+        AcceptDialog({{"lowerThreshold", "1000"}, {"upperThreshold", "2000"}});
+        window->RunCommand("doFindPeaks");
+        QCOMPARE(Recorded().messages, QStringList("Failed to find any peaks for the specified parameters"));
+        QCOMPARE(PeaksOf(*window)->Count(), 2);
+
+        QTemporaryDir folder;
+        Recorded().paths << folder.filePath("Peaks.txt");
+        AcceptDialog({{"outputToFile", {}}});
+        window->RunCommand("doFitPeaksAsSingleGaussians");
+        QCOMPARE(Places(window), QString("150.25,80.50 60.30,80.70"));
+        QFile file(folder.filePath("Peaks.txt"));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        const QList<QByteArray> lines = file.readAll().split('\n');
+        QCOMPARE(lines.size(), 4);
+        QCOMPARE(lines[0], QByteArray("IX\tIY\tX-pos\tY-pos\tAmplitude\tSigma\tBaseline\tChi-Square"));
+        QVERIFY2(lines[2].startsWith("60\t81\t60.3000\t80.7000\t50.0000\t5.0000\t100.0000"), lines[2]);
+
+        Recorded().Clear();
+        AcceptDialog({{"maxChiSquare", "1e-30"}, {"noOutput", {}}});
+        window->RunCommand("doFitPeaksAsSingleGaussians");
+        QCOMPARE(Recorded().messages, QStringList("No peaks were properly fitted"));
+        QCOMPARE(PeaksOf(*window)->Count(), 2);
+        AcceptDialog({{"maxChiSquare", "10"}, {"outputToTable", {}}});
+        window->RunCommand("doFitPeaksAsSingleGaussians");
+        auto *const table = dynamic_cast<TTable *>(WindowList.last());
+        QVERIFY(table);
+        int row = 2;
+        TMessage message{table, Code("sRow"), &row};
+        table->Broadcast(&message);
+        QCOMPARE(PeaksOf(*window)->selectedIndex, 1);
+    }
+
+    void minimaAndSelections()
+    {
+        const auto image = NewImage(256, 256, "Dark", [](int x, int y) {
+            return 100 - Bell(x, y, 60.3, 80.7, 50, 5) - Bell(x, y, 150.25, 80.5, 50, 4);
+        });
+        TImageWindow *const window = Open(image);
+        window->SetSelectionRect({100, 0, 1000, 256});
+        AcceptDialog({{"findMinima", {}}, {"useCMRefinement", {}}});
+        window->RunCommand("doFindPeaks");
+        QCOMPARE(PeaksOf(*window)->Count(), 1);
+        QVERIFY(PeaksOf(*window)->minima);
+        AcceptDialog({{"noOutput", {}}});
+        window->RunCommand("doFitPeaksAsSingleGaussians");
+        QCOMPARE(Places(window), QString("150.25,80.50"));
+    }
+
+    void pairs()
+    {
+        const auto image = NewImage(100, 100, "Pair", [](int x, int y) {
+            return 20 + Bell(x, y, 50.2, 50.4, 60, 3) + Bell(x, y, 58.1, 50.9, 45, 3);
+        });
+        TImageWindow *const window = Open(image);
+        auto peaks = std::make_unique<TPeakList>();
+        peaks->AddPeak(TPeak(58, 51, 65));
+        peaks->AddPeak(TPeak(50, 50, 80));
+        ReplacePeaks(*window, std::move(peaks));
+        CancelDialog();
+        window->RunCommand("doFitPeaksAsDoubleGaussians");
+        QCOMPARE(Places(window), QString("50.00,50.00 58.00,51.00"));
+        AcceptDialog();
+        window->RunCommand("doFitPeaksAsDoubleGaussians");
+        QCOMPARE(Places(window), QString("50.20,50.40 58.10,50.90"));
+        QVERIFY(dynamic_cast<TTable *>(WindowList.last()));
+    }
+
+    void markers()
+    {
+        TImageWindow *const window = Open(TwoPeaks());
+        const auto begin = [&] {
+            auto peaks = std::make_unique<TPeakList>();
+            peaks->AddPeak(TPeak(150, 80, 0));
+            peaks->AddPeak(TPeak(60, 81, 0));
+            ReplacePeaks(*window, std::move(peaks));
+        };
+        begin();
+        FitParabolas(*PeaksOf(*window));
+        const TPeak peak = *PeaksOf(*window)->GetPeak(0);
+        QVERIFY(std::hypot(peak.x - 60.3, peak.y - 80.7) < 0.02 && std::abs(peak.height - 150) < 0.2f);
+        begin();
+        FitToGaussians(*PeaksOf(*window), TFitTable::kShown);
+        QCOMPARE(Places(window), QString("60.30,80.70 150.25,80.50"));
+        begin();
+        FitToEllipticalGaussians(*PeaksOf(*window), TEllipses::kOfShownPart, TFitTable::kShown);
+        QCOMPARE(Places(window), QString("60.30,80.70 150.25,80.50"));
+        QCOMPARE(WindowList.size(), 3);
+    }
+
+    void volumes()
+    {
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(40, 40, 40, TArray::kReal));
+        for (int z = 0; z < 40; ++z)
+            for (int y = 0; y < 40; ++y)
+                for (int x = 0; x < 40; ++x)
+                    volume->SetVoxel(x, y, z, float(Bell(x, y, 20, 15, 100, 2) * std::exp(-std::pow(z - 12, 2) / 4.0)));
+        volume->Show();
+        TImageWindow *const window = WaitFor(volume->SectionImage()->widget);
+        AcceptDialog({{"lowerThreshold", "30"}});
+        window->RunCommand("doFindPeaks");
+        QVERIFY(volume->peakList);
+        QCOMPARE(volume->peakList->Count(), 1);
+        AcceptDialog({{"lowerThreshold", "300"}, {"upperThreshold", "400"}});
+        window->RunCommand("doFindPeaks");
+        QCOMPARE(volume->peakList->Count(), 1);
+        volume->modified = false;
+    }
+};
+
+TAVRO_TEST(TPeakCommandsTest)
+#include "peakcommandstest.moc"
