@@ -35,14 +35,14 @@ QLineF Clipped(const QLineF &line, const QRectF &rect)
     const auto cut = [&](double start, double step, double low, double high) {
         if (step == 0)
             return start >= low && start <= high;
-        const auto [first, last] = std::minmax((low - start) / step, (high - start) / step);
+        const auto [first, last] = std::minmax({(low - start) / step, (high - start) / step});
         from = std::max(from, first);
         to = std::min(to, last);
         return from <= to;
     };
     if (!cut(line.x1(), line.dx(), rect.left(), rect.right()) || !cut(line.y1(), line.dy(), rect.top(), rect.bottom()))
         return {};
-    return {line.pointAt(from), line.pointAt(to)};
+    return {from > 0 ? line.pointAt(from) : line.p1(), to < 1 ? line.pointAt(to) : line.p2()};
 }
 
 /// Every how many majors have room for their texts.

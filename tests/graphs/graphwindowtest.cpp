@@ -84,6 +84,40 @@ private slots:
         QCOMPARE(QPointF(x, y), QPointF(630, 360));
     }
 
+    /// Every column of pixels has its part of the curve, also of one with far more samples.
+    void curvesAreSeen_data()
+    {
+        QTest::addColumn<int>("samples");
+        QTest::newRow("few") << 7;
+        QTest::newRow("many") << 100'003;
+    }
+    void curvesAreSeen()
+    {
+        QFETCH(const int, samples);
+        const int peak = samples / 3;
+        const auto line = NewLine(samples, [&](int x) { return x == peak ? 100 : 20 + 10 * std::sin(9.0 * x / samples); });
+        TGraphWindow *const graph = OpenGraph(line);
+        graph->plot.curves[0].style.showGrid = false;
+        for (const int style : {TGraphStyle::kFilled, TGraphStyle::kLine}) {
+            graph->plot.curves[0].style.drawStyle = style;
+            const QImage picture = graph->Widget()->grab().toImage();
+            const QRect frame = graph->GetViewRect().adjusted(3, 3, -3, -3);
+            const QRgb blue = RGBToColor(TGraphStyle().color).rgb();
+            int top = frame.bottom(), columns = 0;
+            for (int x = frame.left(); x <= frame.right(); ++x) {
+                int y = frame.top();
+                while (y < frame.bottom() && picture.pixel(x, y) != blue)
+                    ++y;
+                columns += y < frame.bottom();
+                top = std::min(top, y);
+            }
+            double x = 0, highest = 100;
+            graph->DataToPixel(x, highest);
+            QVERIFY(std::abs(top - highest) <= 2);
+            QVERIFY(columns > 0.9 * frame.width());
+        }
+    }
+
     void aTransformShowsItsFrequencies()
     {
         const auto wave = NewLine(512, [](int i) { return 3 * std::cos(TwoPi * 20 * i / 512); }, 0.5f, kNanometre);
