@@ -1,10 +1,13 @@
 set(sources
+  areaswidget.cpp
   correlation.cpp
+  customizedialog.cpp
   inspectiondialog.cpp
   linevalues.cpp
   newstackcommands.cpp
   propagatedimageswindow.cpp
   reconstructioncommands.cpp
+  seriesbrowser.cpp
   seriescommands.cpp
   serieslist.cpp
   setuptext.cpp

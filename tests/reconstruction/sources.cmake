@@ -1,4 +1,5 @@
 set(sources
+  customizetest.cpp
   newstacktest.cpp
   propagatedimagestest.cpp
   seriestextstest.cpp
