@@ -1,4 +1,5 @@
 set(sources
+  dialogresponder.cpp
   propagationcommands.cpp
   tomographycommands.cpp
 )

@@ -1,0 +1,105 @@
+#include "propagation/dialogresponder.h"
+
+#include <QCheckBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QRegularExpression>
+
+namespace {
+
+QWidget *NewControl(const TControl &control)
+{
+    const QString caption = control.caption;
+    switch (control.kind) {
+    case TControlKind::kField:
+    case TControlKind::kReadOut: {
+        auto *const field = new QLineEdit(caption);
+        field->setAlignment(Qt::AlignCenter);
+        field->setReadOnly(control.kind == TControlKind::kReadOut);
+        return field;
+    }
+    case TControlKind::kButton: {
+        auto *const button = new QPushButton(caption);
+        button->setAutoDefault(false);
+        return button;
+    }
+    case TControlKind::kCheckBox:
+        return new QCheckBox(caption);
+    case TControlKind::kRadioButton:
+        return new QRadioButton(caption);
+    case TControlKind::kLabel:
+        return new QLabel(caption);
+    case TControlKind::kGroup:
+        return new QGroupBox(caption);
+    }
+    return nullptr;
+}
+
+} // namespace
+
+void TDialogResponder::CreateControls(std::span<const TControl> controls,
+                                      const std::function<void(int id)> &clicked)
+{
+    for (const TControl &control : controls) {
+        QWidget *const widget = NewControl(control);
+        widget->setObjectName(control.name);
+        mControls[control.id] = widget;
+        if (auto *const button = qobject_cast<QAbstractButton *>(widget))
+            QObject::connect(button, &QAbstractButton::clicked, button, [clicked, id = control.id] { clicked(id); });
+    }
+}
+
+QWidget *TDialogResponder::Control(int id) const
+{
+    const auto found = mControls.find(id);
+    return found == mControls.end() ? nullptr : found->second.data();
+}
+
+void TDialogResponder::SetEnabled(int id, bool enabled)
+{
+    if (QWidget *const control = Control(id))
+        control->setEnabled(enabled);
+}
+
+bool TDialogResponder::IsChecked(int id) const
+{
+    const auto *const button = qobject_cast<QAbstractButton *>(Control(id));
+    return button && button->isChecked();
+}
+
+void TDialogResponder::SetChecked(int id, int state)
+{
+    if (auto *const button = qobject_cast<QAbstractButton *>(Control(id)))
+        button->setChecked(state == 1);
+}
+
+bool TDialogResponder::GetText(int id, QString &text) const
+{
+    const auto *const field = qobject_cast<QLineEdit *>(Control(id));
+    if (field)
+        text = field->text();
+    return field;
+}
+
+void TDialogResponder::SetText(int id, const QString &text)
+{
+    if (auto *const field = qobject_cast<QLineEdit *>(Control(id)))
+        field->setText(text);
+    else if (auto *const label = qobject_cast<QLabel *>(Control(id)))
+        label->setText(text);
+}
+
+double TDialogResponder::Number(int id) const
+{
+    QString text;
+    return GetText(id, text) ? LeadingNumber(text) : 0;
+}
+
+double LeadingNumber(const QString &text)
+{
+    static const QRegularExpression number(R"(^\s*([+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?))");
+    return number.match(text).captured(1).toDouble();
+}

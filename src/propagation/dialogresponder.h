@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QPointer>
+#include <QString>
+#include <QWidget>
+
+#include <functional>
+#include <map>
+#include <span>
+
+enum class TControlKind { kField, kReadOut, kButton, kCheckBox, kRadioButton, kLabel, kGroup };
+
+/// A control of an analysis window. The object name is that under which others find it.
+struct TControl {
+    int id;
+    const char *name;
+    TControlKind kind;
+    const char *caption = ""; ///< of fields, read-outs and labels the first text
+};
+
+/// The controls of an analysis window by their ids. The window describes them in one table and
+/// places them in its layouts, which own them. An id without a control, and a control of
+/// another kind than an operation is for, do nothing.
+class TDialogResponder {
+public:
+    /// Makes the controls. A click on a button, check box or radio button calls `clicked` with
+    /// its id.
+    void CreateControls(std::span<const TControl> controls, const std::function<void(int id)> &clicked);
+    QWidget *Control(int id) const; ///< for layouts; none when there is no such control
+
+    void EnableControl(int id) { SetEnabled(id, true); }
+    void DisableControl(int id) { SetEnabled(id, false); }
+    void SetEnabled(int id, bool enabled);
+    bool IsChecked(int id) const;
+    void SetChecked(int id, int state); ///< checked by 1 and by nothing else
+    bool GetText(int id, QString &text) const; ///< false leaves the text
+    void SetText(int id, const QString &text); ///< of fields, read-outs and labels
+    double Number(int id) const; ///< that the text begins with, else 0
+
+private:
+    std::map<int, QPointer<QWidget>> mControls;
+};
+
+/// The number that a text begins with, with a decimal point in every locale; 0 without one.
+double LeadingNumber(const QString &text);
