@@ -18,6 +18,7 @@ std::span<const TCommandTable> CommandTables()
         ExportCommands(),
         TemplateCommands(),
         StackCommands(),
+        VolumeViewCommands(),
         PeakCommands(),
         LatticeCommands(),
         NewStackCommands(),

@@ -21,6 +21,7 @@ TCommandTable CorrelationCommands(); // imagewindow/correlationcommands.cpp
 TCommandTable ExportCommands();      // imagewindow/exportcommands.cpp
 TCommandTable TemplateCommands();    // imagewindow/templatecommands.cpp
 TCommandTable StackCommands();       // imagewindow/stackcommands.cpp
+TCommandTable VolumeViewCommands();  // imagewindow/volumeviewcommands.cpp
 TCommandTable PeakCommands();        // imagewindow/peakcommands.cpp
 TCommandTable LatticeCommands();     // imagewindow/latticecommands.cpp
 

@@ -110,6 +110,8 @@ void TWindow::PrintOn(QPrinter &printer)
     painter.setClipRect(content->rect());
     if (Canvas())
         DrawCanvas(&painter);
+    else if (const std::unique_ptr<QPixmap> picture{RenderToPixmap()}) // which can't be drawn again
+        painter.drawPixmap(content->rect(), *picture);
     else
         centralWidget()->render(&painter);
 }

@@ -33,4 +33,5 @@ set(sources
   transformcommands.cpp
   vectormap.cpp
   videorecorder.cpp
+  volumeviewcommands.cpp
 )

@@ -1,2 +1,7 @@
 set(sources
+  isosurface.cpp
+  renderedwindow.cpp
+  surfacedisplaywindow.cpp
+  surfaceview.cpp
+  volumevalues.cpp
 )

@@ -35,6 +35,7 @@ std::span<const TScriptBuiltin> GraphBuiltins();
 std::span<const TScriptBuiltin> TableBuiltins();
 std::span<const TScriptBuiltin> PeakListBuiltins(); ///< lattices too
 std::span<const TScriptBuiltin> AnnotationBuiltins();
+std::span<const TScriptBuiltin> View3DBuiltins();
 std::span<const TScriptBuiltin> FileBuiltins();
 std::span<const TScriptBuiltin> LogBuiltins();
 std::span<const TScriptBuiltin> DialogBuiltins();

@@ -13,6 +13,7 @@ const auto kFamilies = {
     TableBuiltins,
     PeakListBuiltins,
     AnnotationBuiltins,
+    View3DBuiltins,
     FileBuiltins,
     LogBuiltins,
     DialogBuiltins,

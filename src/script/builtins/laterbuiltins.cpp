@@ -169,9 +169,6 @@ const TScriptBuiltin kBuiltins[] = {
     // Graphs, tables and 3-D views
     {"surface", kAnyArguments, nullptr,
      "void Surface(image source)\n\tShows an image as a surface"},
-    {"isosurface", kAnyArguments, nullptr,
-     "void IsoSurface(image3d source, number value [, bool lighting [, number opacity = 1]])\n"
-     "\tShows where a volume has a value"},
     // Wave optics
     {"correctaberrations", kAnyArguments, nullptr,
      "void CorrectAberrations(image wave [, number sampling = 0.15 [, number voltage = 300]])\n"

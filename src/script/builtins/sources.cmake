@@ -19,6 +19,7 @@ set(sources
   specialbuiltins.cpp
   statisticsbuiltins.cpp
   tablebuiltins.cpp
+  view3dbuiltins.cpp
   wavebuiltins.cpp
   windowbuiltins.cpp
 )

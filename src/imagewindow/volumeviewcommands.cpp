@@ -1,0 +1,43 @@
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/commandtables.h"
+#include "view3d/surfacedisplaywindow.h"
+
+// Volumes, and stacks as volumes, in three dimensions.
+
+namespace {
+
+/// A copy of the volume that the image is a part of, or one of the images of its stack; none
+/// for other images, and after a message for a stack of unequal ones.
+TRef<TImage3D> CopyOfVolume(const TView &view)
+{
+    TRef<TImage3D> volume;
+    if (const auto *const section = dynamic_cast<TSectionImage *>(view.ShownImage());
+        section && section->volume) {
+        volume = TRef<TImage3D>::Adopt(new TImage3D(*section->volume));
+        volume->title = section->volume->title;
+    } else if (const auto *const image = dynamic_cast<TStackImage *>(view.ShownImage());
+               image && image->stack) {
+        volume = TRef<TImage3D>::Adopt(new TImage3D(*image->stack));
+        volume->title = image->stack->title;
+    }
+    return volume && volume->voxels.count > 0 ? volume : nullptr;
+}
+
+template<auto show>
+void Show(TView &view)
+{
+    if (const TRef<TImage3D> volume = HasOpenGL() ? CopyOfVolume(view) : nullptr)
+        show(volume);
+}
+
+} // namespace
+
+TCommandTable VolumeViewCommands()
+{
+    static const TCommand rows[] = {
+        {"doCommandShowIsoSurface", 0, 0, Show<ShowIsoSurface>},
+        {"doCommandThresholdVolume", 0, 0, Show<ShowThresholdedSurface>},
+    };
+    return rows;
+}

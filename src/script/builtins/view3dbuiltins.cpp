@@ -1,0 +1,33 @@
+#include "script/builtins/builtin.h"
+#include "view3d/surfacedisplaywindow.h"
+
+// Volumes in three dimensions.
+
+namespace {
+
+void IsoSurface(TScriptArguments &arguments)
+{
+    arguments.Expect(2, 5, "Wrong number of arguments to IsoSurface(Image3D,number)");
+    if (arguments[0].IsVolume() && !arguments[0].Volume())
+        FailWithBox(arguments.WithName(0, "The Image3D %s does not exist"));
+    const TImage3D &volume = arguments.Volume(0, "Argument %s to IsoSurface is not a real image3D");
+    if (volume.nz == 1)
+        throw TScriptException{"IsoSurface is not implemented on a 2D image"};
+    const float value = arguments.Number(1), opacity = arguments.Number(3, 1);
+    const bool isOneColor = arguments.Flag(2);
+    if (HasOpenGL())
+        ShowSurfaceAt(volume, value, isOneColor, opacity);
+}
+
+const TScriptBuiltin kBuiltins[] = {
+    {"isosurface", 5, IsoSurface,
+     "void IsoSurface(image3d source, number value [, bool lighting [, number opacity = 1]])\n"
+     "\tShows where a volume has a value"},
+};
+
+} // namespace
+
+std::span<const TScriptBuiltin> View3DBuiltins()
+{
+    return kBuiltins;
+}

@@ -1,0 +1,274 @@
+#include "view3d/surfacedisplaywindow.h"
+
+#include "core/host.h"
+#include "documents/image3d.h"
+#include "frame/colorbutton.h"
+#include "frame/commands.h"
+#include "frame/windowlist.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDockWidget>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QInputDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSignalBlocker>
+#include <QSlider>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int kFirstPercent = 25, kFirstStep = 4;
+
+QString TextOf(double value)
+{
+    return QString::number(value, 'g', 6);
+}
+
+template<typename TWidget>
+TWidget *Named(TWidget *widget, const char *name)
+{
+    widget->setObjectName(name);
+    return widget;
+}
+
+QSlider *NewPercentSlider(const char *name, int value)
+{
+    auto *const slider = Named(new QSlider(Qt::Horizontal), name);
+    slider->setRange(0, 100);
+    slider->setValue(value);
+    slider->setTickPosition(QSlider::TicksBelow);
+    return slider;
+}
+
+/// The texts at both ends of a slider.
+QWidget *NewEnds(QLabel *first, QLabel *last)
+{
+    auto *const ends = new QWidget;
+    auto *const row = new QHBoxLayout(ends);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(first);
+    row->addStretch();
+    row->addWidget(last);
+    return ends;
+}
+
+/// False when the user has cancelled.
+bool AskForInteger(const QString &title, const QString &label, int least, int most, int &value)
+{
+    QInputDialog dialog;
+    dialog.setWindowTitle(title);
+    dialog.setLabelText(label);
+    dialog.setInputMode(QInputDialog::IntInput);
+    dialog.setIntRange(least, most);
+    dialog.setIntValue(value);
+    if (!RunDialog(dialog))
+        return false;
+    value = dialog.intValue();
+    return true;
+}
+
+} // namespace
+
+// --- with controls
+
+TImage3DSurfaceDisplayWindow::TImage3DSurfaceDisplayWindow(const TRef<TImage3D> &volume)
+    : mVolume(volume),
+      mValues(mVolume->voxels),
+      mView(new TSurfaceView(*mVolume))
+{
+    setObjectName("TImage3DSurfaceDisplayWindow");
+    setMinimumHeight(540);
+    setCentralWidget(mView);
+    auto *const dock = Named(new QDockWidget, "dockWidget");
+    dock->setFeatures(QDockWidget::DockWidgetMovable);
+    dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
+    dock->setWidget(NewControls());
+    addDockWidget(Qt::RightDockWidgetArea, dock);
+    ShowRange();
+    SliderMoved(kFirstPercent);
+
+    SetTitle(mVolume->title + "- 3D Surface Thresholding Display");
+    SetupMenuCallBacks();
+    resize(881, 571);
+    generateIsoSurface();
+}
+
+QWidget *TImage3DSurfaceDisplayWindow::NewControls()
+{
+    auto *const axes = Named(new QCheckBox("Show  Axes"), "showGrid");
+    connect(axes, &QCheckBox::toggled, this, [this](bool isOn) {
+        mView->showsAxes = isOn;
+        mView->update();
+    });
+    auto *const parts = Named(new QComboBox, "complexDisplayMode");
+    parts->addItems({"Modulus", "Phase", "Modulus Square", "Real", "Imaginary"});
+    parts->setEnabled(mVolume->isComplex);
+    connect(parts, qOverload<int>(&QComboBox::currentIndexChanged), this,
+            &TImage3DSurfaceDisplayWindow::setComplexDisplayMode);
+    auto *const partsLabel = Named(new QLabel("Complex Data Display Mode"), "complexDisplayModeLabel");
+    partsLabel->setEnabled(mVolume->isComplex);
+
+    mIsoSlider = NewPercentSlider("isoSurfaceSlider", kFirstPercent);
+    connect(mIsoSlider, &QSlider::valueChanged, this, &TImage3DSurfaceDisplayWindow::SliderMoved);
+    mLeast = Named(new QLabel, "minValue");
+    mMost = Named(new QLabel, "maxValue");
+    mIsoField = Named(new QLineEdit, "isoSurfaceValue");
+    connect(mIsoField, &QLineEdit::textEdited, this, &TImage3DSurfaceDisplayWindow::ValueEdited);
+    mOpacitySlider = NewPercentSlider("opacitySlider", 100);
+    mStepField = Named(new QLineEdit(QString::number(kFirstStep)), "samplingInterval");
+    auto *const generate = Named(new QPushButton("Generate Iso-Surface"), "generateIsoSurface");
+    connect(generate, &QPushButton::clicked, this, &TImage3DSurfaceDisplayWindow::generateIsoSurface);
+
+    mColor = Named(new TColorButton, "color");
+    mColor->color = Qt::gray;
+    connect(mColor, &TColorButton::modified, this, &TImage3DSurfaceDisplayWindow::generateIsoSurface);
+    auto *const background = Named(new TColorButton, "windowColor");
+    background->color = Qt::black;
+    connect(background, &TColorButton::modified, mView, &TSurfaceView::SetBackground);
+    auto *const logScale = Named(new QCheckBox("log scale"), "logScale");
+    logScale->setEnabled(false);
+
+    auto *const group = Named(new QGroupBox("Iso-Surface Parameters"), "groupBox");
+    auto *const form = new QFormLayout(group);
+    form->addRow(new QLabel("Value of Iso-Surface"));
+    form->addRow(mIsoField);
+    form->addRow(mIsoSlider);
+    form->addRow(NewEnds(mLeast, mMost));
+    form->addRow(new QLabel("Opacity"));
+    form->addRow(mOpacitySlider);
+    form->addRow(NewEnds(new QLabel("0"), new QLabel("100")));
+    form->addRow("Volume Sampling Step", mStepField);
+    form->addRow("Color", mColor);
+    form->addRow(generate);
+
+    auto *const controls = new QWidget;
+    auto *const column = new QFormLayout(controls);
+    column->addRow(axes);
+    column->addRow(partsLabel);
+    column->addRow(parts);
+    column->addRow(group);
+    column->addRow(logScale);
+    column->addRow("Window Color", background);
+    return controls;
+}
+
+void TImage3DSurfaceDisplayWindow::generateIsoSurface()
+{
+    RunForUser([this] {
+        TSurfaceLook look;
+        look.color = mColor->color;
+        look.opacity = float(mOpacitySlider->value()) / 100;
+        look.isBlended = look.opacity < 1;
+        mView->SetSurface(FindIsoSurface(mValues.array, float(mIsoValue), float(mStepField->text().toInt())),
+                          look);
+    });
+}
+
+/// The value keeps its place in the range.
+void TImage3DSurfaceDisplayWindow::setComplexDisplayMode(int part)
+{
+    RunForUser([this, part] {
+        const double percent = mValues.PercentOf(mIsoValue);
+        mValues = TVolumeValues(mVolume->voxels, part);
+        ShowRange();
+        ShowIsoValue(mValues.AtPercent(percent));
+    });
+}
+
+void TImage3DSurfaceDisplayWindow::ShowRange()
+{
+    mLeast->setText(TextOf(mValues.min));
+    mMost->setText(TextOf(mValues.max));
+}
+
+void TImage3DSurfaceDisplayWindow::ShowIsoValue(double value)
+{
+    mIsoValue = value;
+    mIsoField->setText(TextOf(value));
+}
+
+void TImage3DSurfaceDisplayWindow::SliderMoved(int percent)
+{
+    ShowIsoValue(mValues.AtPercent(percent));
+}
+
+void TImage3DSurfaceDisplayWindow::ValueEdited(const QString &text)
+{
+    mIsoValue = text.toDouble();
+    const QSignalBlocker quiet(mIsoSlider);
+    mIsoSlider->setValue(int(std::lround(std::clamp(mValues.PercentOf(mIsoValue), 0.0, 100.0))));
+}
+
+// --- without
+
+T3DSurfaceWindow::T3DSurfaceWindow(const QString &title, const TImage3D &volume,
+                                   std::vector<TSurfacePoint> surface, const TSurfaceLook &look)
+    : mView(new TSurfaceView(volume))
+{
+    kind = Code("srf3");
+    setCentralWidget(mView);
+    mView->SetSurface(std::move(surface), look);
+    SetTitle(title);
+    SetupMenuCallBacks();
+}
+
+// --- what opens them
+
+namespace {
+
+/// Of the windows without controls.
+TSurfaceLook PlainLook()
+{
+    TSurfaceLook look;
+    look.showsDirections = true;
+    look.brightest = 1;
+    look.opacity = 0.6f;
+    look.isBlended = true;
+    look.reach = 1.2f;
+    look.pulses = true;
+    return look;
+}
+
+void Open(TWindow *window)
+{
+    MoveIntoRoom(window);
+    window->show();
+    window->bringToFront();
+}
+
+} // namespace
+
+void ShowIsoSurface(const TRef<TImage3D> &volume)
+{
+    Open(new TImage3DSurfaceDisplayWindow(volume));
+}
+
+void ShowThresholdedSurface(const TRef<TImage3D> &volume)
+{
+    int percent = 50, step = 1;
+    if (!AskForInteger("Thresholding", "Enter Thresholding Percentage:", 0, 100, percent)
+        || !AskForInteger("Sampling", "Enter Sampling Step:", 1, 100, step))
+        return;
+    const TVolumeValues values(volume->voxels);
+    auto surface = FindIsoSurface(values.array, float(values.AtPercent(percent)), float(step));
+    auto *const window =
+        new T3DSurfaceWindow("3D Surface of " + volume->title, *volume, std::move(surface), PlainLook());
+    window->setGeometry(20, 20, 1400, 900);
+    Open(window);
+}
+
+void ShowSurfaceAt(const TImage3D &volume, float value, bool isOneColor, float opacity)
+{
+    TSurfaceLook look = PlainLook();
+    look.showsDirections = !isOneColor;
+    look.isBlended = opacity != 1;
+    const TVolumeValues values(volume.voxels);
+    const QString title = "Iso-Surface of " + volume.title + "  - Iso-Surface Value " + TextOf(double(value));
+    Open(new T3DSurfaceWindow(title, volume, FindIsoSurface(values.array, value, kFirstStep), look));
+}

@@ -1,0 +1,4 @@
+set(sources
+  isosurfacetest.cpp
+  surfaceviewtest.cpp
+)

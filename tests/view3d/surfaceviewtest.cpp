@@ -1,0 +1,99 @@
+#include "support/imagewindows.h"
+#include "view3d/surfacedisplaywindow.h"
+
+#include <QWheelEvent>
+
+// Pictures need a screen: run this program with TAVRO_TEST_SCREEN=1.
+
+class TSurfaceViewTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void init();
+    void cleanup() { CloseAll(); }
+    void ballKeepsItsSize();
+    void windowFollowsItsControls();
+};
+
+namespace {
+
+/// Falls by 1 with each voxel from the middle.
+TRef<TImage3D> NewBall(int size)
+{
+    auto volume = TRef<TImage3D>::Adopt(new TImage3D(size, size, size, TArray::kReal));
+    const double middle = (size - 1) / 2.0;
+    float *voxel = volume->voxels.Write();
+    for (int z = 0; z < size; ++z)
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                *voxel++ = float(100 - std::hypot(x - middle, y - middle, z - middle));
+    return volume;
+}
+
+/// Pixels that aren't black, within a distance from the middle.
+int CountDrawn(const QImage &picture, double radius = 1e6)
+{
+    int drawn = 0;
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            drawn += qGray(picture.pixel(x, y)) > 0
+                     && std::hypot(x + 0.5 - picture.width() / 2.0, y + 0.5 - picture.height() / 2.0) < radius;
+    return drawn;
+}
+
+QImage WhitePicture(int size)
+{
+    QImage picture(size, size, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    return picture;
+}
+
+} // namespace
+
+void TSurfaceViewTest::init()
+{
+    if (qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN"))
+        QSKIP("There is no screen");
+}
+
+void TSurfaceViewTest::ballKeepsItsSize()
+{
+    const TRef<TImage3D> ball = NewBall(64);
+    TSurfaceView view(*ball);
+    view.resize(600, 600);
+    view.SetSurface(FindIsoSurface(ball->voxels, 80, 1), {});
+    view.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&view));
+    const int drawn = CountDrawn(view.grabFramebuffer());
+    QVERIFY2(std::abs(drawn - 49090) < 0.02 * 49090, qPrintable(QString::number(drawn)));
+
+    // Three times as large, its front is still there.
+    for (int i = 0; i < 12; ++i) {
+        QWheelEvent notch(QPointF(300, 300), view.mapToGlobal(QPoint(300, 300)), {}, QPoint(0, 120),
+                          Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&view, &notch);
+    }
+    const double radius = 120 * std::pow(1.2, 6);
+    QVERIFY(CountDrawn(view.grabFramebuffer(), radius) == CountDrawn(WhitePicture(600), radius));
+}
+
+void TSurfaceViewTest::windowFollowsItsControls()
+{
+    ShowIsoSurface(NewBall(32));
+    auto *const window = qobject_cast<TImage3DSurfaceDisplayWindow *>(WindowList.last());
+    QVERIFY(QTest::qWaitForWindowExposed(window));
+    const auto field = [window](const char *name) { return window->findChild<QLineEdit *>(name); };
+    const int first = CountDrawn(window->Picture());
+    field("isoSurfaceValue")->selectAll();
+    QTest::keyClicks(field("isoSurfaceValue"), "92");
+    QCOMPARE(CountDrawn(window->Picture()), first); // until it is asked for
+    window->findChild<QPushButton *>("generateIsoSurface")->click();
+    const int drawn = CountDrawn(window->Picture());
+    QVERIFY2(drawn > 0 && drawn < first, qPrintable(QString::number(drawn)));
+    field("samplingInterval")->setText("0");
+    window->findChild<QPushButton *>("generateIsoSurface")->click();
+    QCOMPARE(CountDrawn(window->Picture()), 0);
+}
+
+TAVRO_TEST(TSurfaceViewTest)
+#include "surfaceviewtest.moc"
