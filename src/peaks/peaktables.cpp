@@ -14,10 +14,12 @@ namespace {
 /// Stands between both, so that each hears only what the user has done to the other.
 class TPeakLink : public TListener, public TCommander {
 public:
-    TPeakLink(TTable &table, TPeakList &peaks, int peaksPerRow) : mTable(table), mPeaksPerRow(std::max(peaksPerRow, 1))
+    TPeakLink(TTable &table, TPeakList &peaks, int peaksPerRow, bool isReversed) : mTable(table), mPeaksPerRow(std::max(peaksPerRow, 1))
     {
         for (const auto &peak : peaks.Peaks())
             mPeaks.push_back(peak->id);
+        if (isReversed)
+            std::reverse(mPeaks.begin(), mPeaks.end());
         LinkListeners(&table, this, Code("sRow"));
         LinkListeners(&peaks, this, Code("slPk"));
         LinkListeners(&peaks, this, Code("sRow")); // else the list writes to the log
@@ -75,9 +77,9 @@ private:
 
 } // namespace
 
-void LinkTable(TTable &table, TPeakList &peaks, int peaksPerRow)
+void LinkTable(TTable &table, TPeakList &peaks, int peaksPerRow, bool isReversed)
 {
-    table.link = std::make_unique<TPeakLink>(table, peaks, peaksPerRow);
+    table.link = std::make_unique<TPeakLink>(table, peaks, peaksPerRow, isReversed);
 }
 
 void LinkTable(TTable &table, TListArray<TPeak3D> &peaks)

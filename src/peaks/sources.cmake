@@ -3,6 +3,7 @@ set(sources
   displacements.cpp
   circlefit.cpp
   fitresults.cpp
+  fittedpeakimage.cpp
   latticedialogs.cpp
   leastsquares.cpp
   latticesearch.cpp

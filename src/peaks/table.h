@@ -102,8 +102,9 @@ public:
 
 /// Ties the rows to the peaks of a list, which stand in its order, some in each row: who
 /// selects one selects the other. A row keeps to its peaks whatever happens to the list, and
-/// has none when they are gone. A table follows one list at a time.
-void LinkTable(TTable &table, TPeakList &peaks, int peaksPerRow = 1);
+/// has none when they are gone. A table follows one list at a time. In a reversed list the
+/// peaks of the first row are the last.
+void LinkTable(TTable &table, TPeakList &peaks, int peaksPerRow = 1, bool isReversed = false);
 void LinkTable(TTable &table, TListArray<TPeak3D> &peaks);
 
 // The places and values of peaks in such a table ("Peak List").

@@ -48,6 +48,8 @@ std::span<const TScriptBuiltin> CorrelationBuiltins();
 std::span<const TScriptBuiltin> ProjectionBuiltins();
 std::span<const TScriptBuiltin> StatisticsBuiltins();
 std::span<const TScriptBuiltin> WaveBuiltins(); ///< images laid onto each other too
+std::span<const TScriptBuiltin> FitBuiltins();
+std::span<const TScriptBuiltin> PeakBuiltins(); ///< searches, averages, backgrounds
 std::span<const TScriptBuiltin> SilentBuiltins(); ///< without an effect
 std::span<const TScriptBuiltin> LaterBuiltins();  ///< without an operation yet
 

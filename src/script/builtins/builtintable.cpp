@@ -26,6 +26,8 @@ const auto kFamilies = {
     ProjectionBuiltins,
     StatisticsBuiltins,
     WaveBuiltins,
+    FitBuiltins,
+    PeakBuiltins,
     SilentBuiltins,
     LaterBuiltins,
 };

@@ -7,6 +7,7 @@
 #include "fileformats/peaktext.h"
 #include "frame/window.h"
 #include "script/builtins/builtin.h"
+#include "script/builtins/peakarguments.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -17,20 +18,6 @@
 // value in each row.
 
 namespace {
-
-/// An image without a window has neither peaks nor a lattice.
-void RequireImage(TScriptArguments &arguments, const char *text)
-{
-    if (!arguments.InPlace(0).IsImage())
-        throw TScriptException{text};
-}
-
-/// The image or graph window of the first argument, or none.
-TView *WindowOf(TScriptArguments &arguments)
-{
-    TView *const view = arguments.View(0);
-    return view && (view->Kind() == Code("iwnd") || view->IsGraph()) ? view : nullptr;
-}
 
 TPeakList &RequirePeaks(TScriptArguments &arguments, const TView *view)
 {

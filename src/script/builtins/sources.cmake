@@ -5,6 +5,7 @@ set(sources
   dialogbuiltins.cpp
   filebuiltins.cpp
   filterbuiltins.cpp
+  fitbuiltins.cpp
   geometrybuiltins.cpp
   graphbuiltins.cpp
   imagebuiltins.cpp
@@ -13,6 +14,7 @@ set(sources
   logbuiltins.cpp
   mathbuiltins.cpp
   matrixbuiltins.cpp
+  peakbuiltins.cpp
   peaklistbuiltins.cpp
   projectionbuiltins.cpp
   silentbuiltins.cpp
