@@ -4,6 +4,8 @@
 #include "frame/commandtables.h"
 #include "graphs/graphwindow.h"
 #include "peaks/table.h"
+#include "view3d/renderedwindow.h"
+#include "view3d/surfacewindow.h"
 
 #include <algorithm>
 
@@ -41,12 +43,14 @@ int TypeFor(const TImage &image, int displayType)
     return displayType == kLines && isComplex ? kComplexLines : displayType;
 }
 
-/// Graphs and tables remember whether they stand for an image of the user; none for windows
-/// that always do.
+/// Graphs, tables and surfaces remember whether they stand for an image of the user; none for
+/// windows that always do.
 bool *ReplacesImageWindow(TView *view)
 {
     if (auto *const graph = dynamic_cast<TGraphWindow *>(view))
         return &graph->replacesImageWindow;
+    if (auto *const surface = dynamic_cast<TSurfaceWindow *>(view))
+        return &surface->replacesImageWindow;
     auto *const table = dynamic_cast<TTable *>(view);
     return table ? &table->replacesImageWindow : nullptr;
 }
@@ -60,7 +64,8 @@ void ViewAs(TView &view)
     const TRef<TImage> image(view.ShownImage());
     const int type = TypeFor(*image, displayType);
     if (!window || image->GetType() != Code("imag") || !WindowOpenerFor(type)
-        || (type == kPicture && window->kind == Code("iwnd")) || (type == kArgand && !image->isComplex))
+        || (type == kPicture && window->kind == Code("iwnd")) || (type == kArgand && !image->isComplex)
+        || (type == kSurface && !HasOpenGL()))
         return;
 
     const auto copy = TRef<TImage>::Adopt(new TImage(*image));
@@ -115,7 +120,7 @@ void CreateArgandPlot(TView &view)
 
 void CreateSurfacePlot(TView &view)
 {
-    Create(view, kSurface, "Surface Plot of ");
+    Create(view, kSurface, {}); // the window's title says so
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "graphs/graphwindow.h"
 #include "imagewindow/imagewindow.h"
 #include "peaks/table.h"
+#include "view3d/surfacewindow.h"
 
 void FillWindowOpeners()
 {
@@ -13,6 +14,7 @@ void FillWindowOpeners()
         TWindowOpener opener;
     } kOpeners[] = {
         {kPicture, OpenImageWindow},
+        {kSurface, OpenSurfaceWindow},
         {kLines, OpenGraphWindow},
         {kTable, OpenTableWindow},
         {kArgand, OpenGraphWindow},

@@ -86,7 +86,7 @@ unsigned FactsOf(const TView &view)
     add(kRealUnits, image->unitCode <= kNanometre);
     add(kUnlinked, view.CanBeLinked());
 
-    add(kOverlays, view.Kind() != Code("iTbl"));
+    add(kOverlays, view.Kind() != Code("iTbl") && view.Kind() != Code("srfc"));
     const TSelection *const selection = view.CurrentSelection();
     add(kSelection, selection);
     const IRect region = selection ? selection->imageRect.ToIRect() : IRect(0, 0, image->width, image->height);

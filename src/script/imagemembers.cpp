@@ -13,6 +13,7 @@
 #include "script/imageoperations.h"
 #include "script/members.h"
 #include "script/waveoptions.h"
+#include "view3d/renderedwindow.h"
 
 namespace {
 
@@ -555,8 +556,10 @@ void SetDisplayType(TImage &image, TScriptArguments &arguments)
         return;
     if (type == 2)
         return WriteToLog("The mode RGB is currently unsupported\n");
-    image.SetDisplayType(type);
     auto *const window = dynamic_cast<TWindow *>(image.widget);
+    if (window && type == kSurface && !HasOpenGL())
+        return;
+    image.SetDisplayType(type);
     if (!window)
         return;
     const auto copy = TRef<TImage>::Adopt(new TImage(image));

@@ -3,5 +3,6 @@ set(sources
   renderedwindow.cpp
   surfacedisplaywindow.cpp
   surfaceview.cpp
+  surfacewindow.cpp
   volumevalues.cpp
 )

@@ -1,4 +1,5 @@
 set(sources
   isosurfacetest.cpp
   surfaceviewtest.cpp
+  surfacewindowtest.cpp
 )

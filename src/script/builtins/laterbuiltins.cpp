@@ -17,8 +17,6 @@ const TScriptBuiltin kBuiltins[] = {
      "256]]])\n"
      "\tProjects a sinogram back"},
     // Graphs, tables and 3-D views
-    {"surface", kAnyArguments, nullptr,
-     "void Surface(image source)\n\tShows an image as a surface"},
     // Wave optics
     {"correctaberrations", kAnyArguments, nullptr,
      "void CorrectAberrations(image wave [, number sampling = 0.15 [, number voltage = 300]])\n"

@@ -1,9 +1,24 @@
 #include "script/builtins/builtin.h"
 #include "view3d/surfacedisplaywindow.h"
 
-// Volumes in three dimensions.
+// Images and volumes in three dimensions.
 
 namespace {
+
+void Surface(TScriptArguments &arguments)
+{
+    constexpr const char *kNoImage = "Argument %s to Surface is not a real image";
+    arguments.Expect(1, "Wrong number of arguments to Surface(Image)");
+    const TImage &image = ImageOrBox(arguments, 0, kNoImage);
+    if (image.isComplex)
+        arguments.WrongType(0, kNoImage);
+    if (image.height == 1)
+        throw TScriptException{"Surface is not implemented on a 1D image"};
+    const auto copy = TRef<TImage>::Adopt(new TImage(image));
+    copy->SetName(image.name);
+    copy->SetDisplayType(kSurface);
+    copy->Show();
+}
 
 void IsoSurface(TScriptArguments &arguments)
 {
@@ -20,6 +35,7 @@ void IsoSurface(TScriptArguments &arguments)
 }
 
 const TScriptBuiltin kBuiltins[] = {
+    {"surface", 1, Surface, "void Surface(image source)\n\tShows an image as a surface"},
     {"isosurface", 5, IsoSurface,
      "void IsoSurface(image3d source, number value [, bool lighting [, number opacity = 1]])\n"
      "\tShows where a volume has a value"},

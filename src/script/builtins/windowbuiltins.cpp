@@ -4,6 +4,7 @@
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"
 #include "script/imagevalues.h"
+#include "view3d/renderedwindow.h"
 
 // How images are shown, and the windows that show them.
 
@@ -66,6 +67,8 @@ void SetDisplayType(TScriptArguments &arguments)
     const bool shows = window || wanted == kLines;
     if (shows && !WindowOpenerFor(type))
         ScriptError(QString("The display type %1 is not available in this version").arg(type));
+    if (shows && type == kSurface && !HasOpenGL())
+        return;
     if (window) {
         image.windowTag = window->WindowTag();
         image.InvalidateDisplay();

@@ -1,0 +1,96 @@
+#include "view3d/surfacewindow.h"
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+
+#include <Q3DSurface>
+#include <QClipboard>
+#include <QSurface3DSeries>
+
+// Graphs need a screen: run this program with TAVRO_TEST_SCREEN=1.
+
+using namespace QtDataVisualization;
+
+class TSurfaceWindowTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void withoutOpenGL();
+    void pixelsStandInTheirPlaces();
+    void asksInThePlaceOfAnImage();
+    void cleanup() { CloseAll(); }
+};
+
+namespace {
+
+bool HasScreen()
+{
+    return !qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN");
+}
+
+QSurface3DSeries *ShownSeries()
+{
+    for (QWindow *const window : QGuiApplication::allWindows())
+        if (auto *const graph = qobject_cast<Q3DSurface *>(window))
+            return graph->seriesList().first();
+    return nullptr;
+}
+
+} // namespace
+
+void TSurfaceWindowTest::withoutOpenGL()
+{
+    if (HasScreen())
+        QSKIP("There is one");
+    TImageWindow *const window = Open(NewImage(20, 12, "source", [](int x, int) { return x; }));
+    window->RunCommand("doCommandViewAsSurfacePlot");
+    QVERIFY(!Recorded().messages.isEmpty());
+    QCOMPARE(WindowList, QList<TWindow *>{window});
+}
+
+void TSurfaceWindowTest::pixelsStandInTheirPlaces()
+{
+    if (!HasScreen())
+        QSKIP("There is no screen");
+    const auto image =
+        NewImage(20, 12, "hills", [](int x, int y) { return x == 10 && y == 3 ? NAN : x + 100 * y; });
+    image->SetPixel(11, 3, 5000);
+    image->SetDisplayType(kSurface);
+    image->Show();
+    const auto item = [](int row, int column) {
+        return ShownSeries()->dataProxy()->itemAt(row, column)->position();
+    };
+    QCOMPARE(item(8, 11), QVector3D(11, 5000, 8));
+    QCOMPARE(item(8, 10), QVector3D(10, 0, 8));
+    QVERIFY(WindowList.last()->windowTitle().endsWith(" : Surface Plot of hills"));
+
+    const QLinearGradient grey = ShownSeries()->baseGradient();
+    WindowList.last()->RunCommand("doSetRainbowPalette");
+    QTRY_VERIFY(ShownSeries()->baseGradient() != grey);
+    WindowList.last()->RunCommand("doCommandCopy");
+    QVERIFY(QGuiApplication::clipboard()->image().width() > 100);
+    CloseAll();
+
+    NewImage(3000, 2, "long", [](int x, int) { return x; })->Show();
+    WindowList.last()->RunCommand("doCommandCreateSurfacePlot");
+    QCOMPARE(ShownSeries()->dataProxy()->columnCount(), 1024);
+    QCOMPARE(item(0, 1023), QVector3D(2999, 2999, 0));
+    QCOMPARE(item(0, 500).x(), item(0, 500).y());
+}
+
+void TSurfaceWindowTest::asksInThePlaceOfAnImage()
+{
+    if (!HasScreen())
+        QSKIP("There is no screen");
+    const auto image = NewImage(20, 12, "source", [](int x, int) { return x; });
+    image->modified = true;
+    Open(image)->RunCommand("doCommandViewAsSurfacePlot");
+    auto *const plot = dynamic_cast<TSurfaceWindow *>(WindowList.last());
+    QCOMPARE(WindowList.size(), 1);
+    QVERIFY(plot && plot->LosesChanges());
+    plot->SetModified(false);
+    plot->RunCommand("doCommandViewAsRasterImage");
+    QCOMPARE(WindowList.last()->kind, Code("iwnd"));
+}
+
+TAVRO_TEST(TSurfaceWindowTest)
+#include "surfacewindowtest.moc"
