@@ -53,7 +53,7 @@ double PeakSampling(const TView *view)
 double PeakPlace(const TView *view, double x)
 {
     const TImage *image = view && view->IsGraph() ? view->ShownImage() : nullptr;
-    return image ? SampleAxis(*image).At(x) : x;
+    return image ? PlaceOfSample(*image, x) : x;
 }
 
 namespace {

@@ -143,6 +143,16 @@ TSampleAxis SampleAxis(const TImage &image)
     return {least, (greatest - least) / (image.width - 1)};
 }
 
+double PlaceOfSample(const TImage &image, double sample)
+{
+    const TCurveKind kind = CurveKind(image);
+    if (!HoldsX(kind) || image.width < 2)
+        return SampleAxis(image).At(sample);
+    const int step = image.isComplex ? 2 : 1, before = std::clamp(int(sample), 0, image.width - 2);
+    const float *const x = image.array.Read() + before * step;
+    return x[0] + (sample - before) * (double(x[step]) - x[0]);
+}
+
 TRef<TImage> CurveValues(const TImage &image)
 {
     const auto values = TRef<TImage>::Adopt(new TImage(image));
@@ -167,6 +177,7 @@ void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, 
 {
     const TCurveKind kind = CurveKind(image);
     const TRef<TImage> values = CurveValues(image);
+    const float origin = values->xOrigin;
     if (eachAlone)
         RunOnRows(*values, operation);
     else
@@ -183,13 +194,14 @@ void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, 
     }
     const TSampleAxis axis = SampleAxis(*values);
     const int width = values->width, height = values->height;
+    const bool isSameX = width == image.width && values->xOrigin == origin;
     TArray points(width, height, TArray::kComplex);
     float *target = points.Write();
     for (int row = 0; row < height; ++row) {
         const std::vector<float> x = CurveOf(image, std::min(row, CountCurves(image) - 1)).x;
         const float *const y = values->array.PixelPtr(0, row);
         for (int i = 0; i < width; ++i) {
-            *target++ = width == image.width ? x[i] : float(axis.At(i));
+            *target++ = isSameX ? x[i] : float(axis.At(i));
             *target++ = y[i];
         }
     }

@@ -35,6 +35,7 @@ struct TSampleAxis {
     double At(double sample) const { return first + sample * step; }
 };
 TSampleAxis SampleAxis(const TImage &image);
+double PlaceOfSample(const TImage &image, double sample); ///< its x; of x/y data that of the first curve
 
 /// The y values as an image that operations can work on: x/y data lose their x, others are
 /// the image itself.

@@ -108,7 +108,7 @@ void TPlot::ReadCurves()
             curve.count = mImage->width;
     }
     if (count > before)
-        StyleCurves(before, before ? curves[0].style.color : TGraphStyle().color, false);
+        StyleCurves(before);
     activeCurve = std::clamp(activeCurve, 0, std::max(count - 1, 0));
     FindExtents();
 }
@@ -143,18 +143,16 @@ int TPlot::PlotStyle() const
     return curves.size() > 1 ? TGraphStyle::kLine : TGraphStyle::kFilled;
 }
 
-void TPlot::StyleCurves(int firstNew, const FRGBColor &first, bool all)
+void TPlot::StyleCurves(int firstNew)
 {
     const int count = int(curves.size());
-    const TGraphStyle base = firstNew ? curves[0].style : TGraphStyle();
+    const TGraphStyle first = firstNew ? curves[0].style : TGraphStyle();
     for (int i = firstNew; i < count; ++i) {
-        curves[i].style = base;
-        curves[i].style.drawStyle = PlotStyle();
-        curves[i].style.color = i ? CurveColor(first, double(i) / count) : first;
+        TGraphStyle &style = curves[i].style = first;
+        style.drawStyle = PlotStyle();
+        if (i > 0)
+            style.color = CurveColor(first.color, double(i) / count);
     }
-    if (all)
-        for (int i = 0; i < count; ++i)
-            curves[i].style.color = CurveColor(first, (i + 1.0) / count);
 }
 
 void TPlot::SetColors(const TArray &colors)
@@ -313,12 +311,13 @@ bool TPlot::Paste(const TImage &other)
     counts.resize(oldCurves + added, other.width);
     const FRGBColor firstColor = curves[0].style.color;
     ImageChanged(joined.Get(), false);
-    for (int i = 0; i < int(curves.size()); ++i) {
+    const int count = int(curves.size());
+    for (int i = 0; i < count; ++i) {
         curves[i].count = counts[i];
         curves[i].style.drawStyle = PlotStyle();
+        if (mHabits.pastingRecolours)
+            curves[i].style.color = CurveColor(firstColor, (i + 1.0) / count);
     }
-    if (mHabits.pastingRecolours)
-        StyleCurves(int(curves.size()), firstColor, true);
     FindExtents();
     ResetAxes();
     return true;

@@ -123,7 +123,7 @@ private:
     void ReadCurves();
     void FindExtents();
     void BindImage();
-    void StyleCurves(int firstNew, const FRGBColor &first, bool all);
+    void StyleCurves(int firstNew);
     int PlotStyle() const;
     bool IsArgandPlot() const;
 

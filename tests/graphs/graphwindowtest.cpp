@@ -6,6 +6,7 @@
 #include "core/openers.h"
 #include "core/report.h"
 #include "displayobjects/linetrace.h"
+#include "displayobjects/peak.h"
 #include "displayobjects/selection.h"
 #include "documents/imagestack.h"
 #include "graphs/graphruler.h"
@@ -164,6 +165,11 @@ private slots:
         QCOMPARE(inverse->plot.curves[0].x, std::vector<float>(x, x + 4));
         QCOMPARE(inverse->plot.XUnit(), QString("eV"));
         QVERIFY(inverse->plot.curves[0].y[0] > inverse->plot.curves[0].y[3]);
+
+        TGraphWindow *const correlation = GraphFrom(points, "doAutoCorrelate");
+        QVERIFY(correlation);
+        const auto &shifts = correlation->plot.curves[0];
+        QCOMPARE(shifts.x[std::max_element(shifts.y.begin(), shifts.y.end()) - shifts.y.begin()], 0.0f);
 
         TGraphWindow *const spectrum = GraphFrom(points, "doCommandFFT");
         QVERIFY(spectrum);
@@ -367,6 +373,19 @@ private slots:
         QTest::mouseRelease(graph->Widget(), Qt::LeftButton, {}, {100, 100});
     }
 
+    /// Peaks lie at the x of their sample.
+    void peaksFindTheirPlace()
+    {
+        const auto line = NewLine(50, [](int x) { return x; }, 0.5f, kElectronVolt);
+        line->xOrigin = 100;
+        QCOMPARE(PeakPlace(OpenGraph(line), 10), 105.0);
+        const float x[] = {0, 1, 4}, y[] = {1, 2, 3};
+        const TArray xs(3, TArray::kReal, x), ys(3, TArray::kReal, y);
+        auto *const points = new TGraphWindow("Points", &xs, ys);
+        QCOMPARE(PeakPlace(points, 2), 4.0);
+        QCOMPARE(PeakPlace(points, 0.5), 0.5);
+    }
+
     void stepsThroughAStackOfLines()
     {
         const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
@@ -423,6 +442,16 @@ private slots:
         for (const auto &curve : pane.plot.curves)
             QCOMPARE(curve.style.markerKind, int(TGraphStyle::kCrosses));
         QCOMPARE(style.markerKind, int(TGraphStyle::kCrosses));
+        TGraphWidget list;
+        for (int i = 0; i < 3; ++i)
+            list.AddPoint(i, 2 * i);
+        list.plot.Copy();
+        const auto *const copied = static_cast<TImage *>(InternalClipboard.OldestItem());
+        QCOMPARE(QSize(copied->width, copied->height), QSize(3, 2));
+        QVERIFY(!list.ShownImage());
+        const auto plotted = TRef<TImage>::Adopt(new TImage(*copied));
+        QCOMPARE(OpenGraph(plotted)->plot.curves[0].y[2], 4.0f);
+
         pane.resize(500, 300);
         QCOMPARE(pane.GetViewRect(), QRect(QPoint(50, 27), QPoint(450, 267)));
         pane.grab();
