@@ -1,5 +1,6 @@
 set(sources
   dialogresponder.cpp
   propagationcommands.cpp
+  slices.cpp
   tomographycommands.cpp
 )

@@ -6,6 +6,7 @@
 #include "script/imagevalues.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 // --- evaluation
 
@@ -219,4 +220,16 @@ void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
 QString ScriptFilePath(const QString &name)
 {
     return QDir(DefaultOpenDirectory).absoluteFilePath(name);
+}
+
+QString ExistingFile(TScriptArguments &arguments, const char *noName)
+{
+    if (arguments[0].type != kStringType || arguments[0].Text().isEmpty())
+        throw TScriptException{noName};
+    const QString name = arguments.Text(0), path = ScriptFilePath(name);
+    if (!QFileInfo(path).isFile()) {
+        Tell(QString("The file %1 was not found").arg(name));
+        throw TScriptException{"I/O Error"};
+    }
+    return path;
 }

@@ -127,6 +127,8 @@ void CheckNewSize(qint64 width, qint64 height, qint64 depth = 1);
 /// Where a script reads and writes a file: names without a full path lie in the folder
 /// that was opened last.
 QString ScriptFilePath(const QString &name);
+/// The path that the first argument names; the file must exist.
+QString ExistingFile(TScriptArguments &arguments, const char *noName);
 
 /// Saves an image in the file that argument i names, as the type behind it. That type has
 /// answered whether values may be scaled; without one the name decides.

@@ -1,3 +1,4 @@
 set(sources
   dialogrespondertest.cpp
+  slicestest.cpp
 )

@@ -212,7 +212,7 @@ void TBuiltinsTest::failures_data()
     throws("openimage(\"none.tif\")", "The file none.tif was not found|I/O Error");
     throws("openimage(3, 4, 5)", "Wrong number of arguments to openimage");
 
-    ends("sinogram(3)", "The function sinogram is not available in this version");
+    ends("solveaxequalb(3)", "The function solveaxequalb is not available in this version");
 }
 
 void TBuiltinsTest::failures()

@@ -18,6 +18,14 @@ print(x + ", " + y)
 max(iradon(radon(spot, 90, 0), 1000, 0), x, y)
 print(x + ", " + y)
 
+// Filtered projections give the values of the image back.
+image slice = backproject(filtersinogram(r))
+print(getwidth(slice) + ", " + round(100*mean(slice, 50, 50, 78, 78)))
+print(getwidth(backproject(filtersinogram(r, 1), 60, 20, 40)))
+try { sinogram("none.txt") } catch { print("no file") }
+try { backproject(r, 60, 0) } catch { print("no blocks") }
+try { backproject(3) } catch { print("no projections") }
+
 print(sum(horizontalprojection(disc)) + " in " + getwidth(horizontalprojection(disc)) + " rows")
 
 // Averages: a profile, in the right half of the image, all around

@@ -33,19 +33,6 @@ private:
     QString mDirectory = DefaultOpenDirectory;
 };
 
-/// The path that an argument names; the file must exist.
-QString ExistingFile(TScriptArguments &arguments, const char *noName)
-{
-    if (arguments[0].type != kStringType || arguments[0].Text().isEmpty())
-        throw TScriptException{noName};
-    const QString name = arguments.Text(0), path = ScriptFilePath(name);
-    if (!QFileInfo(path).isFile()) {
-        Tell(QString("The file %1 was not found").arg(name));
-        throw TScriptException{"I/O Error"};
-    }
-    return path;
-}
-
 // --- opening
 
 bool IsRead(const TRef<TImage> &image)

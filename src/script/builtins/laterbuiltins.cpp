@@ -6,16 +6,6 @@
 namespace {
 
 const TScriptBuiltin kBuiltins[] = {
-    // Sinograms and phases
-    {"filtersinogram", kAnyArguments, nullptr,
-     "image FilterSinogram(image sinogram [, number filter = 0])\n"
-     "\tFilters projections before they are projected back"},
-    {"sinogram", kAnyArguments, nullptr,
-     "image Sinogram([string fileName])\n\tReads projections from a text file"},
-    {"backproject", kAnyArguments, nullptr,
-     "image BackProject(image sinogram [, number size [, number blockSize = 128 [, number splitSize = "
-     "256]]])\n"
-     "\tProjects a sinogram back"},
     // Graphs, tables and 3-D views
     // Wave optics
     {"correctaberrations", kAnyArguments, nullptr,

@@ -1,6 +1,9 @@
+#include "core/host.h"
+#include "core/programstate.h"
 #include "processing/phaseunwrap.h"
 #include "processing/projections.h"
 #include "processing/radialaverages.h"
+#include "propagation/slices.h"
 #include "script/builtins/builtin.h"
 
 #include <algorithm>
@@ -46,6 +49,49 @@ void InverseRadon(TScriptArguments &arguments)
     const int size = std::min(arguments.Int(1, most), most);
     CheckNewSize(size, size);
     ScriptResult = InverseRadonTransform(sinogram, size, anglesAlongX);
+}
+
+void FilterProjections(TScriptArguments &arguments)
+{
+    arguments.Expect(1, 2, "Wrong number of arguments to FilterSinogram(Image img [,number fileType=0]))");
+    const TImage &sinogram =
+        RealImage(arguments, "Argument to FilterSinogram(Image img [,number fileType=0]) is not an image");
+    ScriptResult = FilterSinogram(sinogram, arguments.Int(1, 0) != 0);
+}
+
+/// Without a name the user chooses the file.
+void ReadSinogram(TScriptArguments &arguments)
+{
+    arguments.Expect(0, 1, "Wrong number of arguments to sinogram(string filename)");
+    ScriptResult = TRef<TImage>();
+    const QString path =
+        arguments.Count() ? ExistingFile(arguments, "Argument to sinogram(string filename) is not a string")
+                          : ChooseFile("Open Sinogram Text File", DefaultOpenDirectory, "Text Files (*txt)");
+    if (!path.isEmpty())
+        ScriptResult = LoadSinogram(path);
+}
+
+/// Of an image at most the largest square that all projections cross.
+void BackProject(TScriptArguments &arguments)
+{
+    constexpr const char *kWrongCount =
+        "Wrong number of arguments to BackProject(Image [,imageSize=imageHeight/sqrt(2)][,thetaIsXaxis=true]))";
+    arguments.Expect(1, 4, kWrongCount);
+    const TSliceLimits limits{arguments.Int(2, 128), arguments.Int(3, 256)};
+    if (arguments[0].type == kStringType) {
+        const QString path = ExistingFile(arguments, kWrongCount);
+        const int size = arguments.Int(1, 512);
+        CheckNewSize(size, size);
+        ScriptResult = BackProjectSinogramFile(path, size, limits);
+        return;
+    }
+    if (arguments[0].type != kImageType)
+        throw TScriptException{kWrongCount};
+    const TImage &sinogram = RealImage(arguments, kWrongCount);
+    const int most = RoundToInt(sinogram.height / std::sqrt(2.0));
+    const int size = std::min(arguments.Int(1, most), most);
+    CheckNewSize(size, size);
+    ScriptResult = BackProjectSinogramImage(sinogram, size, limits);
 }
 
 void AverageOverRings(TScriptArguments &arguments)
@@ -145,6 +191,15 @@ const TScriptBuiltin kBuiltins[] = {
     {"iradon", 3, InverseRadon,
      "image IRadon(image sinogram [, number size [, bool anglesAlongX = 1]])\n"
      "\tImage from its projections"},
+    {"filtersinogram", 2, FilterProjections,
+     "image FilterSinogram(image sinogram [, number filter = 0])\n"
+     "\tFilters projections before they are projected back"},
+    {"sinogram", 1, ReadSinogram,
+     "image Sinogram([string fileName])\n\tReads projections from a text file"},
+    {"backproject", 4, BackProject,
+     "image BackProject(image sinogram [, number size [, number blockSize = 128 [, number splitSize = "
+     "256]]])\n"
+     "\tProjects a sinogram back"},
     {"radialaverage", 3, AverageOverRings,
      "image RadialAverage(image source [, number type = 0 [, bool flag = 0]])\n"
      "\tAverage over rings around the center"},
