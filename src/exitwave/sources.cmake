@@ -1,9 +1,12 @@
 set(sources
   correctioncommands.cpp
+  correctioncontrols.cpp
+  correctionwindow.cpp
   focusscan.cpp
   imagefromwave.cpp
   microscopecommands.cpp
   microscopedialogs.cpp
   transferfunction.cpp
+  wavecorrection.cpp
   wavefocus.cpp
 )

@@ -1,4 +1,5 @@
 set(sources
+  correctiontest.cpp
   lenstest.cpp
   microscopedialogstest.cpp
   wavefocustest.cpp

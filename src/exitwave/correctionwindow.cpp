@@ -1,0 +1,368 @@
+#include "exitwave/correctionwindow.h"
+
+#include "core/host.h"
+#include "core/numbers.h"
+#include "core/programstate.h"
+#include "core/safewriter.h"
+#include "core/waitcursor.h"
+#include "displayobjects/selection.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "exitwave/focusscan.h"
+#include "exitwave/wave.h"
+#include "fileformats/imagefiles.h"
+#include "fileformats/series.h"
+#include "frame/imagewidget.h"
+#include "graphs/graphwindow.h"
+
+#include <QCheckBox>
+#include <QDoubleSpinBox>
+#include <QFile>
+#include <QFileInfo>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include <cmath>
+
+namespace {
+
+const DRect kMiddle(0.25, 0.25, 0.75, 0.75);
+
+/// Volumes, and stacks on disk, have one image that shows their sections in turn.
+int PlaceOf(const TImage &image)
+{
+    if (const auto *const section = dynamic_cast<const TSectionImage *>(&image))
+        return section->volume ? section->volume->currentSection : 0;
+    const auto *const member = dynamic_cast<const TStackImage *>(&image);
+    return member && member->stack && member->stack->fileBacked ? member->stack->currentIndex : 0;
+}
+
+/// The square of the shorter side that begins in the corner of the rectangle, moved so that it
+/// lies in the wave.
+IRect SquareInside(const IRect &rect, const TImage &wave)
+{
+    constexpr int kLeast = 32;
+    const int width = std::min(std::max(kLeast, rect.Width()), wave.width);
+    const int height = std::min(std::max(kLeast, rect.Height()), wave.height);
+    const int side = std::min(width, height);
+    const int left = std::clamp(rect.left, 0, wave.width - side), top = std::clamp(rect.top, 0, wave.height - side);
+    return {left, top, left + side, top + side};
+}
+
+IRect MiddleSquare(const TImage &wave)
+{
+    const int side = std::min({wave.width, wave.height, 256});
+    const int left = (wave.width - side) / 2, top = (wave.height - side) / 2;
+    return {left, top, left + side, top + side};
+}
+
+} // namespace
+
+TAberrationCorrectionWindow::TAberrationCorrectionWindow(TView &source)
+    : mSource(&source), mShownWave(source.ShownImage()), mPlace(PlaceOf(*mShownWave)),
+      mWave(TRef<TImage>::Adopt(new TImage(*mShownWave))), mSetup(ReconstructionSetup())
+{
+    mWave->name = mShownWave->name;
+    mSetup.seriesStack = ReconstructionSetup().seriesStack;
+    BuildControls();
+    if (auto *const commander = dynamic_cast<TCommander *>(&source)) {
+        LinkListeners(commander, this, Code("chsl"));
+        ListenTo(Code("clos"));
+    }
+    connect(source.Widget(), &QObject::destroyed, this, &TAberrationCorrectionWindow::ForgetSource);
+    TakeRegion();
+    SetTitle("Aberration Correction Window");
+    SetupMenuCallBacks();
+}
+
+bool TAberrationCorrectionWindow::RespondToMessage(TMessage *message)
+{
+    if (message->code == Code("clos"))
+        ForgetSource();
+    else if (message->code == Code("chsl") && mSource)
+        TakeRegion();
+    else
+        return false;
+    return true;
+}
+
+void TAberrationCorrectionWindow::ForgetSource()
+{
+    mSource = nullptr;
+    UnregisterAll();
+    mApply->setEnabled(false);
+}
+
+TView *TAberrationCorrectionWindow::CommandView()
+{
+    for (TImageWidget *const pane : {mPhase, mImage})
+        if (pane->hasFocus())
+            return pane;
+    return mAmplitude;
+}
+
+// --- the region
+
+void TAberrationCorrectionWindow::TakeRegion()
+{
+    const TSelection *const selection = mSource->CurrentSelection();
+    const IRect selected = selection ? selection->imageRect.ToIRect() : IRect();
+    mRegion = selection ? SquareInside(selected, *mWave) : MiddleSquare(*mWave);
+    if (!(mRegion == selected))
+        mSource->SetSelectionRect(mRegion);
+    TakeSpectrum();
+}
+
+void TAberrationCorrectionWindow::TakeSpectrum()
+{
+    mSpectrum = TArray(mWave->array, mRegion);
+    mSpectrum.FFT();
+    Refresh();
+}
+
+/// After any change of region, microscope or values.
+void TAberrationCorrectionWindow::Refresh()
+{
+    mCorrectedSpectrum = mSpectrum;
+    CorrectWaveSpectrum(mCorrectedSpectrum, mCorrection, mSetup.microscope.voltage, mWave->samplingX, mWave->samplingY);
+    TArray amplitude = mCorrectedSpectrum;
+    amplitude.IFFT(true, true);
+    TArray phase = amplitude;
+    amplitude.ToModulus(false);
+    phase.ToPhaseAngle(false);
+    Show(*mAmplitude, amplitude, "Amplitude of ");
+    Show(*mPhase, phase, "Phase of ");
+    // Where the opposite borders meet, phases are often far from those of the rest.
+    mPhase->image->SetLimits(phase.Min(kMiddle), phase.Max(kMiddle));
+    mPhase->SetDisplayMode(1);
+    ShowFigures();
+    ShowImages();
+}
+
+void TAberrationCorrectionWindow::Show(TImageWidget &pane, const TArray &values, const QString &name)
+{
+    TRef<TImage> image = pane.image;
+    const bool isNew = !image || image->width != values.width || image->samplingX != mWave->samplingX;
+    if (isNew) {
+        image = TRef<TImage>::Adopt(new TImage(values));
+        image->SetCalibration(mWave->samplingX, mWave->samplingY, mWave->unitCode);
+        image->SetName(name + mWave->name);
+        return pane.SetImage(image.Get());
+    }
+    image->array = values;
+    image->ArrayReplaced();
+    image->ValuesChanged();
+    pane.SetDisplayMode(1);
+}
+
+void TAberrationCorrectionWindow::ShowFigures()
+{
+    TArray amplitude = mAmplitude->image->array, phase = mPhase->image->array;
+    const auto show = [](QLabel *label, double value, int digits) { label->setText(QString::number(value, 'f', digits)); };
+    show(mDeviation, amplitude.Sigma(kMiddle), 4);
+    show(mMaximum, double(amplitude.Max(kMiddle)), 4);
+    mPeakWidth->setText(QString::number(AmplitudePeakWidth(amplitude), 'g', 6));
+    const double least = double(phase.Min()), most = double(phase.Max());
+    show(mPhaseMin, least, 3);
+    show(mPhaseMax, most, 3);
+    show(mPhaseRange, most - least, 3);
+}
+
+// --- the pane with images
+
+/// Of both, the calculated one has the left half.
+void TAberrationCorrectionWindow::ShowImages()
+{
+    const bool calculated = mShowsCalculated->isChecked(), experimental = mShowsExperimental->isChecked();
+    mCalculatedCaption->setVisible(calculated);
+    mExperimentalCaption->setVisible(experimental);
+    mEmptyCaption->setVisible(!calculated && !experimental);
+    if (!calculated && !experimental)
+        return mImage->SetImage(nullptr);
+
+    const int side = mSpectrum.width, from = calculated ? side / 2 : 0;
+    TArray picture = calculated ? CalculatedImage() : TArray(side, side, TArray::kReal);
+    if (experimental) {
+        const float background = calculated ? float(picture.Mean()) : 0;
+        const TImage *const image = ExperimentalImage();
+        for (int y = 0; y < side; ++y)
+            for (int x = from; x < side; ++x) {
+                const int column = mRegion.left + x, row = mRegion.top + y;
+                const bool isInside = image && column < image->width && row < image->height;
+                *picture.PixelPtr(x, y) = isInside ? image->array.ValueAt(column, row) : background;
+            }
+        picture.ResetStatistics();
+    }
+    Show(*mImage, picture, "Image of ");
+}
+
+/// Linear, at the focus of the control. That counts from the wave before its correction.
+TArray TAberrationCorrectionWindow::CalculatedImage() const
+{
+    TMicroscope microscope = ComputingMicroscope(mSetup);
+    microscope.startFocus = float(mImageFocus->value()) + mCorrection.focus;
+    microscope.astigmatism2 = microscope.astigmatism3 = microscope.coma = 0;
+    TArray wave = mCorrectedSpectrum;
+    wave *= TransferFunction(microscope, wave.width, wave.height, mWave->samplingX, mWave->samplingY);
+    wave.IFFT(true, true);
+    wave.ToIntensity(false);
+    return wave;
+}
+
+/// The image whose focus is nearest to that of the control, as the reconstruction has used it.
+TImage *TAberrationCorrectionWindow::ExperimentalImage()
+{
+    const std::vector<float> &foci = mSetup.foundFocusTable;
+    const int count = std::min(CountSeriesImages(mSetup), int(foci.size()));
+    const double focus = mImageFocus->value();
+    const auto nearest = std::min_element(foci.begin(), foci.begin() + count, [focus](float a, float b) {
+        return std::abs(double(a) - focus) < std::abs(double(b) - focus);
+    });
+    const int index = int(nearest - foci.begin());
+    if (index >= count)
+        return nullptr;
+    if (std::exchange(mExperimentalIndex, index) == index)
+        return mExperimental.Get();
+
+    mExperimental = nullptr;
+    const TRef<TImage> whole = ReadNextSeriesImage(mSetup, index);
+    if (!whole)
+        return nullptr;
+    const DRect &part = mSetup.reconstructionRect;
+    const IRect used(RoundToInt(whole->width * part.left), RoundToInt(whole->height * part.top),
+                     RoundToInt(whole->width * part.right), RoundToInt(whole->height * part.bottom));
+    mExperimental = TRef<TImage>::Adopt(new TImage(*whole, used));
+    if (index < int(mSetup.imageShiftTable.size())) {
+        const DPoint &shift = mSetup.imageShiftTable[std::size_t(index)];
+        mExperimental->Shift(float(shift.x), float(shift.y));
+    }
+    const double mean = mExperimental->array.Mean();
+    if (std::abs(mean) > 0.001)
+        *mExperimental /= float(mean);
+    else
+        *mExperimental += 1.f;
+    return mExperimental.Get();
+}
+
+// --- buttons
+
+/// Always corrects the wave of the beginning: new values take the place of those applied last,
+/// here and in the set-up of the program.
+void TAberrationCorrectionWindow::Apply()
+{
+    const bool isThere = PlaceOf(*mShownWave) == mPlace && mShownWave->isComplex && mShownWave->realSpace
+                         && mShownWave->width == mWave->width && mShownWave->height == mWave->height;
+    if (!isThere)
+        return ShowMessage("The wave is no longer there. Please go back to it first");
+    const TWaitCursor waiting;
+    const auto corrected = TRef<TImage>::Adopt(new TImage(*mWave));
+    corrected->array.FFT();
+    CorrectWaveSpectrum(corrected->array, mCorrection, mSetup.microscope.voltage, mWave->samplingX, mWave->samplingY);
+    corrected->array.IFFT(true, true);
+    if (!mShownWave->array.AssignValues(corrected->array))
+        return;
+    mCorrectedWave = corrected;
+    mShownWave->SetCalibration(mWave->samplingX, mWave->samplingY, mWave->unitCode);
+    mShownWave->ValuesChanged();
+    mShownWave->UpdateDisplay(true);
+    mShownWave->UpdateWidget();
+    NotifyImageChanged(mShownWave.Get(), true);
+
+    TReconstructionSetup &setup = ReconstructionSetup();
+    ReplaceCorrection(setup.microscope, mApplied, mCorrection);
+    if (setup.seriesReady && setup.seriesPath == mSetup.seriesPath) {
+        for (std::vector<float> *const table : {&setup.startingFocusTable, &setup.foundFocusTable})
+            for (float &focus : *table)
+                focus += mCorrection.focus - mApplied.focus;
+    }
+    mApplied = mCorrection;
+}
+
+void TAberrationCorrectionWindow::CheckFocus()
+{
+    const auto valueOf = [](const QLineEdit *edit) {
+        constexpr float kMost = 1e5f;
+        const float value = edit->text().trimmed().toFloat();
+        return std::isfinite(value) ? std::clamp(value, -kMost, kMost) : 0;
+    };
+    const auto [from, to] = std::minmax({valueOf(mMinFocus), valueOf(mMaxFocus)});
+    const int count = RoundToInt(double(to) - from) + 1;
+    const TImage region(*mWave, mRegion);
+    const std::vector<double> deviations = ScanFocus(region, from, count, mSetup.microscope.voltage);
+    if (deviations.empty())
+        return;
+    TArray foci(count, TArray::kReal), values(count, TArray::kReal);
+    for (int i = 0; i < count; ++i) {
+        *foci.PixelPtr(i, 0) = float(double(from) + i);
+        *values.PixelPtr(i, 0) = float(deviations[std::size_t(i)]);
+    }
+    new TGraphWindow("Standard Deviation of Modulus", &foci, values, "Angstrom");
+}
+
+/// The images that the wave gives now at the foci with which it was found.
+void TAberrationCorrectionWindow::RecreateSeries()
+{
+    QString path;
+    if (!GetSaveFileName("Image Series Base name", mSetup.seriesDirectory + '/' + mSetup.baseName + "Series_", path,
+                         Code("BIN ")))
+        return;
+    // The dialog has added the suffix.
+    const QFileInfo chosen(path);
+    const QString name = chosen.suffix() == "raw" ? chosen.completeBaseName() : chosen.fileName();
+    TReconstructionSetup numbering(mSetup);
+    numbering.increment = 1;
+    QStringList paths;
+    for (int i = 0; i < std::min(CountSeriesImages(mSetup), int(mSetup.foundFocusTable.size())); ++i)
+        paths << chosen.absolutePath() + '/' + SeriesFileName(numbering, name, i, ".raw");
+    if (!MayReplaceFiles(paths))
+        return;
+
+    WriteToLog("Creating/Saving Series...");
+    const TImage &wave = mCorrectedWave ? *mCorrectedWave : *mWave;
+    TMicroscope microscope = ComputingMicroscope(mSetup);
+    ReplaceCorrection(microscope, {}, mApplied);
+    TImage image(wave.width, wave.height);
+    const auto progress = NewLateProgressReporter("Creating the series");
+    for (int i = 0; i < paths.size(); ++i) {
+        if (progress->Report(float(i) / float(paths.size())))
+            return;
+        microscope.startFocus = mSetup.foundFocusTable[std::size_t(i)] + mApplied.focus;
+        CalculateImageFromWave(wave.array, microscope, wave.samplingX, wave.samplingY, image.array, true);
+        if (!image.ExportRaw(paths[i], kFloat32, false))
+            return;
+    }
+    WriteToLog("\nFinished exporting the files\n");
+}
+
+void TAberrationCorrectionWindow::SaveParameters()
+{
+    const bool hasSeries = mSetup.baseName != " -";
+    const QString folder = hasSeries ? mSetup.seriesDirectory : DefaultOpenDirectory;
+    const QString name = (hasSeries ? mSetup.baseName : mWave->name) + "_Aberrations.txt";
+    QString path, error;
+    if (!GetSaveFileName("Save aberration correction parameters:", folder.isEmpty() ? name : folder + '/' + name, path,
+                         Code("TEXT")))
+        return;
+    const TCorrectionFile file{mWave->samplingX, mSetup.microscope, mCorrection};
+    if (!WriteWholeFile(path, file.Text(), &error))
+        ShowMessage(QString("Unable to write the file %1: %2").arg(QFileInfo(path).fileName(), error));
+}
+
+void TAberrationCorrectionWindow::LoadParameters()
+{
+    const QString folder = mSetup.seriesPath.isEmpty() ? DefaultOpenDirectory : mSetup.seriesDirectory;
+    QString path = folder + '/' + mSetup.baseName + "_Aberrations.txt";
+    if (!ChooseFileToOpen(path) || !CanBeRead(path))
+        return;
+    QFile source(path);
+    source.open(QIODevice::ReadOnly);
+    TCorrectionFile file{mWave->samplingX, mSetup.microscope, mCorrection};
+    if (!file.Read(source.readAll()))
+        return;
+    WriteToLog(file.Text());
+    SetWaveSampling(*mWave, file.sampling);
+    ReconstructionSetup().sampling = file.sampling;
+    ShowCorrection();
+    TakeSpectrum();
+}

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "documents/image.h"
+#include "documents/reconstructionsetup.h"
+#include "exitwave/wavecorrection.h"
+#include "frame/window.h"
+
+#include <vector>
+
+class QCheckBox;
+class QDoubleSpinBox;
+class QGridLayout;
+class QLabel;
+class QLayout;
+class QLineEdit;
+class QPushButton;
+class TImageWidget;
+
+/// Corrects a reconstructed wave by eye. Amplitude and phase of a square region show what the
+/// values of the controls make of it; on demand there is also the image that it gives, beside
+/// the experimental one. The region follows the selection of the view that shows the wave.
+///
+/// Everything starts from copies of the wave and the set-up as they were when the window
+/// opened. When the view closes, all goes on except Apply.
+class TAberrationCorrectionWindow : public TWindow {
+    Q_OBJECT
+
+public:
+    /// Of a view that shows a complex image of real space, in Å. The caller shows the window.
+    explicit TAberrationCorrectionWindow(TView &source);
+
+    bool RespondToMessage(TMessage *message) override;
+    TView *CommandView() override; ///< the pane that has the keyboard, or the first
+
+private:
+    // --- exitwave/correctioncontrols.cpp
+    void BuildControls();
+    QLayout *Panes();
+    QLayout *Figures();
+    QLayout *FocusControls();
+    QWidget *LensControls();
+    QLayout *ImageControls();
+    QDoubleSpinBox *AddValue(const char *name, const char *stepName, float TWaveCorrection::*value, double most,
+                             double step, QGridLayout &grid, int row, int column);
+    QPushButton *Button(const QString &text, const char *name, void (TAberrationCorrectionWindow::*action)());
+    void ShowCorrection(); ///< in the controls
+
+    // --- what it shows
+    void TakeRegion();
+    void TakeSpectrum();
+    void Refresh();
+    void ShowFigures();
+    void ShowImages();
+    void Show(TImageWidget &pane, const TArray &values, const QString &name);
+    TArray CalculatedImage() const;
+    TArray ImagePart(TImage &image, const TArray &beside) const;
+    TImage *ExperimentalImage();
+
+    // --- buttons
+    void Apply();
+    void CheckFocus();
+    void RecreateSeries();
+    void SaveParameters();
+    void LoadParameters();
+
+    void ForgetSource();
+
+    struct TValueBox {
+        float TWaveCorrection::*value;
+        QDoubleSpinBox *box;
+    };
+
+    TView *mSource;          ///< none when it has closed
+    TRef<TImage> mShownWave; ///< which Apply corrects
+    const int mPlace;        ///< of the shown wave in its volume or stack
+    TRef<TImage> mWave, mCorrectedWave; ///< at the beginning, and by the last Apply
+    TReconstructionSetup mSetup;
+    TWaveCorrection mCorrection, mApplied;
+
+    IRect mRegion;
+    TArray mSpectrum, mCorrectedSpectrum; ///< of the region
+    TRef<TImage> mExperimental; ///< the last one read, or none when that failed
+    int mExperimentalIndex = -1;
+
+    std::vector<TValueBox> mValues;
+    TImageWidget *mAmplitude, *mPhase, *mImage;
+    QLabel *mCalculatedCaption, *mExperimentalCaption, *mEmptyCaption;
+    QLabel *mDeviation, *mPeakWidth, *mMaximum, *mPhaseMin, *mPhaseRange, *mPhaseMax;
+    QLineEdit *mMinFocus, *mMaxFocus;
+    QDoubleSpinBox *mImageFocus;
+    QCheckBox *mShowsCalculated, *mShowsExperimental;
+    QPushButton *mApply;
+};

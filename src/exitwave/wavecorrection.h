@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/array.h"
+
+#include <QByteArray>
+
+class TImage;
+struct TMicroscope;
+
+/// What a user takes away from a wave by eye: the lens errors that it still carries, in Å, with
+/// angles in degrees, counter-clockwise.
+struct TWaveCorrection {
+    float focus = 0;
+    float twofold = 0, twofoldAngle = 0;
+    float threefold = 0, threefoldAngle = 0;
+    float coma = 0, comaAngle = 0;
+};
+
+/// Takes the errors away from the transform of a wave: the reverse of TransferFunction
+/// (exitwave/wave.h) for a lens that has nothing else. Samplings are those of the wave, in Å.
+void CorrectWaveSpectrum(TArray &spectrum, const TWaveCorrection &correction, float kV, float samplingX,
+                         float samplingY);
+
+/// Gives the microscope that the wave comes from the errors that were found; those found
+/// before are no longer part of it. Astigmatism and coma add like vectors.
+void ReplaceCorrection(TMicroscope &microscope, const TWaveCorrection &before, const TWaveCorrection &now);
+
+/// Gives a wave its sampling along x in Å. The shape of its pixels stays.
+void SetWaveSampling(TImage &wave, float sampling);
+
+/// How wide the mean peak of an amplitude is, in pixels: from side to side where its
+/// autocorrelation has fallen to 1/e. At most 128.
+double AmplitudePeakWidth(TArray amplitude);
+
+/// What the parameter files of the correction window hold.
+struct TCorrectionFile {
+    float sampling; ///< Å per pixel
+    TMicroscope &microscope; ///< in mm and mrad
+    TWaveCorrection &correction;
+
+    QByteArray Text() const;
+    /// Takes everything over, or, after a message, nothing.
+    bool Read(const QByteArray &text);
+};
