@@ -176,9 +176,12 @@ void TPlot::SetActiveCurve(int index)
 
 QString TPlot::XUnit() const
 {
-    if (!mImage || (CurveKind(*mImage) == TCurveKind::kPoints && mImage->unitX == "Pixels"))
+    if (!mImage)
         return {};
-    return mImage->unitX;
+    const TCurveKind kind = CurveKind(*mImage);
+    const bool isAlongImage = kind == TCurveKind::kSamples || kind == TCurveKind::kComplexSamples;
+    const bool hasUnit = isAlongImage || (kind == TCurveKind::kPoints && mImage->unitX != "Pixels");
+    return hasUnit ? mImage->unitX : QString();
 }
 
 QString TPlot::YUnit() const
