@@ -2,6 +2,7 @@
 #include "documents/imagestack.h"
 #include "frame/commandtables.h"
 #include "view3d/surfacedisplaywindow.h"
+#include "view3d/volumewindow.h"
 
 // Volumes, and stacks as volumes, in three dimensions.
 
@@ -36,6 +37,7 @@ void Show(TView &view)
 TCommandTable VolumeViewCommands()
 {
     static const TCommand rows[] = {
+        {"doCommandShowVolume", 0, 0, Show<ShowVolume>},
         {"doCommandShowIsoSurface", 0, 0, Show<ShowIsoSurface>},
         {"doCommandThresholdVolume", 0, 0, Show<ShowThresholdedSurface>},
     };

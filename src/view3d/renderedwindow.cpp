@@ -6,7 +6,9 @@
 
 #include <QBuffer>
 #include <QImageWriter>
+#include <QOffscreenSurface>
 #include <QOpenGLContext>
+#include <QOpenGLFunctions>
 
 namespace {
 
@@ -25,10 +27,21 @@ std::vector<TFileFormat> PictureFormats()
 bool HasOpenGL()
 {
     QOpenGLContext context;
-    if (context.create() && context.format().version() >= qMakePair(2, 1))
+    if (context.create() && !context.isOpenGLES() && context.format().version() >= qMakePair(2, 1))
         return true;
     ShowMessage("Views in three dimensions need OpenGL 2.1, which is not available here");
     return false;
+}
+
+int LargestTexture3D()
+{
+    QOpenGLContext context;
+    QOffscreenSurface surface;
+    surface.create();
+    GLint side = 0;
+    if (context.create() && context.makeCurrent(&surface))
+        glGetIntegerv(GL_MAX_3D_TEXTURE_SIZE, &side);
+    return side;
 }
 
 QPixmap *TRenderedWindow::RenderToPixmap()

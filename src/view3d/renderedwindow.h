@@ -5,6 +5,8 @@
 /// Whether this machine draws in three dimensions. The user is told when it doesn't; a view
 /// that is made all the same would end the program.
 bool HasOpenGL();
+/// Texels along a side of a texture with three dimensions.
+int LargestTexture3D();
 
 /// Base of the windows whose content is drawn by OpenGL: they print it and save it as a
 /// picture, as it is seen.

@@ -1,8 +1,12 @@
 set(sources
+  controls.cpp
   isosurface.cpp
   renderedwindow.cpp
   surfacedisplaywindow.cpp
   surfaceview.cpp
   surfacewindow.cpp
+  volumedisplay.cpp
+  volumetexture.cpp
   volumevalues.cpp
+  volumewindow.cpp
 )

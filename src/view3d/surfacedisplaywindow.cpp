@@ -5,6 +5,7 @@
 #include "frame/colorbutton.h"
 #include "frame/commands.h"
 #include "frame/windowlist.h"
+#include "view3d/controls.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -24,27 +25,6 @@
 namespace {
 
 constexpr int kFirstPercent = 25, kFirstStep = 4;
-
-QString TextOf(double value)
-{
-    return QString::number(value, 'g', 6);
-}
-
-template<typename TWidget>
-TWidget *Named(TWidget *widget, const char *name)
-{
-    widget->setObjectName(name);
-    return widget;
-}
-
-QSlider *NewPercentSlider(const char *name, int value)
-{
-    auto *const slider = Named(new QSlider(Qt::Horizontal), name);
-    slider->setRange(0, 100);
-    slider->setValue(value);
-    slider->setTickPosition(QSlider::TicksBelow);
-    return slider;
-}
 
 /// The texts at both ends of a slider.
 QWidget *NewEnds(QLabel *first, QLabel *last)
@@ -106,9 +86,7 @@ QWidget *TImage3DSurfaceDisplayWindow::NewControls()
         mView->showsAxes = isOn;
         mView->update();
     });
-    auto *const parts = Named(new QComboBox, "complexDisplayMode");
-    parts->addItems({"Modulus", "Phase", "Modulus Square", "Real", "Imaginary"});
-    parts->setEnabled(mVolume->isComplex);
+    QComboBox *const parts = NewPartsChoice(mVolume->isComplex);
     connect(parts, qOverload<int>(&QComboBox::currentIndexChanged), this,
             &TImage3DSurfaceDisplayWindow::setComplexDisplayMode);
     auto *const partsLabel = Named(new QLabel("Complex Data Display Mode"), "complexDisplayModeLabel");
@@ -183,14 +161,14 @@ void TImage3DSurfaceDisplayWindow::setComplexDisplayMode(int part)
 
 void TImage3DSurfaceDisplayWindow::ShowRange()
 {
-    mLeast->setText(TextOf(mValues.min));
-    mMost->setText(TextOf(mValues.max));
+    mLeast->setText(TextOfValue(mValues.min));
+    mMost->setText(TextOfValue(mValues.max));
 }
 
 void TImage3DSurfaceDisplayWindow::ShowIsoValue(double value)
 {
     mIsoValue = value;
-    mIsoField->setText(TextOf(value));
+    mIsoField->setText(TextOfValue(value));
 }
 
 void TImage3DSurfaceDisplayWindow::SliderMoved(int percent)
@@ -269,6 +247,7 @@ void ShowSurfaceAt(const TImage3D &volume, float value, bool isOneColor, float o
     look.showsDirections = !isOneColor;
     look.isBlended = opacity != 1;
     const TVolumeValues values(volume.voxels);
-    const QString title = "Iso-Surface of " + volume.title + "  - Iso-Surface Value " + TextOf(double(value));
+    const QString title =
+        "Iso-Surface of " + volume.title + "  - Iso-Surface Value " + TextOfValue(double(value));
     Open(new T3DSurfaceWindow(title, volume, FindIsoSurface(values.array, value, kFirstStep), look));
 }

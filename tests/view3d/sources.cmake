@@ -2,4 +2,5 @@ set(sources
   isosurfacetest.cpp
   surfaceviewtest.cpp
   surfacewindowtest.cpp
+  volumewindowtest.cpp
 )

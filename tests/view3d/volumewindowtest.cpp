@@ -1,0 +1,111 @@
+#include "view3d/volumewindow.h"
+#include "support/imagewindows.h"
+
+#include <QRadioButton>
+#include <QSlider>
+
+#include <limits>
+
+class TVolumeWindowTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void textures_data();
+    void textures();
+    void bytes();
+    void window();
+    void cleanup() { CloseAll(); }
+};
+
+namespace {
+
+/// Every voxel tells its place.
+TRef<TImage3D> NewVolume(int nx, int ny, int nz)
+{
+    auto volume = TRef<TImage3D>::Adopt(new TImage3D(nx, ny, nz, TArray::kReal));
+    for (int z = 0; z < nz; ++z)
+        for (int y = 0; y < ny; ++y)
+            for (int x = 0; x < nx; ++x)
+                *volume->voxels.GetVoxelPtr(x, y, z) = float(x + 100 * y + 10000 * z);
+    volume->title = "places";
+    return volume;
+}
+
+} // namespace
+
+void TVolumeWindowTest::textures_data()
+{
+    QTest::addColumn<QVector<int>>("voxels");
+    QTest::addColumn<QVector<int>>("texels"); // low, medium, high
+    QTest::newRow("usual") << QVector<int>{100, 60, 20} << QVector<int>{24, 12, 4, 48, 28, 8, 100, 60, 20};
+    QTest::newRow("thin") << QVector<int>{64, 64, 2} << QVector<int>{0, 0, 0, 0, 0, 0, 64, 64, 4};
+    QTest::newRow("too long") << QVector<int>{5000, 16, 16} << QVector<int>{1248, 4, 4, 0, 0, 0, 0, 0, 0};
+}
+
+void TVolumeWindowTest::textures()
+{
+    QFETCH(QVector<int>, voxels);
+    QFETCH(QVector<int>, texels);
+    const auto sizes = TextureSizesOf(TArray3D(voxels[0], voxels[1], voxels[2], TArray::kReal), 2048);
+    QVector<int> found;
+    for (const TTextureSize &size : sizes)
+        found << size.width << size.height << size.depth;
+    QCOMPARE(found, texels);
+}
+
+void TVolumeWindowTest::bytes()
+{
+    // All of the voxels are reached, and found again.
+    QCOMPARE(VoxelOfTexel(23, 24, 31), 29);
+    for (int voxel = 0; voxel < 31; ++voxel) {
+        const int texel = TexelOfVoxel(voxel, 24, 31);
+        QVERIFY(VoxelOfTexel(texel, 24, 31) <= voxel && VoxelOfTexel(texel + 1, 24, 31) > voxel);
+    }
+
+    TArray3D ramp(101, 4, 4, TArray::kReal);
+    for (int i = 0; i < ramp.count; ++i)
+        ramp.Write()[i] = float(i % 101) / 100;
+    const TTextureSize whole{101, 4, 4};
+    const auto byteAt = [&](int percent, const TLimits &limits, bool isStretched) {
+        const std::unique_ptr<QVector<uchar>> texture(
+            NewTexture(TVolumeValues(ramp), whole, limits, isStretched));
+        return int(texture->at(percent));
+    };
+    QCOMPARE(byteAt(0, {}, false), 0);
+    QCOMPARE(byteAt(100, {}, false), 255);
+    QCOMPARE(byteAt(19, {20, 100}, false), 0);
+    QCOMPARE(byteAt(60, {20, 80}, false), 153);
+    QCOMPARE(byteAt(85, {20, 80}, false), 255);
+    QCOMPARE(byteAt(50, {20, 80}, true), 128);
+    ramp.Fill(std::numeric_limits<float>::quiet_NaN());
+    QCOMPARE(byteAt(50, {}, false), 0);
+}
+
+/// Needs a screen: run this program with TAVRO_TEST_SCREEN=1.
+void TVolumeWindowTest::window()
+{
+    if (qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN"))
+        QSKIP("There is no screen");
+    ShowVolume(NewVolume(64, 32, 16));
+    TWindow *const window = WindowList.last();
+    QVERIFY(QTest::qWaitForWindowExposed(window));
+    QCOMPARE(window->findChild<QRadioButton *>("textureDetailHigh")->text(), QString("High (64x32x16)"));
+
+    const struct {
+        const char *axis;
+        int place, width, height;
+        float first, last; // pixels
+    } slices[] = {{"X", 7, 16, 32, 7, 153107}, {"Y", 5, 64, 16, 150500, 563}, {"Z", 3, 64, 32, 30000, 33163}};
+    for (const auto &slice : slices) {
+        window->findChild<QSlider *>(QString("slice%1Slider").arg(slice.axis))->setValue(slice.place);
+        window->findChild<QPushButton *>(QString("extract%1Slice").arg(slice.axis))->click();
+        const TImage *const image = WindowList.last()->ShownImage();
+        QCOMPARE(image->name, QString("Image: Slice at %1 = %2").arg(slice.axis).arg(slice.place));
+        QCOMPARE(QSize(image->width, image->height), QSize(slice.width, slice.height));
+        QCOMPARE(image->PixelValue(0, 0), slice.first);
+        QCOMPARE(image->PixelValue(slice.width - 1, slice.height - 1), slice.last);
+    }
+}
+
+TAVRO_TEST(TVolumeWindowTest)
+#include "volumewindowtest.moc"
