@@ -440,11 +440,6 @@ void TImageControlWindow::setImageSlice(int number)
     LoadValues();
     if (view)
         view->SteppedTo(mImage);
-    if (view && view->Kind() == Code("iwnd")) {
-        TMessage message{nullptr, Code("chIM"), mImage};
-        if (auto *sender = dynamic_cast<TCommander *>(view))
-            sender->BroadcastMessage(&message);
-    }
 }
 
 // ---- what the rest of the program says

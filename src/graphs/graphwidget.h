@@ -8,7 +8,7 @@
 ///
 /// Subclasses change where the frame lies (GetViewRect), both conversions, what is painted
 /// and what the mouse does, and draw with the functions of the plot.
-class TGraphWidget : public TDrawingArea, public TListener {
+class TGraphWidget : public TDrawingArea {
     Q_OBJECT
 
 public:

@@ -1,4 +1,6 @@
 #include "displayobjects/linetrace.h"
+
+#include "core/host.h"
 #include "documents/image.h"
 #include "frame/windowlist.h"
 #include "graphs/graphwindow.h"
@@ -33,7 +35,7 @@ bool TLineTrace::RespondToMessage(TMessage *message)
     if (message->data)
         ownerObject = image = static_cast<TImage *>(message->data);
     ComputeProfile();
-    if (graphWindow)
+    if (graphWindow && !IsAltKeyDown())
         graphWindow->plot.ResetAxes(); // other values
     return true;
 }

@@ -36,7 +36,7 @@ public:
     /// Shows another image; display objects and selection stay.
     void SetShownImage(TImage *newImage) override;
     void ImageRenamed() override;
-    void SteppedTo(TImage *) override { mTools.SendTransform(); }
+    void SteppedTo(TImage *shown) override; ///< linked transform and profiles follow
     /// After a command has changed the image in place.
     void ImageChanged(bool refresh);
     void Redraw() override; ///< rebuilds the picture and repaints

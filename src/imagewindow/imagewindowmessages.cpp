@@ -102,6 +102,13 @@ bool TImageWindow::EndBrokenLink()
     return true;
 }
 
+void TImageWindow::SteppedTo(TImage *shown)
+{
+    mTools.SendTransform();
+    TMessage changed{nullptr, Code("chIM"), shown};
+    Broadcast(&changed);
+}
+
 void TImageWindow::TakeTransform(TImage *transform)
 {
     if (mLinkedSource) {

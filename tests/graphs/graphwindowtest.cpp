@@ -8,6 +8,7 @@
 #include "displayobjects/linetrace.h"
 #include "displayobjects/peak.h"
 #include "displayobjects/selection.h"
+#include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "graphs/graphruler.h"
 #include "graphs/graphwindow.h"
@@ -67,6 +68,7 @@ private slots:
     void cleanup()
     {
         CloseAll();
+        Recorded().Clear();
         SetCurrentTool(kPointerTool);
         ResetClipboard();
     }
@@ -246,6 +248,35 @@ private slots:
         window->RemoveDisplayObject(trace);
         QVERIFY(second && !second->plot.Trace());
         second->plot.PlaceCursor({200, 200});
+    }
+
+    /// Steps through stacks and volumes change what lies under the line.
+    void aTraceShowsTheShownImage()
+    {
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(32, 32, 3, TArray::kReal));
+        for (int i = 0; i < 3; ++i) {
+            stack->AddImage(new TStackImage(*NewImage(32, 32, "", [i](int, int) { return i + 1; }), stack.Get()));
+            for (int x = 0; x < 32; ++x)
+                volume->SetVoxel(x, 8, i, float(i + 1));
+        }
+        stack->Show();
+        volume->SetSection(0);
+        volume->Show();
+        for (TView *const view : {stack->window, volume->widget}) {
+            auto *const window = dynamic_cast<TImageWindow *>(view);
+            auto *const trace = new TLineTrace(QPoint(), window->image.Get());
+            window->AddDisplayObject(trace);
+            LinkListeners(window, trace, Code("chIM"));
+            trace->imageStart = {4, 8};
+            trace->imageEnd = {24, 8};
+            QVERIFY(trace->IsValid());
+            trace->SetSelected(false);
+            const float before = trace->graphWindow->plot.curves[0].y[3];
+            QTest::keyClick(window, Qt::Key_Right);
+            const float after = trace->graphWindow->plot.curves[0].y[3];
+            QCOMPARE(after, before + 1);
+        }
     }
 
     void zoomingAndRulers()
