@@ -18,6 +18,9 @@
 
 #include <cmath>
 
+/// Shown of a number that is measured; the others stay unless it is edited.
+static constexpr int kDigits = 7;
+
 TRecordForm::TRecordForm(const char *name, const QString &title, QWidget *parent)
     : TRecordForm(new QDialog(parent ? parent->window() : nullptr))
 {
@@ -69,10 +72,10 @@ static void MarkNumber(QLineEdit *edit, bool whole, double least, double most)
 }
 
 template<typename T>
-QLineEdit *TRecordForm::NumberEdit(const char *name, T &field, double least, double most)
+QLineEdit *TRecordForm::NumberEdit(const char *name, T &field, double least, double most, int digits)
 {
     constexpr bool whole = std::is_integral_v<T>;
-    const QString shown = QString::number(field, 'g', std::is_same_v<T, float> ? 7 : 12);
+    const QString shown = QString::number(field, 'g', digits);
     auto *edit = new QLineEdit(shown);
     edit->setObjectName(name);
     mStores->push_back([=, &field, original = field](bool write) {
@@ -92,21 +95,21 @@ QLineEdit *TRecordForm::NumberEdit(const char *name, T &field, double least, dou
 
 QLineEdit *TRecordForm::Number(const char *name, const QString &label, int &field, double least, double most)
 {
-    QLineEdit *const edit = NumberEdit(name, field, least, most);
+    QLineEdit *const edit = NumberEdit(name, field, least, most, 12);
     Row(label, edit);
     return edit;
 }
 
 QLineEdit *TRecordForm::Number(const char *name, const QString &label, float &field, double least, double most)
 {
-    QLineEdit *const edit = NumberEdit(name, field, least, most);
+    QLineEdit *const edit = NumberEdit(name, field, least, most, kDigits);
     Row(label, edit);
     return edit;
 }
 
 QLineEdit *TRecordForm::Number(const char *name, const QString &label, double &field, double least, double most)
 {
-    QLineEdit *const edit = NumberEdit(name, field, least, most);
+    QLineEdit *const edit = NumberEdit(name, field, least, most, 12);
     Row(label, edit);
     return edit;
 }
@@ -116,8 +119,8 @@ QWidget *TRecordForm::Point(const char *xName, const char *yName, const QString 
     auto *const row = new QWidget;
     auto *const layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(NumberEdit(xName, field.x, -1e300, 1e300));
-    layout->addWidget(NumberEdit(yName, field.y, -1e300, 1e300));
+    layout->addWidget(NumberEdit(xName, field.x, -1e300, 1e300, kDigits));
+    layout->addWidget(NumberEdit(yName, field.y, -1e300, 1e300, kDigits));
     Row(label, row);
     return row;
 }

@@ -85,7 +85,7 @@ private:
     using TStore = std::function<bool(bool write)>;
     static bool StoreAll(const std::vector<TStore> &stores);
     template<typename T>
-    QLineEdit *NumberEdit(const char *name, T &field, double least, double most);
+    QLineEdit *NumberEdit(const char *name, T &field, double least, double most, int digits);
 
     QPointer<QDialog> mDialog; ///< dies with the window of its parent
     bool mIsOwn = false;

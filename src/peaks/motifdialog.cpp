@@ -25,7 +25,7 @@ namespace {
 /// What the dialog asks for besides the motif itself.
 struct TMotifSource {
     TRef<TImage> image;
-    TRef<TImage> pattern; ///< whose size the boxes have, unless it is typed in
+    TRef<TImage> pattern; ///< whose size the boxes have unless it is typed in; 36 x 36 without one
     bool hasOwnSize = false;
 };
 
@@ -49,14 +49,6 @@ TRef<TImage> FindTemplate()
     return {};
 }
 
-/// Runs now, and whenever another entry is chosen.
-template<typename TAction>
-void Follow(QComboBox *list, TAction action)
-{
-    QObject::connect(list, QOverload<int>::of(&QComboBox::currentIndexChanged), action);
-    action();
-}
-
 /// The controls are there while the button is pressed.
 void EnableWith(QAbstractButton *button, const QList<QWidget *> &controls)
 {
@@ -72,16 +64,22 @@ bool AskForMotif(TMotif &motif, TMotifSource &source, const TLattice *lattice, Q
 {
     int usesCells = lattice != nullptr, usesLattice = motif.useLatticePeaks, resamples = motif.resampleMotif;
     source.pattern = FindTemplate();
+    if (source.pattern) {
+        motif.widthTemplate = source.pattern->width;
+        motif.heightTemplate = source.pattern->height;
+    }
 
     TRecordForm form("TExtractMotifDialog", "Average Lattice Motif", parent);
     auto *const images = ImageChoice(form, "motifImage", "Image to use for extracting the motif (Pay Attention):",
                                      source.image, {Code("imag")});
     auto *const complex = form.Check("complex", "Extract Complex Data", motif.complex);
-    Follow(images, [images, complex] {
+    const auto offerComplex = [images, complex] {
         const TImage *const image = Chosen(images);
         complex->setEnabled(image && image->isComplex);
         complex->setChecked(complex->isEnabled());
-    });
+    };
+    QObject::connect(images, QOverload<int>::of(&QComboBox::currentIndexChanged), offerComplex);
+    offerComplex();
     form.Options("Peaks to use",
                  {{"useAllPeaks", "Use all peaks in the image", 0},
                   {"useLatticePeaks", "Use only peaks at Lattice Points", 1}},
@@ -99,7 +97,7 @@ bool AskForMotif(TMotif &motif, TMotifSource &source, const TLattice *lattice, Q
     auto *const width = form.Number("widthTemplate", "Width:", motif.widthTemplate, 1, 32767);
     auto *const height = form.Number("heightTemplate", "Height:", motif.heightTemplate, 1, 32767);
     EnableWith(ownSize, {width, height});
-    Follow(patterns, [=] {
+    QObject::connect(patterns, QOverload<int>::of(&QComboBox::activated), [=] {
         if (const TImage *const pattern = Chosen(patterns)) {
             width->setText(QString::number(pattern->width));
             height->setText(QString::number(pattern->height));
@@ -134,9 +132,9 @@ bool AskForMotif(TMotif &motif, TMotifSource &source, const TLattice *lattice, Q
     motif.averageUnitCells = usesCells;
     motif.useLatticePeaks = usesLattice;
     motif.resampleMotif = resamples;
-    if (!source.hasOwnSize && source.pattern) {
-        motif.widthTemplate = source.pattern->width;
-        motif.heightTemplate = source.pattern->height;
+    if (!source.hasOwnSize) { // the disabled fields show that of the template
+        motif.widthTemplate = width->text().toInt();
+        motif.heightTemplate = height->text().toInt();
     }
     return true;
 }

@@ -14,6 +14,7 @@
 #include <QCloseEvent>
 #include <QHeaderView>
 #include <QScopedValueRollback>
+#include <QStyle>
 #include <QTableView>
 
 #include <algorithm>
@@ -137,8 +138,10 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
             [this](const QModelIndex &current) { TellRow(current.isValid() ? current.row() + 1 : -1); });
 
     SetupMenuCallBacks();
-    ResizeCanvas(int(std::min<qint64>((CountColumns() + 1ll) * columnWidth, kLargestWidth)),
-                 int(std::min<qint64>((CountRows() + 1ll) * rowHeight, kLargestHeight)));
+    const qint64 width = (CountColumns() + 1ll) * columnWidth, height = (CountRows() + 1ll) * rowHeight;
+    const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent); // where the other side is cut
+    ResizeCanvas(int(std::min<qint64>(width, kLargestWidth)) + (height > kLargestHeight ? scrollBar : 0),
+                 int(std::min<qint64>(height, kLargestHeight)) + (width > kLargestWidth ? scrollBar : 0));
     MoveIntoRoom(this);
     if (mImage) {
         mImage->displayType = kTable;
@@ -379,6 +382,13 @@ void TTable::on_actionFileMenuAboutToShow()
     const bool isImage = replacesImageWindow && mImage;
     EnableActions({"actionSave"}, !isImage || IsModified());
     EnableActions({"actionSave_As"}, true);
+}
+
+/// Numbers have no colours, and both parts of a complex one are there.
+void TTable::on_actionCommandMenuAboutToShow()
+{
+    TWindow::on_actionCommandMenuAboutToShow();
+    EnableActions({"menuColor_Mode", "menuComplex_Display_Mode"}, false);
 }
 
 // --- tables of peaks

@@ -70,6 +70,7 @@ public slots:
     void doCommandSave() override;
     void doCommandSaveAs() override;
     void on_actionFileMenuAboutToShow() override;
+    void on_actionCommandMenuAboutToShow() override;
 
 protected:
     void closeEvent(QCloseEvent *event) override;
