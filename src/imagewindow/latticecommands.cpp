@@ -77,8 +77,10 @@ void FitLattice(TView &view)
 /// Asks how near to a lattice point, and runs one of the two filters.
 void FilterByLattice(TView &view, const QString &heading, void (TPeakList::*filter)(const TLattice &, float))
 {
+    const QString prompt =
+        view.IsGraph() ? "Enter toleranse in fractional distance" : " Enter Toleranse (relative lattice unit):";
     float tolerance = 0.15f;
-    if (!GetNumberWithTitle(heading, " Enter Toleranse (relative lattice unit):", tolerance, view.Widget()))
+    if (!GetNumberWithTitle(heading, prompt, tolerance, view.Widget()))
         return;
     TPeakList *const peaks = PeaksOf(view);
     const TLattice *const lattice = LatticeOf(view);
@@ -90,12 +92,15 @@ void FilterByLattice(TView &view, const QString &heading, void (TPeakList::*filt
 
 void KeepAtLattice(TView &view)
 {
-    FilterByLattice(view, "Enter Max. Distance From Lattice to keep Peak ", &TPeakList::KeepPeaksAtLattice);
+    FilterByLattice(view, view.IsGraph() ? "Keep Peaks ALONG lattice" : "Enter Max. Distance From Lattice to keep Peak ",
+                    &TPeakList::KeepPeaksAtLattice);
 }
 
 void KeepAwayFromLattice(TView &view)
 {
-    FilterByLattice(view, "Enter Closest Distance From Lattice to remove Peak ", &TPeakList::KeepPeaksNotAtLattice);
+    FilterByLattice(
+        view, view.IsGraph() ? "Keep Peaks NOT on lattice" : "Enter Closest Distance From Lattice to remove Peak ",
+        &TPeakList::KeepPeaksNotAtLattice);
 }
 
 template<void (TPeakList::*filter)(TSelection *)>

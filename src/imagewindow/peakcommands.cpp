@@ -199,7 +199,7 @@ void FitPairs(TView &view)
 TCommandTable PeakCommands()
 {
     static const TCommand rows[] = {
-        {"doFindPeaks", Code("FPks"), kReal, FindPeaks, kReal},
+        {"doFindPeaks", Code("FPks"), kReal | kOverlays, FindPeaks, kReal},
         {"doFitPeaksAsSingleGaussians", Code("FPGa"), kPeaks | kPlain, FitSinglePeaks, kPeaks},
         {"doFitPeaksAsDoubleGaussians", Code("FP2F"), kPeaks | kPlain, FitPairs, kPeaks},
     };

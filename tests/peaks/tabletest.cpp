@@ -5,8 +5,10 @@
 #include "core/openers.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
+#include "documents/image3d.h"
 #include "peaks/table.h"
 
+#include <QAction>
 #include <QTableView>
 #include <QTemporaryDir>
 
@@ -78,6 +80,11 @@ private slots:
         auto *const table = dynamic_cast<TTable *>(WindowList.last());
         QVERIFY(table && WindowList.size() == 1);
         QCOMPARE(table->WindowTag(), tag);
+
+        table->UpdateMenus();
+        QVERIFY(table->MenuAction("actionViewAsTable")->isChecked());
+        QVERIFY(!table->MenuAction("menuColor_Mode")->isEnabled());
+        QVERIFY(!table->HasCommand("doAddLattice"));
 
         // It shows what the image holds, of another size too.
         table->ShownImage()->SetPixel(0, 0, 7);
@@ -163,6 +170,25 @@ private slots:
         window->RemoveDisplayObject(peaks);
         ClickRow(*table, 3);
         QCOMPARE(table->SelectedRow(), 3);
+    }
+
+    void peaksOfVolumes()
+    {
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(8, 8, 4, TArray::kReal));
+        auto *const peaks = new TListArray<TPeak3D>;
+        peaks->Append(new TPeak3D(1, 2, 3));
+        peaks->Append(new TPeak3D(4, 5, 2));
+        volume->SetPeakList(peaks);
+        volume->Show();
+        ShowPeaksInTable(*volume);
+        auto *const table = dynamic_cast<TTable *>(WindowList.last());
+        QVERIFY(table);
+        QCOMPARE(Row(*table, 1), QStringList({"4.000", "5.000", "2.000", "0.0000"}));
+        QCOMPARE(table->ColumnTitle(3), QString("Value"));
+        ClickRow(*table, 2);
+        QVERIFY(peaks->ItemAt(1)->selected);
+        volume->DeletePeakList();
+        ClickRow(*table, 1);
     }
 
     void closedTableDeselects()
