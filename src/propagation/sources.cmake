@@ -1,6 +1,10 @@
 set(sources
+  depthpeaks.cpp
   dialogresponder.cpp
   propagationcommands.cpp
   slices.cpp
   tomographycommands.cpp
+  tomographypanes.cpp
+  tomographywindow.cpp
+  wavevolumes.cpp
 )

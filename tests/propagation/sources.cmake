@@ -1,4 +1,5 @@
 set(sources
   dialogrespondertest.cpp
   slicestest.cpp
+  tomographytest.cpp
 )
