@@ -266,24 +266,15 @@ void TPlot::DrawLines(QPainter *painter, const float *x, const float *y, int cou
         return QPointF(frame.left() + (px - mXDrawn.min) * perX, frame.top() + (mYDrawn.max - py) * perY);
     };
 
-    // Cut before anything is rounded, so that a line keeps its direction at the frame.
-    QPolygonF run;
-    const auto flush = [&] {
-        if (run.size() > 1)
-            painter->drawPolyline(run);
-        run.clear();
-    };
+    // Cut before anything is rounded, so that a line keeps its direction at the frame. The
+    // toolkit needs a hundred times as long for a polyline that crosses itself.
+    QVector<QLineF> lines;
     QPointF last;
     bool hasLast = false;
     const auto lineTo = [&](const QPointF &point) {
         const QLineF line = hasLast ? Clipped({last, point}, reach) : QLineF();
-        if (!line.isNull()) {
-            if (run.isEmpty() || run.last() != line.p1()) {
-                flush();
-                run << line.p1();
-            }
-            run << line.p2();
-        }
+        if (!line.isNull())
+            lines << line;
         last = point;
         hasLast = true;
     };
@@ -313,7 +304,7 @@ void TPlot::DrawLines(QPainter *painter, const float *x, const float *y, int cou
         }
         i = end;
     }
-    flush();
+    painter->drawLines(lines);
 }
 
 void TPlot::DrawMarkers(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style) const
