@@ -2,10 +2,8 @@
 #include "documents/curves.h"
 #include "documents/image.h"
 #include "frame/commandtables.h"
-#include "graphs/graphwindow.h"
-#include "peaks/table.h"
+#include "frame/representationwindow.h"
 #include "view3d/renderedwindow.h"
-#include "view3d/surfacewindow.h"
 
 #include <algorithm>
 
@@ -43,18 +41,6 @@ int TypeFor(const TImage &image, int displayType)
     return displayType == kLines && isComplex ? kComplexLines : displayType;
 }
 
-/// Graphs, tables and surfaces remember whether they stand for an image of the user; none for
-/// windows that always do.
-bool *ReplacesImageWindow(TView *view)
-{
-    if (auto *const graph = dynamic_cast<TGraphWindow *>(view))
-        return &graph->replacesImageWindow;
-    if (auto *const surface = dynamic_cast<TSurfaceWindow *>(view))
-        return &surface->replacesImageWindow;
-    auto *const table = dynamic_cast<TTable *>(view);
-    return table ? &table->replacesImageWindow : nullptr;
-}
-
 /// Replaces the window by another display of its image, under the same tag. An image of
 /// a stack or a volume would lose the others: nothing happens.
 template<int displayType>
@@ -70,8 +56,8 @@ void ViewAs(TView &view)
 
     const auto copy = TRef<TImage>::Adopt(new TImage(*image));
     const bool wasModified = window->IsModified();
-    const bool *const before = ReplacesImageWindow(window);
-    const bool holdsChanges = !before || *before;
+    const auto *const before = dynamic_cast<TRepresentationWindow *>(window);
+    const bool holdsChanges = !before || before->replacesImageWindow;
     copy->SetName(image->name);
     copy->windowTag = window->WindowTag();
     copy->SetDisplayType(type);
@@ -86,8 +72,8 @@ void ViewAs(TView &view)
     }
     copy->modified = wasModified;
     copy->Show();
-    if (bool *const after = ReplacesImageWindow(copy->View()))
-        *after = holdsChanges;
+    if (auto *const after = dynamic_cast<TRepresentationWindow *>(copy->View()))
+        after->replacesImageWindow = holdsChanges;
 }
 
 /// Opens a copy of the image in another display.

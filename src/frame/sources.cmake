@@ -25,6 +25,7 @@ set(sources
   questions.cpp
   recentfiles.cpp
   recordform.cpp
+  representationwindow.cpp
   resources.cpp
   screen.cpp
   systemclipboard.cpp

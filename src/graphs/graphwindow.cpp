@@ -7,7 +7,6 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
-#include "frame/questions.h"
 #include "frame/toolcursor.h"
 #include "frame/windowlist.h"
 
@@ -158,45 +157,6 @@ void TGraphWindow::Redraw()
     plot.ImageChanged(ShownImage(), true);
 }
 
-bool TGraphWindow::IsModified()
-{
-    return ShownImage() && ShownImage()->IsModified();
-}
-
-void TGraphWindow::SetModified(bool isModified)
-{
-    if (ShownImage())
-        ShownImage()->SetModified(isModified);
-}
-
-bool TGraphWindow::MaybeSave()
-{
-    return !LosesChanges() || MayLoseImage(*ShownImage(), this);
-}
-
-void TGraphWindow::Dismiss()
-{
-    replacesImageWindow = false;
-    close();
-}
-
-void TGraphWindow::AssignWindowTag(int n)
-{
-    TWindow::AssignWindowTag(n);
-    if (ShownImage())
-        ShownImage()->windowTag = WindowTag();
-}
-
-QString TGraphWindow::DocumentName() const
-{
-    return !ShownImage() || ShownImage()->name.isEmpty() ? "Untitled" : ShownImage()->name;
-}
-
-void TGraphWindow::ImageRenamed()
-{
-    SetTitle(tagText + " : " + DocumentName());
-}
-
 void TGraphWindow::AddDisplayObject(TObject *object)
 {
     TWindow::AddDisplayObject(object);
@@ -249,29 +209,6 @@ void TGraphWindow::doCommandPaste()
 void TGraphWindow::doCommandPasteInto()
 {
     plot.PasteCopied();
-}
-
-void TGraphWindow::doCommandDuplicate()
-{
-    const auto copy = TRef<TImage>::Adopt(new TImage(*ShownImage()));
-    copy->SetName("untitled");
-    copy->Show();
-}
-
-void TGraphWindow::doCommandSave()
-{
-    if (replacesImageWindow)
-        ShownImage()->Save();
-    else
-        plot.SaveAsText();
-}
-
-void TGraphWindow::doCommandSaveAs()
-{
-    if (replacesImageWindow)
-        ShownImage()->SaveAs();
-    else
-        plot.SaveAsText();
 }
 
 // --- menus

@@ -1,17 +1,14 @@
 #pragma once
 
-#include "frame/window.h"
+#include "frame/representationwindow.h"
 #include "graphs/plot.h"
 
 class TLineTrace;
 
 /// The document window of curves. It holds a reference to the image whose rows it plots;
 /// closing the window ends that reference. Its menus run the rows of frame/commands.h on it.
-///
-/// Its data are results that can be made again: it closes without a question, and Save
-/// writes the curves as text. Only where View As has put it in the place of an image window
-/// it asks and saves as that does.
-class TGraphWindow : public TWindow {
+/// The curves are saved as text.
+class TGraphWindow : public TRepresentationWindow {
     Q_OBJECT
 
 public:
@@ -30,18 +27,11 @@ public:
 
     // --- TWindow
     void Redraw() override;
-    bool IsModified() override;
-    void SetModified(bool isModified) override;
-    bool LosesChanges() override { return replacesImageWindow && IsModified(); }
-    bool MaybeSave() override;
-    void Dismiss() override;
-    void AssignWindowTag(int n) override; ///< the image remembers it
     void AddDisplayObject(TObject *object) override;
 
     // --- TView
     TImage *ShownImage() const override { return plot.Image(); }
     void SetShownImage(TImage *image) override; ///< or plots its own anew; with Alt the axes stay
-    void ImageRenamed() override;
     QRect GetViewRect() const override; ///< the frame of the plot
     void ResetZoom() override { plot.ShowAllData(); }
     TMapping Mapping() const override { return plot.SampleMapping(); }
@@ -50,16 +40,12 @@ public:
     void AxisRanges(double &xMin, double &xMax, double &yMin, double &yMax) const override;
 
     TPlot plot;
-    bool replacesImageWindow = false;
 
 public slots:
     void doCommandClose() override; ///< with Alt all graph windows
     void doCommandCopy() override;
     void doCommandPaste() override;
     void doCommandPasteInto() override;
-    void doCommandDuplicate() override;
-    void doCommandSave() override;
-    void doCommandSaveAs() override;
 
     void on_actionFileMenuAboutToShow() override;
     void on_actionEditMenuAboutToShow() override;
@@ -78,9 +64,7 @@ protected:
     void closeEvent(QCloseEvent *event) override;
     void PinchTriggered(QPinchGesture *gesture) override;
 
-    char TagLetter() const override { return 'A'; }
-    bool SharesTags() const override { return false; }
-    QString DocumentName() const override;
+    void SaveResult() override { plot.SaveAsText(); }
 
 private:
     TGraphWindow();

@@ -7,7 +7,6 @@
 #include "core/safewriter.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
-#include "frame/questions.h"
 #include "frame/windowlist.h"
 
 #include <QAbstractTableModel>
@@ -291,45 +290,6 @@ void TTable::SetHeading(const QString &title)
         SetTitle(title);
 }
 
-QString TTable::DocumentName() const
-{
-    return !mImage || mImage->name.isEmpty() ? "Untitled" : mImage->name;
-}
-
-void TTable::ImageRenamed()
-{
-    SetTitle(tagText + " : " + DocumentName());
-}
-
-void TTable::AssignWindowTag(int n)
-{
-    TWindow::AssignWindowTag(n);
-    if (mImage)
-        mImage->windowTag = WindowTag();
-}
-
-bool TTable::IsModified()
-{
-    return mImage && mImage->IsModified();
-}
-
-void TTable::SetModified(bool isModified)
-{
-    if (mImage)
-        mImage->SetModified(isModified);
-}
-
-bool TTable::MaybeSave()
-{
-    return !LosesChanges() || MayLoseImage(*mImage, this);
-}
-
-void TTable::Dismiss()
-{
-    replacesImageWindow = false;
-    close();
-}
-
 // --- files
 
 bool TTable::SaveAsText(const QString &path)
@@ -348,32 +308,11 @@ bool TTable::SaveAsText(const QString &path)
     return false;
 }
 
-void TTable::doCommandSave()
+void TTable::SaveResult()
 {
-    if (replacesImageWindow && mImage)
-        mImage->Save();
-    else
-        doCommandSaveAs();
-}
-
-void TTable::doCommandSaveAs()
-{
-    if (replacesImageWindow && mImage) {
-        mImage->SaveAs();
-        return;
-    }
     QString path;
     if (GetSaveFileName("Save Table as Text File:", "table.txt", path, Code("TEXT")))
         SaveAsText(path);
-}
-
-void TTable::doCommandDuplicate()
-{
-    if (!mImage)
-        return;
-    const auto copy = TRef<TImage>::Adopt(new TImage(*mImage));
-    copy->SetName("untitled");
-    copy->Show();
 }
 
 void TTable::on_actionFileMenuAboutToShow()

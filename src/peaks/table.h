@@ -3,7 +3,7 @@
 #include "core/array.h"
 #include "core/document.h"
 #include "core/listarray.h"
-#include "frame/window.h"
+#include "frame/representationwindow.h"
 
 #include <QStringList>
 
@@ -17,12 +17,10 @@ class TTableModel;
 /// The document window that shows numbers in rows and columns: those of an image, which it
 /// reads whenever it paints, or an array of its own. Real and imaginary parts have columns
 /// of their own.
-///
-/// A table of results closes without a question, and Save writes it as text. Only where the
-/// table stands for an image of the user it asks and saves as the image's window does.
+/// Results are saved as text.
 ///
 /// It tells its listeners the row that the user selects ('sRow').
-class TTable : public TWindow, public TCommander {
+class TTable : public TRepresentationWindow, public TCommander {
     Q_OBJECT
 
 public:
@@ -46,37 +44,24 @@ public:
 
     // --- TWindow
     void Redraw() override; ///< the image may also have another size
-    bool IsModified() override;
-    void SetModified(bool isModified) override;
-    bool LosesChanges() override { return replacesImageWindow && IsModified(); }
-    bool MaybeSave() override;
-    void Dismiss() override;
-    void AssignWindowTag(int n) override; ///< the image remembers it
 
     // --- TView
     QWidget *Widget() const override;
     TImage *ShownImage() const override { return mImage.Get(); }
     void SetShownImage(TImage *image) override;
-    void ImageRenamed() override;
 
-    bool replacesImageWindow = false;
     std::unique_ptr<TListener> link; ///< to the peaks of its rows
 
 signals:
     void rowSelected(int row); ///< after the listeners have heard of it
 
 public slots:
-    void doCommandDuplicate() override;
-    void doCommandSave() override;
-    void doCommandSaveAs() override;
     void on_actionFileMenuAboutToShow() override;
     void on_actionCommandMenuAboutToShow() override;
 
 protected:
     void closeEvent(QCloseEvent *event) override;
-    char TagLetter() const override { return mImage ? 'A' : 'W'; }
-    bool SharesTags() const override { return !mImage; }
-    QString DocumentName() const override;
+    void SaveResult() override;
 
 private:
     TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers);

@@ -2,7 +2,6 @@
 
 #include "core/clipboard.h"
 #include "documents/imagefunctions.h"
-#include "frame/questions.h"
 #include "frame/windowlist.h"
 #include "view3d/renderedwindow.h"
 
@@ -215,35 +214,6 @@ QString TSurfaceWindow::DocumentName() const
     return "Surface Plot of " + (!mImage || mImage->name.isEmpty() ? "untitled" : mImage->name);
 }
 
-void TSurfaceWindow::ImageRenamed()
-{
-    SetTitle(tagText + " : " + DocumentName());
-}
-
-void TSurfaceWindow::AssignWindowTag(int n)
-{
-    TWindow::AssignWindowTag(n);
-    if (mImage)
-        mImage->windowTag = WindowTag();
-}
-
-void TSurfaceWindow::SetModified(bool isModified)
-{
-    if (mImage)
-        mImage->SetModified(isModified);
-}
-
-bool TSurfaceWindow::MaybeSave()
-{
-    return !LosesChanges() || MayLoseImage(*mImage, this);
-}
-
-void TSurfaceWindow::Dismiss()
-{
-    replacesImageWindow = false;
-    close();
-}
-
 // --- clipboard and files
 
 void TSurfaceWindow::doCommandCopy()
@@ -253,19 +223,7 @@ void TSurfaceWindow::doCommandCopy()
     CopyImageToSystemClipboard(mGraph->renderToImage());
 }
 
-void TSurfaceWindow::doCommandDuplicate()
-{
-    const auto copy = TRef<TImage>::Adopt(new TImage(*mImage));
-    copy->SetName("untitled");
-    copy->Show();
-}
-
-void TSurfaceWindow::doCommandSave()
-{
-    mImage->Save();
-}
-
-void TSurfaceWindow::doCommandSaveAs()
+void TSurfaceWindow::SaveResult()
 {
     mImage->SaveAs();
 }

@@ -2,7 +2,7 @@
 
 #include "core/document.h"
 #include "documents/image.h"
-#include "frame/window.h"
+#include "frame/representationwindow.h"
 
 #include <vector>
 
@@ -11,11 +11,8 @@ class Q3DSurface;
 }
 
 /// The values of an image as heights, in the colours of its palette. It follows the image,
-/// to which it holds a reference.
-///
-/// It closes without a question, unless View As has put it in the place of an image window:
-/// then it asks and saves as that does.
-class TSurfaceWindow : public TWindow {
+/// to which it holds a reference. What it saves is the image.
+class TSurfaceWindow : public TRepresentationWindow {
     Q_OBJECT
 
 public:
@@ -24,32 +21,19 @@ public:
 
     QPixmap *RenderToPixmap() override;
     void Redraw() override;
-    bool IsModified() override { return mImage && mImage->IsModified(); }
-    void SetModified(bool isModified) override;
-    bool LosesChanges() override { return replacesImageWindow && IsModified(); }
-    bool MaybeSave() override;
-    void Dismiss() override;
-    void AssignWindowTag(int n) override; ///< the image remembers it
 
     TImage *ShownImage() const override { return mImage.Get(); }
     void SetShownImage(TImage *image) override;
-    void ImageRenamed() override;
-
-    bool replacesImageWindow = false;
 
 public slots:
     void doCommandCopy() override; ///< the image for this program, the plot for others
-    void doCommandDuplicate() override;
-    void doCommandSave() override;
-    void doCommandSaveAs() override;
     void on_actionFileMenuAboutToShow() override;
 
 protected:
     void closeEvent(QCloseEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
-    char TagLetter() const override { return 'A'; }
-    bool SharesTags() const override { return false; }
     QString DocumentName() const override;
+    void SaveResult() override;
 
 private:
     void ShowHeights();

@@ -1,0 +1,68 @@
+#include "frame/representationwindow.h"
+
+#include "documents/image.h"
+#include "frame/questions.h"
+
+bool TRepresentationWindow::IsModified()
+{
+    return ShownImage() && ShownImage()->IsModified();
+}
+
+void TRepresentationWindow::SetModified(bool isModified)
+{
+    if (ShownImage())
+        ShownImage()->SetModified(isModified);
+}
+
+bool TRepresentationWindow::MaybeSave()
+{
+    return !LosesChanges() || MayLoseImage(*ShownImage(), this);
+}
+
+void TRepresentationWindow::Dismiss()
+{
+    replacesImageWindow = false;
+    close();
+}
+
+void TRepresentationWindow::AssignWindowTag(int n)
+{
+    TWindow::AssignWindowTag(n);
+    if (ShownImage())
+        ShownImage()->windowTag = WindowTag();
+}
+
+QString TRepresentationWindow::DocumentName() const
+{
+    return !ShownImage() || ShownImage()->name.isEmpty() ? "Untitled" : ShownImage()->name;
+}
+
+void TRepresentationWindow::ImageRenamed()
+{
+    SetTitle(tagText + " : " + DocumentName());
+}
+
+void TRepresentationWindow::doCommandDuplicate()
+{
+    if (!ShownImage())
+        return;
+    const auto copy = TRef<TImage>::Adopt(new TImage(*ShownImage()));
+    copy->SetName("untitled");
+    copy->Show();
+}
+
+void TRepresentationWindow::doCommandSave()
+{
+    if (replacesImageWindow && ShownImage())
+        ShownImage()->Save();
+    else
+        SaveResult();
+}
+
+void TRepresentationWindow::doCommandSaveAs()
+{
+    if (replacesImageWindow && ShownImage())
+        ShownImage()->SaveAs();
+    else
+        SaveResult();
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "frame/window.h"
+
+/// Base of the windows that show an image otherwise than as a picture: graphs, tables and
+/// surfaces.
+///
+/// What they show can be made again, so they close without a question, and Save writes the
+/// result. Only where View As has put one in the place of an image window it asks and saves as
+/// that does.
+class TRepresentationWindow : public TWindow {
+    Q_OBJECT
+
+public:
+    bool IsModified() override;
+    void SetModified(bool isModified) override;
+    bool LosesChanges() override { return replacesImageWindow && IsModified(); }
+    bool MaybeSave() override;
+    void Dismiss() override;
+    void AssignWindowTag(int n) override; ///< the image remembers it
+    void ImageRenamed() override;
+
+    bool replacesImageWindow = false;
+
+public slots:
+    void doCommandDuplicate() override; ///< in the same representation
+    void doCommandSave() override;
+    void doCommandSaveAs() override;
+
+protected:
+    char TagLetter() const override { return 'A'; }
+    bool SharesTags() const override { return false; }
+    QString DocumentName() const override;
+    virtual void SaveResult() = 0; ///< asks for the file
+};
