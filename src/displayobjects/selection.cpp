@@ -4,6 +4,7 @@
 #include "core/numbers.h"
 #include "core/paint.h"
 #include "displayobjects/handles.h"
+#include "documents/curves.h"
 #include "documents/image.h"
 
 #include <QMouseEvent>
@@ -411,6 +412,13 @@ void TSelection::ShowInfo()
 
 QString TSelection::GetInfoText()
 {
+    if (const TImage *const image = View() && View()->IsGraph() ? View()->ShownImage() : nullptr) {
+        const IRect samples = SamplesWithin(*image, imageRect.left, imageRect.right);
+        return QString("Selection:\n%1 samples\nfrom %2\nto %3")
+            .arg(samples.Width())
+            .arg(PlaceOfSample(*image, samples.left))
+            .arg(PlaceOfSample(*image, std::max(samples.right - 1, samples.left)));
+    }
     return QString::asprintf("Selection: \nW=%d H=%d\nRect(T,L,B,R):\n%d,%d,%d,%d",
                              RoundToInt(imageRect.Width()), RoundToInt(imageRect.Height()),
                              RoundToInt(imageRect.top), RoundToInt(imageRect.left),

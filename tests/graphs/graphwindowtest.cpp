@@ -191,6 +191,7 @@ private slots:
         SetCurrentTool(kRectangleSelectionTool);
         DragOver(graph->Widget(), pixel(9.75), pixel(19.75) + QPoint(0, 50));
         QVERIFY(graph->selection);
+        QCOMPARE(graph->selection->GetInfoText(), QString("Selection:\n20 samples\nfrom 10\nto 19.5"));
         TGraphWindow *const part = GraphFrom(graph, "doSmooth");
         QVERIFY(part);
         QCOMPARE(part->plot.curves[0].x.front(), 10.0f);
