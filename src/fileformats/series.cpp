@@ -1,6 +1,7 @@
 #include "fileformats/series.h"
 
 #include "core/report.h"
+#include "documents/image3d.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/dm.h"
 #include "fileformats/mrc.h"
@@ -127,6 +128,21 @@ QString SeriesImageName(const TReconstructionSetup &setup, int index)
     if (!setup.multiImage)
         return SeriesFileName(setup, setup.baseName, index, setup.seriesExtension);
     return QString("%1%2 #%3").arg(setup.baseName, setup.seriesExtension).arg(NumberOf(setup, index));
+}
+
+TRef<TImageStack> StackAround(const TImage &image)
+{
+    if (const auto *const member = dynamic_cast<const TStackImage *>(&image))
+        return TRef<TImageStack>(member->stack);
+    if (const auto *const section = dynamic_cast<const TSectionImage *>(&image))
+        return TRef<TImageStack>::Adopt(new TImageStack(*section->volume));
+    return nullptr;
+}
+
+TRef<TImageStack> ReadSeriesStack(const TReconstructionSetup &setup)
+{
+    const TRef<TImage> image = OpenSeriesFile(setup, setup.seriesPath).image;
+    return image ? StackAround(*image) : nullptr;
 }
 
 TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index)

@@ -7,6 +7,7 @@
 #include <optional>
 
 class TImage;
+class TImageStack;
 struct TReconstructionSetup;
 
 // A series of images as a set-up describes it: numbered files, img_0001.tif, img_0004.tif …,
@@ -29,6 +30,13 @@ QString SeriesImageName(const TReconstructionSetup &setup, int index);
 /// The name of a file of results that belongs to the image: with the same number.
 QString SeriesFileName(const TReconstructionSetup &setup, const QString &baseName, int index,
                        const QString &extension);
+
+/// The stack that an image belongs to; for a section of a volume one of all its sections. None
+/// for a single image.
+TRef<TImageStack> StackAround(const TImage &image);
+
+/// The stack that a series in one file is. None after a message.
+TRef<TImageStack> ReadSeriesStack(const TReconstructionSetup &setup);
 
 /// A copy of the image, named as above. None after a message.
 TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index);

@@ -42,7 +42,7 @@ bool TRecordForm::Run(const QString &accept)
 }
 
 TRecordForm::TRecordForm(QDialog *dialog)
-    : mDialog(dialog), mLayout(new QFormLayout(dialog)), mStores(std::make_shared<std::vector<TStore>>())
+    : mDialog(dialog), mLayout(new QFormLayout(dialog)), mFields(std::make_shared<std::vector<TField>>())
 {
 }
 
@@ -75,10 +75,19 @@ template<typename T>
 QLineEdit *TRecordForm::NumberEdit(const char *name, T &field, double least, double most, int digits)
 {
     constexpr bool whole = std::is_integral_v<T>;
-    const QString shown = QString::number(field, 'g', digits);
-    auto *edit = new QLineEdit(shown);
+    auto *edit = new QLineEdit;
     edit->setObjectName(name);
-    mStores->push_back([=, &field, original = field](bool write) {
+    struct TShown {
+        T value;
+        QString text;
+    };
+    const auto shown = std::make_shared<TShown>();
+    const auto show = [=, &field] {
+        *shown = {field, QString::number(field, 'g', digits)};
+        edit->setText(shown->text);
+    };
+    show();
+    const auto store = [=, &field](bool write) {
         if (!edit->isEnabled())
             return true;
         bool good = false;
@@ -87,9 +96,10 @@ QLineEdit *TRecordForm::NumberEdit(const char *name, T &field, double least, dou
         if (!good)
             MarkNumber(edit, whole, least, most);
         else if (write) // with the digits that are not shown, when nobody edits them
-            field = edit->text() == shown ? original : T(value);
+            field = edit->text() == shown->text ? shown->value : T(value);
         return good;
-    });
+    };
+    mFields->push_back({store, show});
     return edit;
 }
 
@@ -130,11 +140,12 @@ QLineEdit *TRecordForm::Text(const char *name, const QString &label, QString &fi
     auto *edit = new QLineEdit(field);
     edit->setObjectName(name);
     Row(label, edit);
-    mStores->push_back([=, &field](bool write) {
+    const auto store = [=, &field](bool write) {
         if (write && edit->isEnabled())
             field = edit->text();
         return true;
-    });
+    };
+    mFields->push_back({store, [=, &field] { edit->setText(field); }});
     return edit;
 }
 
@@ -144,11 +155,12 @@ QCheckBox *TRecordForm::Check(const char *name, const QString &label, bool &fiel
     box->setObjectName(name);
     box->setChecked(field);
     Row(box);
-    mStores->push_back([=, &field](bool write) {
+    const auto store = [=, &field](bool write) {
         if (write && box->isEnabled())
             field = box->isChecked();
         return true;
-    });
+    };
+    mFields->push_back({store, [=, &field] { box->setChecked(field); }});
     return box;
 }
 
@@ -167,13 +179,15 @@ QComboBox *TRecordForm::Choice(const char *name, const QString &label, const QSt
     box->setObjectName(name);
     for (int i = 0; i < texts.size(); ++i)
         box->addItem(texts[i], codes[i]);
-    box->setCurrentIndex(std::max(box->findData(field), 0));
+    const auto show = [=, &field] { box->setCurrentIndex(std::max(box->findData(field), 0)); };
+    show();
     Row(label, box);
-    mStores->push_back([=, &field](bool write) {
+    const auto store = [=, &field](bool write) {
         if (write && box->isEnabled())
             field = box->currentData().toInt();
         return true;
-    });
+    };
+    mFields->push_back({store, show});
     return box;
 }
 
@@ -194,28 +208,39 @@ QButtonGroup *TRecordForm::Options(const QString &label, const std::vector<TOpti
     }
     layout->setColumnStretch(layout->columnCount(), 1);
     Row(label, row);
-    mStores->push_back([=, &field](bool write) {
+    const auto store = [=, &field](bool write) {
         // None is pressed while the field has a code that isn't offered.
         if (write && row->isEnabled() && group->checkedButton())
             field = group->checkedId();
         return true;
-    });
+    };
+    const auto show = [=, &field] {
+        if (QAbstractButton *const button = group->button(field))
+            button->setChecked(true);
+    };
+    mFields->push_back({store, show});
     return group;
 }
 
-bool TRecordForm::StoreAll(const std::vector<TStore> &stores)
+bool TRecordForm::StoreAll(const std::vector<TField> &fields)
 {
-    for (const TStore &store : stores)
-        if (!store(false))
+    for (const TField &field : fields)
+        if (!field.store(false))
             return false;
-    for (const TStore &store : stores)
-        store(true);
+    for (const TField &field : fields)
+        field.store(true);
     return true;
+}
+
+void TRecordForm::Refresh() const
+{
+    for (const TField &field : *mFields)
+        field.show();
 }
 
 bool TRecordForm::Store() const
 {
-    return StoreAll(*mStores);
+    return StoreAll(*mFields);
 }
 
 QDialogButtonBox *TRecordForm::Buttons(const QString &accept)
@@ -226,8 +251,8 @@ QDialogButtonBox *TRecordForm::Buttons(const QString &accept)
     mLayout->addRow(buttons);
     QDialog *const dialog = mDialog;
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, [dialog, stores = mStores] {
-        if (StoreAll(*stores))
+    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, [dialog, fields = mFields] {
+        if (StoreAll(*fields))
             dialog->accept();
     });
     return buttons;

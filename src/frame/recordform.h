@@ -77,18 +77,24 @@ public:
     /// Writes the fields while the dialog stays open. False, and a number is marked, when one
     /// does not lie in its range.
     bool Store() const;
+    /// Shows the fields as they are now, when something else than the dialog has changed them.
+    void Refresh() const;
     /// OK and Cancel, at the end.
     QDialogButtonBox *Buttons(const QString &accept = "OK");
 
 private:
     /// Writes one field; false when the control's content does not fit.
     using TStore = std::function<bool(bool write)>;
-    static bool StoreAll(const std::vector<TStore> &stores);
+    struct TField {
+        TStore store;
+        std::function<void()> show;
+    };
+    static bool StoreAll(const std::vector<TField> &fields);
     template<typename T>
     QLineEdit *NumberEdit(const char *name, T &field, double least, double most, int digits);
 
     QPointer<QDialog> mDialog; ///< dies with the window of its parent
     bool mIsOwn = false;
     QFormLayout *mLayout;
-    std::shared_ptr<std::vector<TStore>> mStores;
+    std::shared_ptr<std::vector<TField>> mFields;
 };

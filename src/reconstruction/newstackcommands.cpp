@@ -1,7 +1,6 @@
 #include "core/host.h"
 #include "core/job.h"
 #include "core/memory.h"
-#include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
@@ -110,11 +109,7 @@ void TRunCreateImageStackDialog::ChooseFirstImage()
 /// A file that holds several images is no part of a series.
 bool TRunCreateImageStackDialog::OpenAsStack(TImage &image)
 {
-    TRef<TImageStack> stack;
-    if (const auto *member = dynamic_cast<TStackImage *>(&image))
-        stack = TRef<TImageStack>(member->stack);
-    else if (const auto *section = dynamic_cast<TSectionImage *>(&image))
-        stack = TRef<TImageStack>::Adopt(new TImageStack(*section->volume));
+    const TRef<TImageStack> stack = StackAround(image);
     if (!stack)
         return false;
     ShowMessage("This is a multi-image file. An ImageStack will be created automatically");

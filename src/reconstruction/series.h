@@ -24,3 +24,7 @@ bool ReadSetupFile(const QString &path, TReconstructionSetup &setup);
 /// Reads a list (.mal) that describes a series of raw files, and gives the first image. The
 /// layout of the files also becomes that of the next import.
 TRef<TImage> ReadSeriesFileList(const QString &path, TReconstructionSetup &setup);
+
+/// Reads the list that lies beside raw files whose first one has been chosen: how they were
+/// taken, and how many there are.
+bool ReadCompanionList(const QString &path, TReconstructionSetup &setup);

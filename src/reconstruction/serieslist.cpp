@@ -14,6 +14,7 @@
 #include <QFileInfo>
 
 #include <cmath>
+#include <optional>
 #include <vector>
 
 namespace {
@@ -50,41 +51,82 @@ private:
     std::vector<QByteArray> mLines;
 };
 
-} // namespace
-
-TRef<TImage> ReadSeriesFileList(const QString &path, TReconstructionSetup &setup)
+/// How the images were taken, and how many. False when that can't be.
+bool ReadConditions(const TListLines &list, TReconstructionSetup &setup)
 {
-    if (!CanBeRead(path))
-        return nullptr;
-    QFile file(path);
-    file.open(QIODevice::ReadOnly);
-    const TListLines list(DecodedText(file.readAll()).toUtf8());
-    if (!list.AreComplete()) {
-        ShowMessage(QString("The list %1 ends too early").arg(QFileInfo(path).fileName()));
-        return nullptr;
-    }
-
-    TReconstructionSetup read = setup;
-    TMicroscope &microscope = read.microscope;
-    int offset = 0, size = 0, swap = 0, firstFile = 1;
-    list.Read(4, offset, size, swap);
-    list.ReadTimes(5, 10, read.sampling);
-    list.ReadTimes(8, 10, microscope.vibrationX);
-    microscope.vibrationY = microscope.vibrationX;
+    TMicroscope &microscope = setup.microscope;
+    list.ReadTimes(5, 10, setup.sampling);
     list.Read(10, microscope.voltage);
     list.Read(11, microscope.cs);
     list.Read(12, microscope.convergence);
     list.ReadTimes(13, 10, microscope.focusSpread);
     list.ReadTimes(14, 0.1, microscope.aperture);
-    list.Read(16, read.numImages);
+    list.Read(16, setup.numImages);
     list.ReadTimes(17, 10, microscope.startFocus);
     list.ReadTimes(18, 10, microscope.focusStep);
-    list.Read(19, firstFile);
-    read.imagesAreSimulated = list.Word(26) == "OFF";
-    read.alignImages = read.searchForOptimumFocii = !read.imagesAreSimulated;
+    setup.imagesAreSimulated = list.Word(26) == "OFF";
+    setup.alignImages = setup.searchForOptimumFocii = !setup.imagesAreSimulated;
     microscope.SetHighVoltage(microscope.voltage);
-    if (!(read.sampling > 0 && microscope.voltage > 0 && microscope.aperture > 0 && size > 0 && read.numImages > 0
-          && read.numImages <= kMostSeriesImages)) {
+    return setup.sampling > 0 && microscope.voltage > 0 && microscope.aperture > 0 && setup.numImages > 0
+           && setup.numImages <= kMostSeriesImages;
+}
+
+/// The lines of a list; none after a message.
+std::optional<TListLines> OpenList(const QString &path)
+{
+    if (!CanBeRead(path))
+        return {};
+    QFile file(path);
+    file.open(QIODevice::ReadOnly);
+    const TListLines list(DecodedText(file.readAll()).toUtf8());
+    if (list.AreComplete())
+        return list;
+    ShowMessage(QString("The list %1 ends too early").arg(QFileInfo(path).fileName()));
+    return {};
+}
+
+/// The numbered files that were read become the series of the set-up. Its first image has
+/// that number for the list, which tells the focus of number 1.
+void TakeSeries(TReconstructionSetup &read, int first, TReconstructionSetup &setup)
+{
+    read.microscope.startFocus += float(first - 1) * read.microscope.focusStep;
+    read.useCustomFocii = read.multiImage = false;
+    read.AllocateImageTables(read.numImages);
+    read.imagesToUse = read.numImages;
+    read.lastNumber = read.firstNumber + (read.numImages - 1) * read.increment;
+    static_cast<TReconstructionValues &>(setup) = read;
+    setup.seriesStack = nullptr;
+}
+
+} // namespace
+
+bool ReadCompanionList(const QString &path, TReconstructionSetup &setup)
+{
+    const std::optional<TListLines> list = OpenList(path);
+    if (!list)
+        return false;
+    TReconstructionSetup read = setup;
+    if (!ReadConditions(*list, read)) {
+        ShowMessage("The list must tell a voltage, an aperture, a sampling and a number of images above 0");
+        return false;
+    }
+    TakeSeries(read, read.firstNumber, setup);
+    return true;
+}
+
+TRef<TImage> ReadSeriesFileList(const QString &path, TReconstructionSetup &setup)
+{
+    const std::optional<TListLines> opened = OpenList(path);
+    if (!opened)
+        return nullptr;
+    const TListLines &list = *opened;
+    TReconstructionSetup read = setup;
+    int offset = 0, size = 0, swap = 0, firstFile = 1;
+    list.Read(4, offset, size, swap);
+    list.ReadTimes(8, 10, read.microscope.vibrationX);
+    read.microscope.vibrationY = read.microscope.vibrationX;
+    list.Read(19, firstFile);
+    if (!ReadConditions(list, read) || size <= 0) {
         ShowMessage("The list must tell a voltage, an aperture, a sampling, a size and a number of images above 0");
         return nullptr;
     }
@@ -105,14 +147,7 @@ TRef<TImage> ReadSeriesFileList(const QString &path, TReconstructionSetup &setup
     if (!image || !TakeSeriesName(firstPath, read))
         return nullptr;
 
-    // The list tells the focus of image number 1.
-    microscope.startFocus += float(firstFile - 1) * microscope.focusStep;
-    read.useCustomFocii = read.multiImage = false;
-    read.AllocateImageTables(read.numImages);
-    read.imagesToUse = read.numImages;
-    read.lastNumber = read.firstNumber + (read.numImages - 1) * read.increment;
-    static_cast<TReconstructionValues &>(setup) = read;
-    setup.seriesStack = nullptr;
+    TakeSeries(read, firstFile, setup);
     RawImportSettings = layout;
     return image;
 }

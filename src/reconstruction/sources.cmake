@@ -9,6 +9,7 @@ set(sources
   reconstructioncommands.cpp
   seriesbrowser.cpp
   seriescommands.cpp
+  seriesinput.cpp
   serieslist.cpp
   setuptext.cpp
 )

@@ -1,0 +1,351 @@
+#include "reconstruction/seriesinput.h"
+
+#include "core/host.h"
+#include "core/programstate.h"
+#include "documents/imagefunctions.h"
+#include "documents/imagestack.h"
+#include "documents/reconstructionsetup.h"
+#include "fileformats/imagefiles.h"
+#include "fileformats/rawimport.h"
+#include "fileformats/series.h"
+#include "frame/commands.h"
+#include "frame/recordform.h"
+#include "frame/window.h"
+#include "frame/windowlist.h"
+#include "reconstruction/inspectiondialog.h"
+#include "reconstruction/series.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSettings>
+
+#include <algorithm>
+
+namespace {
+
+/// The name of a format that mostly holds whole series, or none.
+QString SeriesFormat(const QString &suffix)
+{
+    for (const char *const name : {"DM3", "DM4", "MRC", "SER"})
+        if (suffix.contains(name, Qt::CaseInsensitive))
+            return name;
+    return {};
+}
+
+void ShowFailure(const QString &text, TMessageCollector &reasons)
+{
+    ShowMessage((QStringList(text) + reasons.Take()).join('\n'));
+}
+
+std::tuple<QString, int, int> ImagesOf(const TReconstructionSetup &setup)
+{
+    return {SeriesImageName(setup, 0), CountSeriesImages(setup), setup.increment};
+}
+
+QString FolderOpenedLast()
+{
+    return QSettings().value("images/opendirectory").toString();
+}
+
+} // namespace
+
+template<typename T>
+T *TSeriesInput::Control(const char *name) const
+{
+    return mForm.Dialog()->findChild<T *>(name);
+}
+
+TSeriesInput::TSeriesInput(TReconstructionSetup &setup, TRecordForm &form, const TSeriesDialog &dialog)
+    : mSetup(setup), mForm(form), mDialog(dialog)
+{
+    const auto run = [this](const char *name, void (TSeriesInput::*action)()) {
+        if (auto *const button = Control<QPushButton>(name))
+            connect(button, &QPushButton::clicked, this, [=, this] { RunForUser([=, this] { (this->*action)(); }); });
+    };
+    run("selectImage", &TSeriesInput::ChooseSeriesFile);
+    run("checkImageSeries", &TSeriesInput::InspectSeries);
+    OfferStacks();
+    ShowSeries();
+}
+
+void TSeriesInput::OfferStacks()
+{
+    auto *const list = Control<QComboBox>("selectDisplayedImageStack");
+    if (!list)
+        return;
+    list->addItem("- - - -");
+    for (const TWindow *const window : WindowList) {
+        TImage *const image = window->Kind() == Code("iwnd") ? window->ShownImage() : nullptr;
+        if (!image || (image->GetType() != Code("stkI") && image->GetType() != Code("sect")))
+            continue;
+        mShownStacks.emplace_back(image);
+        list->addItem(window->windowTitle());
+    }
+    list->setEnabled(!mShownStacks.empty());
+    connect(list, qOverload<int>(&QComboBox::activated), this,
+            [this](int index) { RunForUser([=, this] { ChooseShownStack(index); }); });
+}
+
+// --- choosing
+
+void TSeriesInput::ChooseSeriesFile()
+{
+    if (!mForm.Store()) // what was typed before stays
+        return;
+    const QString folder = mSetup.seriesDirectory.isEmpty() ? FolderOpenedLast() : mSetup.seriesDirectory;
+    const QString filter = "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.ser *.raw *.wav *.bin *.mal";
+    const QString path = ChooseFile(mDialog.fileTitle, folder, filter + (mDialog.isReconstruction ? " *.txt)" : ")"));
+    if (path.isEmpty() || !CanBeRead(path))
+        return;
+    RememberOpenDirectory(path);
+    mSetup.Reset();
+    mHasFixedNames = false;
+    mSetup.seriesReady = ReadFile(path);
+    if (auto *const list = Control<QComboBox>("selectDisplayedImageStack"))
+        list->setCurrentIndex(0);
+    ShowSeries();
+}
+
+bool TSeriesInput::ReadFile(const QString &path)
+{
+    const QString suffix = QFileInfo(path).suffix();
+    const bool isText = suffix.contains("txt", Qt::CaseInsensitive);
+    const bool isList = suffix.contains("mal", Qt::CaseInsensitive);
+    mHasFixedNames = isText || isList;
+    if (mDialog.isReconstruction && isText && path.contains("Reconstruction", Qt::CaseInsensitive))
+        return ReadSetup(path);
+    if (isList)
+        return bool(ReadSeriesFileList(path, mSetup));
+
+    const QString format = SeriesFormat(suffix);
+    if (!format.isEmpty())
+        PrintToLog("Reading in " + format + " file...");
+    const TRef<TImage> image = OpenImageFile(path);
+    if (!format.isEmpty())
+        PrintToLog("Finished");
+    if (!image)
+        return false;
+    TakeFormat(*image);
+    const TRef<TImageStack> stack = StackAround(*image);
+    if (!stack)
+        return TakeFirstFile(path);
+    const QFileInfo file(path);
+    mSetup.seriesPath = path;
+    mSetup.seriesDirectory = file.absolutePath();
+    mSetup.baseName = file.completeBaseName();
+    mSetup.seriesExtension = '.' + suffix;
+    TakeStack(stack);
+    return true;
+}
+
+/// Size, numbers and sampling of the images.
+void TSeriesInput::TakeFormat(const TImage &image)
+{
+    mSetup.fileFormat = image.sourceFormat;
+    mSetup.imageWidth = image.width;
+    mSetup.imageHeight = image.height;
+    mSetup.dataType = RawImportSettings.dataType;
+    mSetup.dataOffset = int(RawImportSettings.byteOffset);
+    mSetup.byteSwap = RawImportSettings.swapBytes;
+    if (const std::optional<DPoint> sampling = SamplingInAngstrom(image))
+        mSetup.sampling = float(sampling->x);
+    else if (!Control<QLineEdit>("sampling")) // where the user can't tell it, that of the series before
+        mSetup.sampling = TReconstructionValues().sampling;
+}
+
+bool TSeriesInput::TakeFirstFile(const QString &path)
+{
+    if (!TakeSeriesName(path, mSetup))
+        return false;
+    const QString list = mSetup.seriesDirectory + '/' + mSetup.baseName.chopped(1) + ".mal";
+    const bool isRaw = mSetup.seriesExtension.startsWith(".dat", Qt::CaseInsensitive);
+    // The series goes on without it.
+    if (mDialog.isReconstruction && isRaw && mSetup.baseName.size() > 1 && QFileInfo::exists(list)
+        && AskTwoButtonQuestion("Do you want to use existing MAL file ?", "Yes", "No"))
+        ReadCompanionList(list, mSetup);
+    return true;
+}
+
+void TSeriesInput::TakeStack(const TRef<TImageStack> &stack)
+{
+    mSetup.multiImage = true;
+    mSetup.seriesStack = stack;
+    mSetup.numImages = stack->Count();
+    mSetup.firstNumber = mSetup.numberFormat = 0;
+    mSetup.lastNumber = mSetup.numImages - 1;
+    mSetup.increment = 1;
+}
+
+bool TSeriesInput::ReadSetup(const QString &path)
+{
+    TMessageCollector reasons;
+    if (!ReadSetupFile(path, mSetup)) {
+        ShowFailure(QString("There was an error reading the file \"%1\"!").arg(path), reasons);
+        return false;
+    }
+    if (!QFileInfo::exists(mSetup.seriesPath)) {
+        ShowMessage(QString("The file '%1' does not exist").arg(mSetup.seriesPath));
+        return false;
+    }
+    if (mSetup.multiImage) {
+        const QString format = SeriesFormat(mSetup.seriesExtension);
+        PrintToLog(format == "MRC" ? QString("Reading in MRC file...")
+                                   : "Reading in the multi-image " + format + " file...");
+        mSetup.seriesStack = ReadSeriesStack(mSetup);
+        PrintToLog("Finished");
+        if (!mSetup.seriesStack) {
+            ShowFailure("Unable to set the ImageStack from the specified File", reasons);
+            return false;
+        }
+        mSetup.numImages = mSetup.seriesStack->Count();
+        mSetup.lastNumber = std::min(mSetup.lastNumber, mSetup.numImages - 1);
+    }
+    mImagesOfTables = ImagesOf(mSetup);
+    return true;
+}
+
+void TSeriesInput::ChooseShownStack(int index)
+{
+    mForm.Store();
+    mSetup.Reset();
+    mHasFixedNames = false;
+    if (index > 0) {
+        TImage &image = *mShownStacks[size_t(index - 1)];
+        const TRef<TImageStack> shown = StackAround(image);
+        // The job must not meet what becomes of the shown one.
+        TakeStack(TRef<TImageStack>::Adopt(new TImageStack(*shown)));
+        if (image.unitCode == kNanometre) {
+            image.SetCalibration(10 * image.samplingX, 10 * image.samplingY, kAngstrom);
+            image.UpdateWidget();
+        }
+        TakeFormat(image);
+        mSetup.dataType = kFloat32;
+        mSetup.dataOffset = 0;
+        mSetup.byteSwap = false;
+        const QFileInfo file(image.path);
+        mSetup.seriesPath = image.path.isEmpty() ? ShownName(image) : image.path;
+        mSetup.seriesDirectory = image.path.isEmpty() ? FolderOpenedLast() : file.absolutePath();
+        mSetup.baseName = WithoutImageSuffix(ShownName(image));
+        mSetup.seriesExtension = image.path.isEmpty() ? QString() : '.' + file.suffix();
+        mSetup.seriesReady = true;
+    }
+    ShowSeries();
+}
+
+// --- the controls
+
+void TSeriesInput::ShowSeries()
+{
+    mForm.Refresh();
+    const bool isStack = mSetup.multiImage;
+    const auto show = [this](const char *name, const QString &text, bool isEnabled) {
+        if (auto *const edit = Control<QLineEdit>(name)) {
+            edit->setEnabled(isEnabled);
+            if (!text.isNull())
+                edit->setText(text);
+        }
+    };
+    if (auto *const label = Control<QLabel>("fileName"))
+        label->setText(mSetup.seriesPath.isEmpty() ? "-" : QFileInfo(mSetup.seriesPath).fileName());
+    const auto *const shownStacks = Control<QComboBox>("selectDisplayedImageStack");
+    const bool isShown = shownStacks && shownStacks->currentIndex() > 0;
+    const QString kindOfStack = isShown ? "----  Image Stack ---" : "----  Multi Image ---";
+    const bool tellsKind = mDialog.isReconstruction && isStack;
+    show("baseName", tellsKind ? kindOfStack : QString(), !tellsKind && !mHasFixedNames);
+    show(mDialog.count, {}, !isStack);
+    show("startingNumber", isStack ? QString::number(mSetup.firstNumber + 1) : "", isStack);
+    show("endingNumber", isStack ? QString::number(mSetup.lastNumber + 1) : "", isStack);
+    // All images of a stack take part where nobody can tell which.
+    show(mDialog.increment, {}, !isStack || Control<QLineEdit>("startingNumber"));
+
+    const bool isCustom = mSetup.useCustomFocii && !mSetup.foundFocusTable.empty();
+    show("startingFocus", isCustom ? QString::number(mSetup.foundFocusTable[0]) : QString(), !isCustom);
+    show("focusStep", isCustom ? "N/A" : QString(), !isCustom);
+
+    for (const char *const name : {"checkImageSeries", "customizeReconstruction"})
+        if (auto *const button = Control<QPushButton>(name))
+            button->setEnabled(mSetup.seriesReady);
+    QPushButton *const ok = Control<QDialogButtonBox>("buttonBox")->button(QDialogButtonBox::Ok);
+    ok->setEnabled(mSetup.seriesReady);
+    ok->setDefault(mSetup.seriesReady);
+    if (mSetup.seriesReady)
+        ok->setFocus();
+}
+
+void TSeriesInput::InspectSeries()
+{
+    if (Check())
+        InspectImageSeries(mSetup, mForm.Dialog());
+}
+
+// --- the check
+
+bool TSeriesInput::Check()
+{
+    if (!mSetup.seriesReady || !mForm.Store() || !(mSetup.multiImage ? ReadRange() : FindFiles()))
+        return false;
+    mSetup.imagesToUse = CountSeriesImages(mSetup);
+    if (const auto images = ImagesOf(mSetup); images != mImagesOfTables) {
+        mSetup.FreeImageTables();
+        mSetup.useCustomFocii = false;
+        mImagesOfTables = images;
+    }
+    FitTables();
+    return true;
+}
+
+bool TSeriesInput::FindFiles()
+{
+    if (!TakeSeriesName(mSetup.seriesPath, mSetup, mSetup.baseName))
+        return false;
+    const int count = mSetup.numImages;
+    const auto missing = [this](int index) {
+        const QString name = SeriesImageName(mSetup, index);
+        return QFileInfo::exists(mSetup.seriesDirectory + '/' + name) ? QString() : name;
+    };
+    if (const QString name = missing(1); count > 1 && !name.isEmpty()) {
+        ShowMessage(QString("The first file %1 does not exist! Error in the base name?").arg(name));
+        return false;
+    }
+    if (const QString name = missing(count - 1); !name.isEmpty()) {
+        ShowMessage(QString("The last file %1 does not exist! Error in the number (%2) of images?").arg(name).arg(count));
+        return false;
+    }
+    mSetup.lastNumber = mSetup.firstNumber + (count - 1) * mSetup.increment;
+    return true;
+}
+
+bool TSeriesInput::ReadRange()
+{
+    const auto *const from = Control<QLineEdit>("startingNumber"), *const to = Control<QLineEdit>("endingNumber");
+    if (!from || !to)
+        return true;
+    const int first = from->text().toInt(), last = to->text().toInt(), count = mSetup.seriesStack->Count();
+    if (first < 1 || last < first || last > count) {
+        ShowMessage(QString("Please choose a starting and an ending number from 1 to %1").arg(count));
+        return false;
+    }
+    mSetup.firstNumber = first - 1;
+    mSetup.lastNumber = last - 1;
+    return true;
+}
+
+/// One entry for each image that takes part.
+void TSeriesInput::FitTables()
+{
+    const size_t count = size_t(mSetup.imagesToUse);
+    for (std::vector<float> *const focus : {&mSetup.startingFocusTable, &mSetup.foundFocusTable}) {
+        if (!mSetup.useCustomFocii)
+            focus->clear();
+        for (size_t i = focus->size(); i < count; ++i)
+            focus->push_back(mSetup.NominalFocus(int(i)));
+        focus->resize(count);
+    }
+    mSetup.focusLockedTable.resize(count);
+    if (!mSetup.imageShiftTable.empty())
+        mSetup.imageShiftTable.resize(count);
+}
