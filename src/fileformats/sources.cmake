@@ -22,5 +22,6 @@ set(sources
   tiffreader.cpp
   tiffwriter.cpp
   videoencoder.cpp
+  videorecorder.cpp
   videowindow.cpp
 )

@@ -9,10 +9,10 @@
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
+#include "fileformats/videorecorder.h"
 #include "frame/questions.h"
 #include "frame/windowlist.h"
 #include "imagewindow/linkedsource.h"
-#include "imagewindow/videorecorder.h"
 
 #include <QCloseEvent>
 #include <QPainter>

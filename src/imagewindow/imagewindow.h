@@ -61,7 +61,7 @@ public:
     void RenderToImage(QImage &picture);
     QPixmap *RenderToPixmap() override;
 
-    /// Every image of the stack into a movie (imagewindow/videorecorder.h); false when
+    /// Every image of the stack into a movie (imagewindow/stackmovie.cpp); false when
     /// that did not begin.
     bool StartVideoRecorder(const QString &path);
     void FinishVideoRecorder(); ///< all images that are left, at once

@@ -28,10 +28,10 @@ set(sources
   show.cpp
   spatialcommands.cpp
   stackcommands.cpp
+  stackmovie.cpp
   statisticscommands.cpp
   templatecommands.cpp
   transformcommands.cpp
   vectormap.cpp
-  videorecorder.cpp
   volumeviewcommands.cpp
 )

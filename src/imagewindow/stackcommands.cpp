@@ -6,7 +6,7 @@
 #include "fileformats/imagefiles.h"
 #include "frame/commandtables.h"
 #include "frame/recordform.h"
-#include "imagewindow/videorecorder.h"
+#include "imagewindow/stackmovie.h"
 
 #include <QLineEdit>
 

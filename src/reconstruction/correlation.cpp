@@ -143,28 +143,43 @@ void ShiftAndRefresh(TImage &image, const DPoint &shift)
 
 } // namespace
 
+TSeriesAligner::TSeriesAligner(int method, float cutoff, const IRect *region, bool wholePixels,
+                               float focusDifference, float wavelength)
+    : mMethod(method), mCutoff(cutoff), mRegion(region), mWholePixels(wholePixels),
+      mFocusDifference(focusDifference), mWavelength(wavelength)
+{
+}
+
+DPoint TSeriesAligner::Align(TImage &next)
+{
+    DPoint shift;
+    if (mBefore) {
+        const int width = next.width, height = next.height, half = int(0.8 * std::min(width, height)) / 2;
+        const IRect middle(width / 2 - half, height / 2 - half, width / 2 + half, height / 2 + half);
+        shift = MeasureShift(*mBefore, next, mRegion ? mRegion : &middle, mMethod, mCutoff, mFocusDifference,
+                             mWavelength);
+        if (mWholePixels)
+            shift = DPoint(RoundToInt(shift.x), RoundToInt(shift.y));
+        ShiftAndRefresh(next, shift);
+    }
+    const char *const method = !mBefore ? "" : mMethod == kCrossCorrelation ? "AlignByCrossCorrelation: "
+                                                                            : "AlignByPhaseCorrelation: ";
+    WriteToLog(QString::asprintf("%sShift of image # %d is (%.3f , %.3f) pixels\n", method, ++mCount, shift.x, shift.y));
+    mBefore = TRef<TImage>::Adopt(new TImage(next));
+    return shift;
+}
+
 std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, int method, float cutoff,
                                    const IRect *region, bool wholePixels, float focusDifference,
                                    float wavelength)
 {
     std::vector<DPoint> shifts(images.size());
-    if (images.empty())
-        return shifts;
-    const int width = images[0]->width, height = images[0]->height, half = int(0.8 * std::min(width, height)) / 2;
-    const IRect middle(width / 2 - half, height / 2 - half, width / 2 + half, height / 2 + half);
-    WriteToLog("Shift of image # 1 is (0.000 , 0.000) pixels\n");
-    for (size_t i = 1; i < images.size(); ++i) {
+    TSeriesAligner aligner(method, cutoff, region, wholePixels, focusDifference, wavelength);
+    for (size_t i = 0; i < images.size(); ++i) {
         ProcessEvents();
         if (StopFlag)
             break;
-        DPoint &shift = shifts[i];
-        shift = MeasureShift(*images[i - 1], *images[i], region ? region : &middle, method, cutoff,
-                             focusDifference, wavelength);
-        if (wholePixels)
-            shift = DPoint(RoundToInt(shift.x), RoundToInt(shift.y));
-        ShiftAndRefresh(*images[i], shift);
-        WriteToLog(QString::asprintf("AlignBy%sCorrelation: Shift of image # %d is (%.3f , %.3f) pixels\n",
-                                     method == kCrossCorrelation ? "Cross" : "Phase", int(i + 1), shift.x, shift.y));
+        shifts[i] = aligner.Align(*images[i]);
     }
     return shifts;
 }

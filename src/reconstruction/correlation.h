@@ -34,6 +34,24 @@ DPoint CrossCorrelationShift(const TImage &first, const TImage &second, const IR
 
 enum TAlignmentMethod { kCrossCorrelation = 0, kPhaseCorrelation = 1 };
 
+/// Lays images onto the one before as they come, for series that memory needn't hold.
+class TSeriesAligner {
+public:
+    TSeriesAligner(int method, float cutoff, const IRect *region = nullptr, bool wholePixels = false,
+                   float focusDifference = 0, float wavelength = 0);
+    /// Gives the shift, which the log tells too. The first image stays where it is.
+    DPoint Align(TImage &next);
+
+private:
+    int mMethod;
+    float mCutoff;
+    const IRect *mRegion;
+    bool mWholePixels;
+    float mFocusDifference, mWavelength;
+    TRef<TImage> mBefore;
+    int mCount = 0;
+};
+
 /// Lays each image onto the one before, which has been laid onto its own. Gives the shifts,
 /// which end at Stop; what becomes of the stop flag is up to the caller. Without a region, the
 /// middle of the images counts. The log tells each shift.

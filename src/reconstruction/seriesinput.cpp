@@ -6,6 +6,7 @@
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
+#include "fileformats/mrc.h"
 #include "fileformats/rawimport.h"
 #include "fileformats/series.h"
 #include "frame/commands.h"
@@ -24,6 +25,7 @@
 #include <QSettings>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -124,7 +126,8 @@ bool TSeriesInput::ReadFile(const QString &path)
     const QString format = SeriesFormat(suffix);
     if (!format.isEmpty())
         PrintToLog("Reading in " + format + " file...");
-    const TRef<TImage> image = OpenImageFile(path);
+    // Which of stack and volume it is to be isn't asked of a series.
+    const TRef<TImage> image = format == "MRC" ? TMRCFileLoader(path).image : OpenImageFile(path);
     if (!format.isEmpty())
         PrintToLog("Finished");
     if (!image)
@@ -291,8 +294,9 @@ bool TSeriesInput::Check()
     mSetup.imagesToUse = CountSeriesImages(mSetup);
     if (const auto images = ImagesOf(mSetup); images != mImagesOfTables) {
         mSetup.FreeImageTables();
-        mSetup.useCustomFocii = false;
         mImagesOfTables = images;
+        if (std::exchange(mSetup.useCustomFocii, false))
+            ShowSeries();
     }
     FitTables();
     return true;

@@ -1,4 +1,5 @@
 set(sources
+  alignedimageswindow.cpp
   areaswidget.cpp
   correlation.cpp
   customizedialog.cpp
@@ -12,4 +13,5 @@ set(sources
   seriesinput.cpp
   serieslist.cpp
   setuptext.cpp
+  stackalignment.cpp
 )

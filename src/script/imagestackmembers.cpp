@@ -3,6 +3,7 @@
 #include "processing/filters.h"
 #include "processing/geometry.h"
 #include "reconstruction/correlation.h"
+#include "reconstruction/stackalignment.h"
 #include "script/imageoperations.h"
 #include "script/members.h"
 #include "volumes/stackmaps.h"
@@ -48,16 +49,10 @@ void Mask(TImage &image)
     image.Mask(kind, 0, 0);
 }
 
-/// Each image onto the one before, all in place. What older scripts give besides has no
-/// effect without a difference in focus.
+/// Without a difference in focus, what older scripts give besides has no effect.
 void Align(TImageStack &stack, TScriptArguments &arguments)
 {
-    if (stack.fileBacked)
-        ScriptError("The images of a stack on disk can't be aligned");
-    std::vector<TRef<TImage>> images;
-    for (int i = 0; i < stack.Count(); ++i)
-        images.emplace_back(stack.GetImage(i));
-    AlignImageList(images, arguments.Int(0, kCrossCorrelation), arguments.Number(1, 0.65f));
+    AlignStack(stack, arguments.Int(0, kCrossCorrelation), arguments.Number(1, 0.65f));
 }
 
 TImageOperation CircularMask(TScriptArguments &arguments)

@@ -610,7 +610,7 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(window));
 
         QStringList entries = OpenMenu(window, {140, 140}, "Create Stack Average");
-        QVERIFY(entries.contains("(Align Stack...)")); // what there is no operation for
+        QVERIFY(entries.contains("(Align Using Fourier Phases...)")); // what there is no operation for
         QVERIFY(!entries.contains("Extract New Stack from Selection"));
         const TImage *const average = FrontImageWindow->image.Get();
         QCOMPARE(average->name, QString("Average Image From Series.mrc"));

@@ -2,6 +2,9 @@ set(sources
   customizetest.cpp
   newstacktest.cpp
   propagatedimagestest.cpp
+  alignseriestest.cpp
+  newstacktest.cpp
+  seriesinputtest.cpp
   seriestextstest.cpp
   shiftstest.cpp
 )

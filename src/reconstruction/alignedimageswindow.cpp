@@ -1,0 +1,259 @@
+#include "reconstruction/alignedimageswindow.h"
+
+#include "core/host.h"
+#include "core/waitcursor.h"
+#include "fileformats/imagefiles.h"
+#include "fileformats/imagewriter.h"
+#include "fileformats/series.h"
+#include "frame/commands.h"
+#include "frame/imagewidget.h"
+#include "frame/windowlist.h"
+
+#include <QComboBox>
+#include <QFileInfo>
+#include <QGroupBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPainter>
+#include <QPushButton>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Ends at the first file that can't be written, of which the user has heard.
+template<typename TWrite>
+void WriteFiles(const std::vector<TRef<TImage>> &images, const QStringList &paths, TWrite write)
+{
+    if (!MayReplaceFiles(paths))
+        return;
+    const TWaitCursor waiting;
+    for (size_t i = 0; i < images.size(); ++i)
+        if (!write(*images[i], paths[int(i)]))
+            return;
+}
+
+/// Whether numbers of this type are about as good as the values: they have room for them, and
+/// no image would be left with a few steps of grey.
+bool HoldsImages(int typeCode, const std::vector<TRef<TImage>> &images)
+{
+    if (typeCode < kInt8 || typeCode > kUInt32)
+        return false;
+    const bool isSigned = typeCode == kInt8 || typeCode == kInt16 || typeCode == kInt32;
+    const double most = std::ldexp(1.0, 8 * BytesPerPixel(typeCode) - isSigned) - 1, least = isSigned ? -most - 1 : 0;
+    return std::all_of(images.begin(), images.end(), [=](const TRef<TImage> &image) {
+        const TValueRange range = FiniteRange(image->array);
+        return !image->isComplex && range.max >= std::min(most, 255.0) && range.min >= least && range.max <= most;
+    });
+}
+
+} // namespace
+
+TAlignedImagesWindow::TAlignedImagesWindow(const TReconstructionSetup &setup, std::vector<TRef<TImage>> images)
+    : mSetup(setup), mImages(std::move(images)), mView(new TImageWidget(this))
+{
+    setObjectName("TAlignedImagesWindow");
+    mView->setObjectName("imageWidget");
+    mView->setMinimumSize(320, 320);
+    mView->zoomEnabled = true;
+    auto *const content = new QWidget;
+    auto *const row = new QHBoxLayout(content);
+    row->addWidget(mView, 1);
+    row->addWidget(MakeControls());
+    setCentralWidget(content);
+
+    connect(&mPlayer, &QTimer::timeout, this, &TAlignedImagesWindow::loopImage);
+    connect(&mRecorder, &TVideoRecorder::stopped, this, [this] {
+        mPlay->setEnabled(true);
+        mCreateMovie->setEnabled(true);
+    });
+    resize(900, 640);
+    MoveIntoRoom(this);
+    SetTitle("Aligned Images");
+    SetupMenuCallBacks();
+    mView->SetImageArray(mImages);
+    ShowImage(0);
+    show();
+    bringToFront();
+}
+
+TAlignedImagesWindow::~TAlignedImagesWindow()
+{
+    mRecorder.disconnect(this);
+    mRecorder.Stop(); // while there is a view
+}
+
+QWidget *TAlignedImagesWindow::MakeControls()
+{
+    const auto button = [this](const char *name, const QString &text, void (TAlignedImagesWindow::*action)()) {
+        auto *const result = new QPushButton(text);
+        result->setObjectName(name);
+        connect(result, &QPushButton::clicked, this, [=, this] { RunForUser([=, this] { (this->*action)(); }); });
+        return result;
+    };
+    const auto help = [](const QString &text) {
+        auto *const label = new QLabel(text);
+        label->setWordWrap(true);
+        return label;
+    };
+    mPrevious = button("previousImage", "Previous", &TAlignedImagesWindow::previousImage);
+    mNext = button("nextImage", "Next", &TAlignedImagesWindow::nextImage);
+    mPlay = button("playMovie", "Play Loop", &TAlignedImagesWindow::playLoop);
+    mCreateMovie = button("createMovie", "Create Movie...", &TAlignedImagesWindow::createMovie);
+    mName = help({});
+    mName->setObjectName("imageName");
+    mDelay = new QLineEdit("100");
+    mDelay->setObjectName("delayTime");
+    auto *const types = new QComboBox;
+    types->setObjectName("dataType");
+    types->addItems({"Integer 1 Byte Signed", "Integer 1 Byte Unsigned", "Integer 2 Bytes Signed",
+                     "Integer 2 Bytes Unsigned", "Integer 4 Bytes Signed", "Integer 4 Bytes Unsigned",
+                     "Real 4 Bytes"});
+    types->setCurrentIndex(mExportType - 1);
+    connect(types, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int i) { mExportType = i + 1; });
+
+    auto *const controls = new QWidget;
+    controls->setFixedWidth(240);
+    auto *const column = new QVBoxLayout(controls);
+    auto *const steps = new QHBoxLayout, *const delay = new QHBoxLayout;
+    steps->addWidget(mPrevious);
+    steps->addWidget(mNext);
+    delay->addWidget(new QLabel("Time between frames"));
+    delay->addWidget(mDelay);
+    delay->addWidget(new QLabel("msec"));
+    auto *const exports = new QGroupBox("Export Images");
+    auto *const exportColumn = new QVBoxLayout(exports);
+    exportColumn->addWidget(new QLabel("Data Type:"));
+    exportColumn->addWidget(types);
+    exportColumn->addWidget(button("exportImages", "Export...", &TAlignedImagesWindow::exportImages));
+
+    column->addLayout(steps);
+    column->addWidget(mName);
+    column->addWidget(mPlay);
+    column->addLayout(delay);
+    column->addWidget(mCreateMovie);
+    column->addWidget(help("Double clicking in the image will cause it to open in a separate window"));
+    column->addWidget(help("Double clicking ( + Option Key Down) in the image will cause an ImageStack to open in a "
+                           "separate window"));
+    column->addStretch();
+    column->addWidget(button("saveImages", "Save Aligned Images", &TAlignedImagesWindow::saveImages));
+    column->addWidget(exports);
+    return controls;
+}
+
+TView *TAlignedImagesWindow::CommandView()
+{
+    return mView;
+}
+
+// --- looking through
+
+void TAlignedImagesWindow::ShowImage(int index)
+{
+    const int last = int(mImages.size()) - 1;
+    mIndex = std::clamp(index, 0, last);
+    mName->setText(SeriesImageName(mSetup, mIndex));
+    mPrevious->setEnabled(mIndex > 0);
+    mNext->setEnabled(mIndex < last);
+    mView->SetImage(mImages[size_t(mIndex)].Get());
+}
+
+void TAlignedImagesWindow::loopImage()
+{
+    ShowImage((mIndex + 1) % int(mImages.size()));
+}
+
+void TAlignedImagesWindow::playLoop()
+{
+    if (mPlayer.isActive())
+        return StopPlaying();
+    mPlayer.start(std::max(mDelay->text().toInt(), 0));
+    mPlay->setText("Stop");
+}
+
+void TAlignedImagesWindow::StopPlaying()
+{
+    mPlayer.stop();
+    mPlay->setText("Play Loop");
+}
+
+// --- files
+
+QStringList TAlignedImagesWindow::FileNames(const QString &baseName, const QString &extension) const
+{
+    QStringList names;
+    for (int i = 0; i < int(mImages.size()); ++i)
+        names << SeriesFileName(mSetup, baseName, i, extension);
+    return names;
+}
+
+void TAlignedImagesWindow::saveImages()
+{
+    int kind = kSaveRawFloat, type = mSetup.dataType;
+    // Files of a camera can't be written, and raw data under their names not be opened.
+    QString extension = mSetup.fileFormat == kFromNowhere && !mSetup.multiImage ? mSetup.seriesExtension : ".raw";
+    if (mSetup.fileFormat == kFromTIFF) {
+        kind = HoldsImages(kUInt16, mImages) ? kSaveTIFF16 : kSaveTIFFFloat;
+        extension = ".tif";
+    } else if (mSetup.fileFormat == kFromMRC) {
+        kind = kSaveMRC;
+        extension = ".mrc";
+    } else if (!HoldsImages(type, mImages)) {
+        type = kFloat32;
+    }
+    const QString path = mSetup.seriesDirectory + '/' + mSetup.baseName + "aligned_";
+    WriteFiles(mImages, FileNames(path, extension), [=, this](const TImage &image, const QString &file) {
+        return image.SaveAsType(file, type, mSetup.byteSwap, kind) == TSaveResult::kWritten;
+    });
+}
+
+void TAlignedImagesWindow::exportImages()
+{
+    QString path;
+    const QString proposed = mSetup.seriesDirectory + '/' + mSetup.baseName + "Series_";
+    if (!GetSaveFileName("Image Series Base name", proposed, path, Code("BIN ")))
+        return;
+    const QString extension = ".raw";
+    if (path.endsWith(extension)) // which the dialog adds
+        path.chop(extension.size());
+    WriteFiles(mImages, FileNames(path, extension), [this](const TImage &image, const QString &file) {
+        return image.ExportRaw(file, mExportType, false);
+    });
+}
+
+// --- the movie
+
+/// The whole image, as large as it fits into the view.
+QImage TAlignedImagesWindow::MovieFrame() const
+{
+    TImage &image = *mImages[size_t(mIndex)];
+    const QSize size = image.PictureSize().scaled(mView->size(), Qt::KeepAspectRatio).toSize();
+    QImage frame(std::max(size.width() & ~1, 2), std::max(size.height() & ~1, 2), QImage::Format_RGB32);
+    frame.fill(Qt::black);
+    QPainter painter(&frame);
+    image.DrawImage(&painter, QRectF(0, 0, image.width, image.height), frame.rect(), true);
+    return frame;
+}
+
+QPixmap *TAlignedImagesWindow::RenderToPixmap()
+{
+    return new QPixmap(QPixmap::fromImage(MovieFrame()));
+}
+
+void TAlignedImagesWindow::createMovie()
+{
+    const QString name = QFileInfo(mSetup.seriesPath).completeBaseName() + ".mpg";
+    QString path;
+    if (!GetSaveFileName("Save as a Movie File...", mSetup.seriesDirectory + '/' + name, path, Code("MPEG")))
+        return;
+    StopPlaying();
+    const auto show = [this](int index) {
+        ShowImage(index);
+        return true;
+    };
+    const bool isRecording = mRecorder.Start({int(mImages.size()), show, [this] { return MovieFrame(); }}, path);
+    mPlay->setEnabled(!isRecording);
+    mCreateMovie->setEnabled(!isRecording);
+}

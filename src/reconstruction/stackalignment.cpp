@@ -1,0 +1,58 @@
+#include "reconstruction/stackalignment.h"
+
+#include "core/job.h"
+#include "core/report.h"
+#include "core/waitcursor.h"
+#include "documents/imagestack.h"
+#include "documents/microscope.h"
+#include "reconstruction/correlation.h"
+#include "volumes/stackmaps.h"
+
+namespace {
+
+bool AlignInMemory(TImageStack &stack, TSeriesAligner &aligner)
+{
+    const TJobGuard job;
+    if (!job)
+        return false;
+    const auto progress = NewLateProgressReporter("Aligning Images");
+    const TMessageCollector messages;
+    const int count = stack.Count();
+    std::vector<TRef<TImage>> images;
+    for (int i = 0; i < count; ++i) {
+        ProcessEventsIfDue();
+        if (progress->Report(float(i) / float(count))) {
+            WriteToLog("---- Canceled ----\n");
+            return false;
+        }
+        images.push_back(TRef<TImage>::Adopt(new TImage(*stack.GetImage(i))));
+        aligner.Align(*images.back());
+        if (!messages.IsEmpty())
+            return false;
+    }
+    for (int i = 0; i < count; ++i) {
+        TStackImage &image = *stack.GetImage(i);
+        image.array = images[size_t(i)]->array;
+        image.ValuesChanged();
+        image.UpdateDisplay(true);
+    }
+    stack.currentImage->UpdateWidget();
+    return true;
+}
+
+} // namespace
+
+bool AlignStack(TImageStack &stack, int method, float cutoff, float focusDifference, float kV)
+{
+    if (!stack.fileBacked && !stack.IsUniform()) {
+        ShowMessage("Not all Images in The Image Stack have the same dimensions");
+        return false;
+    }
+    const TWaitCursor waiting;
+    TMicroscope microscope;
+    microscope.SetHighVoltage(kV);
+    TSeriesAligner aligner(method, cutoff, nullptr, false, focusDifference, microscope.wavelength);
+    // The images of a stack on disk come one after the other.
+    return stack.fileBacked ? RunOnStack(stack, "Align", [&aligner](TImage &image) { aligner.Align(image); })
+                            : AlignInMemory(stack, aligner);
+}

@@ -1,0 +1,205 @@
+#include "core/openers.h"
+#include "documents/imagestack.h"
+#include "documents/reconstructionsetup.h"
+#include "fileformats/series.h"
+#include "frame/recordform.h"
+#include "reconstruction/series.h"
+#include "reconstruction/seriesinput.h"
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QTemporaryDir>
+
+namespace {
+
+/// With the controls of a reconstruction.
+struct TSeriesForm : QDialog {
+    TSeriesForm()
+    {
+        const auto named = [](auto *widget, const char *name) {
+            widget->setObjectName(name);
+            return widget;
+        };
+        form.Row(named(new QPushButton, "selectImage"));
+        form.Row(named(stacks, "selectDisplayedImageStack"));
+        form.Row(named(new QLabel, "fileName"));
+        form.Text("baseName", "", setup.baseName);
+        form.Number("numImages", "", setup.numImages, 1, kMostSeriesImages);
+        form.Number("increment", "", setup.increment, 1, kMostSeriesImages);
+        form.Number("sampling", "", setup.sampling, TRecordForm::kAboveZero);
+        form.Number("startingFocus", "", setup.microscope.startFocus);
+        form.Number("focusStep", "", setup.microscope.focusStep);
+        form.Row(named(new QLineEdit, "startingNumber"));
+        form.Row(named(new QLineEdit, "endingNumber"));
+        ok = form.Buttons()->button(QDialogButtonBox::Ok);
+        input = std::make_unique<TSeriesInput>(setup, form);
+    }
+    void Choose(const QString &path)
+    {
+        Recorded().paths = QStringList{path};
+        findChild<QPushButton *>("selectImage")->click();
+    }
+    QLineEdit *Edit(const char *name) { return findChild<QLineEdit *>(name); }
+    void Type(const char *name, const QString &text) { Edit(name)->setText(text); }
+    /// The value that all pixels of the images have.
+    QList<double> Values()
+    {
+        QList<double> values;
+        for (int i = 0; i < CountSeriesImages(setup); ++i) {
+            const TRef<TImage> image = ReadSeriesImage(setup, i);
+            values << (image ? image->PixelValue(3, 3) : -1);
+        }
+        return values;
+    }
+
+    TReconstructionSetup setup;
+    TRecordForm form{this};
+    QComboBox *const stacks = new QComboBox;
+    QPushButton *ok;
+    std::unique_ptr<TSeriesInput> input;
+};
+
+} // namespace
+
+/// All roads into a series.
+class TSeriesInputTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        SetWindowOpener(kPicture, OpenImageWindow);
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 3; i <= 11; i += 2) {
+            const TRef<TImage> image = NewImage(8, 6, "Source", [i](int, int) { return i; });
+            image->SetCalibration(0.05, 0.05, kNanometre);
+            image->SaveAsType(Path(i), kFloat32, false, kSaveTIFFFloat);
+            stack->AddImage(new TStackImage(*image, stack.Get()));
+        }
+        QCOMPARE(stack->SaveAsMRC(mFolder.filePath("all.mrc")), TSaveResult::kWritten);
+    }
+    void init() { Recorded().Clear(); }
+    void cleanup() { CloseAll(); }
+
+    void numberedFiles()
+    {
+        TSeriesForm dialog;
+        QVERIFY(!dialog.ok->isEnabled() && !dialog.input->Check());
+        dialog.Type("increment", "2"); // before the choice
+        dialog.Choose(Path(3));
+        QVERIFY(dialog.ok->isEnabled());
+        QCOMPARE(dialog.Edit("baseName")->text(), QString("img_"));
+        dialog.Type("numImages", "6");
+        QVERIFY(!dialog.input->Check());
+        dialog.Type("numImages", "5");
+        QVERIFY(dialog.input->Check());
+        QCOMPARE(dialog.Values(), (QList<double>{3, 5, 7, 9, 11}));
+        QCOMPARE(dialog.setup.lastNumber, 11);
+        dialog.Type("baseName", "img");
+        QVERIFY(!dialog.input->Check());
+        QCOMPARE(Recorded().messages,
+                 (QStringList{"The last file img_013.tif does not exist! Error in the number (6) of images?",
+                              "The first file img005.tif does not exist! Error in the base name?"}));
+        // Neither Cancel nor a senseless number changes the series.
+        dialog.Type("baseName", "img_");
+        dialog.Choose({});
+        QVERIFY(dialog.input->Check());
+        dialog.Type("numImages", "0");
+        QVERIFY(!dialog.input->Check());
+        QCOMPARE(dialog.setup.numImages, 5);
+        // A file that can't be read does.
+        dialog.Type("numImages", "5");
+        QFile(mFolder.filePath("bad_1.tif")).open(QIODevice::WriteOnly);
+        dialog.Choose(mFolder.filePath("bad_1.tif"));
+        QVERIFY(!dialog.ok->isEnabled());
+    }
+
+    void stacks_data()
+    {
+        QTest::addColumn<QString>("kind");
+        for (const char *const kind : {"file", "shown", "set-up"})
+            QTest::newRow(kind) << kind;
+    }
+
+    void stacks()
+    {
+        QFETCH(QString, kind);
+        const QString file = mFolder.filePath("all.mrc");
+        TRef<TImageStack> shown;
+        if (kind == "shown") {
+            shown = TRef<TImageStack>::Adopt(new TImageStack(file));
+            shown->Show();
+            QVERIFY(WaitFor(shown->window));
+        }
+        TSeriesForm dialog;
+        if (kind == "shown") {
+            QCOMPARE(dialog.stacks->count(), 2);
+            dialog.stacks->setCurrentIndex(1);
+            emit dialog.stacks->activated(1);
+        } else {
+            dialog.Choose(kind == "file" ? file : SetupTextFor(file));
+        }
+        QCOMPARE(Recorded().messages, QStringList());
+        QVERIFY(dialog.ok->isEnabled() && !dialog.Edit("numImages")->isEnabled());
+        QCOMPARE(dialog.Edit("sampling")->text(), QString("0.5"));
+        QVERIFY(dialog.input->Check());
+        QCOMPARE(dialog.Values(), (QList<double>{3, 5, 7, 9, 11}));
+        QCOMPARE(QDir(dialog.setup.seriesDirectory), QDir(mFolder.path()));
+        dialog.Type("startingNumber", "2");
+        dialog.Type("endingNumber", "6");
+        QVERIFY(!dialog.input->Check());
+        QCOMPARE(Recorded().messages.size(), 1);
+        dialog.Type("endingNumber", "4");
+        QVERIFY(dialog.input->Check());
+        QCOMPARE(dialog.Values(), (QList<double>{5, 7, 9}));
+        QCOMPARE(dialog.setup.foundFocusTable.size(), size_t(3));
+    }
+
+    /// As long as the same images take part.
+    void keepsFocusSetByHand()
+    {
+        TSeriesForm dialog;
+        dialog.Choose(mFolder.filePath("all.mrc"));
+        dialog.Type("focusStep", "-50");
+        QVERIFY(dialog.input->Check());
+        QCOMPARE(dialog.setup.foundFocusTable[2], dialog.setup.microscope.startFocus - 100);
+        dialog.setup.foundFocusTable[2] = 7;
+        dialog.setup.focusLockedTable[2] = true;
+        dialog.setup.useCustomFocii = true;
+        dialog.input->ShowSeries();
+        QCOMPARE(dialog.Edit("focusStep")->text(), QString("N/A"));
+        QVERIFY(dialog.input->Check());
+        QCOMPARE(dialog.setup.foundFocusTable[2], 7.f);
+        QCOMPARE(dialog.setup.microscope.focusStep, -50.f);
+        dialog.Type("startingNumber", "2");
+        QVERIFY(dialog.input->Check());
+        QVERIFY(!dialog.setup.useCustomFocii && !dialog.setup.focusLockedTable[2]);
+        QVERIFY(dialog.Edit("focusStep")->isEnabled());
+    }
+
+private:
+    QString Path(int i) const { return mFolder.filePath(QString::asprintf("img_%03d.tif", i)); }
+    /// As a job on the file has left it.
+    QString SetupTextFor(const QString &file) const
+    {
+        TSeriesForm job;
+        job.Choose(file);
+        if (!job.input->Check())
+            return {};
+        ShowReconstructionLog("Reconstruction.txt", job.setup);
+        const QString text = WindowList.last()->findChild<QPlainTextEdit *>()->toPlainText();
+        const QString path = mFolder.filePath("Reconstruction.txt");
+        QFile saved(path);
+        saved.open(QIODevice::WriteOnly);
+        saved.write(text.toUtf8());
+        return path;
+    }
+
+    QTemporaryDir mFolder;
+};
+
+TAVRO_TEST(TSeriesInputTest)
+#include "seriesinputtest.moc"
