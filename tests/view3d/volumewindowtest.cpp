@@ -1,6 +1,8 @@
 #include "view3d/volumewindow.h"
 #include "support/imagewindows.h"
+#include "view3d/surfacedisplaywindow.h"
 
+#include <QComboBox>
 #include <QRadioButton>
 #include <QSlider>
 
@@ -14,6 +16,7 @@ private slots:
     void textures();
     void bytes();
     void window();
+    void oddVolumes();
     void cleanup() { CloseAll(); }
 };
 
@@ -104,6 +107,39 @@ void TVolumeWindowTest::window()
         QCOMPARE(QSize(image->width, image->height), QSize(slice.width, slice.height));
         QCOMPARE(image->PixelValue(0, 0), slice.first);
         QCOMPARE(image->PixelValue(slice.width - 1, slice.height - 1), slice.last);
+    }
+}
+
+/// All of them open, follow their controls and close.
+void TVolumeWindowTest::oddVolumes()
+{
+    if (qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN"))
+        QSKIP("There is no screen");
+    const auto filled = [](int depth, int kind, float value) {
+        auto volume = TRef<TImage3D>::Adopt(new TImage3D(16, 16, depth, kind));
+        volume->voxels.Fill(value);
+        return volume;
+    };
+    const auto mixed = NewVolume(16, 16, 8);
+    mixed->voxels.Write()[100] = std::numeric_limits<float>::quiet_NaN();
+    mixed->voxels.Write()[200] = std::numeric_limits<float>::infinity();
+    for (const TRef<TImage3D> &volume :
+         {filled(2, TArray::kReal, 3), filled(1, TArray::kReal, NAN), filled(9, TArray::kComplex, 1), mixed}) {
+        ShowVolume(volume);
+        ShowIsoSurface(volume);
+        QCOMPARE(WindowList.size(), 2);
+        for (TWindow *const window : WindowList) {
+            QVERIFY(QTest::qWaitForWindowExposed(window));
+            for (QSlider *const slider : window->findChildren<QSlider *>())
+                slider->setValue(slider->maximum() - slider->value());
+            auto *const parts = window->findChild<QComboBox *>("complexDisplayMode");
+            QCOMPARE(parts->isEnabled(), volume->isComplex);
+            if (volume->isComplex)
+                parts->setCurrentIndex(kVoxelPhase);
+            const std::unique_ptr<QPixmap> picture(window->RenderToPixmap());
+            QVERIFY(!picture->isNull());
+        }
+        CloseAll();
     }
 }
 
