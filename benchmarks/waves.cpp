@@ -5,9 +5,13 @@
 #include "core/numbers.h"
 #include "documents/image.h"
 #include "documents/microscope.h"
+#include "exitwave/correctionwindow.h"
 #include "exitwave/wave.h"
+#include "frame/imagewidget.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QDoubleSpinBox>
 
 #include <atomic>
 #include <cmath>
@@ -73,5 +77,18 @@ int main(int argc, char **argv)
     Report("101 planes of 512 x 512", 100, [&] {
         std::atomic<int> planes = 0;
         PropagateThroughFocus(wave, foci, 300, 0.2f, 0.2f, [&](int, TImage &) { ++planes; });
+    });
+
+    TImageWidget view(nullptr);
+    const auto exitWave = TRef<TImage>::Adopt(new TImage(Wave(4096)));
+    exitWave->SetCalibration(0.2, 0.2, kAngstrom);
+    view.SetImage(exitWave.Get());
+    TAberrationCorrectionWindow window(view);
+    auto *const astigmatism = window.findChild<QDoubleSpinBox *>("twoFoldMagnitude");
+    Report("a step of a correction, shown for 256 x 256", 3, [&] { astigmatism->stepUp(); });
+    window.findChild<QAbstractButton *>("showLinearImage")->click();
+    Report("the same with the image that the wave gives", 4, [&] { astigmatism->stepUp(); });
+    Report("a wave of 4096 x 4096 corrected", 80, [&] {
+        window.findChild<QAbstractButton *>("applyPhasePlate")->click();
     });
 }
