@@ -14,4 +14,5 @@ set(sources
   serieslist.cpp
   setuptext.cpp
   stackalignment.cpp
+  tieseriesdialog.cpp
 )

@@ -7,4 +7,5 @@ set(sources
   seriesinputtest.cpp
   seriestextstest.cpp
   shiftstest.cpp
+  tieseriestest.cpp
 )
