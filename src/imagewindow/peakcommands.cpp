@@ -61,7 +61,7 @@ bool AskForPeaks(const TSearchedValues &values, PeakFindCriteria &criteria, QWid
         lower->setText(QString::number(double(preset.lowerThreshold)));
     });
     if (!isVolume) {
-        form.Number("edgeDistance", "Eliminate Peaks Within so many pixels from Edges", criteria.edgeDistance, 0);
+        form.Number("edgeDistance", "Eliminate Peaks Within (pixels from Edges)", criteria.edgeDistance, 0);
         form.Check("useCMRefinement", "Use Center of Mass Refinement", criteria.useCMRefinement);
         form.Number("cmRadius", "Radius in Pixels\n(Serves as an initial exclusion radius)", criteria.cmRadius, 0, values.mostRadius);
         form.Number("minDistance", "Min. Distance between Refined Peaks in Pixels", criteria.minDistance, 0, values.mostRadius);

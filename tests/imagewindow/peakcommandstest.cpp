@@ -2,6 +2,8 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
+#include "frame/commands.h"
+#include "graphs/graphwindow.h"
 #include "peaks/markerfits.h"
 #include "peaks/table.h"
 #include "support/imagewindows.h"
@@ -143,6 +145,37 @@ private slots:
         FitToEllipticalGaussians(*PeaksOf(*window), TEllipses::kOfShownPart, TFitTable::kShown);
         QCOMPARE(Places(window), QString("60.30,80.70 150.25,80.50"));
         QCOMPARE(WindowList.size(), 3);
+    }
+
+    void graphs()
+    {
+        const auto profile = NewImage(200, 1, "Profile", [](int x, int) {
+            return 10 + Bell(x, 0, 60.3, 0, 50, 5) + Bell(x, 0, 120.6, 0, 45, 4);
+        });
+        auto *const window = new TGraphWindow(profile.Get());
+        AcceptDialog();
+        RunCommand("doFindPeaks", window);
+        QCOMPARE(Places(window), QString("121.00,0.00 60.00,0.00"));
+        AcceptDialog({{"noOutput", {}}});
+        RunCommand("doFitPeaksAsSingleGaussians", window);
+        QCOMPARE(Places(window), QString("120.60,0.00 60.30,0.00"));
+        FitParabolas(*PeaksOf(*window));
+        QCOMPARE(PeaksOf(*window)->Count(), 2);
+        FitToGaussians(*PeaksOf(*window), TFitTable::kShown);
+        QCOMPARE(Places(window), QString("120.60,0.00 60.30,0.00"));
+    }
+
+    void complexImages()
+    {
+        const TRef<TImage> real = TwoPeaks();
+        const auto wave = TRef<TImage>::Adopt(new TImage(*real, TImage(256, 256)));
+        wave->complexDisplayMode = kShowReal;
+        wave->modified = false;
+        TImageWindow *const window = Open(wave);
+        AcceptDialog({{"lowerThreshold", "130"}});
+        window->RunCommand("doFindPeaks");
+        FitToEllipticalGaussians(*PeaksOf(*window), TEllipses::kOfBothParts, TFitTable::kNone);
+        QCOMPARE(Places(window), QString("150.25,80.50 60.30,80.70"));
     }
 
     void volumes()

@@ -16,6 +16,8 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
+#include <cmath>
+
 /// Scripts and the images of open windows.
 class TScriptWindowsTest : public QObject {
     Q_OBJECT
@@ -29,6 +31,7 @@ private slots:
     void membersReachTheWindow();
     void choosesTwoImages();
     void lattices();
+    void averagesOverLattices();
     void moviesAreWholeWhenTheScriptGoesOn();
 
 private:
@@ -156,6 +159,31 @@ void TScriptWindowsTest::lattices()
                  "rows[1, 3] = 20; setpeaklist(A6, rows); fitlattice(A6, 0.2); image l = getlattice(A6);"
                  "print(haslattice(A6)); print(l[0, 0]); print(l[0, 1]); print(l[1, 2])"),
              QString("1 1 10 20"));
+    Close("A6");
+}
+
+/// Atoms on a lattice of 20 × 16 pixels.
+void TScriptWindowsTest::averagesOverLattices()
+{
+    const TRef<TImage> image = TRef<TImage>::Adopt(new TImage(120, 100));
+    float *pixel = image->array.Write();
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 120; ++x)
+            *pixel++ = float(10 * std::exp(-(std::pow(x % 20 - 10, 2) + std::pow(y % 16 - 8, 2)) / 9));
+    image->windowTag = 6;
+    image->Show();
+    auto *const lattice = new TLattice;
+    lattice->origin = {10, 8};
+    lattice->U = {20, 0};
+    lattice->V = {0, 16};
+    image->View()->AddDisplayObject(lattice);
+    QVERIFY(Log("findaveragemotif(A6)").contains("has no peaklist associated with it"));
+    QCOMPARE(Log("findpeaksalonglattice(A6, 2); print(getheight(getpeaklist(A6)));"
+                 "image m = findaveragemotif(A6); print(getwidth(m) + \" x \" + getheight(m) + \": \" + m[10, 8]);"
+                 "image p = findaveragepeak(A6); print(getwidth(p) + \": \" + p[6, 6]);"
+                 "image q = findaveragepeakmotif(A6); print(getwidth(q));"
+                 "findfittedpeaksalonglattice(A6, p, 0.9); print(getheight(getpeaklist(A6)))"),
+             QString("36 20 x 16: 10 12: 10 20 36"));
     Close("A6");
 }
 
