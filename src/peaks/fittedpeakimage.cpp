@@ -30,6 +30,8 @@ TRef<TImage> MakeFittedPeakImage(const TImage &image, const TImage &fits, float 
     for (const int row : rows) {
         const double x0 = fits.PixelValue(2, row), y0 = fits.PixelValue(3, row), height = fits.PixelValue(4, row);
         const double width = fits.PixelValue(5, row), reach = 2 * width, above = fits.PixelValue(6, row) - base;
+        if (!(width > 0))
+            continue;
         // Wherever the peak lies, the limits stay within the range of whole numbers.
         const auto limit = [](double place, int size) { return RoundToInt(std::clamp(place, -1.0, double(size))); };
         const int left = std::max(limit(x0 - reach, image.width), 0), right = std::min(limit(x0 + reach, image.width), image.width - 1);

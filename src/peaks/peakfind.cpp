@@ -3,8 +3,11 @@
 #include "documents/image.h"
 #include "peaks/planepeaks.h"
 
+#include <QPoint>
+
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -122,27 +125,33 @@ private:
         return merged;
     }
 
-    /// Whether a candidate is the strongest near it. Then the others go, else it does.
-    bool Wins(int x, int y)
+    bool IsStronger(const QPoint &a, const QPoint &b) const
     {
-        size_t best = Index(x, y);
-        bool isAlone = true, isFirst = true;
-        ForHalfDisc(x, y, mDistance, [&](int i, int j) {
-            const size_t index = Index(i, j);
-            const float value = mValues[index], strongest = mValues[best];
-            isAlone = isAlone && index == Index(x, y);
-            // Of equal ones the first in reading order stays.
-            if (isFirst || (mCriteria.findMaxima ? value > strongest : value < strongest))
-                best = index;
-            isFirst = false;
-        });
-        if (isAlone)
-            return true;
-        if (best != Index(x, y)) {
-            mMap[Index(x, y)] = 0;
+        const float first = mValues[Index(a.x(), a.y())], second = mValues[Index(b.x(), b.y())];
+        return mCriteria.findMaxima ? first > second : first < second;
+    }
+
+    /// Whether a candidate is the strongest near it. Then the others go, else it does.
+    bool Wins(const QPoint &place)
+    {
+        // The one that has beaten the last candidate mostly beats the next too.
+        const QPoint offset = mStrongest - place;
+        if (mMap[Index(mStrongest.x(), mStrongest.y())] && offset.y() >= 0
+            && std::hypot(offset.x(), offset.y()) <= mDistance && IsStronger(mStrongest, place)) {
+            mMap[Index(place.x(), place.y())] = 0;
             return false;
         }
-        ForHalfDisc(x, y, mDistance, [&](int i, int j) { mMap[Index(i, j)] = Index(i, j) == best; });
+        std::optional<QPoint> best; // of equal ones the first in reading order
+        ForHalfDisc(place.x(), place.y(), mDistance, [&](int i, int j) {
+            if (!best || IsStronger({i, j}, *best))
+                best = QPoint(i, j);
+        });
+        if (*best != place) {
+            mStrongest = *best;
+            mMap[Index(place.x(), place.y())] = 0;
+            return false;
+        }
+        ForHalfDisc(place.x(), place.y(), mDistance, [&](int i, int j) { mMap[Index(i, j)] = QPoint(i, j) == place; });
         return true;
     }
 
@@ -196,7 +205,7 @@ private:
                     continue; // the scan comes to it
                 if (!isInside(place.x()))
                     mMap[Index(place.x(), y)] = 0;
-                else if (mDistance == 0 || Wins(place.x(), y))
+                else if (mDistance == 0 || Wins(place))
                     peaks.push_back(PeakAt(place.x(), y));
             }
         }
@@ -208,6 +217,7 @@ private:
     const PeakFindCriteria &mCriteria;
     std::vector<std::uint8_t> &mMap;
     const int mMerging, mDistance;
+    QPoint mStrongest{0, 0}; ///< that has beaten another one
 };
 
 } // namespace

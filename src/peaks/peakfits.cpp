@@ -372,12 +372,15 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
     constexpr float kMaxChiSquare = 10;
 
     const int width = profile.width;
-    std::vector<int> samplesOfPeaks;
+    std::vector<int> centres; // −1 outside
     for (const DPoint &place : places)
-        samplesOfPeaks.push_back(RoundToInt(std::clamp(place.x, -1.0, double(width))));
-    int distance = kWindow;
+        centres.push_back(place.x >= 0 && place.x < width ? RoundToInt(place.x) : -1);
+    int distance = INT_MAX;
     for (size_t i = 1; i < places.size(); ++i)
-        distance = std::min(i == 1 ? INT_MAX : distance, std::abs(samplesOfPeaks[i] - samplesOfPeaks[i - 1]));
+        if (centres[i] >= 0 && centres[i - 1] >= 0)
+            distance = std::min(distance, std::abs(centres[i] - centres[i - 1]));
+    if (distance == INT_MAX)
+        distance = kWindow;
     if (distance <= 3) {
         ShowMessage("Peak Size is too small");
         return {};
@@ -401,7 +404,7 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
     double reach = kReach;
     for (size_t i = 0; i < places.size(); ++i) {
         WriteToLog(QString::asprintf("\nPeak # %d\n", int(i) + 1));
-        const int centre = samplesOfPeaks[i];
+        const int centre = centres[i];
         if (centre <= least / 2 || centre >= width - least / 2)
             continue;
         // Alternately to the left and to the right.

@@ -4,6 +4,7 @@
 #include "support/images.h"
 #include "support/test.h"
 
+#include <algorithm>
 #include <cmath>
 
 Q_DECLARE_METATYPE(TImage)
@@ -103,6 +104,38 @@ private slots:
         criteria.edgeDistance = edge;
         criteria.useCMRefinement = false;
         QTEST(Places(image, criteria), "places");
+    }
+
+    /// Against the plain rule: a candidate stays when none of its half disc is stronger.
+    void distancesInNoise()
+    {
+        const TImage image = Noise(80, 60, 3);
+        PeakFindCriteria criteria = Between(0.2f, 1);
+        const auto all = FindPeaks2D(image, criteria);
+        std::vector<const TPeak *> left;
+        for (const auto &peak : all->Peaks())
+            left.insert(left.begin(), peak.get());
+        criteria.minDistance = 9;
+        QStringList expected;
+        for (size_t i = 0; i < left.size();) {
+            const TPeak &peak = *left[i];
+            const auto isNear = [&](const TPeak *other) {
+                return other->y >= peak.y && std::hypot(other->x - peak.x, other->y - peak.y) <= 9;
+            };
+            const TPeak *best = nullptr;
+            for (const TPeak *const other : left)
+                if (isNear(other) && (!best || other->height > best->height))
+                    best = other;
+            if (best != &peak) {
+                left.erase(left.begin() + long(i));
+                continue;
+            }
+            expected << QString("%1,%2").arg(peak.x).arg(peak.y);
+            std::erase_if(left, [&](const TPeak *other) { return other != &peak && isNear(other); });
+            i = size_t(std::find(left.begin(), left.end(), &peak) - left.begin()) + 1;
+        }
+        QVERIFY(expected.size() > 10);
+        QCOMPARE(Places(image, criteria), expected.join(' '));
     }
 
     void thresholdsAndRegions()

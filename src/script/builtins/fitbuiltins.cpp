@@ -364,8 +364,9 @@ const TScriptBuiltin kBuiltins[] = {
      "number minPixels [, number maxIterations]]]]])\n"
      "\tFits ring-shaped peaks"},
     {"fitdoublepeaks", 10, FitDoublePeaks,
-     "void FitDoublePeaks(image source [, bool table = 0 [, number maxSeparation [, number "
-     "maxChiSquare]]])\n"
+     "void FitDoublePeaks(image source [, bool table = 0 [, number maxSeparation = 10 [, number "
+     "maxChiSquare [, number peakWidth [, number minPixels [, number maxIterations [, bool unresolved [, "
+     "number dx [, number dy]]]]]]]]])\n"
      "\tFits pairs of Gaussians to close peaks"},
     {"fitcircle", 6, FitOneCircle,
      "number FitCircle(image wave, number x0, number y0, number r0 [, number iterations = 100 [, number "
@@ -374,7 +375,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"fitcircles", 4, FitCircles,
      "void FitCircles(image wave [, image result [, number iterations = 100 [, number gamma = "
      "0.0001]]])\n"
-     "\tFits circles to complex values at all peaks"},
+     "\tFits a circle to each row of complex values: x, y, radius and sum of squares"},
     {"fittedpeaks", 6, FittedPeaks,
      "image FittedPeaks(image source, image fits [, number maxChiSquare = 2])\n"
      "\tImage of the fitted peaks"},

@@ -445,10 +445,10 @@ void RemoveRamp(TScriptArguments &arguments)
 
 const TScriptBuiltin kBuiltins[] = {
     {"fitramp", 6, FitRamp,
-     "image FitRamp(image source [, image background [, number peakWidth = -1]])\n"
+     "image FitRamp(image source [, number background [, number peakWidth = -1]])\n"
      "\tPlane through the background of an image"},
     {"ramp", 6, FitRamp,
-     "image Ramp(image source [, image background [, number peakWidth = -1]])\n"
+     "image Ramp(image source [, number background [, number peakWidth = -1]])\n"
      "\tPlane through the background of an image"},
     {"findaveragemotif", 6, FindAverageMotif,
      "image FindAverageMotif(image source [, number width [, number height]])\n"
