@@ -5,6 +5,7 @@
 #include "frame/commands.h"
 #include "graphs/graphwindow.h"
 #include "peaks/markerfits.h"
+#include "peaks/peakhistograms.h"
 #include "peaks/table.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
@@ -43,7 +44,11 @@ class TPeakCommandsTest : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
+    void initTestCase()
+    {
+        SetWindowOpener(kPicture, OpenImageWindow);
+        SetWindowOpener(kLines, OpenGraphWindow);
+    }
     void init() { Recorded().Clear(); }
     void cleanup() { CloseAll(); }
 
@@ -145,6 +150,33 @@ private slots:
         FitToEllipticalGaussians(*PeaksOf(*window), TEllipses::kOfShownPart, TFitTable::kShown);
         QCOMPARE(Places(window), QString("60.30,80.70 150.25,80.50"));
         QCOMPARE(WindowList.size(), 3);
+    }
+
+    void histograms()
+    {
+        TPeakList peaks;
+        for (int i = 0; i < 3; ++i)
+            peaks.AddPeak(TPeak(float(i), 0, 5));
+        ShowHistogram(peaks); // of equal heights
+        const TRef<TImage> histogram(WindowList.last()->ShownImage());
+        QCOMPARE(histogram->name, QString("Histogram of Peaks"));
+        QCOMPARE(histogram->width, 3); // two bins and the end of the last
+
+        TListArray<TPeak3D> voxels;
+        for (int i = 0; i < 20; ++i) {
+            voxels.Append(new TPeak3D);
+            voxels.ItemAt(i)->value1 = float(i);
+        }
+        CancelDialog();
+        CreatePeak3DHistograms(voxels);
+        QCOMPARE(WindowList.size(), 1);
+        AcceptDialog({{"numBins", "1"}}); // refused
+        CreatePeak3DHistograms(voxels);
+        QCOMPARE(WindowList.size(), 1);
+        AcceptDialog({{"numBins", "5"}});
+        CreatePeak3DHistograms(voxels);
+        QCOMPARE(WindowList.size(), 2); // all phases are the same
+        QCOMPARE(WindowList.last()->ShownImage()->name, QString("Histogram of Modulus"));
     }
 
     void graphs()
