@@ -19,7 +19,7 @@ class TListener;
 ///   'chIM'  images and their windows: the image or none
 ///   'chCM'  image views: the image
 ///   'clos'  image windows: the window that closes
-///   'sRow', 'sCol'  tables and peak lists: int, counted from 1; −1 none, 0 no current row
+///   'sRow'  tables and peak lists: int, counted from 1; −1 none, 0 no current row
 ///   'slPk'  peak lists: int, index from 0; −1 none
 ///   'dlPk'  peak lists: int, index from 0
 ///   'EPks'  peak lists: nothing

@@ -257,3 +257,13 @@ QDialogButtonBox *TRecordForm::Buttons(const QString &accept)
     });
     return buttons;
 }
+
+void EnableWith(QAbstractButton *button, const QList<QWidget *> &controls)
+{
+    const auto enable = [controls](bool on) {
+        for (QWidget *const control : controls)
+            control->setEnabled(on);
+    };
+    QObject::connect(button, &QAbstractButton::toggled, enable);
+    enable(button->isChecked());
+}

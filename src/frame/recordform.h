@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+class QAbstractButton;
 class QButtonGroup;
 class QCheckBox;
 class QComboBox;
@@ -98,3 +99,6 @@ private:
     QFormLayout *mLayout;
     std::shared_ptr<std::vector<TField>> mFields;
 };
+
+/// Lets the user reach the controls only while the button is pressed.
+void EnableWith(QAbstractButton *button, const QList<QWidget *> &controls);

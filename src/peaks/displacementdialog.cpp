@@ -35,17 +35,6 @@ TExtremes ExtremesOf(const std::vector<TDisplacement> &pairs)
     return extremes;
 }
 
-/// The controls of a part follow its check box.
-void EnableWith(QAbstractButton *box, const QList<QWidget *> &controls)
-{
-    const auto enable = [controls](bool on) {
-        for (QWidget *const control : controls)
-            control->setEnabled(on);
-    };
-    QObject::connect(box, &QAbstractButton::toggled, enable);
-    enable(box->isChecked());
-}
-
 /// Changes the lattice for this analysis only.
 bool AskForSettings(TDisplacementSettings &settings, TLattice &lattice, const TExtremes &last, QWidget *parent)
 {

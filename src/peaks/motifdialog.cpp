@@ -49,17 +49,6 @@ TRef<TImage> FindTemplate()
     return {};
 }
 
-/// The controls are there while the button is pressed.
-void EnableWith(QAbstractButton *button, const QList<QWidget *> &controls)
-{
-    const auto enable = [controls](bool on) {
-        for (QWidget *const control : controls)
-            control->setEnabled(on);
-    };
-    QObject::connect(button, &QAbstractButton::toggled, enable);
-    enable(button->isChecked());
-}
-
 bool AskForMotif(TMotif &motif, TMotifSource &source, const TLattice *lattice, QWidget *parent)
 {
     int usesCells = lattice != nullptr, usesLattice = motif.useLatticePeaks, resamples = motif.resampleMotif;

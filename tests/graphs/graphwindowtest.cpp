@@ -5,7 +5,9 @@
 #include "core/lists.h"
 #include "core/openers.h"
 #include "core/report.h"
+#include "displayobjects/lattice.h"
 #include "displayobjects/linetrace.h"
+#include "displayobjects/peaklist.h"
 #include "displayobjects/peak.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
@@ -13,6 +15,7 @@
 #include "graphs/graphruler.h"
 #include "graphs/graphwindow.h"
 #include "graphs/runningchisquarewindow.h"
+#include "peaks/table.h"
 
 #include <QComboBox>
 #include <QTemporaryDir>
@@ -510,6 +513,27 @@ private slots:
         window->close();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QVERIFY(!window);
+    }
+
+    /// A lattice on a graph is a row of points along x, in units of the axis.
+    void latticeFitsPeaks()
+    {
+        TGraphWindow *const graph = OpenGraph(NewLine(200, [](int x) { return x % 20 == 7; }, 0.5));
+        auto peaks = std::make_unique<TPeakList>();
+        for (int i = 0; i < 9; ++i)
+            peaks->AddPeak({7 + 20.0f * i, 0, 1});
+        ReplacePeaks(*graph, std::move(peaks));
+        QVERIFY(graph->RunCommand("doAddLattice"));
+        AcceptDialog({{"ux", "10.05"}, {"ox", "3.5"}});
+        QVERIFY(graph->RunCommand("doFitLattice"));
+        const TLattice *const lattice = LatticeOf(*graph);
+        QVERIFY(lattice);
+        QVERIFY(std::abs(lattice->U.x - 10) < 1e-4);
+        QVERIFY(std::abs(lattice->origin.x - 3.5) < 1e-4);
+        Recorded().numbers = {0.1};
+        QVERIFY(graph->RunCommand("doKeepPeaksNotAtLattice"));
+        QCOMPARE(PeaksOf(*graph)->Count(), 0);
+        ShowPeaksInTable(*PeaksOf(*graph));
     }
 };
 

@@ -38,3 +38,11 @@ print(gettableentry(t, 3, 2) + " " + gettableentry(t, 1, 2))
 try { gettableentry(t, 0, 1) } catch { print("Columns count from 1") }
 deletetable(t)
 try { t := getfronttable() } catch { print("No table is left") }
+show(numbers)
+setdisplaytype(numbers, 5)
+numbers = 2*numbers
+settableentry(numbers, 1, 1, 4)
+image front := getfronttable()
+print(getpixel(front, 0, 0) + " " + getpixel(front, 2, 1))
+setdisplaytype(numbers, 1)
+try { gettableentry(numbers, 1, 1) } catch { print("It is a picture again") }
