@@ -17,10 +17,12 @@ bool IsInside(const std::optional<DRect> &region, int x, int y)
     return !region || DRectContainsDPoint(DPoint(x, y) + PixelMiddle, *region);
 }
 
-/// A length in voxels, at most those that there are.
+constexpr double kRounding = 1e-4; ///< voxels; 0.6 Å are 3 of 0.2 Å
+
+/// A length in whole voxels, at most those that there are.
 int InVoxels(double length, double voxel, int most)
 {
-    return int(std::clamp(length / voxel, 0.0, double(most)));
+    return int(std::clamp(length / voxel + kRounding, 0.0, double(most)));
 }
 
 int RoundedVoxels(double length, double voxel, int most)
@@ -123,7 +125,7 @@ private:
     void ClearAround(qint64 index)
     {
         const auto [x, y, z] = PlaceOf(index);
-        const double radius = mWanted.radius;
+        const double radius = mWanted.radius, most = radius * radius * (1 + kRounding);
         const int reachX = RoundedVoxels(radius, mVoxel.x, mSize[0]), reachY = RoundedVoxels(radius, mVoxel.y, mSize[1]),
                   reachZ = RoundedVoxels(radius, mVoxel.z, mSize[2]);
         for (int k = std::max(z - reachZ, 0); k <= std::min(z + reachZ, mSize[2] - 1); ++k) {
@@ -131,7 +133,7 @@ private:
                 const double dy = (j - y) * mVoxel.y, dz = (k - z) * mVoxel.z;
                 for (int i = std::max(x - reachX, 0); i <= std::min(x + reachX, mSize[0] - 1); ++i) {
                     const double dx = (i - x) * mVoxel.x;
-                    if (dx * dx + dy * dy + dz * dz <= radius * radius)
+                    if (dx * dx + dy * dy + dz * dz <= most)
                         mVotes[Index(i, j, k)] = 0;
                 }
             }

@@ -464,7 +464,8 @@ void TBackPropagateTomographyWindow::BackPropagate()
     planes.steps = int(mSteps);
 
     DiscardPeaks();
-    mPane->displayObjects.reset();
+    if (mPane->displayObjects)
+        mPane->displayObjects->DeleteAll();
     mPane->SetVolumes({}, {});
     mPane->SetImage(mWave.Get());
     mModulusStrip->Cut({}, 0, 0);

@@ -21,6 +21,7 @@ private slots:
     void peaksByHand();
     void motif();
     void squareAndFilter();
+    void interrupted();
     void volumes();
     void oddVolumes();
     void commands();
@@ -54,6 +55,34 @@ double MarkedPlace(TBackPropagateTomographyWindow *window, const char *strip)
             return (y + 0.5) / picture.height();
     return -1;
 }
+
+/// Lets the user do something while a job reports its progress.
+class TBusyHost : public Host {
+public:
+    TBusyHost() : mBefore(InstallHost(this)) {}
+    ~TBusyHost() override { InstallHost(mBefore); }
+    void Message(const QString &text) override { messages << text; }
+    std::unique_ptr<TProgressReporter> NewProgress(const QString &) override
+    {
+        struct TReporter : TProgressReporter {
+            explicit TReporter(std::function<void()> &action) : meanwhile(action) {}
+            bool Report(float, const QString &) override
+            {
+                if (meanwhile)
+                    QTimer::singleShot(0, std::exchange(meanwhile, {}));
+                ProcessEvents();
+                return StopFlag;
+            }
+            std::function<void()> &meanwhile;
+        };
+        return std::make_unique<TReporter>(meanwhile);
+    }
+    std::function<void()> meanwhile;
+    QStringList messages;
+
+private:
+    Host *const mBefore;
+};
 
 struct TBlob {
     int x, y, z;
@@ -221,6 +250,9 @@ void TTomographyTest::peaks()
     using TPlaces = std::vector<std::array<int, 3>>;
     opened.Button("findPeaks")->click();
     QCOMPARE(opened.Peaks(), (TPlaces{{45, 40, 6}, {20, 20, 10}}));
+    opened.Type("useHighestPeakWithinRadius", "0.8"); // just their distance
+    opened.Button("findPeaks")->click();
+    QCOMPARE(opened.Peaks().size(), size_t(2));
     opened.Type("useHighestPeakWithinRadius", "0.5");
     opened.Button("findPeaks")->click();
     QCOMPARE(opened.Peaks(), (TPlaces{{45, 40, 6}, {20, 20, 10}, {24, 20, 10}}));
@@ -310,6 +342,29 @@ void TTomographyTest::squareAndFilter()
     QVERIFY(std::abs(opened.Volume().voxels.MeanValue()) < 1e-6f);
     opened.Button("squareModulus")->click();
     QCOMPARE(opened.Text("minValue").toDouble(), 0.0);
+}
+
+void TTomographyTest::interrupted()
+{
+    TBusyHost host;
+    const TOpened opened(VolumeOf(64, 64, 20, kBlobs));
+    opened.Button("findPeaks")->click();
+    host.meanwhile = [&] { QTest::keyClick(opened.window, Qt::Key_Period, Qt::ControlModifier); };
+    opened.Button("findPeaks")->click();
+    QVERIFY(!host.meanwhile && !opened.pane->Peaks());
+    QVERIFY(!opened.IsEnabled("findPeakMotif") && !opened.IsEnabled("createPeakHistogram"));
+
+    const QPointer<QWidget> window(opened.window);
+    host.meanwhile = [&] {
+        for (const char *button : {"squareModulus", "applyWilsonFilter", "findPeaks"})
+            opened.Button(button)->click();
+        opened.Press(20, 20, Qt::AltModifier | Qt::ShiftModifier);
+        opened.window->close();
+    };
+    opened.Button("findPeaks")->click();
+    QCOMPARE(host.messages.size(), 3);
+    QCOMPARE(opened.Peaks().size(), size_t(2));
+    QTRY_VERIFY(!window);
 }
 
 void TTomographyTest::volumes()
