@@ -32,8 +32,10 @@ struct TSearchedValues {
 void SetThresholds(const TSearchedValues &values, PeakFindCriteria &criteria)
 {
     const float range = values.most - values.least;
-    criteria.lowerThreshold = criteria.findMaxima ? values.least + 0.8f * range : values.least - 0.01f * std::abs(values.least);
-    criteria.upperThreshold = criteria.findMaxima ? values.most + 0.01f * std::abs(values.most) : values.most - 0.8f * range;
+    criteria.lowerThreshold =
+        criteria.findMaxima ? values.least + 0.8f * range : values.least - 0.01f * std::abs(values.least);
+    criteria.upperThreshold =
+        criteria.findMaxima ? values.most + 0.01f * std::abs(values.most) : values.most - 0.8f * range;
 }
 
 /// False when the user has cancelled.
@@ -51,8 +53,10 @@ bool AskForPeaks(const TSearchedValues &values, PeakFindCriteria &criteria, QWid
         form.Row(estimate, new QLabel(QString::number(double(value))));
         return edit;
     };
-    QLineEdit *const upper = addThreshold("upperThreshold", "Upper Threshold", criteria.upperThreshold, "Est. Max. = ", values.most);
-    QLineEdit *const lower = addThreshold("lowerThreshold", "Lower Threshold", criteria.lowerThreshold, "Est. Min. = ", values.least);
+    QLineEdit *const upper =
+        addThreshold("upperThreshold", "Upper Threshold", criteria.upperThreshold, "Est. Max. = ", values.most);
+    QLineEdit *const lower =
+        addThreshold("lowerThreshold", "Lower Threshold", criteria.lowerThreshold, "Est. Min. = ", values.least);
     QObject::connect(kinds, &QButtonGroup::idClicked, upper, [=](int kind) {
         PeakFindCriteria preset;
         preset.findMaxima = kind == 1;
@@ -63,8 +67,10 @@ bool AskForPeaks(const TSearchedValues &values, PeakFindCriteria &criteria, QWid
     if (!isVolume) {
         form.Number("edgeDistance", "Eliminate Peaks Within (pixels from Edges)", criteria.edgeDistance, 0);
         form.Check("useCMRefinement", "Use Center of Mass Refinement", criteria.useCMRefinement);
-        form.Number("cmRadius", "Radius in Pixels\n(Serves as an initial exclusion radius)", criteria.cmRadius, 0, values.mostRadius);
-        form.Number("minDistance", "Min. Distance between Refined Peaks in Pixels", criteria.minDistance, 0, values.mostRadius);
+        form.Number("cmRadius", "Radius in Pixels\n(Serves as an initial exclusion radius)", criteria.cmRadius, 0,
+                    values.mostRadius);
+        form.Number("minDistance", "Min. Distance between Refined Peaks in Pixels", criteria.minDistance, 0,
+                    values.mostRadius);
         form.Check("createBinaryPeakImage", "Create Binary Peak Image", criteria.createBinaryPeakImage);
     }
     if (!form.Run())
@@ -136,10 +142,13 @@ void GiveOutput(int output, const TPeakFits &fits, int kind, const QString &titl
 /// The rows that both dialogs have.
 void AddFitOptions(TRecordForm &form, TPeakFitOptions &options)
 {
-    form.Number("maxChiSquare", "Maximum Chi-Square to be used as a Peak", options.maxChiSquare, TRecordForm::kAboveZero);
-    form.Number("estimateNumPixelsAcross", "Estimate of Total Number of Pixels Across a Peak", options.windowSize, 4, 32767);
+    form.Number("maxChiSquare", "Maximum Chi-Square to be used as a Peak", options.maxChiSquare,
+                TRecordForm::kAboveZero);
+    form.Number("estimateNumPixelsAcross", "Estimate of Total Number of Pixels Across a Peak", options.windowSize,
+                4, 32767);
     form.Number("minNumberOfPixelsInPeak", "Minimum Number of Pixels in a Peak", options.minPixels, 10, 32767);
-    form.Number("maxNumIterations", "Maximum number of Optimization Iterations Per Peak", options.maxIterations, 1, 32767);
+    form.Number("maxNumIterations", "Maximum number of Optimization Iterations Per Peak", options.maxIterations, 1,
+                32767);
 }
 
 void AddOutput(TRecordForm &form, int &output)
@@ -175,11 +184,13 @@ void FitPairs(TView &view)
     static int output = kToTable;
     TRecordForm form("TFitDoubleGaussianPeaksDialog", "Gaussian Fitting of Pairs of Peaks", view.Widget());
     AddFitOptions(form, options);
-    form.Number("maxSeparation", "Maximum separation in Pixels for a Pair of Peaks Peak", options.maxSeparation, 0, 32767);
+    form.Number("maxSeparation", "Maximum separation in Pixels for a Pair of Peaks Peak", options.maxSeparation, 0,
+                32767);
     const QCheckBox *const unresolved =
         form.Check("unresolvedPeaks", "Consider peaks as possibly unresolved double-peaks", options.unresolvedPeaks);
-    for (QLineEdit *const offset : {form.Number("dx", "Estimated offset of unresolved peak in pixels    dx", options.dx, -32768, 32767),
-                                    form.Number("dy", "dy", options.dy, -32768, 32767)}) {
+    for (QLineEdit *const offset :
+         {form.Number("dx", "Estimated offset of unresolved peak in pixels    dx", options.dx, -32768, 32767),
+          form.Number("dy", "dy", options.dy, -32768, 32767)}) {
         offset->setEnabled(options.unresolvedPeaks);
         QObject::connect(unresolved, &QCheckBox::toggled, offset, &QWidget::setEnabled);
     }

@@ -34,8 +34,10 @@ TRef<TImage> MakeFittedPeakImage(const TImage &image, const TImage &fits, float 
             continue;
         // Wherever the peak lies, the limits stay within the range of whole numbers.
         const auto limit = [](double place, int size) { return RoundToInt(std::clamp(place, -1.0, double(size))); };
-        const int left = std::max(limit(x0 - reach, image.width), 0), right = std::min(limit(x0 + reach, image.width), image.width - 1);
-        const int top = std::max(limit(y0 - reach, image.height), 0), bottom = std::min(limit(y0 + reach, image.height), image.height - 1);
+        const int left = std::max(limit(x0 - reach, image.width), 0),
+                  right = std::min(limit(x0 + reach, image.width), image.width - 1);
+        const int top = std::max(limit(y0 - reach, image.height), 0),
+                  bottom = std::min(limit(y0 + reach, image.height), image.height - 1);
         for (int y = top; y <= bottom; ++y) {
             for (int x = left; x <= right; ++x) {
                 const double distance2 = (x - x0) * (x - x0) + (y - y0) * (y - y0);

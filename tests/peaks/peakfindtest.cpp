@@ -49,7 +49,9 @@ private slots:
             double value = 0;
             for (int n = 0; n < 5; ++n)
                 for (int m = 0; m < 5; ++m)
-                    value += std::exp(-(std::pow(x - 30.3 - 31.7 * n - 2.6 * m, 2) + std::pow(y - 28.6 - 1.9 * n - 33.1 * m, 2)) / 2.25);
+                    value += std::exp(
+                        -(std::pow(x - 30.3 - 31.7 * n - 2.6 * m, 2) + std::pow(y - 28.6 - 1.9 * n - 33.1 * m, 2))
+                        / 2.25);
             return value;
         });
         PeakFindCriteria criteria = Between(0.3f, 2);
@@ -175,11 +177,14 @@ private slots:
         for (int z = 0; z < 64; ++z)
             for (int y = 0; y < 64; ++y)
                 for (int x = 0; x < 64; ++x)
-                    *voxel++ = float(100 * std::exp(-(std::pow(x - 20.3, 2) + std::pow(y - 30.6, 2) + std::pow(z - 40.2, 2)) / 4));
+                    *voxel++ = float(
+                        100
+                        * std::exp(-(std::pow(x - 20.3, 2) + std::pow(y - 30.6, 2) + std::pow(z - 40.2, 2)) / 4));
         const auto peaks = FindPeaks3D(*volume, 30, 100, 0);
         QCOMPARE(peaks->Count(), 1);
         const TPeak3D &peak = *peaks->ItemAt(0);
-        QVERIFY(std::abs(peak.x - 20.204) < 0.002 && std::abs(peak.y - 30.729) < 0.002 && std::abs(peak.z - 40.136) < 0.002);
+        QVERIFY(std::abs(peak.x - 20.204) < 0.002 && std::abs(peak.y - 30.729) < 0.002
+                && std::abs(peak.z - 40.136) < 0.002);
         QVERIFY(std::abs(peak.value1 - 93.0) < 0.05);
 
         volume->voxels.Fill(0);

@@ -103,8 +103,9 @@ private slots:
         QTest::newRow("parabola") << int(kParabolicPeak)
             << around([](double x, double y) { return 200 - 0.3 * x * x - 0.2 * y * y; })
             << "48.30 47.60 200.00 0.30 0.20 0.00";
-        QTest::newRow("cone") << int(kConePeak)
-            << around([](double x, double y) { return 200 - 3 * std::sqrt(x * x + y * y / 0.64); }) << "48.30 47.60 200.00";
+        QTest::newRow("cone") << int(kConePeak) << around([](double x, double y) {
+            return 200 - 3 * std::sqrt(x * x + y * y / 0.64);
+        }) << "48.30 47.60 200.00";
         QTest::newRow("cosine") << int(kCosinePeak)
             << around([](double x, double y) { return 100 + 40 * std::cos(0.25 * x) * std::cos(0.2 * y); })
             << "48.30 47.60 0.25 -100.00 40.00 0.20 0.00";
@@ -172,7 +173,8 @@ private slots:
 
     void profiles()
     {
-        const TImage profile = Filled(200, 1, [](int x, int) { return 10 + Bell(x, 0, 60.3, 0, 50, 5) + Bell(x, 0, 120.6, 0, 30, 4); });
+        const TImage profile = Filled(
+            200, 1, [](int x, int) { return 10 + Bell(x, 0, 60.3, 0, 50, 5) + Bell(x, 0, 120.6, 0, 30, 4); });
         const TPeakFits fits = FitProfilePeaks(profile, {{60, 55}, {121, 7}});
         QCOMPARE(fits.rows.height, 2);
         QCOMPARE(Row(fits, 0), QString("60.30 0.00 50.00 5.00 10.00 0.00"));

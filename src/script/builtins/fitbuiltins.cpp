@@ -106,7 +106,8 @@ constexpr TShapeFit kExponential{
     kExponentialPeak,
     "Wrong number of arguments to FitExponential(Image,number posX, number posY[,number createTable = false])",
     "First argument to FitExponential is not an image",
-    "Insufficient number of arguments to FitSingleExponential/nMinimum set of arguments is an image plus (x,y) position",
+    "Insufficient number of arguments to FitSingleExponential/nMinimum set of arguments is an image plus (x,y) "
+    "position",
     "Fitted Exponential"};
 constexpr TShapeFit kParabola{
     kParabolicPeak,
@@ -218,9 +219,10 @@ void FitDoublePeaks(TScriptArguments &arguments)
 
 void FittedPeaks(TScriptArguments &arguments)
 {
-    arguments.Expect(2, 6,
-                     "Wrong number of arguments to FittedPeaks(Image theImage, Image fittedPeaks [number maxChiSquare = "
-                     "2.0])");
+    arguments.Expect(
+        2, 6,
+        "Wrong number of arguments to FittedPeaks(Image theImage, Image fittedPeaks [number maxChiSquare = "
+        "2.0])");
     RequireImage(arguments, "First argument to FittedPeaks is not an image");
     ScriptResult = MakeFittedPeakImage(arguments.Image(0), arguments.Image(1), arguments.Number(2, 2));
 }
@@ -249,11 +251,13 @@ const TImage &ComplexImage(TScriptArguments &arguments, const char *wrongType)
 
 void FitOneCircle(TScriptArguments &arguments)
 {
-    arguments.Expect(4, 6,
-                     "Wrong number of arguments to 'FitCircle(compleximage dataxy, number &x0, number &y0, number &r0 [ "
-                     "number niter=100 , number gamma = 0.0001])'");
+    arguments.Expect(
+        4, 6,
+        "Wrong number of arguments to 'FitCircle(compleximage dataxy, number &x0, number &y0, number &r0 [ "
+        "number niter=100 , number gamma = 0.0001])'");
     double x, y, radius;
-    const double sum = FitCircle(PointsOfRow(ComplexImage(arguments, "Argument %s to FitCircle is not an image"), 0), x, y, radius);
+    const double sum = FitCircle(
+        PointsOfRow(ComplexImage(arguments, "Argument %s to FitCircle is not an image"), 0), x, y, radius);
     arguments.SetOutput(1, float(x));
     arguments.SetOutput(2, float(y));
     arguments.SetOutput(3, float(radius));
@@ -276,8 +280,8 @@ void FitCircles(TScriptArguments &arguments)
         double x, y, radius;
         const double sum = FitCircle(PointsOfRow(image, row), x, y, radius);
         if (inLog)
-            WriteToLog(QString::asprintf("Circle Number %d : x0 = %f , y0 = %f , r0 = %f  ; ChiSq = %f  \n", row + 1, x, y,
-                                         radius, sum));
+            WriteToLog(QString::asprintf("Circle Number %d : x0 = %f , y0 = %f , r0 = %f  ; ChiSq = %f  \n",
+                                         row + 1, x, y, radius, sum));
         int column = 0;
         for (const double value : {x, y, radius, sum})
             circles->SetPixel(column++, row, float(value));

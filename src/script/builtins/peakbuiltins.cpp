@@ -242,8 +242,9 @@ void FindAverageMotif(TScriptArguments &arguments)
     RequireImage(arguments, "First argument to FindAverageMotif is not an image");
     const TScriptVariable &size = arguments[1];
     if (arguments.Count() > 1 && !size.IsNumber() && !size.IsImage())
-        throw TScriptException{"Wrong Type for second argument to FindAverageMotif(Image theImage [Image Motif / number "
-                               "width=36],[number height=width])"};
+        throw TScriptException{
+            "Wrong Type for second argument to FindAverageMotif(Image theImage [Image Motif / number "
+            "width=36],[number height=width])"};
     TPeakedView peaked(arguments, "The Image %s has no window associated with it");
     const QString name = NameFrom(arguments, "Average Motif from ");
     if (arguments.Count() == 1) {
@@ -314,8 +315,9 @@ void FindAveragePeakMotif(TScriptArguments &arguments)
 
 void FindPatternOf(TScriptArguments &arguments)
 {
-    arguments.Expect(1, 3,
-                     "Wrong number of arguments to FindPattern(Image searchImage,[ Image template ], [number normalize])");
+    arguments.Expect(
+        1, 3,
+        "Wrong number of arguments to FindPattern(Image searchImage,[ Image template ], [number normalize])");
     RequireImage(arguments, "First argument to FindPattern is not an image");
     const TImage &image = arguments.Image(0);
     const bool hasPattern = arguments[1].IsImage();
