@@ -32,6 +32,8 @@ public:
 private:
     /// No disc needs to be larger than the plane.
     int Radius(int wanted) const { return std::clamp(wanted, 0, mWidth + mHeight); }
+    /// How far a disc extends to both sides, so many rows from its middle.
+    static int Reach(int radius, int dy) { return int(std::sqrt(double(radius) * radius - double(dy) * dy)); }
     size_t Index(int x, int y) const { return size_t(y) * mWidth + x; }
 
     template<bool maxima>
@@ -102,7 +104,7 @@ private:
     void ForHalfDisc(int x, int y, int radius, TVisit visit)
     {
         for (int dy = 0; dy <= radius && y + dy < mHeight; ++dy) {
-            const int reach = int(std::sqrt(double(radius) * radius - double(dy) * dy));
+            const int reach = Reach(radius, dy);
             const int last = std::min(x + reach, mWidth - 1);
             for (int i = std::max(x - reach, 0); i <= last; ++i)
                 if (mMap[Index(i, y + dy)])
@@ -164,9 +166,8 @@ private:
             return peak;
         double sum = 0, sumX = 0, sumY = 0;
         for (int dy = -tall; dy <= tall; ++dy) {
-            for (int dx = -radius; dx <= radius; ++dx) {
-                if (dx * dx + dy * dy > radius * radius)
-                    continue;
+            const int reach = Reach(radius, dy);
+            for (int dx = -reach; dx <= reach; ++dx) {
                 const double value = mValues[Index(x + dx, y + dy)];
                 sum += value;
                 sumX += value * dx;
