@@ -162,6 +162,7 @@ void TImageWidget::OpenInWindow(bool all)
         stack->Show();
     } else {
         const auto copy = TRef<TImage>::Adopt(new TImage(*image));
+        copy->SetName(image->name);
         copy->SetDisplayRangeMode(1);
         copy->Show();
     }

@@ -2,6 +2,7 @@
 
 #include "core/host.h"
 #include "core/programstate.h"
+#include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
@@ -46,6 +47,20 @@ void ShowFailure(const QString &text, TMessageCollector &reasons)
 std::tuple<QString, int, int> ImagesOf(const TReconstructionSetup &setup)
 {
     return {SeriesImageName(setup, 0), CountSeriesImages(setup), setup.increment};
+}
+
+/// The whole document that the user sees, since jobs count in Å.
+void TurnIntoAngstrom(TImage &image)
+{
+    const float x = 10 * image.samplingX, y = 10 * image.samplingY;
+    if (const auto *const section = dynamic_cast<TSectionImage *>(&image)) {
+        section->volume->SetSampling(x, y, 10 * section->volume->samplingZ);
+        section->volume->SetUnitCode(kAngstrom);
+    } else {
+        for (TObject *const member : *static_cast<TStackImage &>(image).stack)
+            static_cast<TStackImage *>(member)->SetCalibration(x, y, kAngstrom);
+    }
+    image.UpdateWidget();
 }
 
 QString FolderOpenedLast()
@@ -218,13 +233,10 @@ void TSeriesInput::ChooseShownStack(int index)
     mHasFixedNames = false;
     if (index > 0) {
         TImage &image = *mShownStacks[size_t(index - 1)];
-        const TRef<TImageStack> shown = StackAround(image);
+        if (image.unitCode == kNanometre)
+            TurnIntoAngstrom(image);
         // The job must not meet what becomes of the shown one.
-        TakeStack(TRef<TImageStack>::Adopt(new TImageStack(*shown)));
-        if (image.unitCode == kNanometre) {
-            image.SetCalibration(10 * image.samplingX, 10 * image.samplingY, kAngstrom);
-            image.UpdateWidget();
-        }
+        TakeStack(TRef<TImageStack>::Adopt(new TImageStack(*StackAround(image))));
         TakeFormat(image);
         mSetup.dataType = kFloat32;
         mSetup.dataOffset = 0;

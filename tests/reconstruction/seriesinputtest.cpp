@@ -143,6 +143,7 @@ private slots:
             dialog.Choose(kind == "file" ? file : SetupTextFor(file));
         }
         QCOMPARE(Recorded().messages, QStringList());
+        QVERIFY(!shown || shown->GetImage(4)->unitCode == kAngstrom);
         QVERIFY(dialog.ok->isEnabled() && !dialog.Edit("numImages")->isEnabled());
         QCOMPARE(dialog.Edit("sampling")->text(), QString("0.5"));
         QVERIFY(dialog.input->Check());
