@@ -2,6 +2,7 @@
 
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
+#include "frame/named.h"
 
 #include <QCheckBox>
 #include <QDial>
@@ -17,13 +18,6 @@
 // The controls of the correction window, and how they are coupled.
 
 namespace {
-
-template<typename T>
-T *Named(T *widget, const char *name)
-{
-    widget->setObjectName(name);
-    return widget;
-}
 
 /// A field for a few digits.
 QLineEdit *ShortEdit(const QString &text, const char *name)

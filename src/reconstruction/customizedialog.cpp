@@ -5,6 +5,7 @@
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/series.h"
+#include "frame/named.h"
 #include "reconstruction/areaswidget.h"
 #include "reconstruction/seriesbrowser.h"
 
@@ -57,13 +58,6 @@ private:
     QLineEdit *mWidth, *mHeight, *mFocus;
     QCheckBox *mEntireImage, *mCustomize, *mLock;
 };
-
-template<typename T>
-T *Named(T *widget, const char *name)
-{
-    widget->setObjectName(name);
-    return widget;
-}
 
 TFoci::TFoci(const TReconstructionSetup &setup) : areCustom(setup.useCustomFocii)
 {

@@ -6,6 +6,7 @@
 #include "exitwave/wave.h"
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
+#include "frame/named.h"
 #include "processing/chisquare.h"
 #include "processing/correlation.h"
 
@@ -30,13 +31,6 @@ IRect ComparedRegion(const TImage &image)
 QString NameWithFocus(const char *name, float focus)
 {
     return QString::asprintf("%s: F = %.1f", name, double(focus));
-}
-
-template<typename T>
-T *Named(T *widget, const char *name)
-{
-    widget->setObjectName(name);
-    return widget;
 }
 
 } // namespace

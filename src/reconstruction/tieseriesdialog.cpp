@@ -3,6 +3,7 @@
 #include "core/host.h"
 #include "documents/reconstructionsetup.h"
 #include "frame/commands.h"
+#include "frame/named.h"
 #include "frame/recordform.h"
 #include "reconstruction/customizedialog.h"
 #include "reconstruction/seriesinput.h"
@@ -28,13 +29,6 @@ private:
     TRecordForm mForm{this};
     std::unique_ptr<TSeriesInput> mSeries;
 };
-
-template<typename T>
-T *Named(T *widget, const char *name)
-{
-    widget->setObjectName(name);
-    return widget;
-}
 
 TRunTIESeriesDialog::TRunTIESeriesDialog(TReconstructionSetup &setup) : mSetup(setup)
 {
