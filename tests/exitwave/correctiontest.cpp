@@ -1,6 +1,7 @@
 #include "core/numbers.h"
 #include "core/openers.h"
 #include "displayobjects/selection.h"
+#include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "exitwave/correctionwindow.h"
@@ -231,6 +232,19 @@ void TCorrectionTest::steppedSource()
     Click("applyPhasePlate");
     QVERIFY(DistanceFromObject(*first) < 1e-4);
     QVERIFY(DistanceFromObject(*second) > 0.01);
+
+    // The sections of a volume are shown by one image.
+    const TRef<TImage3D> volume = PropagateExitWave(*DisturbedObject(), 0, 10, 10, 300, 0.2f, 0.2f);
+    volume->SetSection(0);
+    Correct(TRef<TImage>(volume->SectionImage()));
+    EnterErrors();
+    volume->SetSection(1);
+    Click("applyPhasePlate");
+    QCOMPARE(Recorded().messages.size(), 1);
+    QVERIFY(DistanceFromObject(*volume->GetSection(1)) > 0.01);
+    volume->SetSection(0);
+    Click("applyPhasePlate");
+    QVERIFY(DistanceFromObject(*volume->GetSection(0)) < 1e-4);
 }
 
 /// The corrected wave, with the errors that it has lost in the microscope, gives the images
