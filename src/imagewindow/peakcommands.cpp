@@ -2,7 +2,6 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
-#include "documents/shownpart.h"
 #include "frame/commandtables.h"
 #include "frame/recordform.h"
 #include "peaks/fitresults.h"
@@ -83,7 +82,7 @@ constexpr const char *kNothingFound = "Failed to find any peaks for the specifie
 
 void FindPeaksOfVolume(TView &view, TImage3D &volume)
 {
-    const TRef<TImage3D> shown = ShownPart(volume);
+    const TRef<TImage3D> shown = ValuesUnderPeaks(volume);
     PeakFindCriteria criteria;
     if (!AskForPeaks({shown->voxels.MinValue(), shown->voxels.MaxValue(), -1}, criteria, view.Widget()))
         return;

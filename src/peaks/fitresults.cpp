@@ -7,6 +7,7 @@
 #include "displayobjects/peaklist.h"
 #include "documents/curves.h"
 #include "documents/image.h"
+#include "documents/image3d.h"
 #include "documents/shownpart.h"
 #include "peaks/table.h"
 
@@ -14,6 +15,11 @@ TRef<TImage> ValuesUnderPeaks(const TView &view)
 {
     const TImage &image = *view.ShownImage();
     return ShownPart(view.IsGraph() ? *CurveValues(image) : image);
+}
+
+TRef<TImage3D> ValuesUnderPeaks(TImage3D &volume)
+{
+    return volume.isComplex || !volume.realSpace ? ShownPart(volume) : TRef<TImage3D>(&volume);
 }
 
 std::vector<DPoint> PlacesOf(const TPeakList &peaks)

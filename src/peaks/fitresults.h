@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 
+class TImage3D;
 class TPeakList;
 class TTable;
 class TView;
@@ -14,6 +15,7 @@ class TView;
 
 /// What peaks over a view are fitted on: what it shows of its image, or the curves of a graph.
 TRef<TImage> ValuesUnderPeaks(const TView &view);
+TRef<TImage3D> ValuesUnderPeaks(TImage3D &volume); ///< itself when it is real, as it may be large
 std::vector<DPoint> PlacesOf(const TPeakList &peaks);
 
 /// Gaussians for images, those along the curve for graphs.

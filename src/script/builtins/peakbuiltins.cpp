@@ -69,7 +69,7 @@ std::unique_ptr<TPeakList> Search(TScriptArguments &arguments, const TView *view
 void FindPeaksOfVolume(TScriptArguments &arguments)
 {
     TImage3D &volume = arguments.VolumeInPlace(0);
-    const TRef<TImage3D> values = ShownPart(volume);
+    const TRef<TImage3D> values = ValuesUnderPeaks(volume);
     const float least = values->voxels.MinValue(), most = values->voxels.MaxValue();
     const float lower = arguments.Number(1, least + 0.8f * (most - least)), upper = most + 0.01f * std::abs(most);
     auto peaks = lower < upper ? FindPeaks3D(*values, lower, upper, arguments.Number(2, 0)) : nullptr; // else minima
