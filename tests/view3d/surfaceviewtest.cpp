@@ -1,9 +1,11 @@
 #include "support/imagewindows.h"
 #include "view3d/surfacedisplaywindow.h"
 
+#include <QPrinter>
+#include <QTemporaryDir>
 #include <QWheelEvent>
 
-// Pictures need a screen: run this program with TAVRO_TEST_SCREEN=1.
+// Pictures need a screen: the test view3d_on_screen has one.
 
 class TSurfaceViewTest : public QObject {
     Q_OBJECT
@@ -90,6 +92,14 @@ void TSurfaceViewTest::windowFollowsItsControls()
     window->findChild<QPushButton *>("generateIsoSurface")->click();
     const int drawn = CountDrawn(window->Picture());
     QVERIFY2(drawn > 0 && drawn < first, qPrintable(QString::number(drawn)));
+
+    const QTemporaryDir folder;
+    QPrinter printer;
+    printer.setOutputFileName(folder.filePath("surface.pdf"));
+    window->PrintOn(printer);
+    QFile printed(printer.outputFileName());
+    QVERIFY(printed.open(QIODevice::ReadOnly) && printed.readAll().contains("/Subtype /Image"));
+
     field("samplingInterval")->setText("0");
     window->findChild<QPushButton *>("generateIsoSurface")->click();
     QCOMPARE(CountDrawn(window->Picture()), 0);

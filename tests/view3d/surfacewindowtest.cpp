@@ -6,7 +6,7 @@
 #include <QClipboard>
 #include <QSurface3DSeries>
 
-// Graphs need a screen: run this program with TAVRO_TEST_SCREEN=1.
+// Graphs need a screen: the test view3d_on_screen has one.
 
 using namespace QtDataVisualization;
 
@@ -83,7 +83,8 @@ void TSurfaceWindowTest::asksInThePlaceOfAnImage()
         QSKIP("There is no screen");
     const auto image = NewImage(20, 12, "source", [](int x, int) { return x; });
     image->modified = true;
-    Open(image)->RunCommand("doCommandViewAsSurfacePlot");
+    image->Show();
+    WindowList.last()->RunCommand("doCommandViewAsSurfacePlot");
     auto *const plot = dynamic_cast<TSurfaceWindow *>(WindowList.last());
     QCOMPARE(WindowList.size(), 1);
     QVERIFY(plot && plot->LosesChanges());

@@ -84,7 +84,7 @@ void TVolumeWindowTest::bytes()
     QCOMPARE(byteAt(50, {}, false), 0);
 }
 
-/// Needs a screen: run this program with TAVRO_TEST_SCREEN=1.
+/// Needs a screen: the test view3d_on_screen has one.
 void TVolumeWindowTest::window()
 {
     if (qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN"))
