@@ -51,7 +51,8 @@ int main(int argc, char **argv)
     });
     std::printf("a complex transform of 1024 x 1024: %.2f ms\n", transform);
     const TFocusPlanes planes{-50, 50, 100};
-    Report("101 planes of 1024 x 1024", transform, 200, [&] { BackPropagateWave(large, planes, 300, 0.2f, 0.2f, false); });
+    Report("101 planes of 1024 x 1024", transform, 200,
+           [&] { BackPropagateWave(large, planes, 300, 0.2f, 0.2f, false); });
     const TWaveVolumes volumes = BackPropagateWave(small, planes, 300, 0.2f, 0.2f, false);
     Report("peaks of 512 x 512 x 101 voxels", transform, 200, [&] {
         FindDepthPeaks(*volumes.modulus, volumes.phase.Get(), {0.2, 0.2, 1}, {0.05f, 1, 1, {}});

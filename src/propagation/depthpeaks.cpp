@@ -126,8 +126,9 @@ private:
     {
         const auto [x, y, z] = PlaceOf(index);
         const double radius = mWanted.radius, most = radius * radius * (1 + kRounding);
-        const int reachX = RoundedVoxels(radius, mVoxel.x, mSize[0]), reachY = RoundedVoxels(radius, mVoxel.y, mSize[1]),
-                  reachZ = RoundedVoxels(radius, mVoxel.z, mSize[2]);
+        const int reachX = RoundedVoxels(radius, mVoxel.x, mSize[0]);
+        const int reachY = RoundedVoxels(radius, mVoxel.y, mSize[1]);
+        const int reachZ = RoundedVoxels(radius, mVoxel.z, mSize[2]);
         for (int k = std::max(z - reachZ, 0); k <= std::min(z + reachZ, mSize[2] - 1); ++k) {
             for (int j = std::max(y - reachY, 0); j <= std::min(y + reachY, mSize[1] - 1); ++j) {
                 const double dy = (j - y) * mVoxel.y, dz = (k - z) * mVoxel.z;

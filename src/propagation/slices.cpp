@@ -171,15 +171,16 @@ private:
         if (std::max(width, height) <= mLimits.direct || part.lines.size() < 2)
             return FillDirectly(part, place);
         const int stride = std::max(width, height) > mLimits.allAngles ? 1 : 2;
-        const int halfWidth = width / 2, halfHeight = height / 2;
-        for (const QRect &quadrant : {QRect(0, 0, halfWidth, halfHeight), QRect(halfWidth, 0, width - halfWidth, halfHeight),
-                                      QRect(0, halfHeight, halfWidth, height - halfHeight),
-                                      QRect(halfWidth, halfHeight, width - halfWidth, height - halfHeight)}) {
+        const int middleX = width / 2, middleY = height / 2;
+        for (const QRect &quadrant :
+             {QRect(0, 0, middleX, middleY), QRect(middleX, 0, width - middleX, middleY),
+              QRect(0, middleY, middleX, height - middleY), QRect(middleX, middleY, width - middleX, height - middleY)}) {
             if (quadrant.isEmpty())
                 continue;
             const double x = quadrant.x() + 0.5 * (quadrant.width() - width);
             const double y = quadrant.y() + 0.5 * (quadrant.height() - height);
-            Fill(PartOf(part, x * mPerPixel, y * mPerPixel, quadrant.size(), stride), quadrant.translated(place.topLeft()));
+            Fill(PartOf(part, x * mPerPixel, y * mPerPixel, quadrant.size(), stride),
+                 quadrant.translated(place.topLeft()));
         }
     }
 

@@ -7,6 +7,7 @@
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
 #include "frame/commands.h"
+#include "frame/windowlist.h"
 #include "peaks/peakhistograms.h"
 #include "propagation/wavevolumes.h"
 #include "volumes/volumegeometry.h"
@@ -160,6 +161,7 @@ TBackPropagateTomographyWindow::TBackPropagateTomographyWindow()
     follow(kPropagateEnd, &TBackPropagateTomographyWindow::endingPlaneEdited);
 
     resize(1173, 881);
+    MoveIntoRoom(this);
     SetTitle("Back-Propagation of Exit Wave");
     SetupMenuCallBacks();
     mPane->setFocus();
@@ -214,7 +216,8 @@ QWidget *TBackPropagateTomographyWindow::NewPropagationGroup()
     QWidget *const group = Control(kPropagateGroup);
     auto *const rows = new QVBoxLayout(group);
     rows->addWidget(Row({Text("Voltage [kV]"), Control(kVoltage)}));
-    rows->addWidget(Row({Text("Sampling X [Å/px]"), Control(kSamplingX), Text("Sampling Y [Å/px]"), Control(kSamplingY)}));
+    rows->addWidget(Row({Text("Sampling X [Å/px]"), Control(kSamplingX), Text("Sampling Y [Å/px]"),
+                         Control(kSamplingY)}));
     rows->addWidget(Row({Text("Focus Increment [Å]"), Control(kFocusIncrement)}));
     rows->addWidget(Row({Text("Propagate [Å] : From"), Control(kPropagateStart), Text("To"), Control(kPropagateEnd)}));
     rows->addWidget(Control(kThresholdPhase));

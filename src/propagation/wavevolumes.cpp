@@ -84,7 +84,8 @@ void ApplyWilsonFilter(TImage3D &modulus, double highest, double samplingX, doub
     std::vector<float> weights(static_cast<size_t>(count));
     for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) {
-            const double u = FrequencyAt(x, width) / (width * samplingX), v = FrequencyAt(y, height) / (height * samplingY);
+            const double u = FrequencyAt(x, width) / (width * samplingX);
+            const double v = FrequencyAt(y, height) / (height * samplingY);
             const double square = u * u + v * v;
             weights[size_t(y) * width + x] = square <= highest * highest ? float(square) : 0;
         }

@@ -15,6 +15,7 @@ private slots:
     void disc_data();
     void disc();
     void spot();
+    void ramp();
     void files();
     void damagedFiles();
     void refusals();
@@ -101,6 +102,17 @@ void TSlicesTest::spot()
     QVERIFY(fast->array.Max() > 0.9f * height);
 }
 
+/// All angles keep their weight, the last ones too: lines that rise by the cosine of their
+/// angle add up to a ramp down the rows.
+void TSlicesTest::ramp()
+{
+    const TImage lines = Filled(90, 101, [](int p, int k) { return (k - 50) * std::cos(p * Pi / 90); });
+    const TRef<TImage> slice = BackProjectSinogramImage(lines, 64, {16, 256});
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x)
+            QVERIFY(std::abs(double(slice->ValueAt(x, y)) - Pi / 2 * (y - 31.5)) < 0.3);
+}
+
 void TSlicesTest::files()
 {
     QTemporaryDir folder;
@@ -139,7 +151,8 @@ void TSlicesTest::damagedFiles()
     const TRef<TImage> whole = LoadSinogram(path);
     QCOMPARE(std::vector<float>(whole->array.Read(), whole->array.Read() + 6),
              (std::vector<float>{1, 2, 3, 0.45f, 0, 6}));
-    for (const char *wrong : {"-3 -2 1 1 2 3 4 5 6", "3 2 0 1 2 3 4 5 6", "1e300 2 1 1", "65536 65536 1 1", "nan 1 1 1"}) {
+    for (const char *wrong :
+         {"-3 -2 1 1 2 3 4 5 6", "3 2 0 1 2 3 4 5 6", "1e300 2 1 1", "65536 65536 1 1", "nan 1 1 1"}) {
         WriteText(path, wrong);
         QVERIFY2(!BackProjectSinogramFile(path, 8), wrong);
     }

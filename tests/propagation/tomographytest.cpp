@@ -1,4 +1,4 @@
-#include "core/job.h"
+#include "exitwave/wave.h"
 #include "propagation/tomographywindow.h"
 #include "support/images.h"
 #include "support/imagewindows.h"
@@ -14,6 +14,7 @@ class TTomographyTest : public QObject {
 private slots:
     void cleanup();
     void planesOfWave();
+    void depthOfColumn();
     void planeFields();
     void nonsenseIsRefused();
     void cleanedPhase();
@@ -180,6 +181,24 @@ void TTomographyTest::planesOfWave()
     QCOMPARE(opened.Volume().samplingZ, 2.0f);
     QCOMPARE(opened.window->findChild<QLabel *>("startingPlane")->text(), QString("-20.00"));
     QCOMPARE(Recorded().messages, QStringList());
+}
+
+/// A change of focus by 10 Å is undone in the plane at 10 Å, also from the other side.
+void TTomographyTest::depthOfColumn()
+{
+    TImage wave = WaveOfColumn(64);
+    ShiftWaveFocus(wave, 10, 300, 0.2f, 0.2f);
+    const TOpened opened(wave);
+    for (const auto &[from, to, sharp] : {std::tuple("5", "25", 5), std::tuple("12", "-8", 2)}) {
+        opened.Type("propagateStart", from);
+        opened.Type("propagateEnd", to);
+        opened.Button("propagatePhase")->click();
+        QCOMPARE(opened.Volume().nz, 21);
+        QVERIFY(std::abs(opened.Volume().VoxelValue(32, 32, sharp) - 0.5) < 1e-4);
+        int x, y, z;
+        opened.Volume().voxels.MaxValue(&x, &y, &z);
+        QCOMPARE(z, sharp);
+    }
 }
 
 void TTomographyTest::planeFields()
@@ -392,7 +411,8 @@ void TTomographyTest::volumes()
 /// One plane, one row, one column, no numbers: every button can be pressed.
 void TTomographyTest::oddVolumes()
 {
-    for (const auto &[nx, ny, nz] : {std::tuple(16, 16, 1), std::tuple(16, 1, 6), std::tuple(1, 16, 6), std::tuple(1, 1, 1)}) {
+    for (const auto &[nx, ny, nz] :
+         {std::tuple(16, 16, 1), std::tuple(16, 1, 6), std::tuple(1, 16, 6), std::tuple(1, 1, 1)}) {
         for (const float value : {0.f, NAN}) {
             TImage3D volume(nx, ny, nz, TArray::kReal);
             volume.voxels.Fill(value);
