@@ -18,6 +18,7 @@ set(sources
   geometry.cpp
   host.cpp
   job.cpp
+  leastsquares.cpp
   lists.cpp
   mapping.cpp
   matrix.cpp

@@ -1,5 +1,6 @@
 #include "core/array.h"
 #include "core/errors.h"
+#include "core/leastsquares.h"
 #include "core/matrix.h"
 #include "core/matrix4.h"
 #include "core/numbers.h"
@@ -32,6 +33,8 @@ private slots:
     void vectors();
     void rotations();
     void linearEquations();
+    void leastSquares();
+    void shortestSolution();
     void spirals();
     void thresholdedSpiral();
 };
@@ -303,6 +306,60 @@ void TMatrixTest::linearEquations()
     Matrix4Zero(matrix);
     QVERIFY(!Solve3LinearEquation(matrix, {1, 1, 1}, solution));
     QCOMPARE(Recorded().messages.last(), QString("\nDeterminant = 0 in Solve3LinearEquation"));
+}
+
+/// Columns of very different sizes, in a system that has no exact solution: what is left stands
+/// at right angles to all of them.
+void TMatrixTest::leastSquares()
+{
+    constexpr int kRows = 500, kCols = 20;
+    std::mt19937 random(1);
+    std::normal_distribution<double> normal;
+    Matrix a(kRows, kCols, Matrix::kColumnMajor);
+    Vector expected(kCols), b(kRows);
+    for (int col = 0; col < kCols; ++col) {
+        expected.data[std::size_t(col)] = std::ldexp(1 + 0.1 * col, 3 * col);
+        for (int row = 0; row < kRows; ++row)
+            a.SetElement(row, col, std::ldexp(normal(random), -3 * col));
+    }
+    // Made free of the columns by the solver itself, then added.
+    Vector noise(kRows);
+    for (double &value : noise.data)
+        value = normal(random);
+    b = a.MultiplyVector(expected);
+    b += noise;
+    b -= a.MultiplyVector(SolveLeastSquares(a, noise));
+    const Vector solution = SolveLeastSquares(a, b);
+    for (int col = 0; col < kCols; ++col) {
+        double product = 0, size = 0;
+        const Vector fitted = a.MultiplyVector(solution);
+        for (int row = 0; row < kRows; ++row) {
+            product += a.Element(row, col) * (b.data[std::size_t(row)] - fitted.data[std::size_t(row)]);
+            size += std::pow(a.Element(row, col), 2);
+        }
+        QVERIFY(std::abs(product) < 1e-9 * std::sqrt(size));
+        QVERIFY(std::abs(solution.data[std::size_t(col)] / expected.data[std::size_t(col)] - 1) < 1e-9);
+    }
+}
+
+/// Fewer equations than unknowns, equal columns and one of zeros.
+void TMatrixTest::shortestSolution()
+{
+    const struct { int rows, cols; std::vector<double> a, b, expected; } systems[] = {
+        {1, 2, {3, 4}, {25}, {3, 4}},
+        {2, 3, {1, 100, 0, 1, 100, 0}, {2, 4}, {3 / 10001.0, 300 / 10001.0, 0}},
+        {3, 3, {1, 0, 1, 0, 1, 1, 1, 1, 2}, {1, 1, 2}, {1 / 3.0, 1 / 3.0, 2 / 3.0}},
+        {2, 2, {0, 0, 0, 0}, {1, 1}, {0, 0}},
+    };
+    for (const auto &system : systems) {
+        Matrix a(system.rows, system.cols);
+        a.data = system.a;
+        Vector b(system.rows);
+        b.data = system.b;
+        const Vector solution = SolveLeastSquares(a, b);
+        for (int i = 0; i < system.cols; ++i)
+            QVERIFY(std::abs(solution.data[std::size_t(i)] - system.expected[std::size_t(i)]) < 1e-12);
+    }
 }
 
 void TMatrixTest::spirals()

@@ -212,7 +212,11 @@ void TBuiltinsTest::failures_data()
     throws("openimage(\"none.tif\")", "The file none.tif was not found|I/O Error");
     throws("openimage(3, 4, 5)", "Wrong number of arguments to openimage");
 
-    ends("solveaxequalb(3)", "The function solveaxequalb is not available in this version");
+    throws("solveaxequalb(creatematrix(3, 2), createvector(2))",
+           "The vector must be as long as the matrix has rows");
+    ends("complexmatrix a(2, 2); solveaxequalb(a, createvector(2))", "The Matrix a is complex");
+
+    ends("correctaberrations(3)", "The function correctaberrations is not available in this version");
 }
 
 void TBuiltinsTest::failures()

@@ -22,3 +22,9 @@ y[1, 0] = 1
 print(getpixel(crossproduct(x, y), 2, 0))
 crossproduct(y, x, numbers)
 print(getpixel(numbers, 2, 0))
+
+// The line through (0, 1), (1, 2) and (2, 6), by least squares
+image places = exprsize(2, 3, icol == 0 ? 1 : irow), heights = exprsize(1, 3, irow == 2 ? 6 : irow + 1)
+matrix line = places
+vector wanted = heights
+print(solveaxequalb(line, wanted))

@@ -11,9 +11,6 @@ const TScriptBuiltin kBuiltins[] = {
     {"correctaberrations", kAnyArguments, nullptr,
      "void CorrectAberrations(image wave [, number sampling = 0.15 [, number voltage = 300]])\n"
      "\tCorrects the aberrations of a wave"},
-    // Least squares
-    {"solveaxequalb", kAnyArguments, nullptr,
-     "vector SolveAXequalB(matrix A, vector b)\n\tSolution of A x = b by least squares"},
 };
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "core/leastsquares.h"
 #include "script/builtins/builtin.h"
 
 // Matrices and vectors. Sizes that don't fit throw the text of the operation.
@@ -112,6 +113,21 @@ void MatrixPrint(TScriptArguments &arguments)
     arguments.GetMatrix(0).Print();
 }
 
+void SolveAXequalB(TScriptArguments &arguments)
+{
+    arguments.Expect(2, "Wrong number of arguments to SolveAXequalB(Matrix A, Vector B)");
+    if (!arguments[0].IsMatrix() || !arguments[1].IsVector())
+        throw TScriptException{"The dimensions must be numbers"};
+    if (!arguments[0].GetMatrix())
+        throw TScriptException{"The Matrix A does not exist"};
+    if (!arguments[1].GetVector())
+        throw TScriptException{"The Vector b does not exist"};
+    const Matrix &matrix = RealMatrix(arguments, 0);
+    if (arguments.GetVector(1).complex)
+        arguments.WrongType(1, "The Vector %s is complex");
+    ScriptResult = SolveLeastSquares(matrix, arguments.GetVector(1));
+}
+
 /// Of two images of 3 by 1 pixels.
 void CrossProduct(TScriptArguments &arguments)
 {
@@ -153,6 +169,8 @@ const TScriptBuiltin kBuiltins[] = {
      "matrix Transpose(matrix source [, matrix result])\n\tMatrix with rows and columns exchanged"},
     {"transposematrix", 2, Transpose,
      "matrix TransposeMatrix(matrix source [, matrix result])\n\tMatrix with rows and columns exchanged"},
+    {"solveaxequalb", 2, SolveAXequalB,
+     "vector SolveAXequalB(matrix A, vector b)\n\tSolution of A x = b by least squares"},
     {"crossproduct", 3, CrossProduct,
      "image CrossProduct(image first, image second [, image result])\n"
      "\tCross product of two images of 3 by 1 pixels"},
