@@ -21,7 +21,7 @@ bool AlignInMemory(TImageStack &stack, TSeriesAligner &aligner)
     std::vector<TRef<TImage>> images;
     for (int i = 0; i < count; ++i) {
         ProcessEventsIfDue();
-        if (progress->Report(float(i) / float(count))) {
+        if (StopFlag || progress->Report(float(i) / float(count))) {
             WriteToLog("---- Canceled ----\n");
             return false;
         }

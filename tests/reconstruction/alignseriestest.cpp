@@ -1,3 +1,4 @@
+#include "core/job.h"
 #include "core/openers.h"
 #include "documents/imagestack.h"
 #include "fileformats/imagefiles.h"
@@ -147,7 +148,7 @@ private slots:
         QVERIFY(weak && Difference(*weak, *view->images[2]) < 1e-6f);
     }
 
-    void refusesAnImageOfAnotherSize()
+    void refusesOddImages()
     {
         const QString path = Path("sr_", 5, ".tif"), kept = mFolder.filePath("kept");
         QVERIFY(QFile::rename(path, kept));
@@ -155,6 +156,9 @@ private slots:
         QVERIFY(!Align({}));
         QCOMPARE(Recorded().messages,
                  QStringList("The image sr_005.tif has another size or type than the first one"));
+        QVERIFY(QFile::resize(path, 60));
+        QVERIFY(!Align({}));
+        QVERIFY(Recorded().messages.last().startsWith("Canceled. Could not open file sr_005.tif\n"));
         QVERIFY(QFile::remove(path) && QFile::rename(kept, path));
     }
 
@@ -171,6 +175,16 @@ private slots:
         QVERIFY(inMemory->currentImage->IsModified());
         QVERIFY(Difference(*inMemory->GetImage(4), *inMemory->GetImage(0))
                 < 0.3f * Difference(*Drifted(4), *Drifted(0)));
+
+        // Stopped, it stays as it is.
+        const TRef<TImageStack> stopped = DriftedStack();
+        {
+            const TJobGuard job;
+            StopFlag = true;
+            QVERIFY(!AlignStack(*stopped, 1, 0.5f));
+            StopFlag = false;
+        }
+        QCOMPARE(Difference(*stopped->GetImage(4), *Drifted(4)), 0.f);
 
         // Of one on disk the result is a new file.
         const quint64 memory = std::exchange(PhysicalMemorySize, 1);
