@@ -7,6 +7,7 @@
 #include "fileformats/series.h"
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
+#include "frame/named.h"
 #include "frame/windowlist.h"
 
 #include <QComboBox>
@@ -52,10 +53,9 @@ bool HoldsImages(int typeCode, const std::vector<TRef<TImage>> &images)
 } // namespace
 
 TAlignedImagesWindow::TAlignedImagesWindow(const TReconstructionSetup &setup, std::vector<TRef<TImage>> images)
-    : mSetup(setup), mImages(std::move(images)), mView(new TImageWidget(this))
+    : mSetup(setup), mImages(std::move(images)), mView(Named(new TImageWidget(this), "imageWidget"))
 {
     setObjectName("TAlignedImagesWindow");
-    mView->setObjectName("imageWidget");
     mView->setMinimumSize(320, 320);
     mView->zoomEnabled = true;
     auto *const content = new QWidget;
@@ -88,8 +88,7 @@ TAlignedImagesWindow::~TAlignedImagesWindow()
 QWidget *TAlignedImagesWindow::MakeControls()
 {
     const auto button = [this](const char *name, const QString &text, void (TAlignedImagesWindow::*action)()) {
-        auto *const result = new QPushButton(text);
-        result->setObjectName(name);
+        auto *const result = Named(new QPushButton(text), name);
         connect(result, &QPushButton::clicked, this, [=, this] { RunForUser([=, this] { (this->*action)(); }); });
         return result;
     };
@@ -102,12 +101,9 @@ QWidget *TAlignedImagesWindow::MakeControls()
     mNext = button("nextImage", "Next", &TAlignedImagesWindow::nextImage);
     mPlay = button("playMovie", "Play Loop", &TAlignedImagesWindow::playLoop);
     mCreateMovie = button("createMovie", "Create Movie...", &TAlignedImagesWindow::createMovie);
-    mName = help({});
-    mName->setObjectName("imageName");
-    mDelay = new QLineEdit("100");
-    mDelay->setObjectName("delayTime");
-    auto *const types = new QComboBox;
-    types->setObjectName("dataType");
+    mName = Named(help({}), "imageName");
+    mDelay = Named(new QLineEdit("100"), "delayTime");
+    auto *const types = Named(new QComboBox, "dataType");
     types->addItems({"Integer 1 Byte Signed", "Integer 1 Byte Unsigned", "Integer 2 Bytes Signed",
                      "Integer 2 Bytes Unsigned", "Integer 4 Bytes Signed", "Integer 4 Bytes Unsigned",
                      "Real 4 Bytes"});

@@ -123,14 +123,10 @@ QWidget *TCustomizeDialog::AreaControls()
         mView->Choose(area);
         ShowArea();
     });
-    const auto resizeBy = [this](QLineEdit *edit, void (TAreasWidget::*setSize)(int)) {
-        connect(edit, &QLineEdit::textEdited, this, [this, setSize](const QString &text) {
-            (mView->*setSize)(text.toInt());
-            mEntireImage->setChecked(mView->IsWholeImage());
-        });
-    };
-    resizeBy(mWidth, &TAreasWidget::SetAreaWidth);
-    resizeBy(mHeight, &TAreasWidget::SetAreaHeight);
+    connect(mWidth, &QLineEdit::textEdited, this, [this](const QString &text) { mView->SetAreaWidth(text.toInt()); });
+    connect(mHeight, &QLineEdit::textEdited, this, [this](const QString &text) { mView->SetAreaHeight(text.toInt()); });
+    for (const QLineEdit *const edit : {mWidth, mHeight})
+        connect(edit, &QLineEdit::textEdited, this, [this] { mEntireImage->setChecked(mView->IsWholeImage()); });
     connect(mEntireImage, &QCheckBox::clicked, this, [this](bool checked) {
         if (checked)
             mView->UseEntireImage();

@@ -7,6 +7,7 @@
 #include "documents/reconstructionsetup.h"
 #include "fileformats/series.h"
 #include "frame/commandtables.h"
+#include "frame/named.h"
 #include "frame/recordform.h"
 #include "reconstruction/alignedimageswindow.h"
 #include "reconstruction/correlation.h"
@@ -19,13 +20,6 @@
 #include <QPushButton>
 
 namespace {
-
-QPushButton *NamedButton(const char *name, const QString &text)
-{
-    auto *const button = new QPushButton(text);
-    button->setObjectName(name);
-    return button;
-}
 
 // --- a series of files
 
@@ -51,14 +45,12 @@ TAlignImageSeriesDialog::TAlignImageSeriesDialog(TReconstructionSetup &setup)
 {
     setObjectName("TAlignImageSeriesDialog");
     setWindowTitle("Align Image Series");
-    auto *const fileName = new QLabel;
-    fileName->setObjectName("fileName");
-    mForm.Row(NamedButton("selectImage", "Select First Image..."));
-    mForm.Row("File Name", fileName);
+    mForm.Row(Named(new QPushButton("Select First Image..."), "selectImage"));
+    mForm.Row("File Name", Named(new QLabel, "fileName"));
     mForm.Text("baseName", "Base Name", setup.baseName);
     mForm.Number("numberOfImages", "# of Images", setup.numImages, 1, kMostSeriesImages);
     mForm.Number("numberIncrement", "Image number increment", setup.increment, 1, kMostSeriesImages);
-    mForm.Row(NamedButton("checkImageSeries", "Check Image Series..."));
+    mForm.Row(Named(new QPushButton("Check Image Series..."), "checkImageSeries"));
     mForm.Options("Alignment method",
                   {{"alignCrossCorrelation", "Cross Correlation", kCrossCorrelation},
                    {"alignPhaseCorrelation", "Phase Correlation", kPhaseCorrelation}},
@@ -183,8 +175,7 @@ void AskToAlignStack(TView &view)
                  setup.alignmentMethod, 1);
     form.Number("cutoff", sampling ? "Frequency Cutoff [1/Å]" : "Frequency Cutoff [of range]",
                 setup.phaseCorrelationCutoff, TRecordForm::kAboveZero);
-    auto *const samplingShown = new QLineEdit(sampling ? QString::number(sampling->x) : "-");
-    samplingShown->setObjectName("sampling");
+    auto *const samplingShown = Named(new QLineEdit(sampling ? QString::number(sampling->x) : "-"), "sampling");
     samplingShown->setEnabled(false);
     form.Row("Image Sampling [Å/px]", samplingShown);
     QCheckBox *const useFocus = form.Check("useFocusShift", "Optional Focus Shift / Voltage", setup.useFocusShift);

@@ -2,6 +2,7 @@
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/series.h"
+#include "frame/named.h"
 #include "frame/recordform.h"
 #include "reconstruction/series.h"
 #include "reconstruction/seriesinput.h"
@@ -19,21 +20,17 @@ namespace {
 struct TSeriesForm : QDialog {
     TSeriesForm()
     {
-        const auto named = [](auto *widget, const char *name) {
-            widget->setObjectName(name);
-            return widget;
-        };
-        form.Row(named(new QPushButton, "selectImage"));
-        form.Row(named(stacks, "selectDisplayedImageStack"));
-        form.Row(named(new QLabel, "fileName"));
+        form.Row(Named(new QPushButton, "selectImage"));
+        form.Row(Named(stacks, "selectDisplayedImageStack"));
+        form.Row(Named(new QLabel, "fileName"));
         form.Text("baseName", "", setup.baseName);
         form.Number("numImages", "", setup.numImages, 1, kMostSeriesImages);
         form.Number("increment", "", setup.increment, 1, kMostSeriesImages);
         form.Number("sampling", "", setup.sampling, TRecordForm::kAboveZero);
         form.Number("startingFocus", "", setup.microscope.startFocus);
         form.Number("focusStep", "", setup.microscope.focusStep);
-        form.Row(named(new QLineEdit, "startingNumber"));
-        form.Row(named(new QLineEdit, "endingNumber"));
+        form.Row(Named(new QLineEdit, "startingNumber"));
+        form.Row(Named(new QLineEdit, "endingNumber"));
         ok = form.Buttons()->button(QDialogButtonBox::Ok);
         input = std::make_unique<TSeriesInput>(setup, form);
     }
