@@ -13,7 +13,7 @@
 #include <QRadioButton>
 
 TSeriesBrowser::TSeriesBrowser(const TReconstructionSetup &setup, TImageWidget &view)
-    : mSetup(setup), mView(view), mAsTransform(new QRadioButton("Fourier Transform")), mName(new QLabel),
+    : QWidget(view.parentWidget()), mSetup(setup), mView(view), mAsTransform(new QRadioButton("Fourier Transform")), mName(new QLabel),
       mPrevious(new QPushButton("Previous")), mNext(new QPushButton("Next"))
 {
     auto *const asImage = new QRadioButton("Image");

@@ -15,7 +15,8 @@ class TSeriesBrowser : public QWidget {
     Q_OBJECT
 
 public:
-    /// Shows the first image. Set-up and view must outlive the browser.
+    /// Shows the first image. It belongs to the parent of the view, as this does; the set-up must
+    /// outlive it.
     TSeriesBrowser(const TReconstructionSetup &setup, TImageWidget &view);
     int Index() const { return mIndex; } ///< of the shown image, from 0
     bool IsEmpty() const { return !mImage; } ///< no image could be read
