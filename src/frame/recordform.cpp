@@ -10,6 +10,7 @@
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGridLayout>
+#include <QGroupBox>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPushButton>
@@ -42,7 +43,8 @@ bool TRecordForm::Run(const QString &accept)
 }
 
 TRecordForm::TRecordForm(QDialog *dialog)
-    : mDialog(dialog), mLayout(new QFormLayout(dialog)), mFields(std::make_shared<std::vector<TField>>())
+    : mDialog(dialog), mWhole(new QFormLayout(dialog)), mLayout(mWhole),
+      mFields(std::make_shared<std::vector<TField>>())
 {
 }
 
@@ -54,6 +56,40 @@ void TRecordForm::Row(const QString &label, QWidget *widget)
 void TRecordForm::Row(QWidget *widget)
 {
     mLayout->addRow(widget);
+}
+
+QGroupBox *TRecordForm::Group(const char *name, const QString &title, int column)
+{
+    if (!mColumns) {
+        mColumns = new QHBoxLayout;
+        mWhole->addRow(mColumns);
+    }
+    while (mColumns->count() <= column) {
+        auto *const groups = new QVBoxLayout;
+        groups->setAlignment(Qt::AlignTop);
+        mColumns->addLayout(groups);
+    }
+    auto *const group = new QGroupBox(title);
+    group->setObjectName(name);
+    mColumns->itemAt(column)->layout()->addWidget(group);
+    mLayout = new QFormLayout(group);
+    mLayout->setVerticalSpacing(2);
+    return group;
+}
+
+QGroupBox *TRecordForm::Group(const char *name, const QString &title, bool &field, int column)
+{
+    QGroupBox *const group = Group(name, title, column);
+    group->setCheckable(true);
+    const auto show = [=, &field] { group->setChecked(field); };
+    show();
+    const auto store = [=, &field](bool write) {
+        if (write && group->isEnabled())
+            field = group->isChecked();
+        return true;
+    };
+    mFields->push_back({store, show});
+    return group;
 }
 
 /// Tells beside the control what may stand there.
@@ -124,15 +160,28 @@ QLineEdit *TRecordForm::Number(const char *name, const QString &label, double &f
     return edit;
 }
 
-QWidget *TRecordForm::Point(const char *xName, const char *yName, const QString &label, DPoint &field)
+QWidget *TRecordForm::SideBySide(const QString &label, QWidget *first, QWidget *second)
 {
     auto *const row = new QWidget;
     auto *const layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(NumberEdit(xName, field.x, -1e300, 1e300, kDigits));
-    layout->addWidget(NumberEdit(yName, field.y, -1e300, 1e300, kDigits));
+    layout->addWidget(first);
+    layout->addWidget(second);
     Row(label, row);
     return row;
+}
+
+QWidget *TRecordForm::Point(const char *xName, const char *yName, const QString &label, DPoint &field)
+{
+    QLineEdit *const x = NumberEdit(xName, field.x, -1e300, 1e300, kDigits);
+    return SideBySide(label, x, NumberEdit(yName, field.y, -1e300, 1e300, kDigits));
+}
+
+QWidget *TRecordForm::Numbers(const char *firstName, const char *secondName, const QString &label, float &first,
+                              float &second)
+{
+    QLineEdit *const edit = NumberEdit(firstName, first, -1e30, 1e30, kDigits);
+    return SideBySide(label, edit, NumberEdit(secondName, second, -1e30, 1e30, kDigits));
 }
 
 QLineEdit *TRecordForm::Text(const char *name, const QString &label, QString &field)
@@ -248,7 +297,7 @@ QDialogButtonBox *TRecordForm::Buttons(const QString &accept)
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     buttons->setObjectName("buttonBox");
     buttons->button(QDialogButtonBox::Ok)->setText(accept);
-    mLayout->addRow(buttons);
+    mWhole->addRow(buttons);
     QDialog *const dialog = mDialog;
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, [dialog, fields = mFields] {

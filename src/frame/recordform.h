@@ -15,6 +15,8 @@ class QCheckBox;
 class QComboBox;
 class QDialogButtonBox;
 class QFormLayout;
+class QGroupBox;
+class QHBoxLayout;
 class QLineEdit;
 class QWidget;
 struct DPoint;
@@ -56,6 +58,8 @@ public:
                       double most = 1e300);
     /// Two numbers side by side; disabling the row leaves the field as it is.
     QWidget *Point(const char *xName, const char *yName, const QString &label, DPoint &field);
+    QWidget *Numbers(const char *firstName, const char *secondName, const QString &label, float &first,
+                     float &second);
     QLineEdit *Text(const char *name, const QString &label, QString &field);
     QCheckBox *Check(const char *name, const QString &label, bool &field);
     /// The field holds the index of the chosen text.
@@ -74,6 +78,11 @@ public:
                           int columns = 100);
     void Row(const QString &label, QWidget *widget); ///< anything else
     void Row(QWidget *widget);                       ///< over the whole width
+    /// The rows that follow stand in a group, and groups side by side in columns. The buttons
+    /// go below all of them.
+    QGroupBox *Group(const char *name, const QString &title, int column);
+    /// One that can be ticked: without the tick its controls are grey.
+    QGroupBox *Group(const char *name, const QString &title, bool &field, int column);
 
     /// Writes the fields while the dialog stays open. False, and a number is marked, when one
     /// does not lie in its range.
@@ -91,12 +100,14 @@ private:
         std::function<void()> show;
     };
     static bool StoreAll(const std::vector<TField> &fields);
+    QWidget *SideBySide(const QString &label, QWidget *first, QWidget *second);
     template<typename T>
     QLineEdit *NumberEdit(const char *name, T &field, double least, double most, int digits);
 
     QPointer<QDialog> mDialog; ///< dies with the window of its parent
     bool mIsOwn = false;
-    QFormLayout *mLayout;
+    QFormLayout *mWhole, *mLayout; ///< of the dialog, and where the next row goes
+    QHBoxLayout *mColumns = nullptr;
     std::shared_ptr<std::vector<TField>> mFields;
 };
 

@@ -1,11 +1,169 @@
+#include "core/host.h"
+#include "core/job.h"
+#include "core/report.h"
+#include "documents/imagestack.h"
+#include "documents/reconstructionsetup.h"
 #include "frame/commandtables.h"
+#include "graphs/runningchisquarewindow.h"
+#include "reconstruction/alignedimageswindow.h"
+#include "reconstruction/exitwaveresults.h"
+#include "reconstruction/gerchbergsaxton.h"
+#include "reconstruction/preparation.h"
+#include "reconstruction/reconstructiondialog.h"
+#include "reconstruction/schiske.h"
+#include "reconstruction/tieseriesdialog.h"
+#include "reconstruction/transportofintensity.h"
+
+#include <QPointer>
+
+namespace {
+
+// --- the exit wave
+
+/// Shows how the run gets on. The user may close any of its windows.
+class TRunWindows : public TRunWatcher {
+public:
+    TRunWindows()
+    {
+        mFit->setGeometry(400, 400, 450, 300);
+        mFit->show();
+    }
+    ~TRunWindows() override
+    {
+        if (mFit)
+            mFit->finished();
+    }
+
+    void Label(const QString &text) override
+    {
+        if (mFit)
+            mFit->SetGraphLabel(text);
+        ProcessEvents();
+    }
+    void AddPoint(int iteration, double chiSquare) override
+    {
+        if (mFit)
+            mFit->addPoint(iteration, float(chiSquare));
+        mMostImages = std::max(mMostImages, TImage::imageCount.load());
+        mMostMemory = std::max(mMostMemory, TImage::imageMemory.load());
+    }
+    void ShowWave(const TImage &wave, int iteration) override
+    {
+        TImage amplitude(wave), phase(wave);
+        amplitude.Modulus();
+        phase.Phase();
+        ShowPart(mAmplitude, amplitude, QString("Amplitude Iteration #%1").arg(iteration), 130);
+        ShowPart(mPhase, phase, QString("Phase Iteration #%1").arg(iteration), 652);
+        ProcessEvents();
+    }
+    void ReportMemory() const
+    {
+        WriteToLog(QString::asprintf("Max Number of Images Allocated in Routine: %d ; taking up %.2f MBytes \n",
+                                     mMostImages - mImagesBefore, double(mMostMemory - mMemoryBefore) / 1e6));
+    }
+
+private:
+    /// In one window for all iterations, until the user closes it.
+    static void ShowPart(TRef<TImage> &shown, const TImage &part, const QString &title, int left)
+    {
+        if (!shown) {
+            shown = TRef<TImage>::Adopt(new TImage(part));
+            shown->SetName(title);
+            shown->nextZoom = std::min(512.f / float(part.width), 512.f / float(part.height));
+            shown->ShowAt(left, 90);
+        } else if (shown->widget) {
+            *shown = part;
+            shown->SetName(title);
+            shown->UpdateDisplay(true);
+        }
+    }
+
+    QPointer<TRunningChiSquareWindow> mFit = new TRunningChiSquareWindow;
+    TRef<TImage> mAmplitude, mPhase;
+    const int mImagesBefore = TImage::imageCount;
+    const qint64 mMemoryBefore = TImage::imageMemory;
+    int mMostImages = mImagesBefore;
+    qint64 mMostMemory = mMemoryBefore;
+};
+
+void RunExitWave()
+{
+    TReconstructionSetup choices = ReconstructionSetup();
+    if (!AskForExitWave(choices))
+        return;
+    const TJobGuard job;
+    if (!job)
+        return;
+    // Other commands go on with the series, and the next run with the choices.
+    TReconstructionSetup &setup = ReconstructionSetup();
+    setup = choices;
+    setup.seriesStack = choices.seriesStack;
+    setup.exitWaveImage = choices.exitWaveImage;
+
+    OpenLogWindow();
+    WriteToLog("\n\n*** Starting Gerchberg-Saxton Reconstruction ***\n\n");
+    PrintToLog("Running GS Reconstruction...");
+    TRunWindows windows;
+    windows.Label("Setting Starting Images");
+    TExitWave result = ReconstructExitWave(ReadSeries(setup, kExitWaveBytesPerPixel), setup, windows);
+    if (!result.wave)
+        return;
+    if (result.wasStopped)
+        WriteToLog("Canceled! Showing Current Exit Wave\n");
+    const double seconds = result.seconds;
+    ShowExitWave(std::move(result), setup);
+    windows.ReportMemory();
+    WriteToLog(QString::asprintf("Elapsed Time for Main Reconstruction Cycle %f\nFinished\n", seconds));
+}
+
+// --- potential and phase
+
+void RunPotential()
+{
+    TReconstructionSetup setup = ReconstructionSetup();
+    if (!AskForPotential(setup))
+        return;
+    const TJobGuard job;
+    if (!job)
+        return;
+    OpenLogWindow();
+    WriteToLog("\n\n*** Starting Shiske Filter Reconstruction ***\n\n");
+    const auto progress = NewProgressReporter("Shiske Projected Potential Reconstruction in Progress");
+    if (const TRef<TImage> potential = ReconstructPotential(ReadSeries(setup, kPotentialBytesPerPixel), setup)) {
+        potential->Show();
+        WriteToLog("\nFinished Shiske Filter Reconstruction\n");
+    }
+}
+
+void RunPhase()
+{
+    TReconstructionSetup setup;
+    setup.numImages = 3;
+    if (!ChooseTIESeries(setup))
+        return;
+    const TJobGuard job;
+    if (!job)
+        return;
+    OpenLogWindow();
+    const auto progress = NewProgressReporter("Transport of Intensity Reconstruction in Progress");
+    std::vector<TRef<TImage>> images = ReadSeries(setup, kPhaseBytesPerPixel);
+    const TRef<TImage> phase = ReconstructPhase(images, setup);
+    if (!phase)
+        return;
+    phase->Show();
+    if (setup.showAlignedImages)
+        new TAlignedImagesWindow(setup, std::move(images));
+    WriteToLog("Finished\n");
+}
+
+} // namespace
 
 TCommandTable ReconstructionCommands()
 {
     static const TCommand rows[] = {
-        {"doExitWaveReconstruction", Code("saxt")},
-        {"doShiskeFilterReconstruction", Code("shsk")},
-        {"doTransportOfIntensityExitWaveReconstruction", Code("tieR")},
+        {"doExitWaveReconstruction", Code("saxt"), 0, RunExitWave},
+        {"doShiskeFilterReconstruction", Code("shsk"), 0, RunPotential},
+        {"doTransportOfIntensityExitWaveReconstruction", Code("tieR"), 0, RunPhase},
     };
     return rows;
 }

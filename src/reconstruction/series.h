@@ -18,7 +18,10 @@ struct TReconstructionSetup;
 void ShowReconstructionLog(const QString &title, const TReconstructionSetup &setup,
                            const std::vector<DPoint> &shifts = {});
 
-/// Reads such a text. The set-up loses its stack: a series that is one must be read again.
+/// Writes how far each image was moved into a file beside the series.
+void SaveShifts(const TReconstructionSetup &setup, const std::vector<DPoint> &shifts);
+
+/// Reads the text of a set-up. It loses its stack: a series that is one must be read again.
 bool ReadSetupFile(const QString &path, TReconstructionSetup &setup);
 
 /// Reads a list (.mal) that describes a series of raw files, and gives the first image. The

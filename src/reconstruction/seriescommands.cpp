@@ -1,7 +1,6 @@
 #include "core/host.h"
 #include "core/job.h"
 #include "core/memory.h"
-#include "core/safewriter.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
@@ -11,6 +10,7 @@
 #include "frame/recordform.h"
 #include "reconstruction/alignedimageswindow.h"
 #include "reconstruction/correlation.h"
+#include "reconstruction/series.h"
 #include "reconstruction/seriesinput.h"
 #include "reconstruction/stackalignment.h"
 
@@ -20,12 +20,6 @@
 #include <QPushButton>
 
 namespace {
-
-/// A cut-off needs no more than two digits.
-float Rounded(float cutoff)
-{
-    return QString::number(cutoff, 'g', 2).toFloat();
-}
 
 // --- a series of files
 
@@ -101,17 +95,6 @@ bool ForSeries(int count, const QString &title, TStep step)
     return true;
 }
 
-void SaveShifts(const TReconstructionSetup &setup, const std::vector<DPoint> &shifts)
-{
-    const QString name = setup.baseName + "_ImageShifts.txt";
-    WriteToLog("\nSaving Image Shifts to File: " + name + '\n');
-    QByteArray text;
-    for (const DPoint &shift : shifts)
-        text += QString::asprintf("%.4f\t%.4f\n", shift.x, shift.y).toLatin1();
-    if (!WriteWholeFile(setup.seriesDirectory + '/' + name, text))
-        ShowMessage("Unable to save the Image Shifts to the File: " + name);
-}
-
 void AlignImageSeries(const TReconstructionSetup &setup)
 {
     const TJobGuard job;
@@ -156,7 +139,7 @@ void AlignImageSeries(const TReconstructionSetup &setup)
 void AskToAlignSeries()
 {
     TReconstructionSetup setup;
-    setup.phaseCorrelationCutoff = Rounded(setup.phaseCorrelationCutoff);
+    setup.phaseCorrelationCutoff = 0.67f; // to be read at a glance
     TAlignImageSeriesDialog dialog(setup);
     if (RunDialog(dialog))
         AlignImageSeries(setup);
@@ -172,7 +155,6 @@ void AskToAlignStack(TView &view)
     const TRef<TImageStack> stack(image->stack);
     TReconstructionSetup setup = ReconstructionSetup();
     setup.alignmentMethod = kPhaseCorrelation;
-    setup.phaseCorrelationCutoff = Rounded(setup.phaseCorrelationCutoff);
     const std::optional<DPoint> sampling = SamplingInAngstrom(*image);
 
     TRecordForm form("TRunAlignImageStackDialog", "Align Image Stack", view.Widget());

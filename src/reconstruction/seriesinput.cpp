@@ -210,7 +210,9 @@ bool TSeriesInput::ReadSetup(const QString &path)
         return false;
     }
     if (mSetup.multiImage) {
-        PrintToLog("Reading in the multi-image " + QFileInfo(mSetup.seriesPath).suffix().toUpper() + " file...");
+        const QString format = SeriesFormat(mSetup.seriesExtension);
+        PrintToLog(format == "MRC" ? QString("Reading in MRC file...")
+                                   : "Reading in the multi-image " + format + " file...");
         mSetup.seriesStack = ReadSeriesStack(mSetup);
         PrintToLog("Finished");
         if (!mSetup.seriesStack) {

@@ -2,6 +2,7 @@
 
 #include "core/format.h"
 #include "core/report.h"
+#include "core/safewriter.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
@@ -163,6 +164,17 @@ void ShowReconstructionLog(const QString &title, const TReconstructionSetup &set
     window->SetModified(true);
     window->SetWindowSize(800, 400);
     window->show();
+}
+
+void SaveShifts(const TReconstructionSetup &setup, const std::vector<DPoint> &shifts)
+{
+    const QString name = setup.baseName + "_ImageShifts.txt";
+    WriteToLog("\nSaving Image Shifts to File: " + name + '\n');
+    QByteArray text;
+    for (const DPoint &shift : shifts)
+        text += QString::asprintf("%.4f\t%.4f\n", shift.x, shift.y).toLatin1();
+    if (!WriteWholeFile(setup.seriesDirectory + '/' + name, text))
+        ShowMessage("Unable to save the Image Shifts to the File: " + name);
 }
 
 // --- reading

@@ -3,11 +3,16 @@ set(sources
   areaswidget.cpp
   correlation.cpp
   customizedialog.cpp
+  exitwaveresults.cpp
+  gerchbergsaxton.cpp
   inspectiondialog.cpp
   linevalues.cpp
   newstackcommands.cpp
   propagatedimageswindow.cpp
+  preparation.cpp
+  schiske.cpp
   reconstructioncommands.cpp
+  reconstructiondialog.cpp
   seriesbrowser.cpp
   seriescommands.cpp
   seriesinput.cpp
@@ -15,4 +20,5 @@ set(sources
   setuptext.cpp
   stackalignment.cpp
   tieseriesdialog.cpp
+  transportofintensity.cpp
 )

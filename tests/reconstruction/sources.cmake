@@ -1,10 +1,12 @@
 set(sources
   customizetest.cpp
+  exitwavestest.cpp
   newstacktest.cpp
   propagatedimagestest.cpp
   alignseriestest.cpp
   newstacktest.cpp
   seriesinputtest.cpp
+  reconstructiondialogstest.cpp
   seriestextstest.cpp
   shiftstest.cpp
   tieseriestest.cpp

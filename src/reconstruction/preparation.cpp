@@ -1,0 +1,279 @@
+#include "reconstruction/preparation.h"
+
+#include "core/frequency.h"
+#include "core/memory.h"
+#include "core/numbers.h"
+#include "core/pixelloops.h"
+#include "core/report.h"
+#include "documents/imagestack.h"
+#include "documents/reconstructionsetup.h"
+#include "exitwave/lens.h"
+#include "fileformats/series.h"
+#include "processing/filters.h"
+#include "reconstruction/correlation.h"
+
+#include <cmath>
+
+namespace {
+
+using TPixel = std::complex<float>;
+
+/// Below that nothing counts as an intensity.
+constexpr float kLeastIntensity = 0.001f;
+
+void OnAll(const std::vector<TRef<TImage>> &images, const std::function<void(TImage &)> &change)
+{
+    ParallelItems(int(images.size()), [&](int i) { change(*images[size_t(i)]); });
+}
+
+/// Damaged pixels may hold no numbers. They get the mean of the others.
+void ReplaceMissingNumbers(TArray &array)
+{
+    double sum = 0;
+    qint64 missing = 0;
+    const float *const values = std::as_const(array).Read();
+    for (int i = 0; i < array.count; ++i) {
+        if (std::isfinite(values[i]))
+            sum += values[i];
+        else
+            ++missing;
+    }
+    if (!missing)
+        return;
+    const float mean = missing < array.count ? float(sum / double(array.count - missing)) : 0;
+    std::replace_if(array.Write(), array.Write() + array.count, [](float v) { return !std::isfinite(v); }, mean);
+    array.ResetStatistics();
+}
+
+/// What a vibration has left of each frequency is brought back, where enough of it is left.
+void CompensateVibration(TImage &image, const TMicroscope &microscope)
+{
+    const TLens lens(microscope, image.width, image.height, image.samplingX, image.samplingY);
+    TArray spectrum = image.array;
+    spectrum.FFT();
+    auto *const elements = reinterpret_cast<TPixel *>(spectrum.Write());
+    const double least = std::exp(-2.0);
+    for (int row = 0, i = 0; row < image.height; ++row)
+        for (int column = 0; column < image.width; ++column, ++i) {
+            const int x = FrequencyOf(column, image.width), y = -FrequencyOf(row, image.height);
+            const double left = lens.Vibration(x, y);
+            if (left > least && lens.Passes(x, y))
+                elements[i] /= float(left);
+        }
+    spectrum.IFFT(false, true);
+    image.array.AssignValues(spectrum);
+    image.ValuesChanged();
+}
+
+void RaiseMinimum(TImage &image, float least)
+{
+    const float minimum = image.array.Min();
+    if (minimum < least)
+        image += least - minimum;
+}
+
+void FilterNoise(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup)
+{
+    if (!setup.lowFrequencyFilter && !setup.highFrequencyFilter && !setup.wienerFilter)
+        return;
+    WriteToLog("Filtering the Images...\n");
+    OnAll(images, [&setup](TImage &image) {
+        if (setup.lowFrequencyFilter)
+            AnnularHighPassFilter(image, setup.lowFrequencyFilterValue, 0, true);
+        if (setup.highFrequencyFilter)
+            AnnularLowPassFilter(image, setup.highFrequencyFilterValue, 0);
+        if (setup.wienerFilter)
+            WienerFilter(image, 1);
+        RaiseMinimum(image, 0);
+    });
+}
+
+} // namespace
+
+bool JobIsCancelled()
+{
+    ProcessEvents();
+    if (!StopFlag)
+        return false;
+    StopFlag = false;
+    WriteToLog("---- Canceled ----\n");
+    return true;
+}
+
+std::vector<TRef<TImage>> ReadSeries(TReconstructionSetup &setup, int bytesPerPixel)
+{
+    const int count = CountSeriesImages(setup);
+    ExpectMemory(quint64(count) * quint64(setup.imageWidth) * quint64(setup.imageHeight) * quint64(bytesPerPixel));
+    WriteToLog("Setting Starting Images\n");
+    std::vector<TRef<TImage>> images;
+    for (int i = 0; i < count; ++i) {
+        if (JobIsCancelled())
+            return {};
+        const QString name = SeriesImageName(setup, i);
+        WriteToLog(QString("Setting starting image Plane #%1: %2\n").arg(i + 1).arg(name));
+        TMessageCollector reasons;
+        const TRef<TImage> image = i ? ReadNextSeriesImage(setup, i) : ReadSeriesImage(setup, i);
+        QString problem;
+        if (!image)
+            problem = "Canceled. Could not open file " + name;
+        else if (image->isComplex || !image->realSpace)
+            problem = QString("The image %1 is no picture").arg(name);
+        else if (image->width != setup.imageWidth || image->height != setup.imageHeight)
+            problem = QString("The image %1 has another size than the first one").arg(name);
+        if (!problem.isEmpty()) {
+            WriteToLog(problem + "\n---- Canceled ----\n");
+            ShowMessage((QStringList(problem) + reasons.Take()).join('\n'));
+            return {};
+        }
+        ReplaceMissingNumbers(image->array);
+        image->SetCalibration(double(setup.sampling), double(setup.sampling), kAngstrom);
+        images.push_back(image);
+    }
+    if (images.empty())
+        ShowMessage("There are no images in the series");
+    else if (std::min(images[0]->width, images[0]->height) < 16) {
+        ShowMessage("The images are too small");
+        return {};
+    }
+    // One that is nowhere else can be read again from its file.
+    if (setup.seriesStack && !setup.seriesStack->window && !setup.seriesPath.isEmpty())
+        setup.seriesStack = nullptr;
+    return images;
+}
+
+bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup)
+{
+    if (!setup.imagesAreSimulated) {
+        WriteToLog("Removing any CCD defects...\n");
+        OnAll(images, [](TImage &image) { RemoveCCDDefects(image, 10); });
+        if (JobIsCancelled())
+            return false;
+    }
+    const TMicroscope microscope = ComputingMicroscope(setup);
+    if (microscope.vibrationX != 0 || microscope.vibrationY != 0)
+        OnAll(images, [&microscope](TImage &image) { CompensateVibration(image, microscope); });
+    if (setup.subtractBackground && setup.backgroundValue > 0) {
+        WriteToLog("Subtracting Background\n");
+        OnAll(images, [&setup](TImage &image) {
+            image -= setup.backgroundValue;
+            image.Floor(0);
+        });
+    }
+    if (setup.preAlignmentProcessing && !setup.imagesAreSimulated)
+        FilterNoise(images, setup);
+    if (JobIsCancelled())
+        return false;
+
+    WriteToLog("Normalizing Images\n");
+    OnAll(images, [&setup](TImage &image) {
+        const float mean = float(image.array.Mean(setup.normalizationRect));
+        if (std::abs(mean) > 0.001f)
+            image /= mean;
+        else
+            image += 1;
+        if (image.array.Min() <= 0)
+            RaiseMinimum(image, kLeastIntensity);
+    });
+    return !JobIsCancelled();
+}
+
+std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup, int method,
+                                const IRect *region)
+{
+    // Copies are moved to and fro, the images once.
+    std::vector<TRef<TImage>> moved;
+    for (const TRef<TImage> &image : images)
+        moved.push_back(TRef<TImage>::Adopt(new TImage(*image)));
+    const auto align = [&] {
+        return AlignImageList(moved, method, setup.phaseCorrelationCutoff, region, setup.integerPixelShifts);
+    };
+    std::vector<DPoint> shifts = setup.imageShiftTable;
+    if (shifts.size() == images.size()) {
+        WriteToLog("\nInitial Alignment of Images (Pass One) Using Previous shifts ...\n");
+        for (size_t i = 0; i < images.size(); ++i)
+            MoveImage(*moved[i], shifts[i]);
+    } else {
+        WriteToLog("\nInitial Alignment of Images (Pass One) ...\n");
+        shifts = align();
+    }
+    WriteToLog("\nInitial Alignment of Images (Pass Two) ...\n\n");
+    const std::vector<DPoint> rest = align();
+    for (size_t i = 0; i < images.size(); ++i) {
+        shifts[i] = DPoint(shifts[i].x + rest[i].x, shifts[i].y + rest[i].y);
+        WriteToLog(QString::asprintf("Total Initial Shift of image # %d is (%.3f , %.3f) pixels\n", int(i + 1),
+                                     shifts[i].x, shifts[i].y));
+    }
+    setup.imageShiftTable = shifts;
+    return shifts;
+}
+
+void MoveSpectrum(TArray &spectrum, const DPoint &shift)
+{
+    const auto ramp = [](int size, double distance) {
+        std::vector<TPixel> factors;
+        for (int i = 0; i < size; ++i)
+            factors.push_back(TPixel(std::polar(1.0, TwoPi * FrequencyOf(i, size) * distance / size)));
+        return factors;
+    };
+    const std::vector<TPixel> columns = ramp(spectrum.width, shift.x), rows = ramp(spectrum.height, shift.y);
+    const int width = spectrum.width;
+    auto *const elements = reinterpret_cast<TPixel *>(spectrum.Write());
+    ParallelRanges(spectrum.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+        for (qint64 i = begin * width; begin < end; ++begin)
+            for (int x = 0; x < width; ++x, ++i)
+                elements[i] *= columns[size_t(x)] * rows[size_t(begin)];
+    });
+}
+
+void MoveImage(TImage &image, const DPoint &shift)
+{
+    if (shift == DPoint())
+        return;
+    TArray spectrum = image.array;
+    spectrum.FFT();
+    MoveSpectrum(spectrum, shift);
+    spectrum.IFFT(image.isComplex, true);
+    image.array.AssignValues(spectrum);
+    image.ValuesChanged();
+}
+
+namespace {
+
+/// What is left of an image along one axis.
+std::vector<float> FadeWeights(int size, int from, int to, int width)
+{
+    const int border = std::min(width, size / 4);
+    const int first = std::max(from, border), last = std::min(to, size - border);
+    const int ramp = std::min(border, (last - first) / 2);
+    std::vector<float> weights(size_t(size), 0.f);
+    for (int i = first; i < last; ++i)
+        weights[size_t(i)] = float(EdgeWeight(ramp - std::min(i - first, last - i), ramp));
+    return weights;
+}
+
+} // namespace
+
+void FadeImageToMean(TImage &image, const IRect &region, int width)
+{
+    if (width <= 0 || region.Width() <= 0 || region.Height() <= 0)
+        return;
+    const double w = image.width, h = image.height;
+    const float mean =
+        float(image.array.Mean(DRect(region.top / h, region.left / w, region.bottom / h, region.right / w)));
+    const std::vector<float> columns = FadeWeights(image.width, region.left, region.right, width);
+    const std::vector<float> rows = FadeWeights(image.height, region.top, region.bottom, width);
+    float *pixel = image.array.Write();
+    for (const float ofRow : rows)
+        for (const float ofColumn : columns) {
+            *pixel = mean + (*pixel - mean) * ofRow * ofColumn;
+            ++pixel;
+        }
+    image.ValuesChanged();
+}
+
+IRect PixelsOf(const DRect &area, const TImage &image)
+{
+    const auto place = [](double fraction, int size) { return std::clamp(RoundToInt(fraction * size), 0, size); };
+    return {place(area.left, image.width), place(area.top, image.height), place(area.right, image.width),
+            place(area.bottom, image.height)};
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/document.h"
+#include "core/geometry.h"
+
+#include <vector>
+
+class TArray;
+class TImage;
+struct TReconstructionSetup;
+
+// What the reconstructions do with a series before they begin. Images are real and of one
+// size, calibrated in Å; all areas of the set-up are parts of them.
+
+/// Lets events through. True when the user has stopped the job: the log says so, and the flag
+/// is cleared.
+bool JobIsCancelled();
+
+/// The images of the series. None at all, after a message, when one can't be read or does not
+/// fit the others, or when the job is stopped. A stack that no window shows is released. The
+/// job is not begun when it needs more memory than there is, with so many bytes per pixel.
+std::vector<TRef<TImage>> ReadSeries(TReconstructionSetup &setup, int bytesPerPixel);
+
+/// Takes defects, vibrations, background and noise away as the set-up tells, and gives all images
+/// the mean 1 in its normalisation area, and values above 0. False when stopped.
+bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup);
+
+/// Lays the images onto each other, twice, beginning with the shifts that the set-up knows. Gives
+/// the sum of all shifts of each image, which also become those of the set-up.
+std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup, int method,
+                                const IRect *region);
+
+/// Moves what a transform stands for, as TImage::Shift does but without loss.
+void MoveSpectrum(TArray &spectrum, const DPoint &shift);
+void MoveImage(TImage &image, const DPoint &shift);
+
+/// Lets a real image fall to its mean in the region: along a border of so many pixels, and in as
+/// many more to the inside. Borders that are too wide end in the middle.
+void FadeImageToMean(TImage &image, const IRect &region, int width);
+/// An area of the set-up in pixels.
+IRect PixelsOf(const DRect &area, const TImage &image);

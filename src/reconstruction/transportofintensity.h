@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/document.h"
+
+#include <vector>
+
+class TImage;
+struct TReconstructionSetup;
+
+/// The phase of a wave from the first three images of a focal series: how the intensity changes
+/// along the beam tells where it flows, and its flow is the slope of the phase. The mean is 0.
+///
+/// The focus step of the set-up is that between these images. They come as read by ReadSeries,
+/// and are then prepared and aligned. None when stopped, or after a message.
+TRef<TImage> ReconstructPhase(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup);
+
+/// What that takes for each pixel of each image.
+constexpr int kPhaseBytesPerPixel = 20;

@@ -1,0 +1,302 @@
+#include "core/numbers.h"
+#include "core/report.h"
+#include "documents/imagefunctions.h"
+#include "reconstruction/gerchbergsaxton.h"
+#include "reconstruction/preparation.h"
+#include "reconstruction/schiske.h"
+#include "reconstruction/transportofintensity.h"
+#include "simulatedseries.h"
+#include "support/images.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+namespace {
+
+using TSeries = std::vector<TRef<TImage>>;
+
+double Correlation(TImage a, TImage b)
+{
+    return a.DotProduct(b, true) / std::sqrt(a.DotProduct(a, true) * b.DotProduct(b, true));
+}
+
+/// Remembers the fits, and can stop the run.
+class TFits : public TRunWatcher {
+public:
+    explicit TFits(int stopAt = -1) : mStopAt(stopAt) {}
+    void Label(const QString &) override { Count(); }
+    void AddPoint(int, double chiSquare) override
+    {
+        values.push_back(chiSquare);
+        Count();
+    }
+    std::vector<double> values;
+
+private:
+    void Count()
+    {
+        if (mCalls++ == mStopAt)
+            StopFlag = true;
+    }
+    int mCalls = 0;
+    const int mStopAt;
+};
+
+bool HoldsNumbers(const TImage &image)
+{
+    const float *const values = image.array.Read();
+    return std::all_of(values, values + image.array.FloatCount(), [](float v) { return std::isfinite(v); });
+}
+
+} // namespace
+
+/// Waves, potentials and phases from series whose wave is known.
+class TExitWavesTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        Recorded().Clear();
+        Recorded().answers = {false, false, false, false}; // no more cycles
+    }
+    void wave_data();
+    void wave();
+    void focus();
+    void drift();
+    void nonLinear();
+    void noisyField();
+    void potential();
+    void phase();
+    void stop_data();
+    void stop();
+    void emptyImages();
+    void fading();
+};
+
+void TExitWavesTest::wave_data()
+{
+    QTest::addColumn<int>("cycles");
+    QTest::addColumn<double>("error");
+    QTest::addColumn<double>("correlation");
+    QTest::addColumn<double>("fit");
+    QTest::newRow("one cycle") << 1 << 0.0148 << 0.979 << 0.44;
+    QTest::newRow("three cycles") << 3 << 0.0121 << 0.985 << 0.14;
+}
+
+void TExitWavesTest::wave()
+{
+    QFETCH(int, cycles);
+    QFETCH(double, error);
+    QFETCH(double, correlation);
+    QFETCH(double, fit);
+    const TImage phase = AtomPhase(0.8);
+    const TArray wave = WaveOf(phase);
+    TReconstructionSetup setup = SimulatedSeries(20, -2400, 20);
+    setup.numCycles = cycles;
+    TFits fits;
+    const TExitWave result = ReconstructExitWave(ImagesOf(wave, setup), setup, fits);
+    QVERIFY(result.wave);
+    QVERIFY(RelativeError(result.wave->array, wave) < error);
+    QVERIFY(Correlation(Phase(*result.wave), phase) > correlation); // and not the other way round
+    QVERIFY(fits.values.front() > 10 && fits.values.back() < fit);
+    QCOMPARE(int(fits.values.size()), 9 * cycles); // the last iteration only goes back
+    QCOMPARE(setup.numCycles, cycles);
+}
+
+/// One image was taken at another focus than told.
+void TExitWavesTest::focus()
+{
+    const TArray wave = WaveOf(AtomPhase(0.8));
+    TReconstructionSetup setup = SimulatedSeries(20, -2400, 20);
+    TSeries images = ImagesOf(wave, setup);
+    const float told = setup.foundFocusTable[10];
+    images[10] = ImageAt(wave, setup, told + 15);
+    setup.searchForOptimumFocii = true;
+    setup.focusLockedTable[3] = true;
+    TFits fits;
+    const TExitWave result = ReconstructExitWave(images, setup, fits);
+    QVERIFY(std::abs(setup.foundFocusTable[10] - told - 15) <= 3);
+    QCOMPARE(setup.foundFocusTable[3], setup.startingFocusTable[3]);
+    QVERIFY(RelativeError(result.wave->array, wave) < 0.0128);
+}
+
+void TExitWavesTest::drift()
+{
+    const TArray wave = WaveOf(AtomPhase(0.8));
+    TReconstructionSetup setup = SimulatedSeries(20, -2400, 20);
+    setup.imagesAreSimulated = false;
+    TSeries images = ImagesOf(wave, setup);
+    std::vector<DPoint> drift;
+    for (int i = 0; i < 20; ++i) {
+        drift.emplace_back(20 * std::sin(0.15 * i), 2.3 * i - 0.01 * i * i * i);
+        MoveImage(*images[size_t(i)], -1 * drift.back());
+    }
+    TFits fits;
+    const TExitWave result = ReconstructExitWave(images, setup, fits);
+    QCOMPARE(result.shifts.size(), images.size());
+    for (size_t i = 0; i < images.size(); ++i)
+        QVERIFY(Length(result.shifts[i] - drift[i]) < 0.1);
+    QVERIFY(RelativeError(result.wave->array, wave) < 0.015);
+}
+
+/// Strong phases seen with a spread of focus: the mean of images, not the image of a mean.
+void TExitWavesTest::nonLinear()
+{
+    const TArray wave = WaveOf(AtomPhase(1.5));
+    TReconstructionSetup setup = SimulatedSeries(12, -1200, 40);
+    setup.microscope.focusSpread = setup.microscope.convergence = 0;
+    TSeries images;
+    for (const float focus : setup.foundFocusTable) {
+        TImage sum(kWaveSize, kWaveSize);
+        for (int i = -10; i <= 10; ++i) {
+            const TRef<TImage> image = ImageAt(wave, setup, focus + 0.3f * 51 * float(i));
+            *image *= float(std::exp(-0.09 * i * i / 2));
+            sum += *image;
+        }
+        images.push_back(TRef<TImage>::Adopt(new TImage(sum)));
+    }
+    setup.microscope.focusSpread = 60;
+    setup.nonLinearImaging = true;
+    TFits fits;
+    const TExitWave result = ReconstructExitWave(images, setup, fits);
+    QVERIFY(result.isNonLinear);
+    QCOMPARE(int(fits.values.size()), 54);
+    QVERIFY(fits.values[26] > 0.2 && fits.values.back() < 0.06);
+}
+
+/// A part of a larger field that drifts, with noise, and with the options as they are at first.
+void TExitWavesTest::noisyField()
+{
+    TImage phase = AtomPhase(0.8);
+    phase.Repeat(3, 3);
+    const TArray wave = WaveOf(phase);
+    TReconstructionSetup setup;
+    setup.microscope.focusStep = 40;
+    setup.AllocateImageTables(10);
+    TSeries images;
+    for (int i = 0; i < 10; ++i) {
+        const int x = 100 + 2 * i, y = 100 + 4 * i;
+        const TRef<TImage> whole = ImageAt(wave, setup, setup.foundFocusTable[size_t(i)]);
+        images.push_back(TRef<TImage>::Adopt(new TImage(*whole, IRect(x, y, x + 512, y + 512))));
+        TImage noise = Noise(512, 512, unsigned(i + 1));
+        noise -= 0.5f;
+        noise *= 0.02f * std::sqrt(12.f);
+        *images.back() += noise;
+    }
+    TFits fits;
+    const TExitWave result = ReconstructExitWave(images, setup, fits);
+    const TImage found(Phase(*result.wave), IRect(128, 128, 384, 384));
+    QVERIFY(Correlation(found, TImage(phase, IRect(228, 228, 484, 484))) > 0.95);
+}
+
+void TExitWavesTest::potential()
+{
+    TImage phase = AtomPhase(0.3);
+    TReconstructionSetup setup = SimulatedSeries(20, -2400, 20);
+    setup.microscope.focusSpread = setup.microscope.convergence = 0;
+    const TRef<TImage> potential = ReconstructPotential(ImagesOf(WaveOf(phase), setup), setup);
+    QVERIFY(potential);
+    phase /= 19 * setup.microscope.interactionConstant;
+    QVERIFY(Correlation(*potential, phase) > 0.99);
+    const double scale = potential->DotProduct(phase, true) / phase.DotProduct(phase, true);
+    QVERIFY(std::abs(scale - 1) < 0.02);
+    QCOMPARE(potential->array.Min(), 0.f);
+}
+
+/// A smooth phase where the wave is also brighter.
+void TExitWavesTest::phase()
+{
+    const TImage phase = Filled(kWaveSize, kWaveSize, [](int x, int y) {
+        return std::exp(-(std::pow(x - 128, 2) + std::pow(y - 128, 2)) / 800);
+    });
+    TArray wave = WaveOf(phase);
+    for (int i = 0; i < wave.count; ++i)
+        reinterpret_cast<std::complex<float> *>(wave.Write())[i] *= std::sqrt(1 + 0.5f * phase.array.Read()[i]);
+    TReconstructionSetup setup = SimulatedSeries(3, -500, 500);
+    TSeries images;
+    for (const float focus : setup.foundFocusTable) {
+        images.push_back(TRef<TImage>::Adopt(new TImage(wave, 90)));
+        ShiftWaveFocus(*images.back(), focus, 300, setup.sampling, setup.sampling);
+        images.back()->Intensity();
+    }
+    const TRef<TImage> found = ReconstructPhase(images, setup);
+    QVERIFY(found);
+    QVERIFY(std::abs(found->array.ValueAt(128, 128) - found->array.ValueAt(0, 0) - 0.997f) < 0.002f);
+
+    images.pop_back();
+    QVERIFY(!ReconstructPhase(images, setup));
+    QCOMPARE(Recorded().messages, QStringList("The transport of intensity needs three images"));
+}
+
+void TExitWavesTest::stop_data()
+{
+    QTest::addColumn<int>("call");
+    QTest::addColumn<bool>("hasWave");
+    QTest::newRow("preparation") << 0 << false;
+    QTest::newRow("alignment") << 1 << false;
+    QTest::newRow("transfer functions") << 2 << false;
+    QTest::newRow("begin") << 3 << true;
+    QTest::newRow("linear cycle") << 5 << true;
+    QTest::newRow("end of a cycle") << 7 << true;
+    QTest::newRow("non-linear cycle") << 18 << true;
+}
+
+/// It ends at once, with the wave so far, and the next run begins anew.
+void TExitWavesTest::stop()
+{
+    QFETCH(int, call);
+    QFETCH(bool, hasWave);
+    TReconstructionSetup setup = SimulatedSeries(4, -600, 60);
+    setup.imagesAreSimulated = false;
+    setup.searchForOptimumFocii = setup.nonLinearImaging = true;
+    setup.iterationsPerCycle = 5;
+    TFits fits(call);
+    const TExitWave result = ReconstructExitWave(ImagesOf(WaveOf(AtomPhase(0.8)), setup), setup, fits);
+    QCOMPARE(bool(result.wave), hasWave);
+    QCOMPARE(result.wasStopped, hasWave);
+    QCOMPARE(int(fits.values.size()), !hasWave ? 0 : std::max(call - 3, 1)); // not without a first one
+    QVERIFY(!StopFlag);
+    QVERIFY(!result.wave || HoldsNumbers(*result.wave));
+}
+
+/// Nothing in them becomes no number.
+void TExitWavesTest::emptyImages()
+{
+    TReconstructionSetup setup = SimulatedSeries(3, -600, 60);
+    setup.imagesAreSimulated = false;
+    setup.searchForOptimumFocii = setup.nonLinearImaging = setup.fadeToMean = true;
+    const auto images = [] {
+        TSeries series;
+        for (int i = 0; i < 3; ++i)
+            series.push_back(TRef<TImage>::Adopt(new TImage(64, 48)));
+        return series;
+    };
+    TFits fits;
+    const TExitWave result = ReconstructExitWave(images(), setup, fits);
+    QVERIFY(result.wave && HoldsNumbers(*result.wave));
+    for (const auto reconstruct : {ReconstructPotential, ReconstructPhase}) {
+        const TRef<TImage> image = reconstruct(images(), setup);
+        QVERIFY(image && HoldsNumbers(*image));
+    }
+}
+
+void TExitWavesTest::fading()
+{
+    const TImage source = Filled(100, 80, [](int x, int) { return x; });
+    const IRect whole(0, 0, 100, 80);
+    TImage image(source);
+    FadeImageToMean(image, whole, 0);
+    QCOMPARE(image.array.ValueAt(0, 0), 0.f);
+    FadeImageToMean(image, whole, 16);
+    QCOMPARE(image.array.ValueAt(15, 40), 49.5f);
+    QCOMPARE(image.array.ValueAt(24, 40), (49.5f + 24) / 2); // half way
+    QCOMPARE(image.array.ValueAt(32, 40), 32.f);
+    QCOMPARE(image.array.ValueAt(60, 79), 49.5f);
+    image = source;
+    FadeImageToMean(image, whole, 1000);
+    QCOMPARE(image.array.ValueAt(10, 40), 49.5f);
+    QCOMPARE(image.array.ValueAt(50, 40), 50.f);
+}
+
+TAVRO_TEST(TExitWavesTest)
+#include "exitwavestest.moc"

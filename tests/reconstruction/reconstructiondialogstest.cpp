@@ -1,0 +1,222 @@
+#include "core/numbers.h"
+#include "frame/commands.h"
+#include "reconstruction/reconstructiondialog.h"
+#include "simulatedseries.h"
+#include "support/images.h"
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+#include "support/test.h"
+
+#include <QComboBox>
+#include <QFile>
+#include <QGroupBox>
+#include <QPlainTextEdit>
+#include <QTemporaryDir>
+
+namespace {
+
+/// For images without faults.
+const QList<QPair<QString, QString>> kChoices{{"selectImage", {}}, {"numImages", "20"}, {"sampling", "0.2"},
+                                              {"imagesAreSimulated", {}}, {"fadeToMean", {}},
+                                              {"searchForOptimumFocii", {}}};
+
+} // namespace
+
+/// Reconstructions as a user runs them: from the menu, through their dialogs, to the windows.
+class TReconstructionDialogsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void init()
+    {
+        Recorded().Clear();
+        Recorded().answers = {false, false};
+        ReconstructionSetup() = TReconstructionSetup();
+        MicroscopeList = {{"Default B", 200, 1}, {"Other", 100, 2}};
+    }
+    void cleanup() { CloseAll(); }
+
+    void exitWave();
+    void earlierSetup();
+    void startWave();
+    void potential();
+    void phase();
+    void cancelled();
+    void senselessValues();
+    void microscopes();
+    void unreadableSeries();
+
+private:
+    QString Path(int i) const { return mFolder.filePath(QString("atoms_%1.tif").arg(i, 3, 10, QChar('0'))); }
+    static TImage *Shown(const QString &name)
+    {
+        for (TWindow *const window : WindowList)
+            if (TImage *const image = window->ShownImage(); image && image->name == name)
+                return image;
+        return nullptr;
+    }
+
+    QTemporaryDir mFolder;
+    const TArray mWave = WaveOf(AtomPhase(0.8));
+};
+
+void TReconstructionDialogsTest::initTestCase()
+{
+    const TReconstructionSetup setup = SimulatedSeries(20, -2400, 20);
+    const std::vector<TRef<TImage>> images = ImagesOf(mWave, setup);
+    for (int i = 0; i < 20; ++i)
+        QCOMPARE(images[size_t(i)]->ExportScaled(Path(i + 1), kSaveTIFFFloat), TSaveResult::kWritten);
+}
+
+void TReconstructionDialogsTest::exitWave()
+{
+    Recorded().paths = QStringList{Path(1)};
+    AcceptDialog(kChoices);
+    RunCommand("doExitWaveReconstruction");
+    QCOMPARE(Recorded().messages, QStringList());
+    TImage *const wave = Shown("atoms__ExitWave");
+    QVERIFY(wave);
+    QVERIFY(RelativeError(wave->array, mWave) < 0.0121);
+    QCOMPARE(wave->unitCode, int(kAngstrom));
+    QCOMPARE(wave->samplingX, 0.2f);
+    // What the correction of the wave goes on with.
+    QVERIFY(ReconstructionSetup().seriesReady);
+    QCOMPARE(ReconstructionSetup().imagesToUse, 20);
+}
+
+/// The text that a run leaves describes it.
+void TReconstructionDialogsTest::earlierSetup()
+{
+    Recorded().paths = QStringList{Path(1)};
+    AcceptDialog(kChoices + QList<QPair<QString, QString>>{{"startingFocus", "-2300"}});
+    RunCommand("doExitWaveReconstruction");
+    TImage *const first = Shown("atoms__ExitWave");
+    QVERIFY(first);
+    const TArray wave = first->array;
+    QFile file(mFolder.filePath("atoms__Reconstruction.txt"));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    for (QWidget *const window : QApplication::topLevelWidgets())
+        if (const auto *const text = window->findChild<QPlainTextEdit *>();
+            text && text->toPlainText().startsWith("Filepath:"))
+            file.write(text->toPlainText().toLatin1());
+    file.close();
+    CloseAll();
+
+    ReconstructionSetup() = TReconstructionSetup();
+    Recorded().paths = QStringList{file.fileName()};
+    AcceptDialog({{"selectImage", {}}});
+    RunCommand("doExitWaveReconstruction");
+    QCOMPARE(Recorded().messages, QStringList());
+    TImage *const second = Shown("atoms__ExitWave");
+    QVERIFY(second);
+    QVERIFY(RelativeError(second->array, wave) < 1e-4);
+}
+
+/// It stays when a series is chosen that it fits.
+void TReconstructionDialogsTest::startWave()
+{
+    TImage start(mWave, 90);
+    const QString path = mFolder.filePath("start.mrc");
+    QCOMPARE(start.ExportScaled(path, kSaveMRC), TSaveResult::kWritten);
+    Recorded().paths = QStringList{path, Path(1)};
+    QTimer::singleShot(0, [] {
+        QApplication::activeModalWidget()->findChild<QGroupBox *>("useExistingExitWave")->setChecked(true);
+    });
+    AcceptDialog(QList<QPair<QString, QString>>{{"selectExitWave", {}}, {"iterationsPerCycle", "1"}} + kChoices);
+    RunCommand("doExitWaveReconstruction");
+    QCOMPARE(Recorded().messages, QStringList());
+    QVERIFY(ReconstructionSetup().useExistingExitWave);
+    TImage *const wave = Shown("atoms__ExitWave");
+    QVERIFY(wave);
+    QVERIFY(RelativeError(wave->array, mWave) < 0.012); // one step back from perfect images
+}
+
+/// Filters of another run, grey in this dialog, don't act.
+void TReconstructionDialogsTest::potential()
+{
+    ReconstructionSetup().highFrequencyFilter = ReconstructionSetup().postLowFrequencyFilter = true;
+    ReconstructionSetup().highFrequencyFilterValue = 0.01f;
+    ReconstructionSetup().postProcessing = true;
+    ReconstructionSetup().postLowFrequencyFilterValue = 2;
+    Recorded().paths = QStringList{Path(1)};
+    AcceptDialog({{"selectImage", {}}, {"numImages", "20"}, {"sampling", "0.2"}});
+    RunCommand("doShiskeFilterReconstruction");
+    QCOMPARE(Recorded().messages, QStringList());
+    TImage *const potential = Shown("Reconstructed Potential");
+    QVERIFY(potential);
+    TImage phase = AtomPhase(0.8);
+    QVERIFY(potential->DotProduct(phase, true)
+            > 0.9 * std::sqrt(phase.DotProduct(phase, true) * potential->DotProduct(*potential, true)));
+    QVERIFY(!ReconstructionSetup().seriesReady); // it has a set-up of its own
+}
+
+void TReconstructionDialogsTest::phase()
+{
+    for (int i = 0; i < 3; ++i) {
+        TImage wave(WaveOf(Filled(64, 64, [](int x, int) { return 0.3 * std::cos(Pi / 32 * x); })), 90);
+        ShiftWaveFocus(wave, float(100 * (i - 1)), 300, 0.2f, 0.2f);
+        wave.Intensity();
+        wave.ExportScaled(mFolder.filePath(QString("bump_%1.tif").arg(i)), kSaveTIFFFloat);
+    }
+    Recorded().paths = QStringList{mFolder.filePath("bump_0.tif")};
+    AcceptDialog({{"selectImage", {}}, {"numImages", "3"}, {"sampling", "0.2"}, {"focusStep", "100"},
+                  {"imagesAreSimulated", {}}, {"showAlignedImages", {}}});
+    RunCommand("doTransportOfIntensityExitWaveReconstruction");
+    QCOMPARE(Recorded().messages, QStringList());
+    const TImage *const phase = Shown("Phase Image");
+    QVERIFY(phase);
+    QVERIFY(std::abs(phase->array.ValueAt(0, 0) - 0.3f) < 0.01f);
+}
+
+void TReconstructionDialogsTest::cancelled()
+{
+    ReconstructionSetup().seriesPath = "series";
+    ReconstructionSetup().seriesReady = true;
+    for (const char *const command : {"doExitWaveReconstruction", "doShiskeFilterReconstruction"}) {
+        CancelDialog();
+        RunCommand(command);
+        QCOMPARE(ReconstructionSetup().seriesPath, QString("series"));
+        QVERIFY(ReconstructionSetup().seriesReady);
+    }
+}
+
+void TReconstructionDialogsTest::senselessValues()
+{
+    for (const char *const name : {"sampling", "voltage", "aperture", "iterationsPerCycle", "numCycles"})
+        for (const char *const text : {"0", "much"}) {
+            Recorded().paths = QStringList{Path(1)};
+            AcceptDialog({{"selectImage", {}}, {name, text}});
+            TReconstructionSetup setup;
+            QVERIFY2(!AskForExitWave(setup), name);
+        }
+}
+
+/// They are told apart by their places in the list.
+void TReconstructionDialogsTest::microscopes()
+{
+    TReconstructionSetup setup;
+    Recorded().paths = QStringList{Path(1)};
+    QTimer::singleShot(0, [] {
+        QApplication::activeModalWidget()->findChild<QComboBox *>("selectMicroscope")->setCurrentIndex(2);
+    });
+    AcceptDialog({{"selectImage", {}}});
+    QVERIFY(AskForPotential(setup));
+    QCOMPARE(setup.microscope.voltage, 200.f);
+    QCOMPARE(setup.microscope.cs, 1.f);
+    QCOMPARE(DefaultMicroscope.cs, 1e7f);
+}
+
+void TReconstructionDialogsTest::unreadableSeries()
+{
+    QVERIFY(QFile::copy(Path(1), mFolder.filePath("other_1.tif")));
+    TImage(32, 32).ExportScaled(mFolder.filePath("other_2.tif"), kSaveTIFFFloat);
+    Recorded().paths = QStringList{mFolder.filePath("other_1.tif")};
+    AcceptDialog({{"selectImage", {}}, {"numImages", "2"}});
+    RunCommand("doExitWaveReconstruction");
+    QCOMPARE(Recorded().messages, QStringList("The image other_2.tif has another size than the first one"));
+    QVERIFY(!Shown("other__ExitWave"));
+}
+
+TAVRO_TEST(TReconstructionDialogsTest)
+#include "reconstructiondialogstest.moc"
