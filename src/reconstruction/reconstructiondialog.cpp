@@ -98,7 +98,7 @@ void TReconstructionDialog::AddAlignment()
                   {{"alignPhaseCorrelation", "Phase Correlation", kPhaseCorrelation},
                    {"alignCrossCorrelation", "Cross Correlation", kCrossCorrelation}},
                   mSetup.alignmentMethod, 1);
-    mSetup.phaseCorrelationCutoff = std::round(100 * mSetup.phaseCorrelationCutoff) / 100; // to be read at a glance
+    mSetup.phaseCorrelationCutoff = QString::number(mSetup.phaseCorrelationCutoff, 'g', 2).toFloat();
     mForm.Number("phaseCorrelationCutoff", "Cut-off [1/Å]", mSetup.phaseCorrelationCutoff, kAboveZero, 1e4);
 }
 

@@ -210,9 +210,7 @@ bool TSeriesInput::ReadSetup(const QString &path)
         return false;
     }
     if (mSetup.multiImage) {
-        const QString format = SeriesFormat(mSetup.seriesExtension);
-        PrintToLog(format == "MRC" ? QString("Reading in MRC file...")
-                                   : "Reading in the multi-image " + format + " file...");
+        PrintToLog("Reading in the multi-image " + QFileInfo(mSetup.seriesPath).suffix().toUpper() + " file...");
         mSetup.seriesStack = ReadSeriesStack(mSetup);
         PrintToLog("Finished");
         if (!mSetup.seriesStack) {
