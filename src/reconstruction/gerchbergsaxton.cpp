@@ -159,9 +159,10 @@ bool TExitWaveRun::Begin(const std::vector<TRef<TImage>> &images)
     WriteToLog("Computing CTFs....\n");
     mSetup.imagesToUse = int(images.size());
     mSetup.startingFocusTable = mSetup.foundFocusTable;
+    for (size_t i = 0; i < mPlanes.size(); ++i)
+        mPlanes[i].intensity = images[i];
     ParallelItems(int(images.size()), [&](int i) {
         TPlane &plane = mPlanes[size_t(i)];
-        plane.intensity = images[size_t(i)];
         plane.transfer = TransferAt(mSetup.foundFocusTable[size_t(i)]);
         MeasureFrom(plane);
     });
