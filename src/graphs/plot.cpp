@@ -18,16 +18,6 @@
 
 namespace {
 
-/// Further curves differ from the first in their hue. They take its saturation for value
-/// and its value for the hue to begin with, which gives light colours beside a dark one.
-FRGBColor CurveColor(const FRGBColor &first, double turn)
-{
-    float value, hue, saturation;
-    GetColorHsv(RGBToColor(first), value, hue, saturation);
-    const double newHue = value + turn;
-    return ColorToRGB(QColor::fromHsvF(newHue > 1 ? newHue - 1 : newHue, std::max(hue, 0.0f), saturation));
-}
-
 /// Compares steps, allowing for the precision of values far from 0.
 bool IsUneven(const std::vector<float> &x)
 {
@@ -40,6 +30,14 @@ bool IsUneven(const std::vector<float> &x)
 }
 
 } // namespace
+
+FRGBColor CurveColor(const FRGBColor &first, double turn)
+{
+    float value, hue, saturation;
+    GetColorHsv(RGBToColor(first), value, hue, saturation);
+    const double newHue = value + turn;
+    return ColorToRGB(QColor::fromHsvF(newHue > 1 ? newHue - 1 : newHue, std::max(hue, 0.0f), saturation));
+}
 
 TPlot::TPlot(TView &view, const THabits &habits) : mView(view), mHabits(habits) {}
 

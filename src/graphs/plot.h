@@ -22,6 +22,11 @@ class TLineTrace;
 class TObject;
 class TView;
 
+/// The colour of a further curve, where a turn of 1 is all hues. It takes the saturation of the
+/// first for value and its value for the hue to begin with, which gives light colours beside a
+/// dark one.
+FRGBColor CurveColor(const FRGBColor &first, double turn);
+
 /// Curves with axes, and what the mouse does to them: the content of graph windows and of
 /// graph panes. It plots the rows of an image (documents/curves.h), or points that arrive
 /// one by one.
@@ -109,6 +114,7 @@ public:
     bool KeyPress(QKeyEvent *event); ///< false when nothing takes the key
     void ContextMenu(QContextMenuEvent *event);
     void ZoomAt(const QPointF &point, double factor);
+    void GrabAxes(const QPoint &point); ///< what follows drags them, as with the hand tool
     void PlaceCursor(const QPoint &point);
     void RemoveCursor();
     bool mayZoom = true;

@@ -151,6 +151,12 @@ void TPlot::BeginLattice(const QPoint &point)
     SetCurrentTool(kPointerTool);
 }
 
+void TPlot::GrabAxes(const QPoint &point)
+{
+    mPressPoint = mLastPoint = point;
+    mDrag = AxisDragAt(point);
+}
+
 /// Inside the frame both axes move; a band along its sides stretches one of them.
 TPlot::TDrag TPlot::AxisDragAt(const QPoint &point) const
 {

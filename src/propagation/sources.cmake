@@ -1,6 +1,10 @@
 set(sources
   depthpeaks.cpp
   dialogresponder.cpp
+  pathpanes.cpp
+  pathresults.cpp
+  pathwindow.cpp
+  peakpaths.cpp
   propagationcommands.cpp
   slices.cpp
   tomographycommands.cpp

@@ -1,5 +1,6 @@
 set(sources
   dialogrespondertest.cpp
+  peakpathstest.cpp
   slicestest.cpp
   tomographytest.cpp
 )

@@ -1,0 +1,608 @@
+#include "propagation/pathwindow.h"
+
+#include "core/host.h"
+#include "core/job.h"
+#include "core/memory.h"
+#include "displayobjects/lattice.h"
+#include "displayobjects/peakarray.h"
+#include "displayobjects/peaklist.h"
+#include "displayobjects/selection.h"
+#include "documents/imagefunctions.h"
+#include "documents/shownpart.h"
+#include "frame/commands.h"
+#include "frame/windowlist.h"
+#include "peaks/latticesearch.h"
+#include "peaks/motifs.h"
+#include "propagation/pathresults.h"
+
+#include <QDockWidget>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QSplitter>
+
+#include <cmath>
+
+namespace {
+
+enum : int {
+    kVoltage, kSampling, kStartFocus, kEndFocus, kFocusStep = 5, kAverageRadius, kPropagateWave = 8, kFindPeaks = 11,
+    kExtractPeakMotif, kFindPeaksAtLattice, kUseMotif, kXcfValue, kStatus, kAnalyzeWave, kFitCircles = 21,
+    kCreateHistogram, kPlotFocusSeparations = 25, kFitCosines, kFitCommonPoint, kFitToCommonPoint,
+    kShowOnlyFittedPeaks, kSetCommonPoint, kCommonPoint, kSetToOneZero, kFindCommonPoint, kSetToEstimate,
+    kFitToCommonPoint2, kFitCenterCircle, kFindFocusVariation, kCreateFocusPlot, kShowCommonPoint, kShowCenterCircle,
+    kShowCentersOnly, kShowDiagonals, kSaveFittedData, kLogProgress, kShowCircles, kUseClickedEstimate,
+    kShowInitialEstimates
+};
+
+constexpr TControl kControls[] = {
+    {kVoltage, "voltage", TControlKind::kField},
+    {kSampling, "sampling", TControlKind::kField},
+    {kStartFocus, "startFocus", TControlKind::kField},
+    {kEndFocus, "endFocus", TControlKind::kField},
+    {kFocusStep, "focusStep", TControlKind::kField},
+    {kAverageRadius, "averageRadius", TControlKind::kField, "0"},
+    {kPropagateWave, "propagateWave", TControlKind::kButton, "Propagate Wave"},
+    {kFindPeaks, "findPeaks", TControlKind::kButton, "Find Peaks..."},
+    {kExtractPeakMotif, "extractPeakMotif", TControlKind::kButton, "Extract Average Peak Motif"},
+    {kFindPeaksAtLattice, "findPeaksAtLattice", TControlKind::kButton, "Find Peaks At Lattice Points"},
+    {kUseMotif, "useMotif", TControlKind::kCheckBox, "Use Motif"},
+    {kXcfValue, "xcfValue", TControlKind::kField, "0.5"},
+    {kStatus, "status", TControlKind::kReadOut, "Focus Shift = 0"},
+    {kAnalyzeWave, "analyzeWave", TControlKind::kGroup, "Analyze Wave at Peak Positions"},
+    {kFitCircles, "fitCircles", TControlKind::kButton, "Fit Circles"},
+    {kCreateHistogram, "createHistogram", TControlKind::kButton, "Create Histogram of Circle Radii"},
+    {kPlotFocusSeparations, "plotFocusSeparations", TControlKind::kButton, "Plot Focus Separations"},
+    {kFitCosines, "fitCosines", TControlKind::kButton, "Fit Cosines"},
+    {kFitCommonPoint, "fitCommonPoint", TControlKind::kButton, "Fit Comm. Pt to cosines"},
+    {kFitToCommonPoint, "fitToCommonPoint", TControlKind::kButton, "Fit  Comm Pt"},
+    {kShowOnlyFittedPeaks, "showOnlyFittedPeaks", TControlKind::kCheckBox, "Show Only  Fitted Peaks"},
+    {kSetCommonPoint, "setCommonPoint", TControlKind::kButton, "Click to Set"},
+    {kCommonPoint, "commonPoint", TControlKind::kReadOut},
+    {kSetToOneZero, "setToOneZero", TControlKind::kButton, "Set to 1,0"},
+    {kFindCommonPoint, "findCommonPoint", TControlKind::kButton, "Find Common Point"},
+    {kSetToEstimate, "setToEstimate", TControlKind::kButton, "Set To Estimate"},
+    {kFitToCommonPoint2, "fitToCommonPoint2", TControlKind::kButton, "Fit To Common Point"},
+    {kFitCenterCircle, "fitCenterCircle", TControlKind::kButton, "Fit Center Circle"},
+    {kFindFocusVariation, "findFocusVariation", TControlKind::kButton, "Find Focus Variation"},
+    {kCreateFocusPlot, "createFocusPlot", TControlKind::kButton, "Create Focus Plot"},
+    {kShowCommonPoint, "showCommonPoint", TControlKind::kCheckBox, "Show Common Point"},
+    {kShowCenterCircle, "showCenterCircle", TControlKind::kCheckBox, "Show Center Circle"},
+    {kShowCentersOnly, "showCentersOnly", TControlKind::kCheckBox, "Show Centers Only"},
+    {kShowDiagonals, "showDiagonals", TControlKind::kCheckBox, "Show Diagonals"},
+    {kSaveFittedData, "saveFittedData", TControlKind::kButton, "Save Fitted Data..."},
+    {kLogProgress, "logProgress", TControlKind::kCheckBox, "Log Progress"},
+    {kShowCircles, "showCircles", TControlKind::kCheckBox, "Show Circles"},
+    {kUseClickedEstimate, "useClickedEstimate", TControlKind::kCheckBox, "Use Clicked Estimate"},
+    {kShowInitialEstimates, "showInitialEstimates", TControlKind::kCheckBox, "Show Initial Estimates"},
+};
+
+constexpr const char *kNoPeaks = "There are no peaks yet. Please find them first";
+
+/// What the last propagation used; the next window begins with it.
+struct TParameters {
+    double from = 0, to = 20, step = 1, kV = 300, sampling = 0.2;
+};
+TParameters LastUsed;
+
+bool IsAboveZero(double value)
+{
+    return std::isfinite(value) && value > 0;
+}
+
+/// Whole numbers as such, others with what they need.
+QString ShortText(double value)
+{
+    return QString::number(value, 'g', 6);
+}
+
+QWidget *Row(std::initializer_list<QWidget *> widgets)
+{
+    auto *const row = new QWidget;
+    auto *const layout = new QHBoxLayout(row);
+    layout->setContentsMargins(0, 0, 0, 0);
+    for (QWidget *const widget : widgets)
+        layout->addWidget(widget);
+    return row;
+}
+
+QLabel *Text(const char *text)
+{
+    return new QLabel(text);
+}
+
+} // namespace
+
+// --- the form
+
+TPropagatePeaksWindow::TPropagatePeaksWindow(const TImage &wave, const TPeakList *peaks)
+    : mWave(TRef<TImage>::Adopt(new TImage(wave))), mGraphPane(new TPropagatePeaksWidget(nullptr)),
+      mImagePane(new TPropagateImageWidget(nullptr)), mMotifPane(new TImageWidget(nullptr))
+{
+    setObjectName("TPropagatePeaksWindow");
+    mGraphPane->setObjectName("peaksWidget");
+    mImagePane->setObjectName("imageWidget");
+    mMotifPane->setObjectName("peakMotif");
+    mMotifPane->pressEnabled = mMotifPane->moveEnabled = mMotifPane->doubleClickEnabled = false;
+    mMotifPane->setFixedSize(60, 60);
+    auto *const splitter = new QSplitter;
+    for (QWidget *const pane : {static_cast<QWidget *>(mGraphPane), static_cast<QWidget *>(mImagePane)}) {
+        pane->setMinimumSize(200, 200);
+        splitter->addWidget(pane);
+        splitter->setStretchFactor(splitter->count() - 1, 1);
+    }
+    splitter->setChildrenCollapsible(false);
+    setCentralWidget(splitter);
+
+    CreateControls(kControls, [this](int id) { handleCommand(id); });
+    qobject_cast<QPushButton *>(Control(kSetCommonPoint))->setCheckable(true);
+    AddPanel(Qt::BottomDockWidgetArea, "Control Panel",
+             Row({NewPeakGroup(), NewPropagationGroup(), NewAnalysisGroup()}));
+    AddPanel(Qt::RightDockWidgetArea, {}, NewFindings());
+    setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
+    ShowParameters();
+    for (const int id : {kShowCircles, kShowDiagonals, kShowCommonPoint, kLogProgress})
+        SetChecked(id, 1);
+    Enable({kAverageRadius, kUseMotif}, false); // the radius has no function
+    DiscardPaths();
+
+    mImagePane->SetImage(mWave.Get());
+    if (peaks)
+        ReplacePeaks(*mImagePane, std::make_unique<TPeakList>(*peaks));
+    FollowPeakList();
+    connect(mImagePane, &TPropagateImageWidget::drawn, this, &TPropagatePeaksWindow::FollowPeakList);
+    connect(mGraphPane, &TPropagatePeaksWidget::pickedPath, this, &TPropagatePeaksWindow::SelectPeak);
+    connect(mGraphPane, &TPropagatePeaksWidget::pickedEstimate, this, [this](double x, double y) {
+        TakeClickedEstimate({x, y});
+    });
+
+    const QSize screen = AvailableScreenSize();
+    resize(std::min(screen.width() - 166, 1600), std::min(screen.height() - 166, 1200));
+    MoveIntoRoom(this);
+    SetTitle("Analyze Propagated Wave");
+    SetupMenuCallBacks();
+    mImagePane->setFocus();
+}
+
+void TPropagatePeaksWindow::AddPanel(Qt::DockWidgetArea area, const QString &title, QWidget *panel)
+{
+    QFont font = panel->font();
+    font.setPointSize(8);
+    panel->setFont(font);
+    auto *const scroll = new QScrollArea; // for small screens
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidget(panel);
+    auto *const dock = new QDockWidget(title);
+    dock->setObjectName(area == Qt::RightDockWidgetArea ? "findings" : "controls");
+    dock->setAllowedAreas(area);
+    dock->setFeatures(QDockWidget::DockWidgetFloatable);
+    const QSize size = panel->sizeHint();
+    if (area == Qt::RightDockWidgetArea)
+        scroll->setMinimumWidth(size.width() + 20);
+    else
+        scroll->setFixedHeight(size.height() + 16);
+    dock->setWidget(scroll);
+    addDockWidget(area, dock);
+}
+
+QWidget *TPropagatePeaksWindow::NewPeakGroup()
+{
+    auto *const lattice = new QGroupBox("Using Lattice Information");
+    auto *const rows = new QVBoxLayout(lattice);
+    rows->addWidget(Control(kFindPeaksAtLattice));
+    rows->addWidget(Row({Control(kUseMotif), Text("Min XCF"), Control(kXcfValue)}));
+    auto *const group = new QGroupBox("Peak Determination");
+    auto *const grid = new QGridLayout(group);
+    grid->addWidget(Control(kFindPeaks), 0, 0);
+    grid->addWidget(Row({Text("Peak Motif"), mMotifPane}), 1, 0, 2, 1);
+    grid->addWidget(lattice, 0, 1, 2, 1);
+    grid->addWidget(Control(kExtractPeakMotif), 2, 1);
+    grid->addWidget(Row({Text("Radius to Average Peak Values"), Control(kAverageRadius)}), 3, 0, 1, 2);
+    return group;
+}
+
+QWidget *TPropagatePeaksWindow::NewPropagationGroup()
+{
+    auto *const group = new QGroupBox("Propagate Wave at Peak Positions");
+    auto *const rows = new QVBoxLayout(group);
+    rows->addWidget(Row({Text("Voltage [kV]"), Control(kVoltage)}));
+    rows->addWidget(Row({Text("Sampling [Å/px]"), Control(kSampling)}));
+    rows->addWidget(Row({Text("Starting Focus"), Control(kStartFocus), Text("Ending Focus"), Control(kEndFocus)}));
+    rows->addWidget(Row({Text("Focus Step [Å]"), Control(kFocusStep)}));
+    rows->addWidget(Row({Control(kStatus), Control(kPropagateWave)}));
+    return group;
+}
+
+QWidget *TPropagatePeaksWindow::NewAnalysisGroup()
+{
+    QWidget *const group = Control(kAnalyzeWave);
+    auto *const rows = new QVBoxLayout(group);
+    for (const int id : {kFitCircles, kShowCircles, kLogProgress})
+        rows->addWidget(Control(id));
+    rows->addStretch();
+    return group;
+}
+
+QWidget *TPropagatePeaksWindow::NewFindings()
+{
+    auto *const panel = new QWidget;
+    auto *const rows = new QVBoxLayout(panel);
+    rows->setSpacing(4);
+    const std::initializer_list<std::initializer_list<int>> ids = {
+        {kCreateHistogram},
+        {kPlotFocusSeparations},
+        {kFitCosines, kFitCommonPoint},
+        {kFitToCommonPoint, kShowOnlyFittedPeaks},
+        {kUseClickedEstimate},
+        {kShowInitialEstimates},
+        {kSetCommonPoint, kSetToOneZero},
+        {kCommonPoint},
+        {kSetToEstimate, kFindCommonPoint},
+        {kShowCommonPoint},
+        {kFitToCommonPoint2},
+        {kShowCenterCircle, kShowCentersOnly},
+        {kFitCenterCircle},
+        {kFindFocusVariation, kShowDiagonals},
+        {kCreateFocusPlot},
+        {kSaveFittedData},
+    };
+    for (const auto &row : ids)
+        rows->addWidget(row.size() == 1 ? Control(*row.begin()) : Row({Control(*row.begin()), Control(*(row.begin() + 1))}));
+    rows->addStretch();
+    return panel;
+}
+
+void TPropagatePeaksWindow::ShowParameters()
+{
+    const std::optional<DPoint> sampling = SamplingInAngstrom(*mWave);
+    SetText(kVoltage, ShortText(LastUsed.kV));
+    SetText(kSampling, QString::number(sampling ? sampling->x : LastUsed.sampling, 'f', 5));
+    SetText(kStartFocus, ShortText(LastUsed.from));
+    SetText(kEndFocus, ShortText(LastUsed.to));
+    // A small step must not become 0.
+    SetText(kFocusStep, std::abs(LastUsed.step) < 0.1 ? ShortText(LastUsed.step) : QString::number(LastUsed.step, 'f', 1));
+}
+
+// --- what it shows
+
+void TPropagatePeaksWindow::Enable(std::initializer_list<int> ids, bool enabled)
+{
+    for (const int id : ids)
+        SetEnabled(id, enabled);
+}
+
+void TPropagatePeaksWindow::ShowPoint(const std::optional<DPoint> &point)
+{
+    SetText(kCommonPoint, point ? QString::asprintf("xc = %.3f , yc = %.3f", point->x, point->y) : QString());
+}
+
+void TPropagatePeaksWindow::ShowOptions()
+{
+    mOptions.circles = IsChecked(kShowCircles);
+    mOptions.diagonals = IsChecked(kShowDiagonals);
+    mOptions.commonPoint = IsChecked(kShowCommonPoint);
+    mOptions.centreCircle = IsChecked(kShowCenterCircle);
+    mOptions.centresOnly = IsChecked(kShowCentersOnly);
+    mOptions.stretchesOnly = IsChecked(kShowOnlyFittedPeaks);
+    mOptions.initialEstimates = IsChecked(kShowInitialEstimates);
+    mOptions.clickedEstimate = IsChecked(kUseClickedEstimate);
+    mGraphPane->SetOptions(mOptions);
+}
+
+void TPropagatePeaksWindow::ForgetEstimates()
+{
+    mOptions.clicked.reset();
+    mOptions.estimated.reset();
+}
+
+void TPropagatePeaksWindow::DiscardPaths()
+{
+    mGraphPane->SetPaths(nullptr);
+    mPaths.reset();
+    Enable({kAnalyzeWave, kPlotFocusSeparations, kCreateHistogram, kFitCosines, kFitCommonPoint, kFitToCommonPoint,
+            kFindCommonPoint, kSetToEstimate, kFitToCommonPoint2, kFitCenterCircle, kFindFocusVariation, kCreateFocusPlot,
+            kShowCommonPoint, kShowCenterCircle, kShowCentersOnly, kSaveFittedData},
+           false);
+    ForgetEstimates();
+    ShowPoint({});
+    ShowOptions();
+}
+
+// --- the peaks
+
+/// The list may be a new one, too.
+void TPropagatePeaksWindow::FollowPeakList()
+{
+    TPeakList *const peaks = PeaksOf(*mImagePane);
+    if (peaks)
+        LinkListeners(peaks, this, Code("dlPk"));
+    if (!mPaths)
+        return;
+    const auto isPathOf = [](const TPeakPath &path, const std::unique_ptr<TPeak> &peak) {
+        return path.id == peak->id && path.x == peak->x && path.y == peak->y;
+    };
+    if (peaks && std::equal(mPaths->peaks.begin(), mPaths->peaks.end(), peaks->Peaks().begin(), peaks->Peaks().end(), isPathOf))
+        mGraphPane->Select(peaks->selectedIndex);
+    else
+        DiscardPaths();
+}
+
+void TPropagatePeaksWindow::RemovePath(int index)
+{
+    if (!mPaths || index < 0 || index >= int(mPaths->peaks.size()))
+        return;
+    mPaths->peaks.erase(mPaths->peaks.begin() + index);
+    mGraphPane->RemovePath(index);
+    if (mPaths->peaks.empty())
+        DiscardPaths();
+}
+
+bool TPropagatePeaksWindow::RespondToMessage(TMessage *message)
+{
+    if (message->code != Code("dlPk"))
+        return TWindow::RespondToMessage(message);
+    RemovePath(*static_cast<const int *>(message->data));
+    return true;
+}
+
+void TPropagatePeaksWindow::SelectPeak(int index)
+{
+    TPeakList *const peaks = PeaksOf(*mImagePane);
+    if (!peaks)
+        return;
+    TMessage message{nullptr, Code("slPk"), &index};
+    peaks->RespondToMessage(&message);
+    mGraphPane->Select(peaks->selectedIndex);
+    if (const TPeak *const peak = peaks->GetPeak(peaks->selectedIndex))
+        PrintToLog(QString::asprintf("Peak at %.2f, %.2f", peak->x, peak->y));
+}
+
+/// Here arrive the keys that no field and no pane has used.
+void TPropagatePeaksWindow::keyPressEvent(QKeyEvent *event)
+{
+    const int key = event->key();
+    const bool deletes = key == Qt::Key_Delete || key == Qt::Key_Backspace
+                         || (key == Qt::Key_X && event->modifiers() & Qt::ControlModifier);
+    TPeakList *const peaks = PeaksOf(*mImagePane);
+    if (!deletes || !peaks || peaks->selectedIndex < 0 || TJobGuard::IsRunning())
+        return TWindow::keyPressEvent(event);
+    int index = peaks->selectedIndex;
+    TMessage message{nullptr, Code("dlPk"), &index};
+    peaks->RespondToMessage(&message);
+    RemovePath(index);
+}
+
+// --- commands
+
+bool TPropagatePeaksWindow::handleCommand(int id)
+{
+    if (!Control(id))
+        return TWindow::handleCommand(id);
+    FollowPeakList();
+    switch (id) {
+    case kSetCommonPoint:
+        mGraphPane->picksEstimate = IsChecked(id);
+        return true;
+    case kSetToOneZero:
+        TakeClickedEstimate({1, 0});
+        if (mPaths) {
+            mPaths->commonPoint = mOptions.clicked;
+            Enable({kFitToCommonPoint2});
+        }
+        break;
+    case kSetToEstimate:
+        if (!mPaths || !mOptions.clicked)
+            return true;
+        mPaths->commonPoint = mOptions.clicked;
+        Enable({kFindFocusVariation, kCreateFocusPlot}, false);
+        Enable({kFitToCommonPoint2});
+        break;
+    case kUseClickedEstimate:
+        SetEnabled(kSetToEstimate, IsChecked(id));
+        ShowPoint(IsChecked(id) ? mOptions.clicked : mOptions.estimated);
+        Enable({kShowCommonPoint});
+        break;
+    case kShowCentersOnly:
+        if (IsChecked(id))
+            SetChecked(kShowDiagonals, 0);
+        break;
+    default:
+        if (qobject_cast<QPushButton *>(Control(id))) {
+            const TJobGuard job;
+            if (job)
+                RunForUser([&] { RunJob(id); });
+        }
+    }
+    ShowOptions();
+    return true;
+}
+
+void TPropagatePeaksWindow::TakeClickedEstimate(const DPoint &estimate)
+{
+    mOptions.clicked = estimate;
+    mGraphPane->picksEstimate = false;
+    SetChecked(kSetCommonPoint, 0);
+    SetChecked(kUseClickedEstimate, 1);
+    SetChecked(kShowInitialEstimates, 1);
+    Enable({kSetToEstimate});
+    ShowPoint(estimate);
+    ShowOptions();
+}
+
+void TPropagatePeaksWindow::RunJob(int id)
+{
+    const bool logs = IsChecked(kLogProgress);
+    switch (id) {
+    case kPropagateWave: return Propagate();
+    case kFindPeaks: RunCommand("doFindPeaks"); return FollowPeakList();
+    case kExtractPeakMotif: return FindMotif();
+    case kFindPeaksAtLattice: return FindPeaksAtLattice();
+    }
+    if (!mPaths)
+        return;
+    switch (id) {
+    case kFitCircles:
+        FitCircles(*mPaths, logs);
+        ForgetEstimates();
+        ShowPoint({});
+        Enable({kFitToCommonPoint2, kFindFocusVariation, kCreateFocusPlot}, false);
+        Enable({kCreateHistogram, kFitCosines, kFitCommonPoint, kFitToCommonPoint, kFindCommonPoint, kFitCenterCircle});
+        break;
+    case kCreateHistogram:
+        ShowRadiusHistogram(*mPaths);
+        break;
+    case kPlotFocusSeparations:
+        FindLongestSteps(*mPaths);
+        ShowSeparations(*mPaths);
+        Enable({kCreateFocusPlot});
+        break;
+    case kFitCosines:
+        FitStretches(*mPaths);
+        break;
+    case kFitCommonPoint:
+        FindCommonPointFromSteps(*mPaths);
+        break;
+    case kFitToCommonPoint:
+        FitStretchesToCommonPoint(*mPaths, logs);
+        break;
+    case kFindCommonPoint:
+        if (!FindCommonPointOfCircles())
+            return;
+        ShowPoint(mPaths->commonPoint);
+        Enable({kFindFocusVariation}, false);
+        Enable({kFitToCommonPoint2, kShowCommonPoint});
+        break;
+    case kFitToCommonPoint2:
+        if (!mPaths->commonPoint)
+            return;
+        FitToCommonPoint(*mPaths, logs);
+        ForgetEstimates();
+        Enable({kFitCircles, kFindCommonPoint, kSetToEstimate, kShowCenterCircle, kShowCentersOnly}, false);
+        Enable({kFindFocusVariation});
+        for (const int box : {kUseClickedEstimate, kShowCenterCircle, kShowCentersOnly})
+            SetChecked(box, 0);
+        break;
+    case kFitCenterCircle:
+        FitCentreCircle(*mPaths, logs);
+        Enable({kShowCenterCircle, kShowCentersOnly});
+        SetChecked(kShowCenterCircle, 1);
+        SetChecked(kShowCentersOnly, 0);
+        break;
+    case kFindFocusVariation:
+        FindFocusVariation(*mPaths);
+        SetChecked(kShowDiagonals, 1);
+        SetChecked(kShowCentersOnly, 0);
+        Enable({kCreateFocusPlot, kSaveFittedData});
+        Enable({kFindCommonPoint, kSetToEstimate, kFitToCommonPoint2}, false);
+        break;
+    case kCreateFocusPlot:
+        ShowFocusPlate(*mPaths, mWave->width, mWave->height);
+        break;
+    case kSaveFittedData:
+        SaveFittedData(*mPaths);
+        break;
+    }
+}
+
+void TPropagatePeaksWindow::Propagate()
+{
+    constexpr double kFarthest = 1e9, kMostSteps = 1e5;
+    const TPeakList *const peaks = PeaksOf(*mImagePane);
+    if (!peaks || peaks->Count() == 0)
+        return ShowMessage(kNoPeaks);
+    TFocusPlanes planes{Number(kStartFocus), Number(kEndFocus)};
+    const double steps = std::round(std::abs((planes.to - planes.from) / Number(kFocusStep)));
+    if (!(steps >= 1) || !std::isfinite(steps) || std::max(std::abs(planes.from), std::abs(planes.to)) > kFarthest)
+        return ShowMessage("The focus step must not be 0, and the focus must change by at least one step");
+    if (steps > kMostSteps || steps * peaks->Count() * 4 * sizeof(float) > 0.5 * double(InstalledMemory()))
+        return ShowMessage("These are too many planes. Please choose a larger focus step");
+    planes.steps = int(steps);
+    const double kV = Number(kVoltage), sampling = Number(kSampling);
+    const double ratio = double(mWave->samplingY) / double(mWave->samplingX);
+    const DPoint samplings(sampling, IsAboveZero(ratio) ? ratio * sampling : sampling);
+
+    // Planes take the place of the wave where it is shown, and nobody changes the peaks.
+    const auto show = [this](TImage *image) {
+        const auto x = float(mImagePane->offsetX), y = float(mImagePane->offsetY), zoom = float(mImagePane->zoom);
+        mImagePane->SetImage(image);
+        mImagePane->SetView(x, y, zoom);
+    };
+    const auto plane = TRef<TImage>::Adopt(new TImage(*mWave));
+    mImagePane->pressEnabled = mImagePane->keyEnabled = false;
+    auto paths = FollowPeaks(*mWave, *peaks, planes, float(kV), samplings, [&](double focus, const TArray &values) {
+        plane->array = values;
+        plane->ArrayReplaced();
+        plane->ContentChanged();
+        if (mImagePane->ShownImage() != plane.Get())
+            show(plane.Get());
+        mImagePane->SetDisplayMode(1);
+        SetText(kStatus, QString::asprintf("Focus Shift = %.0f", focus));
+    });
+    mImagePane->pressEnabled = mImagePane->keyEnabled = true;
+    if (mImagePane->ShownImage() == plane.Get())
+        show(mWave.Get());
+    SetText(kStatus, "-");
+    if (!paths)
+        return;
+    LastUsed = {planes.from, planes.to, planes.Step(), kV, sampling};
+    for (const int box : {kShowCenterCircle, kShowCentersOnly})
+        SetChecked(box, 0);
+    DiscardPaths();
+    mPaths = std::move(paths);
+    mGraphPane->SetPaths(&*mPaths);
+    Enable({kAnalyzeWave, kFitCircles, kPlotFocusSeparations});
+    FollowPeakList();
+}
+
+bool TPropagatePeaksWindow::FindCommonPointOfCircles()
+{
+    std::optional<DPoint> estimate = mOptions.clicked;
+    if (IsChecked(kUseClickedEstimate)) {
+        if (!estimate)
+            ShowMessage("Estimated Common Point Has Not Been Set");
+    } else {
+        estimate = IsAltKeyDown() ? EstimateFromIntersections(*mPaths) : EstimateCommonPoint(*mPaths);
+        if (!estimate)
+            ShowMessage("The circles are too much alike to tell their common point. Please set it by a click");
+        mOptions.estimated = estimate;
+    }
+    if (estimate)
+        FindCommonPoint(*mPaths, *estimate, IsChecked(kLogProgress));
+    return bool(estimate);
+}
+
+void TPropagatePeaksWindow::FindMotif()
+{
+    const TPeakList *const peaks = PeaksOf(*mImagePane);
+    if (!peaks || peaks->Count() == 0)
+        return ShowMessage(kNoPeaks);
+    TPeakArray sorted(*peaks);
+    sorted.SortByValue(1);
+    const TRef<TImage> motif =
+        FindAveragePeakMotifAlongLattice(*ShownPart(*mWave), LatticeOf(*mImagePane), sorted, 5);
+    if (!motif)
+        return;
+    mMotif = motif;
+    mMotifPane->SetImage(mMotif.Get());
+    Enable({kUseMotif});
+}
+
+void TPropagatePeaksWindow::FindPeaksAtLattice()
+{
+    const TLattice *const lattice = LatticeOf(*mImagePane);
+    if (!lattice)
+        return ShowMessage("No Lattice has been defined");
+    const TRef<TImage> values = ShownPart(*mWave);
+    auto peaks = mMotif && IsChecked(kUseMotif)
+                     ? FindFittedPeaksAlongLattice(*values, *lattice, *mMotif, float(Number(kXcfValue)))
+                     : FindPeaksAlongLattice(*values, *lattice, 2);
+    if (TSelection *const selection = mImagePane->CurrentSelection())
+        peaks->KeepPeaksInSelection(selection);
+    ReplacePeaks(*mImagePane, std::move(peaks));
+    FollowPeakList();
+}
