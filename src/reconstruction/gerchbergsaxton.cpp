@@ -574,11 +574,9 @@ bool TExitWaveRun::RunCycle()
 void TExitWaveRun::FadeAgain()
 {
     mFadesAtEnd = mMayMove = false;
-    mChiSquare = -1;
     WriteToLog("\n* Feathering the amplitude images to mean around perimeter Alignment will be turned off * \n\n");
     ForPlanes([this](TPlane &plane) {
         FadeImageToMean(*plane.measured, PixelsOf(mSetup.reconstructionRect, *plane.measured), mSetup.fadeWidth);
-        plane.best = kNothingYet;
     });
 }
 

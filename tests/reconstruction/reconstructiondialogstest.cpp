@@ -8,7 +8,7 @@
 #include "support/test.h"
 
 #include <QComboBox>
-#include <QFile>
+#include <QFileInfo>
 #include <QGroupBox>
 #include <QPlainTextEdit>
 #include <QTemporaryDir>
@@ -35,9 +35,14 @@ private slots:
         ReconstructionSetup() = TReconstructionSetup();
         MicroscopeList = {{"Default B", 200, 1}, {"Other", 100, 2}};
     }
-    void cleanup() { CloseAll(); }
+    void cleanup()
+    {
+        QApplication::closeAllWindows(); // also those that are no documents
+        CloseAll();
+    }
 
     void exitWave();
+    void allResults();
     void earlierSetup();
     void startWave();
     void potential();
@@ -83,6 +88,32 @@ void TReconstructionDialogsTest::exitWave()
     // What the correction of the wave goes on with.
     QVERIFY(ReconstructionSetup().seriesReady);
     QCOMPARE(ReconstructionSetup().imagesToUse, 20);
+}
+
+/// With the options as they are at first, and everything that can be shown or written.
+void TReconstructionDialogsTest::allResults()
+{
+    Recorded().paths = QStringList{Path(1)};
+    QList<QPair<QString, QString>> choices{{"selectImage", {}}, {"numImages", "20"}, {"sampling", "0.2"}};
+    for (const char *const option :
+         {"showAlignedImages", "saveAlignedImages", "exportImageShifts", "liveUpdateOfReconstruction",
+          "showImagePlaneWaveFunctions", "showAverageCTF", "showAverage2DCTF", "postLowFrequencyFilter",
+          "applyCTFDamping"})
+        choices << qMakePair(QString(option), QString());
+    AcceptDialog(choices);
+    RunCommand("doExitWaveReconstruction");
+    QCOMPARE(Recorded().messages, QStringList());
+    for (const char *const name : {"atoms__ExitWave", "Optimum Focus", "Average CTF Frequency Damping Function",
+                                   "Image Drift (dx-blue and dy-green vs Image Number )"})
+        QVERIFY2(Shown(name), name);
+    // Filters of the result keep the mean.
+    QVERIFY(std::abs(Shown("atoms__ExitWave")->array.Mean() - 1) < 0.1);
+    QCOMPARE(QFileInfo(mFolder.filePath("atoms__aligned_020.raw")).size(), 4 * kWaveSize * kWaveSize);
+    for (const char *const name : {"atoms__aligned_focii.txt", "atoms__ImageShifts.txt"}) {
+        QFile file(mFolder.filePath(name));
+        QVERIFY2(file.open(QIODevice::ReadOnly), name);
+        QCOMPARE(file.readAll().count('\n'), 20);
+    }
 }
 
 /// The text that a run leaves describes it.
