@@ -1,9 +1,32 @@
+#include "aberrations/analysiswindow.h"
+#include "core/report.h"
+#include "displayobjects/peaklist.h"
+#include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "frame/commandtables.h"
+
+namespace {
+
+void AnalyzeAberrations(TView &view)
+{
+    const TImage &wave = *view.ShownImage();
+    if (!wave.isComplex)
+        return ShowMessage("The Image is not Complex");
+    if (!wave.realSpace)
+        return ShowMessage("A Fourier transform is no wave. Please transform it back first");
+    if (!SamplingInAngstrom(wave))
+        return ShowMessage("Please Calibrate the Image first");
+    auto *const window = new TAnalyzeAberrationWindow(wave, PeaksOf(view), SelectedRect(view));
+    window->show();
+    window->ZoomToRegion();
+}
+
+} // namespace
 
 TCommandTable AberrationCommands()
 {
     static const TCommand rows[] = {
-        {"doAberrationAnalysis", Code("abER"), kComplex},
+        {"doAberrationAnalysis", Code("abER"), kComplex, AnalyzeAberrations},
     };
     return rows;
 }

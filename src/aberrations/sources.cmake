@@ -1,3 +1,9 @@
 set(sources
+  aberrationanalysis.cpp
   aberrationcommands.cpp
+  aberrationterms.cpp
+  analysiscontrols.cpp
+  analysiswindow.cpp
+  peakhistogram.cpp
+  shapefunctions.cpp
 )

@@ -1,0 +1,383 @@
+#include "aberrations/analysiswindow.h"
+#include "aberrations/peakhistogram.h"
+#include "core/job.h"
+#include "core/report.h"
+#include "documents/reconstructionsetup.h"
+#include "frame/commands.h"
+#include "frame/imagewidget.h"
+#include "frame/named.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+#include <QSplitter>
+#include <QToolButton>
+
+#include <cmath>
+
+// The controls of the analysis window, in the order in which they are used.
+
+namespace {
+
+template<typename TItem>
+QBoxLayout *InLine(QBoxLayout *line, std::initializer_list<TItem *> widgets)
+{
+    line->setSpacing(4);
+    for (TItem *const widget : widgets)
+        line->addWidget(widget);
+    return line;
+}
+
+QBoxLayout *Row(std::initializer_list<QWidget *> widgets)
+{
+    return InLine(new QHBoxLayout, widgets);
+}
+
+/// A field for a few digits.
+QLineEdit *Field(const char *name, const QString &text = {})
+{
+    auto *const edit = Named(new QLineEdit(text), name);
+    edit->setFixedWidth(edit->fontMetrics().horizontalAdvance("000000000"));
+    return edit;
+}
+
+QListWidget *List(const char *name)
+{
+    auto *const list = Named(new QListWidget, name);
+    list->setMinimumSize(60, 40);
+    list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+    return list;
+}
+
+QLabel *Caption(const QString &text)
+{
+    auto *const label = new QLabel(text);
+    label->setAlignment(Qt::AlignCenter);
+    return label;
+}
+
+} // namespace
+
+void TAnalyzeAberrationWindow::BuildControls()
+{
+    auto *const splitter = Named(new QSplitter(Qt::Vertical), "splitter");
+    QFont font = splitter->font();
+    font.setPointSize(8);
+    splitter->setFont(font);
+    splitter->addWidget(UpperPane());
+    splitter->addWidget(LowerPane());
+    splitter->setCollapsible(0, false);
+    splitter->setStretchFactor(0, 1);
+    splitter->setStretchFactor(1, 0);
+    splitter->setSizes({1, 0});
+    splitter->setMinimumHeight(splitter->widget(0)->minimumSizeHint().height()); // also on low screens
+    setCentralWidget(splitter);
+    Enable({"addPeakGroup", "apply", "resetAnalysis", "updatePeaks", "dFocusText", "dFocus", "spinBox",
+            "loadAberrations", "saveAberrations", "printAberrations"},
+           false);
+    ForgetIdealWave();
+}
+
+QWidget *TAnalyzeAberrationWindow::UpperPane()
+{
+    auto *const pane = Named(new QWidget, "splitView1");
+    auto *const rows = new QVBoxLayout(pane);
+    rows->setContentsMargins(6, 4, 6, 2);
+    rows->setSpacing(4);
+    rows->addLayout(Waves(), 1);
+    auto *const controls = new QHBoxLayout;
+    controls->addLayout(PeakControls());
+    controls->addLayout(TypeControls(), 1);
+    controls->addLayout(StepControls());
+    controls->addWidget(TermControls());
+    controls->addLayout(Results(), 2);
+    rows->addLayout(controls);
+    rows->addWidget(Caption("Pull up from below for more control"));
+    return pane;
+}
+
+QLayout *TAnalyzeAberrationWindow::Waves()
+{
+    const auto newPane = [this](const char *name, int side) {
+        auto *const pane = Named(new TImageWidget(this), name);
+        pane->setMinimumSize(side, side);
+        pane->setFocusPolicy(Qt::ClickFocus);
+        pane->zoomEnabled = true;
+        return pane;
+    };
+    const auto newGraph = [this](const char *name) {
+        auto *const graph = Named(new TGraphWidget(this), name);
+        graph->setMinimumSize(120, 70);
+        graph->frameLeft = 0.05f;
+        graph->frameBottom = 0.1f;
+        graph->frameWidth = 0.9f;
+        graph->frameHeight = 0.8f;
+        graph->showsOutline = true;
+        graph->plot.showsXNumbers = graph->plot.showsYNumbers = false;
+        return graph;
+    };
+    mWavePane = newPane("exitWave", 300);
+    mRegionPane = newPane("WaveFunction", 150);
+    mIdealPane = newPane("SymmetrizedWaveFunction", 150);
+    mShapePane = newPane("atomicShapeWidget", 70);
+    mShapePane->setFixedWidth(86);
+    mRealGraph = newGraph("RealPartS");
+    mImaginaryGraph = newGraph("ImagPartS");
+    mHistogram = Named(new TPeakHistogramDisplay(this), "peakHistogram");
+    mHistogram->setMinimumHeight(90);
+
+    auto *const grid = new QGridLayout;
+    grid->setSpacing(3);
+    grid->addWidget(Caption("Reconstructed Exit wave"), 0, 0);
+    grid->addWidget(mWavePane, 1, 0, 5, 1);
+    grid->addWidget(Caption("Complex Wave Function"), 0, 1);
+    grid->addWidget(mRegionPane, 1, 1);
+    grid->addWidget(Caption("Symmetrized Wave Function"), 0, 2);
+    grid->addWidget(mIdealPane, 1, 2);
+    auto *const shapes = new QGridLayout;
+    shapes->addWidget(Caption("Atomic Shape Function Real Part"), 0, 0);
+    shapes->addWidget(mRealGraph, 1, 0);
+    shapes->addWidget(Caption("Atomic Shape Function Imaginary Part"), 0, 1);
+    shapes->addWidget(mImaginaryGraph, 1, 1);
+    shapes->addWidget(mShapePane, 0, 2, 2, 1);
+    grid->addLayout(shapes, 2, 1, 1, 2);
+    grid->addWidget(Caption("Peak Histogram"), 3, 1, 1, 2);
+    grid->addWidget(mHistogram, 4, 1, 1, 2);
+    grid->setRowStretch(1, 5);
+    grid->setRowStretch(2, 2);
+    grid->setRowStretch(4, 2);
+    for (const int column : {0, 1, 2})
+        grid->setColumnStretch(column, column == 0 ? 7 : 4);
+    return grid;
+}
+
+QLayout *TAnalyzeAberrationWindow::PeakControls()
+{
+    auto *const group = Named(new QGroupBox("Peak Search Criteria"), "groupBox");
+    auto *const grid = new QGridLayout(group);
+    grid->setSpacing(3);
+    grid->addWidget(new QLabel("Min:"), 0, 0);
+    grid->addWidget(Field("minPeakValue"), 0, 1);
+    grid->addWidget(new QLabel("Max:"), 1, 0);
+    grid->addWidget(Field("maxPeakValue"), 1, 1);
+    grid->addWidget(new QLabel("Min Peak Separation"), 2, 0);
+    grid->addWidget(Field("minPeakDistance", "0"), 2, 1);
+    auto *const minima = Named(new QCheckBox("Find Minima"), "findMinima");
+    connect(minima, &QCheckBox::clicked, this, [this] { RunStep(&TAnalyzeAberrationWindow::SetPeakSearchCriteria); });
+    grid->addWidget(minima, 3, 0, 1, 2);
+    QWidget *const update = Button("Update Peaks", "updatePeaks", &TAnalyzeAberrationWindow::PeaksChanged);
+    update->hide();
+    return InLine<QWidget>(new QVBoxLayout,
+                           {group, Button("Find Peaks", "findPeaks", &TAnalyzeAberrationWindow::FindPeaks), update});
+}
+
+QLayout *TAnalyzeAberrationWindow::TypeControls()
+{
+    auto *const single = Named(new QCheckBox("Single Atom Species"), "useSinglePeakType");
+    single->setChecked(true);
+    connect(single, &QCheckBox::clicked, this, [this] { RunStep(&TAnalyzeAberrationWindow::UseSingleType); });
+
+    auto *const range = Named(new QToolButton, "selectPeakRange");
+    QIcon icon(":/Images/rangeSelect.png");
+    icon.addFile(":/Images/rangeSelect2.png", {}, QIcon::Normal, QIcon::On);
+    range->setIcon(icon);
+    range->setCheckable(true);
+    connect(range, &QToolButton::clicked, this, &TAnalyzeAberrationWindow::SelectRulerTool);
+    auto *const help = Named(new QLabel("When selected, select range of peak values to define atom type"), "label_13");
+    help->setWordWrap(true);
+    connect(mHistogram, &TPeakHistogramDisplay::peakTypeAdded, this, [this](bool isThere) {
+        Enable({"addPeakGroup"}, isThere);
+        Control<QToolButton>("selectPeakRange").setChecked(false);
+    });
+    connect(mHistogram, &TPeakHistogramDisplay::peakTypeModified, this, &TAnalyzeAberrationWindow::PeakTypeMoved);
+
+    auto *const shape = Named(new QSpinBox, "spinBox");
+    shape->setRange(1, 1);
+    connect(shape, qOverload<int>(&QSpinBox::valueChanged), this, [this](int number) {
+        if (const TShapeFunctions *const shapes = mAnalysis.Shapes(); shapes && shapes->Types() > 1)
+            ShowShape(number - 1, false);
+    });
+
+    auto *const column = new QVBoxLayout;
+    column->setSpacing(3);
+    column->addWidget(single);
+    QBoxLayout *const tool = Row({range, help});
+    tool->setStretch(1, 1);
+    column->addLayout(tool);
+    column->addWidget(List("peakTypes"), 1);
+    column->addLayout(Row({Button("Add Peak Type", "addPeakGroup", &TAnalyzeAberrationWindow::AddPeakType),
+                           Button("Clear", "clear", &TAnalyzeAberrationWindow::ClearTypes),
+                           Button("Finalize", "apply", &TAnalyzeAberrationWindow::FinalizeTypes)}));
+    column->addLayout(Row({new QLabel("Atomic Shape #"), shape}));
+    return column;
+}
+
+QLayout *TAnalyzeAberrationWindow::StepControls()
+{
+    using TThis = TAnalyzeAberrationWindow;
+    auto *const column =
+        InLine<QWidget>(new QVBoxLayout, {Button("Create Symmetrized Wave", "createSymmetrizedWave", &TThis::CreateIdealWave, true),
+                                          Button("Fit Aberrations", "fitAberrations", &TThis::FitAberrations, true),
+                                          Button("Apply Corrections", "correctAberrations", &TThis::ApplyCorrections),
+                                          Button("Check Focus", "checkFocus", &TThis::CheckOrApplyFocus, true)});
+    column->addLayout(Row({Named(new QLabel("Focus Change"), "dFocusText"), Field("dFocus", "0")}));
+    column->addWidget(Button("Reset Analysis", "resetAnalysis", &TThis::ResetAnalysis));
+    column->addStretch();
+    return column;
+}
+
+QWidget *TAnalyzeAberrationWindow::TermControls()
+{
+    auto *const group = Named(new QGroupBox("Aberrations to Check"), "groupBox_2");
+    auto *const grid = new QGridLayout(group);
+    grid->setSpacing(3);
+    const TAberrationAnalysis::TFitOptions preset;
+    int rows[2] = {};
+    for (std::size_t i = 0; i < AberrationTerms.size(); ++i) {
+        const TAberrationTerm &term = AberrationTerms[i];
+        auto *const box = Named(new QCheckBox(QString("%1-%2").arg(term.label, term.caption)),
+                                QByteArray(term.label).toLower());
+        box->setChecked(preset.terms[i]);
+        const int column = term.i == 0 ? 0 : 1;
+        grid->addWidget(box, rows[column]++, column);
+    }
+    return group;
+}
+
+QLayout *TAnalyzeAberrationWindow::Results()
+{
+    auto *const column = new QVBoxLayout;
+    column->setSpacing(3);
+    column->addWidget(Caption("Aberration Coefficients"));
+    column->addWidget(List("aberrations"), 1);
+    column->addWidget(Caption("Accumulated Values used in Morvik "));
+    column->addWidget(List("aberrations2"), 1);
+    return column;
+}
+
+QWidget *TAnalyzeAberrationWindow::LowerPane()
+{
+    using TThis = TAnalyzeAberrationWindow;
+    auto *const pane = Named(new QWidget, "splitView2");
+    auto *const columns = new QHBoxLayout(pane);
+    columns->setContentsMargins(6, 2, 6, 4);
+    columns->addWidget(FilterControls());
+
+    auto *const scale = new QGridLayout;
+    scale->setSpacing(3);
+    int row = 0;
+    const auto addField = [&](const QString &caption, const char *name, const QString &text, const QString &unit) {
+        scale->addWidget(new QLabel(caption), row, 0);
+        scale->addWidget(Field(name, text), row, 1);
+        scale->addWidget(new QLabel(unit), row++, 2);
+    };
+    const double sampling = mAnalysis.Sampling().x;
+    addField("Calibration", "calibration", QString::number(sampling, 'g', 6), "A/Px");
+    addField("Voltage", "voltage", QString::number(double(ReconstructionSetup().microscope.voltage), 'g', 6), "kV");
+    addField("Max  Distance", "maxR", QString::number(std::clamp(std::round(3 / sampling), 0.0, 1e6), 'f', 0), {});
+    columns->addLayout(scale);
+
+    const auto addButtons = [columns](std::initializer_list<QWidget *> buttons) {
+        columns->addLayout(InLine(new QVBoxLayout, buttons));
+    };
+    addButtons({Button("Create Distance Matrix", "distanceMatrix", &TThis::CreateDistanceMatrix, true),
+                Button("Find Atomic Shape Function", "shapeFunction", &TThis::FindShapeFunctions, true),
+                Button("Create Symmetrized Motif", "symmetrize", &TThis::BuildIdealWave, true)});
+    addButtons({Button("Fit Aberrations", "fitAberrations2", &TThis::FitAberrations, true),
+                Button("Apply Fitted Aberrations", "applyAberrations", &TThis::ApplyCorrections, true),
+                Button("Create Aberration Corrected Wave", "createAberratedWave", &TThis::ShowCorrectedWave)});
+    addButtons({Button("Print Aberrations", "printAberrations", &TThis::PrintAberrations),
+                Button("Load Ab.", "loadAberrations", nullptr, true), Button("Save Ab.", "saveAberrations", nullptr, true)});
+
+    auto *const focus = new QGridLayout;
+    focus->setSpacing(3);
+    focus->addWidget(new QLabel("Focus Range [A]"), 0, 0, 1, 2);
+    focus->addWidget(new QLabel("Min:"), 1, 0);
+    focus->addWidget(Field("minFocus", "-100"), 1, 1);
+    focus->addWidget(new QLabel("Max:"), 2, 0);
+    focus->addWidget(Field("maxFocus", "100"), 2, 1);
+    focus->setRowStretch(3, 1);
+    columns->addLayout(focus);
+    columns->addStretch();
+    for (const char *const name : {"minFocus", "maxFocus"})
+        connect(pane->findChild<QLineEdit *>(name), &QLineEdit::textEdited, this, [this] { SetChecksFocus(true); });
+    return pane;
+}
+
+QWidget *TAnalyzeAberrationWindow::FilterControls()
+{
+    auto *const controls = new QWidget;
+    auto *const column = new QVBoxLayout(controls);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(3);
+    const TAberrationAnalysis::TFitOptions preset;
+    auto *const smooth = Named(new QCheckBox("Butterworth"), "butterWorth");
+    smooth->setChecked(preset.isSmoothed);
+    auto *const mask = Named(new QGroupBox("Mask"), "mask");
+    mask->setCheckable(true);
+    auto *const cosine = Named(new QRadioButton("Cosine"), "cosine");
+    cosine->setChecked(true);
+    auto *const kinds = Row({cosine, Named(new QRadioButton("Circular"), "circular")});
+    kinds->setContentsMargins(4, 2, 4, 2);
+    mask->setLayout(kinds);
+    column->addWidget(smooth);
+    column->addWidget(Named(new QCheckBox("Show Phase Difference"), "testSpiral"));
+    column->addWidget(mask);
+    return controls;
+}
+
+// --- what they have in common
+
+QWidget *TAnalyzeAberrationWindow::Button(const QString &text, const char *name, TAction action, bool isCheckable)
+{
+    auto *const button = Named(new QPushButton(text), name);
+    button->setCheckable(isCheckable);
+    if (action)
+        connect(button, &QPushButton::clicked, this, [this, action, button] {
+            RunStep(action);
+            button->setChecked(false);
+        });
+    return button;
+}
+
+/// One at a time: a fit lets events through.
+void TAnalyzeAberrationWindow::RunStep(TAction action)
+{
+    if (const TJobGuard job; job)
+        RunForUser([this, action] { (this->*action)(); });
+}
+
+void TAnalyzeAberrationWindow::Enable(std::initializer_list<const char *> names, bool isEnabled)
+{
+    for (const char *const name : names)
+        Control<QWidget>(name).setEnabled(isEnabled);
+}
+
+QString TAnalyzeAberrationWindow::Text(const char *name) const
+{
+    return Control<QLineEdit>(name).text().trimmed();
+}
+
+std::optional<double> TAnalyzeAberrationWindow::Number(const char *name, const QString &caption, double least,
+                                                       double most) const
+{
+    bool isNumber = false;
+    const double value = Text(name).toDouble(&isNumber);
+    if (isNumber && value >= least && value <= most)
+        return value;
+    ShowMessage(QString("%1 must be a number from %2 to %3").arg(caption).arg(least).arg(most));
+    return {};
+}
+
+void TAnalyzeAberrationWindow::SetList(const char *name, const QStringList &lines)
+{
+    auto &list = Control<QListWidget>(name);
+    list.clear();
+    list.addItems(lines);
+}

@@ -1,0 +1,572 @@
+#include "aberrations/analysiswindow.h"
+
+#include "aberrations/peakhistogram.h"
+#include "core/host.h"
+#include "core/job.h"
+#include "core/numbers.h"
+#include "core/waitcursor.h"
+#include "displayobjects/peaklist.h"
+#include "displayobjects/selection.h"
+#include "documents/imagefunctions.h"
+#include "documents/shownpart.h"
+#include "frame/imagewidget.h"
+#include "frame/windowlist.h"
+#include "graphs/graphwindow.h"
+#include "peaks/peakfind.h"
+#include "processing/geometry.h"
+
+#include <QCheckBox>
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+#include <QToolButton>
+
+#include <cmath>
+
+namespace {
+
+TImage WaveInAngstrom(const TImage &wave)
+{
+    TImage copy(wave);
+    const DPoint sampling = SamplingInAngstrom(wave).value_or(DPoint(1, 1));
+    copy.SetCalibration(sampling.x, sampling.y, kAngstrom);
+    return copy;
+}
+
+IRect MiddleSquare(const TImage &wave)
+{
+    const int side = std::min({wave.width, wave.height, 128});
+    const int left = (wave.width - side) / 2, top = (wave.height - side) / 2;
+    return {left, top, left + side, top + side};
+}
+
+/// With six digits, rounded upwards for a direction of 1 and downwards for −1, so that a limit
+/// holds the value itself.
+QString RoundedOutwards(float value, int direction)
+{
+    const QString text = QString::number(double(value), 'g', 6);
+    if ((text.toFloat() - value) * float(direction) >= 0)
+        return text;
+    const double digit = std::pow(10, std::floor(std::log10(std::abs(double(value)))) - 5);
+    return QString::number(double(value) + direction * digit, 'g', 6);
+}
+
+} // namespace
+
+TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPeakList *peaks,
+                                                   const std::optional<IRect> &region)
+    : mAnalysis(WaveInAngstrom(wave)), mName(wave.name), mDisplayMode(wave.complexDisplayMode)
+{
+    BuildControls();
+    const bool hasRegion = region && region->Width() > 0 && region->Height() > 0;
+    mAnalysis.SetRegion(hasRegion ? *region : MiddleSquare(wave));
+    ShowWaves();
+    mWavePane->SetSelectionRect(mAnalysis.Region());
+    if (peaks)
+        mWavePane->AddDisplayObject(new TPeakList(*peaks));
+    PeaksChanged();
+    for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane}) {
+        LinkListeners(pane, this, Code("chIM"));
+        LinkListeners(pane, this, Code("chCM"));
+    }
+    ListenTo(Code("chsl"));
+    mWavePane->installEventFilter(this);
+    resize(1100, 790);
+    MoveIntoRoom(this);
+    SetTitle("Analyze Aberrations for " + mName);
+    SetupMenuCallBacks();
+}
+
+void TAnalyzeAberrationWindow::ZoomToRegion()
+{
+    mWavePane->ZoomToSelection();
+}
+
+TView *TAnalyzeAberrationWindow::CommandView()
+{
+    for (TImageWidget *const pane : {mRegionPane, mIdealPane, mShapePane})
+        if (pane->hasFocus())
+            return pane;
+    return mWavePane;
+}
+
+bool TAnalyzeAberrationWindow::RespondToMessage(TMessage *message)
+{
+    if (message->code == Code("chsl")) {
+        if (message->data == mWavePane)
+            TJobGuard::IsRunning() ? TJobGuard::WhenIdle(this, [this] { TakeRegion(); }) : TakeRegion();
+    } else if (message->code == Code("chCM") || message->code == Code("chIM")) {
+        if (const auto *const image = static_cast<const TImage *>(message->data))
+            TakeDisplayMode(image->complexDisplayMode);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+/// Peaks change by clicks, keys, menus, tables and scripts. All of them repaint the pane.
+bool TAnalyzeAberrationWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == mWavePane && event->type() == QEvent::Paint && PeakPlaces() != mKnownPeaks)
+        TJobGuard::WhenIdle(this, [this] {
+            if (PeakPlaces() != mKnownPeaks)
+                PeaksChanged();
+        });
+    return TWindow::eventFilter(watched, event);
+}
+
+// --- what the panes show
+
+/// An image that is there keeps its zoom and its colours.
+void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &values)
+{
+    const TRef<TImage> old = pane.image;
+    const bool isNew = !old || !old->realSpace || old->width != values.width || old->height != values.height;
+    const TRef<TImage> image = isNew ? TRef<TImage>::Adopt(new TImage(values)) : old;
+    image->array = values;
+    image->ArrayReplaced();
+    image->ValuesChanged();
+    image->complexDisplayMode = mDisplayMode;
+    image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
+    if (!isNew)
+        return pane.SetDisplayMode(1);
+    image->SetName(mName);
+    pane.SetImage(image.Get());
+}
+
+void TAnalyzeAberrationWindow::ShowWaves()
+{
+    Show(*mWavePane, mAnalysis.Wave());
+    Show(*mRegionPane, mAnalysis.RegionWave());
+}
+
+/// The first showing of a shape has a smooth profile.
+void TAnalyzeAberrationWindow::ShowShape(int type, bool isSmooth)
+{
+    constexpr int kOversampling = 4;
+    const TShapeFunctions &shapes = *mAnalysis.Shapes();
+    mShapePane->SetImage(TRef<TImage>::Adopt(new TImage(shapes.Shape(type))).Get());
+    const TArray function = shapes.Function(type);
+    const auto show = [&](TGraphWidget &graph, int part) {
+        const int count = function.width;
+        const auto valueAt = [&](int distance) { return function.Read()[2 * distance + part]; };
+        if (!isSmooth) {
+            const auto profile = TRef<TImage>::Adopt(new TImage(count, 1));
+            for (int i = 0; i < count; ++i)
+                profile->SetPixel(i, 0, valueAt(i));
+            return graph.SetImage(profile.Get());
+        }
+        // Both sides of the middle, so that the resampled line has no edge there.
+        TImage line(2 * count, 1);
+        for (int i = 0; i < 2 * count; ++i)
+            line.SetPixel(i, 0, valueAt(std::min(std::abs(i - count), count - 1)));
+        Oversample(line, kOversampling);
+        graph.SetImage(TRef<TImage>::Adopt(new TImage(line, {line.width / 2, 0, line.width, 1})).Get());
+    };
+    show(*mRealGraph, 0);
+    show(*mImaginaryGraph, 1);
+}
+
+/// What the panes show of the wave is the same part in all of them. Peaks are as high as it is
+/// there.
+void TAnalyzeAberrationWindow::TakeDisplayMode(int mode)
+{
+    if (mode == mDisplayMode)
+        return;
+    mDisplayMode = mode;
+    for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane})
+        if (pane->image && pane->image->complexDisplayMode != mode) {
+            pane->image->complexDisplayMode = mode;
+            pane->SetDisplayMode(1); // tells this window, which knows it already
+        }
+    PeaksChanged();
+}
+
+/// From the selection, made square. Without one the region stays, and is shown again.
+void TAnalyzeAberrationWindow::TakeRegion()
+{
+    const IRect old = mAnalysis.Region();
+    const TSelection *const selection = mWavePane->CurrentSelection();
+    const IRect selected = selection ? selection->imageRect.ToIRect() : old;
+    if (!selection || selected.Width() <= 0 || selected.Height() <= 0)
+        return mWavePane->SetSelectionRect(old);
+    if (selected == old)
+        return;
+    const int side = std::max(selected.Width(), selected.Height());
+    if (selected.Width() != selected.Height())
+        mWavePane->SetSelectionRect({selected.left, selected.top, selected.left + side, selected.top + side});
+    mAnalysis.SetRegion(mWavePane->CurrentSelection()->imageRect.ToIRect());
+    Show(*mRegionPane, mAnalysis.RegionWave());
+    ForgetIdealWave();
+    ShowPeakCopies();
+}
+
+/// All that follows from the region or the wave.
+void TAnalyzeAberrationWindow::ForgetIdealWave()
+{
+    Enable({"shapeFunction", "symmetrize", "applyAberrations", "correctAberrations", "fitAberrations", "fitAberrations2",
+            "createAberratedWave", "checkFocus", "dFocusText", "dFocus"},
+           false);
+    if (TPeakList *const peaks = PeaksOf(*mIdealPane))
+        mIdealPane->RemoveDisplayObject(peaks);
+    mIdealPane->SetImage(nullptr);
+    mRealGraph->SetImage(nullptr);
+    mImaginaryGraph->SetImage(nullptr);
+}
+
+/// Sampling and voltage from their fields.
+bool TAnalyzeAberrationWindow::TakeScale()
+{
+    const std::optional<double> sampling = Number("calibration", "The calibration", 0.0001, 1000);
+    const std::optional<double> voltage = sampling ? Number("voltage", "The voltage", 0.1, 100000) : std::nullopt;
+    if (!voltage)
+        return false;
+    mAnalysis.SetScale(*sampling, *voltage);
+    for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane})
+        if (pane->image)
+            pane->image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
+    return true;
+}
+
+// --- peaks
+
+std::vector<DPoint> TAnalyzeAberrationWindow::PeakPlaces() const
+{
+    std::vector<DPoint> places;
+    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
+        for (const auto &peak : peaks->Peaks())
+            places.emplace_back(peak->x, peak->y);
+    return places;
+}
+
+/// Themselves, or the wave under them.
+void TAnalyzeAberrationWindow::PeaksChanged()
+{
+    TPeakList *const peaks = PeaksOf(*mWavePane);
+    const TImage &wave = *mWavePane->image;
+    if (peaks)
+        for (const auto &peak : peaks->Peaks()) {
+            const int x = RoundToInt(peak->x), y = RoundToInt(peak->y);
+            if (x >= 0 && x < wave.width && y >= 0 && y < wave.height)
+                peak->height = ShownValue(wave, x, y);
+        }
+    mKnownPeaks = PeakPlaces();
+    mHistogram->SetPeaks(peaks);
+    Enable({"createSymmetrizedWave", "distanceMatrix"}, !mKnownPeaks.empty());
+    if (Control<QCheckBox>("useSinglePeakType").isChecked())
+        ShowSingleType();
+    SetPeakSearchCriteria();
+    ShowPeakCopies();
+}
+
+void TAnalyzeAberrationWindow::ShowPeakCopies()
+{
+    const TPeakList *const peaks = PeaksOf(*mWavePane);
+    for (TImageWidget *const pane : {mRegionPane, mIdealPane}) {
+        if (!pane->image)
+            continue;
+        auto copies = peaks ? std::make_unique<TPeakList>(*peaks) : std::make_unique<TPeakList>();
+        for (const auto &peak : copies->Peaks()) {
+            peak->x -= mAnalysis.Region().left;
+            peak->y -= mAnalysis.Region().top;
+        }
+        ReplacePeaks(*pane, std::move(copies));
+    }
+    mWavePane->update();
+}
+
+/// Thresholds that the present peaks lie within, or else the highest quarter of all values;
+/// for minima the lowest.
+void TAnalyzeAberrationWindow::SetPeakSearchCriteria()
+{
+    constexpr float kMargin = 0.01f, kPart = 0.25f;
+    const TRef<TImage> shown = ShownPart(*mWavePane->image);
+    float low = shown->array.Min(), high = shown->array.Max();
+    const float range = high - low;
+    float lowest = HUGE_VALF, highest = -HUGE_VALF;
+    for (const DPoint &place : mKnownPeaks) {
+        const int x = RoundToInt(place.x), y = RoundToInt(place.y);
+        if (x < 0 || x >= shown->width || y < 0 || y >= shown->height)
+            continue;
+        lowest = std::min(lowest, shown->PixelValue(x, y));
+        highest = std::max(highest, shown->PixelValue(x, y));
+    }
+    const bool hasPeaks = lowest <= highest;
+    if (Control<QCheckBox>("findMinima").isChecked())
+        high = hasPeaks ? highest + kMargin * range : low + kPart * range;
+    else
+        low = hasPeaks ? lowest - kMargin * range : high - kPart * range;
+    Control<QLineEdit>("minPeakValue").setText(RoundedOutwards(low, -1));
+    Control<QLineEdit>("maxPeakValue").setText(RoundedOutwards(high, 1));
+}
+
+void TAnalyzeAberrationWindow::FindPeaks()
+{
+    const TWaitCursor waiting;
+    PeakFindCriteria criteria;
+    criteria.lowerThreshold = Text("minPeakValue").toFloat();
+    criteria.upperThreshold = Text("maxPeakValue").toFloat();
+    criteria.minDistance = int(std::clamp(Text("minPeakDistance").toDouble(), 0.0, 1e6));
+    criteria.findMaxima = !Control<QCheckBox>("findMinima").isChecked();
+    criteria.useCMRefinement = false;
+    auto peaks = FindPeaks2D(*ShownPart(*mWavePane->image), criteria);
+    if (peaks->Count() == 0)
+        return ShowMessage("Failed to find any peaks for the specified parameters");
+    ReplacePeaks(*mWavePane, std::move(peaks));
+    PeaksChanged();
+    ColorPeaks();
+}
+
+// --- their types
+
+void TAnalyzeAberrationWindow::ColorPeaks()
+{
+    Enable({"addPeakGroup"}, false);
+    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
+        for (const auto &peak : peaks->Peaks())
+            if (const int type = mHistogram->TypeOf(peak->height); type >= 0)
+                peak->color = mHistogram->Types()[std::size_t(type)].color;
+    ShowPeakCopies();
+}
+
+namespace {
+
+QString RangeText(float low, float high)
+{
+    return QString::asprintf("%.2f - %.2f", double(low), double(high));
+}
+
+} // namespace
+
+void TAnalyzeAberrationWindow::ShowSingleType()
+{
+    SetList("peakTypes", {RangeText(mHistogram->lowest, mHistogram->highest)});
+}
+
+void TAnalyzeAberrationWindow::SelectRulerTool(bool isOn)
+{
+    Control<QToolButton>("selectPeakRange").setChecked(isOn);
+    SetCurrentTool(isOn ? kRulerTool : kPointerTool);
+}
+
+void TAnalyzeAberrationWindow::AddPeakType()
+{
+    SelectRulerTool(false);
+    Enable({"addPeakGroup"}, false);
+    if (!mHistogram->AddPeakType())
+        return;
+    Control<QCheckBox>("useSinglePeakType").setChecked(false);
+    QStringList rows;
+    for (const TPeakType &type : mHistogram->Types())
+        rows << RangeText(type.low, type.high);
+    SetList("peakTypes", rows);
+    // Until the types are final, the newest one shows all that it holds.
+    const TPeakType &added = mHistogram->Types().back();
+    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
+        for (const auto &peak : peaks->Peaks())
+            if (added.Holds(peak->height))
+                peak->color = added.color;
+    ShowPeakCopies();
+    Enable({"apply"});
+}
+
+void TAnalyzeAberrationWindow::PeakTypeMoved(int index)
+{
+    const TPeakType &type = mHistogram->Types()[std::size_t(index)];
+    Control<QListWidget>("peakTypes").item(index)->setText(RangeText(type.low, type.high));
+    Enable({"apply"});
+}
+
+void TAnalyzeAberrationWindow::FinalizeTypes()
+{
+    ColorPeaks();
+    Enable({"apply"}, false);
+    mHistogram->RemoveRulers();
+}
+
+void TAnalyzeAberrationWindow::ClearTypes()
+{
+    mHistogram->RemoveTypes();
+    Enable({"addPeakGroup", "apply"}, false);
+    Control<QCheckBox>("useSinglePeakType").setChecked(true);
+    ShowSingleType();
+}
+
+void TAnalyzeAberrationWindow::UseSingleType()
+{
+    if (Control<QCheckBox>("useSinglePeakType").isChecked())
+        ClearTypes();
+    else
+        SetList("peakTypes", {});
+}
+
+// --- the ideal wave
+
+bool TAnalyzeAberrationWindow::FindDistances()
+{
+    if (!TakeScale())
+        return false;
+    const std::optional<double> reach = Number("maxR", "The maximum distance", 2, 1000);
+    if (!reach)
+        return false;
+    const TWaitCursor waiting;
+    const int types = int(mHistogram->Types().size());
+    std::vector<TAtomColumn> columns;
+    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
+        for (const auto &peak : peaks->Peaks()) {
+            const int type = types ? mHistogram->TypeOf(peak->height) : 0;
+            if (type >= 0)
+                columns.push_back({peak->x - mAnalysis.Region().left, peak->y - mAnalysis.Region().top, type});
+        }
+    if (!mAnalysis.FindDistances(columns, std::max(types, 1), int(*reach)))
+        return false;
+    Enable({"shapeFunction", "resetAnalysis"});
+    return true;
+}
+
+bool TAnalyzeAberrationWindow::FitShapes()
+{
+    const TWaitCursor waiting;
+    if (!TakeScale() || !mAnalysis.FitShapes())
+        return false;
+    const int types = mAnalysis.Shapes()->Types();
+    auto &number = Control<QSpinBox>("spinBox");
+    const QSignalBlocker blocker(number);
+    number.setRange(1, types);
+    number.setValue(1);
+    number.setEnabled(types > 1);
+    ShowShape(0, true);
+    Enable({"symmetrize"});
+    return true;
+}
+
+void TAnalyzeAberrationWindow::BuildIdealWave()
+{
+    if (!TakeScale())
+        return;
+    mAnalysis.BuildIdealWave();
+    Show(*mIdealPane, mAnalysis.IdealWave());
+    ShowPeakCopies();
+    Enable({"fitAberrations", "fitAberrations2"});
+}
+
+void TAnalyzeAberrationWindow::CreateIdealWave()
+{
+    if (FindDistances() && FitShapes())
+        BuildIdealWave();
+}
+
+// --- the errors
+
+void TAnalyzeAberrationWindow::FitAberrations()
+{
+    if (!TakeScale())
+        return;
+    const TWaitCursor waiting;
+    TAberrationAnalysis::TFitOptions options;
+    for (std::size_t i = 0; i < AberrationTerms.size(); ++i)
+        options.terms[i] = Control<QCheckBox>(QByteArray(AberrationTerms[i].label).toLower()).isChecked();
+    options.isSmoothed = Control<QCheckBox>("butterWorth").isChecked();
+    if (!Control<QGroupBox>("mask").isChecked())
+        options.mask = options.kNoMask;
+    else if (Control<QRadioButton>("circular").isChecked())
+        options.mask = options.kCircularMask;
+    options.showsPhases = Control<QCheckBox>("testSpiral").isChecked();
+    mAnalysis.Fit(options);
+    SetList("aberrations", mAnalysis.Coefficients());
+    SetList("aberrations2", mAnalysis.Sizes());
+    Show(*mRegionPane, mAnalysis.RegionWave());
+    Enable({"createAberratedWave", "applyAberrations", "printAberrations", "correctAberrations"});
+    SetChecksFocus(true);
+}
+
+void TAnalyzeAberrationWindow::ApplyCorrections()
+{
+    const TWaitCursor waiting;
+    mAnalysis.ApplyCorrections();
+    ShowWaves();
+    PeaksChanged();
+    Enable({"checkFocus"});
+}
+
+void TAnalyzeAberrationWindow::ShowNewImage(const TArray &wave, const QString &name) const
+{
+    const auto image = TRef<TImage>::Adopt(new TImage(wave));
+    image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
+    image->complexDisplayMode = mDisplayMode;
+    image->SetName(name);
+    image->Show();
+}
+
+void TAnalyzeAberrationWindow::ShowCorrectedWave()
+{
+    ShowNewImage(mAnalysis.CorrectedWave(), "Corrected ExitWave");
+}
+
+void TAnalyzeAberrationWindow::PrintAberrations()
+{
+    WriteToLog(mAnalysis.Report());
+}
+
+void TAnalyzeAberrationWindow::ResetAnalysis()
+{
+    mAnalysis.Reset();
+    ForgetIdealWave();
+    Enable({"printAberrations"}, false);
+    ShowWaves();
+    ClearTypes();
+    PeaksChanged();
+    SetList("aberrations", {});
+    SetList("aberrations2", {});
+}
+
+// --- the focus
+
+namespace {
+constexpr double kMostFocus = 1e5;
+}
+
+void TAnalyzeAberrationWindow::SetChecksFocus(bool checks)
+{
+    mChecksFocus = checks;
+    Control<QPushButton>("checkFocus").setText(checks ? "Check Focus" : "Apply Focus");
+}
+
+void TAnalyzeAberrationWindow::CheckOrApplyFocus()
+{
+    if (TakeScale())
+        mChecksFocus ? CheckFocus() : ApplyFocus();
+}
+
+void TAnalyzeAberrationWindow::CheckFocus()
+{
+    const std::optional<double> first = Number("minFocus", "The focus", -kMostFocus, kMostFocus);
+    const std::optional<double> last = first ? Number("maxFocus", "The focus", -kMostFocus, kMostFocus) : std::nullopt;
+    if (!last)
+        return;
+    const auto [from, to] = std::minmax({*first, *last});
+    const int count = RoundToInt(to - from) + 1;
+    const std::vector<double> deviations = mAnalysis.ScanFocus(float(from), count);
+    if (deviations.empty())
+        return;
+    const auto least = std::min_element(deviations.begin(), deviations.end()) - deviations.begin();
+    Control<QLineEdit>("dFocus").setText(QString::number(from + double(least), 'f', 0));
+    Enable({"dFocusText", "dFocus"});
+    SetChecksFocus(false);
+    TArray foci(count, TArray::kReal), values(count, TArray::kReal);
+    for (int i = 0; i < count; ++i) {
+        *foci.PixelPtr(i, 0) = float(from + i);
+        *values.PixelPtr(i, 0) = float(deviations[std::size_t(i)]);
+    }
+    new TGraphWindow("Standard Deviation of Modulus", &foci, values, "Angstrom");
+}
+
+void TAnalyzeAberrationWindow::ApplyFocus()
+{
+    const std::optional<double> change = Number("dFocus", "The focus change", -kMostFocus, kMostFocus);
+    if (change)
+        ShowNewImage(mAnalysis.WaveAtFocus(float(*change)), "Focus Corrected ExitWave");
+}

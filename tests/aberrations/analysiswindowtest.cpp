@@ -1,0 +1,288 @@
+#include "aberrations/analysiswindow.h"
+#include "aberrations/crystal.h"
+#include "aberrations/peakhistogram.h"
+#include "core/host.h"
+#include "core/openers.h"
+#include "displayobjects/peaklist.h"
+#include "displayobjects/selection.h"
+#include "exitwave/wave.h"
+#include "frame/complexparts.h"
+#include "frame/imagewidget.h"
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+
+#include <QAbstractButton>
+#include <QListWidget>
+#include <QSpinBox>
+
+/// The analysis as a user meets it.
+class TAnalysisWindowTest : public QObject {
+    Q_OBJECT
+private slots:
+    void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
+    void init() { Recorded().Clear(); }
+    void cleanup() { CloseAll(); }
+    void twofoldAstigmatism();
+    void focus();
+    void peakTypes();
+    void regions();
+    void peaksFollow();
+    void refusals_data();
+    void refusals();
+    void senselessValues();
+
+private:
+    template<typename T>
+    T *Find(const char *name) const
+    {
+        return mWindow->findChild<T *>(name);
+    }
+    void Click(const char *name) const { Find<QAbstractButton>(name)->click(); }
+    void Type(const char *name, const QString &text) const { Find<QLineEdit>(name)->setText(text); }
+    QString Row(const char *list, int row) const { return Find<QListWidget>(list)->item(row)->text(); }
+    TImageWidget *Pane(const char *name) const { return Find<TImageWidget>(name); }
+    int PeakCount(const char *pane) const { return PeaksOf(*Pane(pane)) ? PeaksOf(*Pane(pane))->Count() : 0; }
+    void Analyze(const TRef<TImage> &wave, int part = kShowPhase);
+    void MarkRange(double low, double high) const;
+
+    QPointer<TImageWindow> mSource;
+    QPointer<TAnalyzeAberrationWindow> mWindow;
+};
+
+namespace {
+
+/// The number that stands behind a word of a line.
+double NumberAfter(const QString &line, const QString &word)
+{
+    return line.section(word, 1).section(QRegExp("[ °]"), 0, 0, QString::SectionSkipEmpty).toDouble();
+}
+
+TRef<TImage> AstigmaticWave()
+{
+    const TRef<TImage> wave = CrystalWave({-0.2, 0.8}, CentredLattice);
+    const double lambda = ElectronWavelength(300);
+    Disturb(*wave, [lambda](double k, double angle) {
+        return 20 * Pi / lambda * k * k * std::cos(2 * angle + 120 * Pi / 180);
+    });
+    return wave;
+}
+
+double LargestDifference(const TImage &a, const TImage &b)
+{
+    TArray difference = a.array;
+    difference -= b.array;
+    difference.ToModulus(false);
+    difference.ResetStatistics();
+    return double(difference.Max());
+}
+
+} // namespace
+
+void TAnalysisWindowTest::Analyze(const TRef<TImage> &wave, int part)
+{
+    mSource = Open(wave);
+    QVERIFY(mSource->RunCommand("doAberrationAnalysis"));
+    mWindow = dynamic_cast<TAnalyzeAberrationWindow *>(WindowList.last());
+    QVERIFY(mWindow);
+    ShowComplexPart(Pane("exitWave")->image.Get(), part);
+}
+
+void TAnalysisWindowTest::twofoldAstigmatism()
+{
+    const TRef<TImage> wave = AstigmaticWave();
+    Analyze(wave);
+    QCOMPARE(Pane("WaveFunction")->image->complexDisplayMode, int(kShowPhase));
+    Click("findPeaks");
+    const double expected[2][4] = {{39, 2, -118, 3}, {40, 1, -120, 2}};
+    for (const auto &[size, sizeError, angle, angleError] : expected) {
+        Click("createSymmetrizedWave");
+        Click("fitAberrations");
+        const QString twofold = Row("aberrations2", 0);
+        QVERIFY2(std::abs(NumberAfter(twofold, "=") - size) <= sizeError, qPrintable(twofold));
+        QVERIFY2(std::abs(NumberAfter(twofold, " at ") - angle) <= angleError, qPrintable(twofold));
+        QVERIFY2(NumberAfter(Row("aberrations2", 1), "=") < 10, qPrintable(Row("aberrations2", 1)));
+        Click("correctAberrations");
+    }
+    QVERIFY(LargestDifference(*Pane("exitWave")->image, *wave) > 0.1);
+    Click("resetAnalysis");
+    QCOMPARE(LargestDifference(*Pane("exitWave")->image, *wave), 0.0);
+    QVERIFY(!Pane("SymmetrizedWaveFunction")->image);
+    QVERIFY(!Find<QAbstractButton>("fitAberrations")->isEnabled());
+    QCOMPARE(Recorded().messages, QStringList());
+}
+
+void TAnalysisWindowTest::focus()
+{
+    const TRef<TImage> wave = CrystalWave({0, 0.8}, CentredLattice);
+    ShiftWaveFocus(*wave, 30, 300, 0.2f, 0.2f);
+    Analyze(wave);
+    for (const char *const button : {"findPeaks", "createSymmetrizedWave"})
+        Click(button);
+    // Nothing is corrected: the fit would take the focus for no error of its own.
+    Find<QWidget>("checkFocus")->setEnabled(true);
+    Click("checkFocus");
+    QCOMPARE(Find<QLineEdit>("dFocus")->text(), QString("-30"));
+    QCOMPARE(Find<QAbstractButton>("checkFocus")->text(), QString("Apply Focus"));
+    Click("checkFocus");
+    TImage *const result = WindowList.last()->ShownImage();
+    QCOMPARE(result->name, QString("Focus Corrected ExitWave"));
+    TArray modulus(result->array, {64, 64, 192, 192});
+    modulus.ToModulus(false);
+    QVERIFY(modulus.Sigma() < 0.01);
+    QTest::keyClicks(Find<QLineEdit>("minFocus"), "0");
+    QCOMPARE(Find<QAbstractButton>("checkFocus")->text(), QString("Check Focus"));
+}
+
+void TAnalysisWindowTest::MarkRange(double low, double high) const
+{
+    auto *const histogram = Find<TPeakHistogramDisplay>("peakHistogram");
+    Click("selectPeakRange");
+    QCOMPARE(CurrentTool(), int(kRulerTool));
+    double fromX = low, toX = high, y = 1;
+    histogram->DataToPixel(fromX, y);
+    histogram->DataToPixel(toX, y);
+    const QPoint from = QPointF(fromX, y).toPoint(), to = QPointF(toX, y).toPoint();
+    QTest::mousePress(histogram, Qt::LeftButton, {}, from);
+    QMouseEvent move(QEvent::MouseMove, to, Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(histogram, &move);
+    QTest::mouseRelease(histogram, Qt::LeftButton, {}, to);
+}
+
+void TAnalysisWindowTest::peakTypes()
+{
+    std::vector<TColumnLattice> lattices = CentredLattice;
+    lattices[1].strength = 0.5;
+    Analyze(CrystalWave({-0.2, 0.8}, lattices));
+    Type("minPeakValue", "0.2");
+    Click("findPeaks");
+    MarkRange(0.15, 0.46);
+    Click("addPeakGroup");
+    MarkRange(0.5, 0.85);
+    Click("addPeakGroup");
+    QVERIFY(!Find<QAbstractButton>("useSinglePeakType")->isChecked());
+    QCOMPARE(Find<QListWidget>("peakTypes")->count(), 2);
+    Click("apply");
+    const auto &types = Find<TPeakHistogramDisplay>("peakHistogram")->Types();
+    for (const char *const pane : {"exitWave", "WaveFunction"})
+        for (const auto &peak : PeaksOf(*Pane(pane))->Peaks())
+            QCOMPARE(peak->color, types[peak->height > 0.48f].color);
+    Click("createSymmetrizedWave");
+    const auto height = [this] { return Find<TGraphWidget>("ImagPartS")->plot.yExtent.max; };
+    Find<QSpinBox>("spinBox")->setValue(2);
+    const double strong = height();
+    Find<QSpinBox>("spinBox")->setValue(1);
+    QVERIFY(std::abs(height() / strong - 0.5) < 0.15);
+
+    // No peak is as high in another part of the wave.
+    QCOMPARE(Recorded().messages, QStringList());
+    ShowComplexPart(Pane("exitWave")->image.Get(), kShowImaginary);
+    ShowComplexPart(Pane("exitWave")->image.Get(), kShowModulus);
+    Type("calibration", "0.2");
+    Click("distanceMatrix");
+    QCOMPARE(Recorded().messages.size(), 1);
+    Click("clear");
+    QCOMPARE(Find<QListWidget>("peakTypes")->count(), 1);
+    Click("distanceMatrix");
+    QCOMPARE(Recorded().messages.size(), 1);
+}
+
+void TAnalysisWindowTest::regions()
+{
+    const TRef<TImage> wave = CrystalWave({-0.2, 0.8}, CentredLattice);
+    wave->SetCalibration(0.02, 0.02, kNanometre);
+    Analyze(wave);
+    QCOMPARE(Find<QLineEdit>("calibration")->text(), QString("0.2"));
+    QCOMPARE(Find<QLineEdit>("maxR")->text(), QString("15"));
+    QCOMPARE(Pane("exitWave")->image->unitCode, int(kAngstrom));
+    TImageWidget *const pane = Pane("exitWave");
+    const struct { IRect selected, region; } rows[] = {
+        {{10, 20, 50, 80}, {10, 20, 70, 80}}, // made square
+        {{5, 5, 5, 5}, {10, 20, 70, 80}},     // nothing
+        {{100, 100, 150, 150}, {100, 100, 150, 150}},
+    };
+    Click("findPeaks");
+    for (const auto &row : rows) {
+        Click("createSymmetrizedWave");
+        pane->SetSelection(new TSelection(row.selected, pane));
+        TMessage changed{nullptr, Code("chsl"), pane};
+        pane->Broadcast(&changed);
+        QCOMPARE(pane->CurrentSelection()->imageRect.ToIRect(), row.region);
+        QCOMPARE(Pane("WaveFunction")->image->width, row.region.Width());
+    }
+    QVERIFY(!Find<QAbstractButton>("fitAberrations")->isEnabled());
+    pane->SetSelection(nullptr);
+    TMessage changed{nullptr, Code("chsl"), pane};
+    pane->Broadcast(&changed);
+    QVERIFY(pane->CurrentSelection());
+}
+
+/// However they change.
+void TAnalysisWindowTest::peaksFollow()
+{
+    Analyze(CrystalWave({-0.2, 0.8}, CentredLattice));
+    Click("findPeaks");
+    const int count = PeakCount("exitWave");
+    QVERIFY(count > 300);
+    QCOMPARE(PeakCount("WaveFunction"), count);
+    PeaksOf(*Pane("exitWave"))->RemovePeak(3);
+    Pane("exitWave")->update();
+    QTRY_COMPARE(PeakCount("WaveFunction"), count - 1);
+    Pane("exitWave")->RemoveDisplayObject(PeaksOf(*Pane("exitWave")));
+    QTRY_VERIFY(!Find<QAbstractButton>("createSymmetrizedWave")->isEnabled());
+    Click("findPeaks");
+    QVERIFY(Find<QAbstractButton>("createSymmetrizedWave")->isEnabled());
+}
+
+void TAnalysisWindowTest::refusals_data()
+{
+    QTest::addColumn<QString>("field");
+    QTest::addColumn<QString>("text");
+    for (const char *const field : {"calibration", "voltage", "maxR"})
+        for (const char *const text : {"", "0", "-1", "1e30", "nan"})
+            QTest::addRow("%s %s", field, text) << field << text;
+}
+
+void TAnalysisWindowTest::refusals()
+{
+    QFETCH(QString, field);
+    QFETCH(QString, text);
+    Analyze(CrystalWave({-0.2, 0.8}, CentredLattice));
+    Click("findPeaks");
+    Type(qPrintable(field), text);
+    Click("createSymmetrizedWave");
+    QCOMPARE(Recorded().messages.size(), 1);
+    QVERIFY(!Pane("SymmetrizedWaveFunction")->image);
+}
+
+void TAnalysisWindowTest::senselessValues()
+{
+    const TRef<TImage> wave = CrystalWave({-0.2, 0.8}, CentredLattice, 64);
+    TImage transform(*wave);
+    transform.FFT();
+    const auto refused = TRef<TImage>::Adopt(new TImage(transform));
+    const int before = WindowList.size();
+    Open(refused)->RunCommand("doAberrationAnalysis");
+    QCOMPARE(WindowList.size(), before + 1);
+    QCOMPARE(Recorded().messages.size(), 1);
+
+    Analyze(wave);
+    Click("findPeaks");
+    Click("createSymmetrizedWave");
+    Find<QAbstractButton>("c02")->setChecked(false);
+    Find<QAbstractButton>("c03")->setChecked(false);
+    Click("fitAberrations");
+    QCOMPARE(Recorded().messages.last(), QString("Please select a specific Aberration to test"));
+    Click("correctAberrations");
+    for (const char *const text : {"", "nan", "1e30"}) {
+        Type("maxFocus", text);
+        Recorded().messages.clear();
+        Click("checkFocus");
+        QCOMPARE(Recorded().messages.size(), 1);
+    }
+    mSource->close();
+    Click("createSymmetrizedWave");
+    QVERIFY(std::isfinite(Pane("exitWave")->image->array.Mean()));
+}
+
+TAVRO_TEST(TAnalysisWindowTest)
+#include "analysiswindowtest.moc"

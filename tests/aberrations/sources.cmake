@@ -1,0 +1,4 @@
+set(sources
+  aberrationanalysistest.cpp
+  analysiswindowtest.cpp
+)
