@@ -5,7 +5,7 @@
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
-#include "documents/imagestack.h"
+#include "documents/image.h"
 #include "documents/reconstructionsetup.h"
 #include "exitwave/lens.h"
 #include "fileformats/series.h"
@@ -100,7 +100,7 @@ bool JobIsCancelled()
     return true;
 }
 
-std::vector<TRef<TImage>> ReadSeries(TReconstructionSetup &setup, int bytesPerPixel)
+std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int bytesPerPixel)
 {
     const int count = CountSeriesImages(setup);
     ExpectMemory(quint64(count) * quint64(setup.imageWidth) * quint64(setup.imageHeight) * quint64(bytesPerPixel));
@@ -135,9 +135,6 @@ std::vector<TRef<TImage>> ReadSeries(TReconstructionSetup &setup, int bytesPerPi
         ShowMessage("The images are too small");
         return {};
     }
-    // One that is nowhere else can be read again from its file.
-    if (setup.seriesStack && !setup.seriesStack->window && !setup.seriesPath.isEmpty())
-        setup.seriesStack = nullptr;
     return images;
 }
 

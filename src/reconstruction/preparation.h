@@ -17,9 +17,9 @@ struct TReconstructionSetup;
 bool JobIsCancelled();
 
 /// The images of the series. None at all, after a message, when one can't be read or does not
-/// fit the others, or when the job is stopped. A stack that no window shows is released. The
-/// job is not begun when it needs more memory than there is, with so many bytes per pixel.
-std::vector<TRef<TImage>> ReadSeries(TReconstructionSetup &setup, int bytesPerPixel);
+/// fit the others, or when the job is stopped. It is not begun when it needs more memory than
+/// there is, with so many bytes per pixel.
+std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int bytesPerPixel);
 
 /// Takes defects, vibrations, background and noise away as the set-up tells, and gives all images
 /// the mean 1 in its normalisation area, and values above 0. False when stopped.

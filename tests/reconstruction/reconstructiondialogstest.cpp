@@ -1,4 +1,6 @@
 #include "core/numbers.h"
+#include "documents/imagestack.h"
+#include "fileformats/series.h"
 #include "frame/commands.h"
 #include "reconstruction/reconstructiondialog.h"
 #include "simulatedseries.h"
@@ -43,6 +45,7 @@ private slots:
 
     void exitWave();
     void allResults();
+    void shownStack();
     void earlierSetup();
     void startWave();
     void potential();
@@ -114,6 +117,27 @@ void TReconstructionDialogsTest::allResults()
         QVERIFY2(file.open(QIODevice::ReadOnly), name);
         QCOMPARE(file.readAll().count('\n'), 20);
     }
+}
+
+/// It needs no file, neither for the run nor for the correction of the wave.
+void TReconstructionDialogsTest::shownStack()
+{
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    for (const TRef<TImage> &image : ImagesOf(mWave, SimulatedSeries(20, -2400, 20)))
+        stack->AddImage(new TStackImage(*image, stack.Get()));
+    stack->Show();
+    QTimer::singleShot(0, [] {
+        auto *const list = QApplication::activeModalWidget()->findChild<QComboBox *>("selectDisplayedImageStack");
+        list->setCurrentIndex(1);
+        emit list->activated(1);
+    });
+    AcceptDialog({{"imagesAreSimulated", {}}, {"fadeToMean", {}}, {"searchForOptimumFocii", {}}});
+    RunCommand("doExitWaveReconstruction");
+    QCOMPARE(Recorded().messages, QStringList());
+    TImage *const wave = Shown(ReconstructionSetup().baseName + "_ExitWave");
+    QVERIFY(wave);
+    QVERIFY(RelativeError(wave->array, mWave) < 0.0121);
+    QVERIFY(ReadSeriesImage(ReconstructionSetup(), 19));
 }
 
 /// The text that a run leaves describes it.
