@@ -53,7 +53,7 @@ TArray TAberrationAnalysis::CorrectedWave()
         mSpectrum.FFT();
     }
     TArray wave = mSpectrum;
-    CorrectAberrations(wave, mCurrent, mWavelength, mSampling);
+    RemoveAberrations(wave, mCurrent, mWavelength, mSampling);
     wave.IFFT(true, true);
     wave.ResetStatistics();
     return wave;

@@ -25,8 +25,8 @@ std::vector<AberrationCell> NewAberrationCells()
     return cells;
 }
 
-void CorrectAberrations(TArray &spectrum, const std::vector<AberrationCell> &cells, double wavelength,
-                        const DPoint &sampling)
+void RemoveAberrations(TArray &spectrum, const std::vector<AberrationCell> &cells, double wavelength,
+                       const DPoint &sampling)
 {
     std::vector<AberrationCell> present;
     std::copy_if(cells.begin(), cells.end(), std::back_inserter(present),

@@ -57,5 +57,5 @@ private:
 
 /// Takes the phases of the cells out of the transform of a wave, and all that lies at the
 /// highest frequency or above. Lengths are in Å.
-void CorrectAberrations(TArray &spectrum, const std::vector<AberrationCell> &cells, double wavelength,
-                        const DPoint &sampling);
+void RemoveAberrations(TArray &spectrum, const std::vector<AberrationCell> &cells, double wavelength,
+                       const DPoint &sampling);

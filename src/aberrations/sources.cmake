@@ -1,6 +1,7 @@
 set(sources
   aberrationanalysis.cpp
   aberrationcommands.cpp
+  aberrationsearch.cpp
   aberrationterms.cpp
   analysiscontrols.cpp
   analysiswindow.cpp

@@ -120,10 +120,6 @@ void EvalIndex(const TExpression &expression, TScriptVariable &result)
 void EvalBuiltin(const TExpression &expression, TScriptVariable &result)
 {
     const TScriptBuiltin &builtin = *expression.builtin;
-    if (!builtin.handler) {
-        CurrentRun.position = expression.end;
-        ScriptError(QString("The function %1 is not available in this version").arg(builtin.name));
-    }
     CurrentRun.call = &expression;
     TScriptArguments arguments;
     ParseArguments(builtin.most, arguments);

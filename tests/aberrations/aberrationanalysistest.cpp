@@ -1,5 +1,7 @@
 #include "aberrations/aberrationanalysis.h"
+#include "aberrations/aberrationsearch.h"
 #include "aberrations/crystal.h"
+#include "core/random.h"
 #include "documents/shownpart.h"
 #include "peaks/peakfind.h"
 #include "support/recordinghost.h"
@@ -15,6 +17,7 @@ private slots:
     void equalColumns();
     void fits_data();
     void fits();
+    void search();
 };
 
 namespace {
@@ -110,6 +113,32 @@ void TAberrationAnalysisTest::fits()
     QVERIFY(analysis.Fit(options));
     const QStringList left = analysis.Coefficients().mid(2 * term, 2);
     QVERIFY(std::hypot(left[0].section(' ', 2).toDouble(), left[1].section(' ', 2).toDouble()) < 0.06 * coefficient);
+}
+
+/// The smoothest of three runs has found what the lens has done.
+void TAberrationAnalysisTest::search()
+{
+    const TRef<TImage> wave = CrystalWave({-0.05, 0.8}, CentredLattice);
+    const double coefficient = 20 * Pi / ElectronWavelength(300);
+    Disturb(*wave, [coefficient](double k, double angle) {
+        return coefficient * k * k * std::cos(2 * angle + 120 * Pi / 180);
+    });
+    double least = 1;
+    std::complex<double> found;
+    for (const int seed : {1, 2, 3}) {
+        SeedRandom(seed);
+        Recorded().Clear();
+        SearchAberrations(wave->array, {0.2, 0.2}, 300);
+        const QStringList lines = Recorded().log.split('\n');
+        const double deviation = lines.filter("Deviation: ").last().section(' ', -1).toDouble();
+        if (deviation >= least)
+            continue;
+        least = deviation;
+        // "    (re,im)" for each column of the first row
+        const QStringList numbers = lines.filter("    (").first().split(QRegExp("[(),\\s]+"), Qt::SkipEmptyParts);
+        found = {numbers[4].toDouble(), numbers[5].toDouble()};
+    }
+    QVERIFY(std::abs(found - std::polar(coefficient, -120 * Pi / 180)) < 0.1 * coefficient);
 }
 
 TAVRO_TEST(TAberrationAnalysisTest)

@@ -216,7 +216,9 @@ void TBuiltinsTest::failures_data()
            "The vector must be as long as the matrix has rows");
     ends("complexmatrix a(2, 2); solveaxequalb(a, createvector(2))", "The Matrix a is complex");
 
-    ends("correctaberrations(3)", "The function correctaberrations is not available in this version");
+    ends("correctaberrations(3)", "Argument 1: arg is not an Image");
+    ends("image a(4, 4); correctaberrations(a)", "The Image a is not Complex");
+    ends("compleximage a(4, 4); correctaberrations(a, 0)", "The sampling must be a number above 0");
 }
 
 void TBuiltinsTest::failures()

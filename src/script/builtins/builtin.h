@@ -6,14 +6,13 @@
 
 /// One built-in function.
 ///
-/// The handler gets its arguments, and gives a value with "ScriptResult = …". Without a
-/// handler the operation is still missing, and a call ends the run with a message.
+/// The handler gets its arguments, and gives a value with "ScriptResult = …".
 ///
 ///     {"getwidth", 1, GetWidth, "number GetWidth(image theImage)"},
 ///
 /// Each family of functions lies in a file of its own with one table; the model is
 /// imagebuiltins.cpp. A family is added to the list in builtintable.cpp, which puts all
-/// names into one order; its rows leave laterbuiltins.cpp, where they wait until then.
+/// names into one order.
 /// Aliases are rows with the same handler. A name that stands twice keeps two rows in the
 /// order of their help texts; the first one is called.
 struct TScriptBuiltin {
@@ -51,7 +50,6 @@ std::span<const TScriptBuiltin> WaveBuiltins(); ///< images laid onto each other
 std::span<const TScriptBuiltin> FitBuiltins();
 std::span<const TScriptBuiltin> PeakBuiltins(); ///< searches, averages, backgrounds
 std::span<const TScriptBuiltin> SilentBuiltins(); ///< without an effect
-std::span<const TScriptBuiltin> LaterBuiltins();  ///< without an operation yet
 
 /// All functions in the order of the listings: alphabetical, but for two names.
 const std::vector<const TScriptBuiltin *> &BuiltinTable();

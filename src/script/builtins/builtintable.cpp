@@ -29,7 +29,6 @@ const auto kFamilies = {
     FitBuiltins,
     PeakBuiltins,
     SilentBuiltins,
-    LaterBuiltins,
 };
 
 /// Puts a name right behind another one.

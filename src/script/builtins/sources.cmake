@@ -10,7 +10,6 @@ set(sources
   graphbuiltins.cpp
   imagebuiltins.cpp
   imagechanges.cpp
-  laterbuiltins.cpp
   logbuiltins.cpp
   mathbuiltins.cpp
   matrixbuiltins.cpp

@@ -1,5 +1,7 @@
+#include "aberrations/aberrationsearch.h"
 #include "documents/imagefunctions.h"
 #include "exitwave/wave.h"
+#include "frame/commands.h"
 #include "reconstruction/correlation.h"
 #include "script/builtins/builtin.h"
 #include "script/scriptmicroscope.h"
@@ -182,6 +184,28 @@ void PhasePlate(TScriptArguments &arguments)
     ScriptResult = TRef<TImage>::Adopt(new TImage(MakeApertureMask(width, height, step, step, angle, plate), 90));
 }
 
+/// In the selection, when a window shows the wave and has one.
+void FindAberrations(TScriptArguments &arguments)
+{
+    if (arguments.Count() < 1)
+        ScriptError("Wrong Number of arguments to CorrectAberrations(Image img,number sampling = 0.15 A/px,number "
+                    "voltage=300 )");
+    TImage &wave = arguments.ImageInPlace(0, "Argument 1: %s is not an Image");
+    if (!wave.isComplex)
+        arguments.WrongType(0, "The Image %s is not Complex");
+    if (!wave.realSpace)
+        arguments.WrongType(0, "The Image %s is a Fourier transform");
+    const float sampling = AboveZero(arguments, 1, 0.15f, "sampling"), voltage = AboveZero(arguments, 2, 300, "voltage");
+    if (!SamplingInAngstrom(wave)) {
+        wave.SetCalibration(double(sampling), double(sampling), kAngstrom);
+        RefreshShown(wave);
+    }
+    const TView *const view = arguments.View(0);
+    const std::optional<IRect> selected = view && !view->IsGraph() ? SelectedRect(*view) : std::nullopt;
+    const bool hasPart = selected && selected->Width() > 0 && selected->Height() > 0;
+    SearchAberrations(hasPart ? TArray(wave.array, *selected) : wave.array, *SamplingInAngstrom(wave), double(voltage));
+}
+
 const TScriptBuiltin kBuiltins[] = {
     {"aligntwoimages", 6, AlignImages,
      "complexnumber AlignTwoImages(image first, image second [, number method = 0 [, number cutoff = "
@@ -230,6 +254,9 @@ const TScriptBuiltin kBuiltins[] = {
     {"calculatelinearimagefromwave", 4, LinearImageFromWave,
      "image CalculateLinearImageFromWave(image wave, microscope scope [, number sampling])\n"
      "\tThe linear part of the image that a microscope makes of a wave"},
+    {"correctaberrations", 3, FindAberrations,
+     "void CorrectAberrations(image wave [, number sampling = 0.15 [, number voltage = 300]])\n"
+     "\tSearches the aberrations of a wave and writes them to the log; the wave stays as it is"},
     {"phaseplate", 10, PhasePlate,
      "image PhasePlate(number width, number height [, number du = 0.01 [, number innerRadius = 0.1 [, "
      "number outerRadius = 0.2 [, number bars = 3 [, number barWidth = 0.2 [, number angle = 90]]]]]])\n"
