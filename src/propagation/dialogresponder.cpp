@@ -2,11 +2,14 @@
 
 #include <QCheckBox>
 #include <QGroupBox>
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QRegularExpression>
+
+#include <cmath>
 
 namespace {
 
@@ -102,4 +105,27 @@ double LeadingNumber(const QString &text)
 {
     static const QRegularExpression number(R"(^\s*([+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?))");
     return number.match(text).captured(1).toDouble();
+}
+
+bool IsAboveZero(double value)
+{
+    return std::isfinite(value) && value > 0;
+}
+
+QWidget *ControlRow(std::initializer_list<QWidget *> widgets, int fieldWidth)
+{
+    constexpr int kLeastWidth = 40;
+    auto *const row = new QWidget;
+    auto *const layout = new QHBoxLayout(row);
+    layout->setContentsMargins(0, 0, 0, 0);
+    for (QWidget *const widget : widgets) {
+        if (qobject_cast<QLineEdit *>(widget) && fieldWidth > 0)
+            widget->setFixedWidth(fieldWidth);
+        else if (qobject_cast<QLineEdit *>(widget))
+            widget->setMinimumWidth(kLeastWidth);
+        layout->addWidget(widget);
+    }
+    if (fieldWidth > 0)
+        layout->addStretch();
+    return row;
 }

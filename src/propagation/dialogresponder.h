@@ -5,6 +5,7 @@
 #include <QWidget>
 
 #include <functional>
+#include <initializer_list>
 #include <map>
 #include <span>
 
@@ -43,3 +44,9 @@ private:
 
 /// The number that a text begins with, with a decimal point in every locale; 0 without one.
 double LeadingNumber(const QString &text);
+/// What voltages, samplings and steps have to be.
+bool IsAboveZero(double value);
+
+/// Widgets that stand together in a row. Its fields are so wide, and what is left stays free;
+/// without a width they fill it.
+QWidget *ControlRow(std::initializer_list<QWidget *> widgets, int fieldWidth = 0);

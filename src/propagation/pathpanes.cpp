@@ -140,7 +140,8 @@ void TPropagatePeaksWidget::resizeEvent(QResizeEvent *event)
 QPointF TPropagatePeaksWidget::PlaceOf(const DPoint &value) const
 {
     const QRect frame = GetViewRect();
-    return {frame.left() + (value.x - plot.xAxis.min) / mUnitsPerPixel, frame.top() + (plot.yAxis.max - value.y) / mUnitsPerPixel};
+    return {frame.left() + (value.x - plot.xAxis.min) / mUnitsPerPixel,
+            frame.top() + (plot.yAxis.max - value.y) / mUnitsPerPixel};
 }
 
 void TPropagatePeaksWidget::paintEvent(QPaintEvent *)

@@ -89,30 +89,10 @@ struct TParameters {
 };
 TParameters LastUsed;
 
-bool IsAboveZero(double value)
-{
-    return std::isfinite(value) && value > 0;
-}
-
 /// Whole numbers as such, others with what they need.
 QString ShortText(double value)
 {
     return QString::number(value, 'g', 6);
-}
-
-QWidget *Row(std::initializer_list<QWidget *> widgets)
-{
-    auto *const row = new QWidget;
-    auto *const layout = new QHBoxLayout(row);
-    layout->setContentsMargins(0, 0, 0, 0);
-    for (QWidget *const widget : widgets)
-        layout->addWidget(widget);
-    return row;
-}
-
-QLabel *Text(const char *text)
-{
-    return new QLabel(text);
 }
 
 } // namespace
@@ -124,6 +104,7 @@ TPropagatePeaksWindow::TPropagatePeaksWindow(const TImage &wave, const TPeakList
       mImagePane(new TPropagateImageWidget(nullptr)), mMotifPane(new TImageWidget(nullptr))
 {
     setObjectName("TPropagatePeaksWindow");
+    mWave->name = wave.name; // which that of each result contains
     mGraphPane->setObjectName("peaksWidget");
     mImagePane->setObjectName("imageWidget");
     mMotifPane->setObjectName("peakMotif");
@@ -131,7 +112,7 @@ TPropagatePeaksWindow::TPropagatePeaksWindow(const TImage &wave, const TPeakList
     mMotifPane->setFixedSize(60, 60);
     auto *const splitter = new QSplitter;
     for (QWidget *const pane : {static_cast<QWidget *>(mGraphPane), static_cast<QWidget *>(mImagePane)}) {
-        pane->setMinimumSize(200, 200);
+        pane->setMinimumSize(150, 150);
         splitter->addWidget(pane);
         splitter->setStretchFactor(splitter->count() - 1, 1);
     }
@@ -141,7 +122,7 @@ TPropagatePeaksWindow::TPropagatePeaksWindow(const TImage &wave, const TPeakList
     CreateControls(kControls, [this](int id) { handleCommand(id); });
     qobject_cast<QPushButton *>(Control(kSetCommonPoint))->setCheckable(true);
     AddPanel(Qt::BottomDockWidgetArea, "Control Panel",
-             Row({NewPeakGroup(), NewPropagationGroup(), NewAnalysisGroup()}));
+             ControlRow({NewPeakGroup(), NewPropagationGroup(), NewAnalysisGroup()}));
     AddPanel(Qt::RightDockWidgetArea, {}, NewFindings());
     setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
     ShowParameters();
@@ -185,7 +166,7 @@ void TPropagatePeaksWindow::AddPanel(Qt::DockWidgetArea area, const QString &tit
     if (area == Qt::RightDockWidgetArea)
         scroll->setMinimumWidth(size.width() + 20);
     else
-        scroll->setFixedHeight(size.height() + 16);
+        scroll->setMaximumHeight(size.height() + 16);
     dock->setWidget(scroll);
     addDockWidget(area, dock);
 }
@@ -195,14 +176,14 @@ QWidget *TPropagatePeaksWindow::NewPeakGroup()
     auto *const lattice = new QGroupBox("Using Lattice Information");
     auto *const rows = new QVBoxLayout(lattice);
     rows->addWidget(Control(kFindPeaksAtLattice));
-    rows->addWidget(Row({Control(kUseMotif), Text("Min XCF"), Control(kXcfValue)}));
+    rows->addWidget(ControlRow({Control(kUseMotif), new QLabel("Min XCF"), Control(kXcfValue)}));
     auto *const group = new QGroupBox("Peak Determination");
     auto *const grid = new QGridLayout(group);
     grid->addWidget(Control(kFindPeaks), 0, 0);
-    grid->addWidget(Row({Text("Peak Motif"), mMotifPane}), 1, 0, 2, 1);
+    grid->addWidget(ControlRow({new QLabel("Peak Motif"), mMotifPane}), 1, 0, 2, 1);
     grid->addWidget(lattice, 0, 1, 2, 1);
     grid->addWidget(Control(kExtractPeakMotif), 2, 1);
-    grid->addWidget(Row({Text("Radius to Average Peak Values"), Control(kAverageRadius)}), 3, 0, 1, 2);
+    grid->addWidget(ControlRow({new QLabel("Radius to Average Peak Values"), Control(kAverageRadius)}), 3, 0, 1, 2);
     return group;
 }
 
@@ -210,11 +191,12 @@ QWidget *TPropagatePeaksWindow::NewPropagationGroup()
 {
     auto *const group = new QGroupBox("Propagate Wave at Peak Positions");
     auto *const rows = new QVBoxLayout(group);
-    rows->addWidget(Row({Text("Voltage [kV]"), Control(kVoltage)}));
-    rows->addWidget(Row({Text("Sampling [Å/px]"), Control(kSampling)}));
-    rows->addWidget(Row({Text("Starting Focus"), Control(kStartFocus), Text("Ending Focus"), Control(kEndFocus)}));
-    rows->addWidget(Row({Text("Focus Step [Å]"), Control(kFocusStep)}));
-    rows->addWidget(Row({Control(kStatus), Control(kPropagateWave)}));
+    rows->addWidget(ControlRow({new QLabel("Voltage [kV]"), Control(kVoltage)}));
+    rows->addWidget(ControlRow({new QLabel("Sampling [Å/px]"), Control(kSampling)}));
+    rows->addWidget(ControlRow({new QLabel("Starting Focus"), Control(kStartFocus), new QLabel("Ending Focus"),
+                                Control(kEndFocus)}));
+    rows->addWidget(ControlRow({new QLabel("Focus Step [Å]"), Control(kFocusStep)}));
+    rows->addWidget(ControlRow({Control(kStatus), Control(kPropagateWave)}));
     return group;
 }
 
@@ -233,26 +215,27 @@ QWidget *TPropagatePeaksWindow::NewFindings()
     auto *const panel = new QWidget;
     auto *const rows = new QVBoxLayout(panel);
     rows->setSpacing(4);
-    const std::initializer_list<std::initializer_list<int>> ids = {
-        {kCreateHistogram},
-        {kPlotFocusSeparations},
+    constexpr int kNone = -1;
+    constexpr int kRows[][2] = {
+        {kCreateHistogram, kNone},
+        {kPlotFocusSeparations, kNone},
         {kFitCosines, kFitCommonPoint},
         {kFitToCommonPoint, kShowOnlyFittedPeaks},
-        {kUseClickedEstimate},
-        {kShowInitialEstimates},
+        {kUseClickedEstimate, kNone},
+        {kShowInitialEstimates, kNone},
         {kSetCommonPoint, kSetToOneZero},
-        {kCommonPoint},
+        {kCommonPoint, kNone},
         {kSetToEstimate, kFindCommonPoint},
-        {kShowCommonPoint},
-        {kFitToCommonPoint2},
+        {kShowCommonPoint, kNone},
+        {kFitToCommonPoint2, kNone},
         {kShowCenterCircle, kShowCentersOnly},
-        {kFitCenterCircle},
+        {kFitCenterCircle, kNone},
         {kFindFocusVariation, kShowDiagonals},
-        {kCreateFocusPlot},
-        {kSaveFittedData},
+        {kCreateFocusPlot, kNone},
+        {kSaveFittedData, kNone},
     };
-    for (const auto &row : ids)
-        rows->addWidget(row.size() == 1 ? Control(*row.begin()) : Row({Control(*row.begin()), Control(*(row.begin() + 1))}));
+    for (const auto &[left, right] : kRows)
+        rows->addWidget(right == kNone ? Control(left) : ControlRow({Control(left), Control(right)}));
     rows->addStretch();
     return panel;
 }
@@ -265,7 +248,8 @@ void TPropagatePeaksWindow::ShowParameters()
     SetText(kStartFocus, ShortText(LastUsed.from));
     SetText(kEndFocus, ShortText(LastUsed.to));
     // A small step must not become 0.
-    SetText(kFocusStep, std::abs(LastUsed.step) < 0.1 ? ShortText(LastUsed.step) : QString::number(LastUsed.step, 'f', 1));
+    const double step = LastUsed.step;
+    SetText(kFocusStep, std::abs(step) < 0.1 ? ShortText(step) : QString::number(step, 'f', 1));
 }
 
 // --- what it shows
@@ -305,8 +289,8 @@ void TPropagatePeaksWindow::DiscardPaths()
     mGraphPane->SetPaths(nullptr);
     mPaths.reset();
     Enable({kAnalyzeWave, kPlotFocusSeparations, kCreateHistogram, kFitCosines, kFitCommonPoint, kFitToCommonPoint,
-            kFindCommonPoint, kSetToEstimate, kFitToCommonPoint2, kFitCenterCircle, kFindFocusVariation, kCreateFocusPlot,
-            kShowCommonPoint, kShowCenterCircle, kShowCentersOnly, kSaveFittedData},
+            kFindCommonPoint, kSetToEstimate, kFitToCommonPoint2, kFitCenterCircle, kFindFocusVariation,
+            kCreateFocusPlot, kShowCommonPoint, kShowCenterCircle, kShowCentersOnly, kSaveFittedData},
            false);
     ForgetEstimates();
     ShowPoint({});
@@ -326,7 +310,8 @@ void TPropagatePeaksWindow::FollowPeakList()
     const auto isPathOf = [](const TPeakPath &path, const std::unique_ptr<TPeak> &peak) {
         return path.id == peak->id && path.x == peak->x && path.y == peak->y;
     };
-    if (peaks && std::equal(mPaths->peaks.begin(), mPaths->peaks.end(), peaks->Peaks().begin(), peaks->Peaks().end(), isPathOf))
+    const std::vector<TPeakPath> &paths = mPaths->peaks;
+    if (peaks && std::equal(paths.begin(), paths.end(), peaks->Peaks().begin(), peaks->Peaks().end(), isPathOf))
         mGraphPane->Select(peaks->selectedIndex);
     else
         DiscardPaths();
@@ -542,6 +527,7 @@ void TPropagatePeaksWindow::Propagate()
             show(plane.Get());
         mImagePane->SetDisplayMode(1);
         SetText(kStatus, QString::asprintf("Focus Shift = %.0f", focus));
+        ProcessEvents();
     });
     mImagePane->pressEnabled = mImagePane->keyEnabled = true;
     if (mImagePane->ShownImage() == plane.Get())
@@ -603,6 +589,8 @@ void TPropagatePeaksWindow::FindPeaksAtLattice()
                      : FindPeaksAlongLattice(*values, *lattice, 2);
     if (TSelection *const selection = mImagePane->CurrentSelection())
         peaks->KeepPeaksInSelection(selection);
+    if (peaks->Count() == 0)
+        return ShowMessage("Failed to find any peaks at the lattice points");
     ReplacePeaks(*mImagePane, std::move(peaks));
     FollowPeakList();
 }

@@ -162,7 +162,7 @@ std::optional<TPeakPaths> FollowPeaks(const TImage &wave, const TPeakList &peaks
         paths.peaks.push_back(std::move(path));
     }
 
-    const auto progress = NewProgressReporter("Propagating the Wavefunction");
+    const auto progress = NewLateProgressReporter("Propagating the Wavefunction");
     const auto focusOf = [&](int plane) { return planes.from + plane * planes.Step(); };
     const int perRound = QThread::idealThreadCount();
     QElapsedTimer sinceShown;
@@ -185,7 +185,7 @@ std::optional<TPeakPaths> FollowPeaks(const TImage &wave, const TPeakList &peaks
         };
         if (!PropagateThroughFocus(wave, changes, kV, float(sampling.x), float(sampling.y), take))
             return {};
-        if (sinceShown.elapsed() >= kShownEvery) {
+        if (first == 0 || sinceShown.elapsed() >= kShownEvery) {
             reached(focusOf(last), lastWave);
             sinceShown.restart();
         }
@@ -210,7 +210,8 @@ void FitCircles(TPeakPaths &paths, bool logs)
     for (size_t i = 0; i < paths.peaks.size(); ++i) {
         const TPlaneCircle circle = paths.peaks[i].circle.value_or(TPlaneCircle());
         const int number = int(i) + 1;
-        text += QString::asprintf("-- Fitting Cicle # %d\nFitted Cicle # %d: xo = %f, yo = %f, ro = %f  ; Chi-Square = %f\n",
+        text += QString::asprintf("-- Fitting Cicle # %d\n"
+                                  "Fitted Cicle # %d: xo = %f, yo = %f, ro = %f  ; Chi-Square = %f\n",
                                   number, number, circle.centre.x, circle.centre.y, circle.radius, sums[i]);
     }
     Log(text);
@@ -362,7 +363,6 @@ void FitThroughCommonPoint(TPeakPaths &paths, bool logs, const TPlanesOf &planes
         return;
     ForgetOpposites(paths);
     const DPoint common = *paths.commonPoint;
-    QString text = QString::asprintf("\n\n*** FitToCommonPoint ***\n\nCommon Point : xc = %f , yc = %f \n\n", common.x, common.y);
     std::vector<TPlaneCircle> before;
     for (const TPeakPath &path : paths.peaks)
         before.push_back(path.circle.value_or(TPlaneCircle()));
@@ -373,6 +373,8 @@ void FitThroughCommonPoint(TPeakPaths &paths, bool logs, const TPlanesOf &planes
     });
     if (!logs)
         return;
+    QString text = QString::asprintf("\n\n*** FitToCommonPoint ***\n\nCommon Point : xc = %f , yc = %f \n\n",
+                                     common.x, common.y);
     for (size_t i = 0; i < paths.peaks.size(); ++i) {
         const TPlaneCircle circle = paths.peaks[i].circle.value_or(TPlaneCircle());
         text += QString::asprintf("Circle # %d Initial origin and radius:  xo = %f , yo = %f  ;  ro = %f"
@@ -448,13 +450,15 @@ void FindLongestSteps(TPeakPaths &paths)
     QString text;
     for (size_t i = 0; i < paths.peaks.size(); ++i)
         if (const auto &focus = paths.peaks[i].focus)
-            text += QString::asprintf("Maximum Separation for peak %d occurs at focus distance %.2f\n", int(i) + 1, *focus);
+            text += QString::asprintf("Maximum Separation for peak %d occurs at focus distance %.2f\n", int(i) + 1,
+                                      *focus);
     WriteToLog(text);
 }
 
 void FitStretches(TPeakPaths &paths)
 {
-    if (std::none_of(paths.peaks.begin(), paths.peaks.end(), [](const TPeakPath &path) { return path.longestStep >= 0; }))
+    const auto hasStep = [](const TPeakPath &path) { return path.longestStep >= 0; };
+    if (std::none_of(paths.peaks.begin(), paths.peaks.end(), hasStep))
         return;
     ForgetOpposites(paths);
     ForEachPath(paths, [](TPeakPath &path) {
@@ -487,7 +491,9 @@ void FindCommonPointFromSteps(TPeakPaths &paths)
 
 void FitStretchesToCommonPoint(TPeakPaths &paths, bool logs)
 {
-    if (std::none_of(paths.peaks.begin(), paths.peaks.end(), [](const TPeakPath &path) { return path.stretchEnd > 0; }))
-        return;
-    FitThroughCommonPoint(paths, logs, [](const TPeakPath &path) { return std::pair(path.stretchBegin, path.stretchEnd); });
+    const auto hasStretch = [](const TPeakPath &path) { return path.stretchEnd > 0; };
+    if (std::any_of(paths.peaks.begin(), paths.peaks.end(), hasStretch))
+        FitThroughCommonPoint(paths, logs, [](const TPeakPath &path) {
+            return std::pair(path.stretchBegin, path.stretchEnd);
+        });
 }

@@ -47,8 +47,8 @@ struct TPeakPaths {
     std::optional<TPlaneCircle> centreCircle; ///< through the centres of all circles
 };
 
-/// Follows the peaks through focus. Some 20 times a second `reached` gets the focus and the wave
-/// there. None when the user has stopped it, or after a message.
+/// Follows the peaks through focus. At first, and then at most 20 times a second, `reached` gets
+/// the focus and the wave there. None when the user has stopped it, or after a message.
 std::optional<TPeakPaths> FollowPeaks(const TImage &wave, const TPeakList &peaks, const TFocusPlanes &planes, float kV,
                                       const DPoint &sampling,
                                       const std::function<void(double focus, const TArray &wave)> &reached);

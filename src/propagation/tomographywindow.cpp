@@ -82,24 +82,9 @@ constexpr TControl kControls[] = {
     {kDisplayGroup, "displayGroupBox", TControlKind::kGroup, "Display"},
 };
 
-bool IsAboveZero(double value)
-{
-    return std::isfinite(value) && value > 0;
-}
-
-/// A row of widgets that stand together.
 QWidget *Row(std::initializer_list<QWidget *> widgets)
 {
-    auto *const row = new QWidget;
-    auto *const layout = new QHBoxLayout(row);
-    layout->setContentsMargins(0, 0, 0, 0);
-    for (QWidget *const widget : widgets) {
-        if (qobject_cast<QLineEdit *>(widget))
-            widget->setFixedWidth(72);
-        layout->addWidget(widget);
-    }
-    layout->addStretch();
-    return row;
+    return ControlRow(widgets, 72);
 }
 
 QLabel *Text(const char *text)

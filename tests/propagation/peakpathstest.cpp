@@ -30,6 +30,7 @@ private slots:
     void estimateByClick();
     void oneScale();
     void buttonsWithoutResults();
+    void interrupted();
 };
 
 namespace {
@@ -122,9 +123,17 @@ struct TOpened {
     /// On a value of a path, or so many pixels beside it.
     void ClickPath(int path, int plane, const QPoint &beside = {}) const
     {
-        double x = graph->plot.curves[size_t(path)].x[size_t(plane)], y = graph->plot.curves[size_t(path)].y[size_t(plane)];
+        const TPlot::TPlottedCurve &curve = graph->plot.curves[size_t(path)];
+        double x = curve.x[size_t(plane)], y = curve.y[size_t(plane)];
         graph->DataToPixel(x, y);
         QTest::mouseClick(graph, Qt::LeftButton, {}, QPoint(int(x), int(y)) + beside);
+    }
+
+    void ClickPeak(int index, Qt::KeyboardModifiers modifiers = {}) const
+    {
+        const TPeak &peak = *Peaks().GetPeak(index);
+        const QPoint place = picture->Mapping().ToScreen(DPoint(peak.x, peak.y)).ToPointF().toPoint();
+        QTest::mouseClick(picture, Qt::LeftButton, modifiers, place);
     }
 
     TPropagatePeaksWindow *window;
@@ -319,6 +328,15 @@ void TPeakPathsTest::nonsenseIsRefused()
         QCOMPARE(Recorded().messages.size(), 1);
         QCOMPARE(opened.Paths(), 2);
     }
+
+    // Stopped, too.
+    opened.Type("voltage", "300");
+    opened.Type("sampling", "0.2");
+    QTimer::singleShot(0, [] { StopFlag = true; });
+    opened.Propagate("0", "100", "1");
+    QCOMPARE(opened.graph->plot.curves[0].x.size(), size_t(21));
+    opened.Propagate("0", "100", "1");
+    QCOMPARE(opened.graph->plot.curves[0].x.size(), size_t(101));
 }
 
 /// Picture and graph tell each other which peak is selected.
@@ -337,9 +355,7 @@ void TPeakPathsTest::pickedPeaks()
 
     // Delete in the picture takes the one peak with its path.
     const std::vector<float> remaining = opened.graph->plot.curves[1].x;
-    const QPoint place = opened.picture->Mapping().ToScreen(DPoint(opened.Peaks().GetPeak(0)->x, opened.Peaks().GetPeak(0)->y))
-                             .ToPointF().toPoint();
-    QTest::mouseClick(opened.picture, Qt::LeftButton, {}, place);
+    opened.ClickPeak(0);
     QCOMPARE(opened.Peaks().selectedIndex, 0);
     QTest::keyClick(opened.picture, Qt::Key_Delete);
     QCOMPARE(opened.Peaks().Count(), 1);
@@ -414,15 +430,16 @@ void TPeakPathsTest::oneScale()
         {"x stretched", [&] { drag({middle.x(), frame.bottom()}, {middle.x() + 40, frame.bottom()}); }},
         {"y stretched", [&] { drag({frame.left(), middle.y()}, {frame.left(), middle.y() - 40}); }},
         {"from the corner", [&] { drag(frame.bottomLeft() + QPoint(11, 0), frame.bottomLeft() - QPoint(20, 0)); }},
-        {"framed", [&] { SetCurrentTool(kZoomTool); drag(middle, middle + QPoint(120, 30)); }},
-        {"resized", [&] { opened.window->resize(opened.window->size() - QSize(90, 10)); QCoreApplication::processEvents(); }},
+        {"framed", [&] { SetCurrentTool(kZoomTool), drag(middle, middle + QPoint(120, 30)); }},
+        {"resized", [&] { opened.graph->resize(opened.graph->size() - QSize(90, 10)); }},
         {"double click", [&] { QTest::mouseDClick(opened.graph, Qt::LeftButton, {}, middle); }},
     };
     for (const auto &[name, action] : actions) {
         const double before = plot.xAxis.min;
         action();
         const QRect now = opened.graph->GetViewRect();
-        const double x = plot.xAxis.Span() / (now.right() - now.left()), y = plot.yAxis.Span() / (now.bottom() - now.top());
+        const double x = plot.xAxis.Span() / (now.right() - now.left());
+        const double y = plot.yAxis.Span() / (now.bottom() - now.top());
         QVERIFY2(std::isfinite(x) && std::abs(x - y) < 1e-9 * x, name);
         QVERIFY2(QByteArray(name) != "moved" || plot.xAxis.min < before, name);
     }
@@ -442,6 +459,31 @@ void TPeakPathsTest::buttonsWithoutResults()
             if (id != 11)
                 opened.window->handleCommand(id);
     }
+}
+
+/// What a user does while the wave is propagated changes nothing of it.
+void TPeakPathsTest::interrupted()
+{
+    const TPeakList peaks = PeaksAt(kColumns);
+    const TOpened opened(TwoColumns(), &peaks);
+    const QPointer<QWidget> window(opened.window);
+    bool hasRun = false;
+    QString status;
+    QTimer::singleShot(0, [&] {
+        hasRun = opened.Paths() == 0;
+        status = opened.Text("status");
+        opened.Button("propagateWave")->click();
+        opened.Button("findPeaksAtLattice")->click();
+        opened.ClickPeak(0, Qt::AltModifier);
+        QTest::keyClick(opened.picture, Qt::Key_Delete);
+        opened.window->close();
+    });
+    opened.Propagate("-100", "100", "1");
+    QVERIFY(hasRun && status.startsWith("Focus Shift = -"));
+    QCOMPARE(Recorded().messages.size(), 2); // both buttons
+    QCOMPARE(opened.Peaks().Count(), 2);
+    QCOMPARE(opened.Paths(), 2);
+    QTRY_VERIFY(!window);
 }
 
 TAVRO_TEST(TPeakPathsTest)
