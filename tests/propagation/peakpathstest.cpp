@@ -481,7 +481,7 @@ void TPeakPathsTest::interrupted()
     opened.Propagate("-100", "100", "1");
     QVERIFY(hasRun && status.startsWith("Focus Shift = -"));
     QCOMPARE(Recorded().messages.size(), 2); // both buttons
-    QCOMPARE(opened.Peaks().Count(), 2);
+    QVERIFY(PeaksOf(*opened.picture) && opened.Peaks().Count() == 2);
     QCOMPARE(opened.Paths(), 2);
     QTRY_VERIFY(!window);
 }
