@@ -154,7 +154,8 @@ void SetVoxel(TImage3D &volume, TScriptArguments &arguments)
 
 int SectionPosition(const TImage3D &volume, TScriptArguments &arguments, int i, const char *text)
 {
-    if (!arguments[i].IsNumber() || arguments.Number(i) < 0 || arguments.Number(i) >= volume.nz)
+    const bool exists = arguments[i].IsNumber() && arguments.Number(i) >= 0 && arguments.Number(i) < volume.nz;
+    if (!exists)
         ScriptError(QString::asprintf(text, 0, volume.nz - 1));
     return arguments.Int(i);
 }

@@ -64,6 +64,7 @@ private:
     TExpressionPtr Multiplicative();
     TExpressionPtr Power();
     TExpressionPtr Atom();
+    TExpressionPtr Call(const QString &word);
     TExpressionPtr Named();
     TExpressionPtr Member(TExpressionPtr object);
     TExpressionPtr Declarators();
@@ -553,26 +554,31 @@ TExpressionPtr TParser::Atom()
     }
 }
 
+/// A function with its arguments, after its name.
+TExpressionPtr TParser::Call(const QString &word)
+{
+    TExpressionPtr call = New(EvalUserFunction);
+    call->text = word;
+    call->readsTarget = true;
+    call->builtin = LookupBuiltin(word);
+    if (call->builtin) {
+        call->evaluate = EvalBuiltin;
+        Arguments(*call, std::abs(call->builtin->most));
+    } else {
+        call->function = mProgram.FindUserFunction(word);
+        call->changesVariables = true;
+        Arguments(*call, kAnyArguments, kParenthesesExpected);
+    }
+    return call;
+}
+
 /// A variable with its indexes, a call, or a member call.
 TExpressionPtr TParser::Named()
 {
     const QString word = Token().text;
     Next();
-    if (Token().Is('(')) {
-        TExpressionPtr call = New(EvalUserFunction);
-        call->text = word;
-        call->readsTarget = true;
-        call->builtin = LookupBuiltin(word);
-        if (call->builtin) {
-            call->evaluate = EvalBuiltin;
-            Arguments(*call, std::abs(call->builtin->most));
-        } else {
-            call->function = mProgram.FindUserFunction(word);
-            call->changesVariables = true;
-            Arguments(*call, kAnyArguments, kParenthesesExpected);
-        }
-        return call;
-    }
+    if (Token().Is('('))
+        return Call(word);
 
     TExpressionPtr variable = New(EvalName);
     variable->name = ScriptName(word);
@@ -656,14 +662,18 @@ TExpressionPtr TParser::Tert()
 }
 
 /// A type word and what it declares: each part has a name, its form as joiner ('[',
-/// '(', '=', kMoveTo or 0) and the values that belong to it.
+/// '(', '=', kMoveTo or 0) and the values that belong to it. "int(x)" and "realimage(…)"
+/// call the functions of these names.
 TExpressionPtr TParser::Declarators()
 {
+    const QString type = Token().text;
     TExpressionPtr declaration = New(EvalDeclaration);
     declaration->symbol = Token().symbol;
     declaration->changesVariables = true;
     do {
         Next();
+        if (Token().Is('(') && declaration->parts.empty() && LookupBuiltin(type))
+            return Call(type);
         if (Token().kind != kIdentifierToken)
             Fail(Token().Is(kTextEnd) ? kNoExpression : kSemicolonExpected);
         const QString word = Token().text;

@@ -331,6 +331,11 @@ void TInterpreterTest::errors_data()
           "Error: A string cannot be assigned to an image in line 1 \nimage a(3, 3); a = a*\"x\"");
     fails("image a; a = 1",
           "Error: Invalid assignment. The Image a does not exist in line 1 \nimage a; a = 1");
+    fails("image3d v(3, 3, 3); v.getimage(0/0)",
+          "Error: Position of image to retrieve is out of range [0 - 2] in line 1 \nimage3d v(3, 3, 3); v.getimage(0/0)");
+    fails("image a(8, 8); align(a, a, 2)",
+          "Error: Invalid type for method for clculating image shifts. Must be 0 or 1 in line 1 \n"
+          "image a(8, 8); align(a, a, 2)");
     fails("image a(0, 3)", "Error: The dimensions must be numbers above 0 in line 1 \nimage a(0, 3)");
     fails("image a(1e6, 1e6)",
           "Error: The dimensions are too large for the memory in line 1 \nimage a(1e6, 1e6)");

@@ -3,7 +3,7 @@
 print(sqrt(2) + ", " + exp(1) + ", " + exp1(0) + ", " + pow(2, 10) + ", " + pow10(-2))
 print(log(exp(2)) + ", " + log2(8) + ", " + log10(0.001) + ", " + log1(0))
 print(sin(pi/6) + ", " + acos(0) + ", " + atan2(1, 0) + ", " + tanh(0.5))
-print(round(-2.5) + ", " + trunc(-2.5) + ", " + abs(-3) + ", " + sgn(0) + ", " + distance(3, 4))
+print(round(-2.5) + ", " + trunc(-2.5) + ", " + int(2.5) + ", " + abs(-3) + ", " + sgn(0) + ", " + distance(3, 4))
 
 complexnumber z = complex(0, 10)
 print(log10(z))

@@ -2,6 +2,7 @@
 
 print(besselj0(1) + ", " + besselj1(1) + ", " + besselj(2, 1))
 print(besselj(2e9, 100) + ", " + round(besselj(200, 190)*1e4))
+try { besselj(1e9, 1e9) } catch { print("an order too large") }
 print(bessely0(1) + ", " + bessely1(1) + ", " + bessely(2, 1))
 print(sphericalbesselj(0, 0) + ", " + sphericalbesselj(1, 2) + ", " + sphericalbessely(0, 2))
 print(gamma(5) + ", " + loggamma(10) + ", " + erf(0.5) + ", " + erfc(0.5))

@@ -447,7 +447,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"clip", 3, Clip, "image Clip(image source, number min, number max)\n\tKeeps values between two bounds"},
     {"negate", 1, Negate, "image Negate(image source)\n\tImage with the opposite sign"},
     {"complex", 2, Complex,
-     "complexnumber Complex(number x [, number y = 0])\n\tComplex number or image of two parts"},
+     "complexnumber Complex(number x, number y), complexnumber Complex(number phase)\n"
+     "\tComplex number or image of two parts, or of modulus 1 with a phase"},
     {"cexp", 1, Cis, "complexnumber Cexp(number x)\n\tComplex number of modulus 1 with the phase x"},
     {"cis", 1, Cis, "complexnumber Cis(number x)\n\tComplex number of modulus 1 with the phase x"},
     {"complexconjugate", 1, Conjugate,

@@ -42,13 +42,23 @@ constexpr TSpecialFunction kLogGamma{"LogGamma", std::lgamma};
 constexpr TSpecialFunction kErf{"erf", std::erf};
 constexpr TSpecialFunction kErfc{"erfc", std::erfc};
 
+/// The library counts through all orders up to the argument, which nothing stops.
+void CheckOrder(int order, double x)
+{
+    if (std::min(std::fabs(order), std::fabs(x)) > 1e6)
+        throw TScriptException{"The order of the Bessel function is too large"};
+}
+
 /// The library counts through all orders, also where a double holds nothing but 0. For
 /// 0 ≤ z ≤ 1 and r = √(1 − z²), |J_n(n z)| is at most (z exp(r) / (1 + r))ⁿ.
 double BesselJ(int order, double x)
 {
     const double n = std::fabs(order), z = std::fabs(x) / n, r = std::sqrt(1 - z * z);
     const bool vanishes = z < 1 && n * (std::log(z) + r - std::log1p(r)) < -750;
-    return vanishes ? 0 : ::jn(order, x);
+    if (vanishes)
+        return 0;
+    CheckOrder(order, x);
+    return ::jn(order, x);
 }
 
 void BesselJN(TScriptArguments &arguments)
@@ -66,7 +76,10 @@ void BesselYN(TScriptArguments &arguments)
                         "BesselYN(number n, number sizeOfImage [, number rmin = 0 ] [, number rmax = 10])'");
     if (!arguments[0].IsNumber())
         throw TScriptException{"Wrong type of argument to BesselYN(number n, number argument)"};
-    ScriptResult = ::yn(arguments.Int(0), arguments.Number(1));
+    const int order = arguments.Int(0);
+    const double x = arguments.Number(1);
+    CheckOrder(order, x);
+    ScriptResult = ::yn(order, x);
 }
 
 // --- spherical Bessel functions: (n, x), or (n, size, rmin [, rmax]) for an image

@@ -30,6 +30,8 @@ struct TAlignment {
           focusDifference(arguments.Number(4, 0)),
           wavelength(float(ElectronWavelength(double(AboveZero(arguments, 5, 300, "voltage")))))
     {
+        if (method != kCrossCorrelation && method != kPhaseCorrelation)
+            ScriptError("Invalid type for method for clculating image shifts. Must be 0 or 1");
     }
 };
 
@@ -61,11 +63,9 @@ void MeasureShift(TScriptArguments &arguments)
     const TAlignment how(arguments);
     if (how.method == kCrossCorrelation)
         GiveShift(CrossCorrelationShift(first, second, nullptr, nullptr, true));
-    else if (how.method == kPhaseCorrelation)
+    else
         GiveShift(PhaseCorrelationShift(first, second, nullptr, nullptr, how.cutoff, how.focusDifference,
                                         how.wavelength));
-    else
-        ScriptError("Invalid type for method for clculating image shifts. Must be 0 or 1");
 }
 
 // --- another focus
