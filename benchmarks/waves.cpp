@@ -2,6 +2,8 @@
 
 #include "timing.h"
 
+#include "aberrations/aberrationanalysis.h"
+#include "core/host.h"
 #include "core/numbers.h"
 #include "documents/image.h"
 #include "documents/microscope.h"
@@ -44,6 +46,40 @@ TImage Wave(int size)
     for (int i = 0; i < wave.array.count; ++i)
         pixels[i] += 0.02f * float(i * 2654435761u % 1000 / 1000.0 - 0.5);
     return wave;
+}
+
+/// The log of a fit would mix with the times.
+class TSilentHost : public Host {
+    void Log(const QString &) override {}
+};
+
+void TimeAnalysis()
+{
+    TSilentHost host;
+    Host *const before = InstallHost(&host);
+    const auto analysisOf = [](int size) {
+        TImage wave = Wave(size);
+        wave.SetCalibration(0.2, 0.2, kAngstrom);
+        return TAberrationAnalysis(wave);
+    };
+    const auto symmetrize = [](TAberrationAnalysis &analysis, int types, int reach) {
+        constexpr int kStep = 16;
+        std::vector<TAtomColumn> columns;
+        for (int y = 0; y < analysis.Wave().height; y += kStep)
+            for (int x = 0; x < analysis.Wave().width; x += kStep)
+                columns.push_back({double(x), double(y), (x + y) / kStep % types});
+        if (analysis.FindDistances(columns, types, reach) && analysis.FitShapes())
+            analysis.BuildIdealWave();
+    };
+    TAberrationAnalysis part = analysisOf(512);
+    Report("ideal wave of 512 x 512, 3 types, distance 40", 120, [&] { symmetrize(part, 3, 40); });
+    Report("201 foci of its middle", 40, [&] { part.ScanFocus(-100, 201); });
+    TAberrationAnalysis whole = analysisOf(2048);
+    symmetrize(whole, 1, 15);
+    TAberrationAnalysis::TFitOptions options;
+    options.terms.fill(true);
+    Report("all aberrations in 2048 x 2048", 600, [&] { whole.Fit(options); });
+    InstallHost(before);
 }
 
 } // namespace
@@ -91,4 +127,5 @@ int main(int argc, char **argv)
     Report("a wave of 4096 x 4096 corrected", 80, [&] {
         window.findChild<QAbstractButton *>("applyPhasePlate")->click();
     });
+    TimeAnalysis();
 }

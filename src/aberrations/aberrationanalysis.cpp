@@ -19,15 +19,16 @@ TAberrationAnalysis::TAberrationAnalysis(const TImage &wave)
     : mFirstWave(wave.array), mWave(wave.array), mSampling(wave.samplingX, wave.samplingY), mCurrent(NewAberrationCells()),
       mMeasured(mCurrent)
 {
-    SetScale(mSampling.x, 300);
-    SetRegion({0, 0, mWave.width, mWave.height});
+    mRegion = {0, 0, mWave.width, mWave.height};
+    SetScale(mSampling.x, mVoltage);
 }
 
 void TAberrationAnalysis::SetScale(double sampling, double kV)
 {
     mSampling = {sampling, sampling * mSampling.y / mSampling.x};
-    mVoltage = float(kV);
+    mVoltage = kV;
     mWavelength = ElectronWavelength(kV);
+    TakeRegionWave(); // its correction depends on both
 }
 
 void TAberrationAnalysis::SetRegion(const IRect &region)
@@ -247,8 +248,11 @@ void TAberrationAnalysis::FitOnce(const TArray &idealSpectrum, const TFitOptions
                 for (std::size_t row = 0; row < count; ++row) {
                     const double weighted = weight * factors[row];
                     part.right[row] += weighted * phase;
+                    double *const line = part.products.data() + row * count;
+                    const double *const others = factors.data();
+#pragma GCC ivdep
                     for (std::size_t column = 0; column <= row; ++column)
-                        part.products[row * count + column] += weighted * factors[column];
+                        line[column] += weighted * others[column];
                 }
             }
         return part;
@@ -367,12 +371,12 @@ std::vector<double> TAberrationAnalysis::ScanFocus(float from, int count)
     const int half = std::min({mWave.width, mWave.height, kMostSide}) / 2;
     const int x = mWave.width / 2, y = mWave.height / 2;
     const TRef<TImage> middle = ImageOf(TArray(CorrectedWave(), {x - half, y - half, x + half, y + half}));
-    return ::ScanFocus(*middle, from, count, mVoltage);
+    return ::ScanFocus(*middle, from, count, float(mVoltage));
 }
 
 TArray TAberrationAnalysis::WaveAtFocus(float change)
 {
     const TRef<TImage> wave = ImageOf(CorrectedWave());
-    ShiftWaveFocus(*wave, change, mVoltage, float(mSampling.x), float(mSampling.y));
+    ShiftWaveFocus(*wave, change, float(mVoltage), float(mSampling.x), float(mSampling.y));
     return wave->array;
 }

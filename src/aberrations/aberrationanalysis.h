@@ -23,6 +23,7 @@ public:
     /// The sampling is that along x; the shape of the pixels stays.
     void SetScale(double sampling, double kV);
     const DPoint &Sampling() const { return mSampling; }
+    double Voltage() const { return mVoltage; }
 
     const TArray &Wave() const { return mWave; }
     /// The part that is analysed, without the errors that have been measured.
@@ -74,7 +75,7 @@ private:
     const TArray mFirstWave;
     TArray mWave, mSpectrum; ///< of the whole wave; empty until it is needed
     DPoint mSampling;
-    float mVoltage;
+    double mVoltage = 300;
     double mWavelength;
     IRect mRegion;
     TArray mRegionWave, mIdealWave;

@@ -9,9 +9,9 @@
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
 #include "documents/shownpart.h"
+#include "exitwave/focusscan.h"
 #include "frame/imagewidget.h"
 #include "frame/windowlist.h"
-#include "graphs/graphwindow.h"
 #include "peaks/peakfind.h"
 #include "processing/geometry.h"
 
@@ -224,7 +224,10 @@ bool TAnalyzeAberrationWindow::TakeScale()
     const std::optional<double> voltage = sampling ? Number("voltage", "The voltage", 0.1, 100000) : std::nullopt;
     if (!voltage)
         return false;
+    if (*sampling == mAnalysis.Sampling().x && *voltage == mAnalysis.Voltage())
+        return true;
     mAnalysis.SetScale(*sampling, *voltage);
+    Show(*mRegionPane, mAnalysis.RegionWave());
     for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane})
         if (pane->image)
             pane->image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
@@ -556,12 +559,7 @@ void TAnalyzeAberrationWindow::CheckFocus()
     Control<QLineEdit>("dFocus").setText(QString::number(from + double(least), 'f', 0));
     Enable({"dFocusText", "dFocus"});
     SetChecksFocus(false);
-    TArray foci(count, TArray::kReal), values(count, TArray::kReal);
-    for (int i = 0; i < count; ++i) {
-        *foci.PixelPtr(i, 0) = float(from + i);
-        *values.PixelPtr(i, 0) = float(deviations[std::size_t(i)]);
-    }
-    new TGraphWindow("Standard Deviation of Modulus", &foci, values, "Angstrom");
+    ShowFocusScan(float(from), deviations);
 }
 
 void TAnalyzeAberrationWindow::ApplyFocus()

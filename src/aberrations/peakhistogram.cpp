@@ -31,6 +31,8 @@ void TPeakHistogramDisplay::SetPeaks(const TPeakList *peaks)
         *next++ = peak->height;
     lowest = heights.array.Min();
     highest = heights.array.Max();
+    if (!std::isfinite(highest - lowest))
+        return plot.SetImage(nullptr);
     const bool isNarrow = highest - lowest < kLeastRange;
     const float margin = isNarrow ? std::max(0.1f * std::max(std::abs(lowest), std::abs(highest)), kLeastRange) : 0;
     const TRef<TImage> histogram =

@@ -13,7 +13,6 @@
 #include "fileformats/imagefiles.h"
 #include "fileformats/series.h"
 #include "frame/imagewidget.h"
-#include "graphs/graphwindow.h"
 
 #include <QCheckBox>
 #include <QDoubleSpinBox>
@@ -290,14 +289,8 @@ void TAberrationCorrectionWindow::CheckFocus()
     const int count = RoundToInt(double(to) - from) + 1;
     const TImage region(*mWave, mRegion);
     const std::vector<double> deviations = ScanFocus(region, from, count, mSetup.microscope.voltage);
-    if (deviations.empty())
-        return;
-    TArray foci(count, TArray::kReal), values(count, TArray::kReal);
-    for (int i = 0; i < count; ++i) {
-        *foci.PixelPtr(i, 0) = float(double(from) + i);
-        *values.PixelPtr(i, 0) = float(deviations[std::size_t(i)]);
-    }
-    new TGraphWindow("Standard Deviation of Modulus", &foci, values, "Angstrom");
+    if (!deviations.empty())
+        ShowFocusScan(from, deviations);
 }
 
 /// The images that the wave gives now at the foci with which it was found.

@@ -4,6 +4,7 @@
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "exitwave/wave.h"
+#include "graphs/graphwindow.h"
 
 std::vector<double> ScanFocus(const TImage &wave, float from, int count, float kV)
 {
@@ -28,4 +29,15 @@ std::vector<double> ScanFocus(const TImage &wave, float from, int count, float k
     if (!PropagateThroughFocus(wave, changes, kV, float(sampling->x), float(sampling->y), measure))
         return {};
     return deviations;
+}
+
+void ShowFocusScan(float from, const std::vector<double> &deviations)
+{
+    const int count = int(deviations.size());
+    TArray foci(count, TArray::kReal), values(count, TArray::kReal);
+    for (int i = 0; i < count; ++i) {
+        *foci.PixelPtr(i, 0) = float(double(from) + i);
+        *values.PixelPtr(i, 0) = float(deviations[std::size_t(i)]);
+    }
+    new TGraphWindow("Standard Deviation of Modulus", &foci, values, "Angstrom");
 }

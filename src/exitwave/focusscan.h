@@ -9,3 +9,5 @@ class TImage;
 /// ShiftWaveFocus. A thin object nearly vanishes where the wave is in focus. Empty when the
 /// user has stopped it, or after a message: the wave must be calibrated.
 std::vector<double> ScanFocus(const TImage &wave, float from, int count, float kV);
+/// Plots them against the focus in a window of its own.
+void ShowFocusScan(float from, const std::vector<double> &deviations);
