@@ -16,6 +16,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSignalBlocker>
 #include <QSlider>
 
@@ -45,7 +47,13 @@ QDockWidget *NewDock(const char *name, const QString &title, QWidget *content)
 {
     auto *const dock = Named(new QDockWidget(title), name);
     dock->setFeatures(QDockWidget::DockWidgetMovable | QDockWidget::DockWidgetFloatable);
-    dock->setWidget(content);
+    auto *const area = new QScrollArea; // for low screens
+    area->setWidgetResizable(true);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setWidget(content);
+    area->setMinimumWidth(content->sizeHint().width() + area->verticalScrollBar()->sizeHint().width());
+    dock->setWidget(area);
     return dock;
 }
 

@@ -93,6 +93,7 @@ void TVolumeWindowTest::window()
     TWindow *const window = WindowList.last();
     QVERIFY(QTest::qWaitForWindowExposed(window));
     QCOMPARE(window->findChild<QRadioButton *>("textureDetailHigh")->text(), QString("High (64x32x16)"));
+    QVERIFY(window->minimumSizeHint().height() < 600); // fits on the screens of laptops
 
     const struct {
         const char *axis;
