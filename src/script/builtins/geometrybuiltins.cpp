@@ -354,9 +354,9 @@ const TScriptBuiltin kBuiltins[] = {
      "image Grid(number width, number height [, number spacingX = 16 [, number spacingY = 16]])\n"
      "\tImage of a grid of points"},
     {"gaussian", kAnyArguments, Gaussian,
-     "image Gaussian(number width, number height, number sigma)\n\tImage of a Gaussian"},
+     "image Gaussian(number width, number height, number sigma)\n\tImage of exp(-r*r/(sigma*sigma))"},
     {"lorentzian", kAnyArguments, Lorentzian,
-     "image Lorentzian(number width, number height, number gamma)\n\tImage of a Lorentzian"},
+     "image Lorentzian(number width, number height, number gamma)\n\tImage of 1/(1 + r*r/(gamma*gamma))**1.5"},
     {"spiral", 3, Spiral,
      "image Spiral(number radius [, image source, number threshold])\n"
      "\tPixels in the order of an outward spiral"},

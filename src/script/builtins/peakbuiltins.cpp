@@ -108,10 +108,9 @@ void FindMaxima(TScriptArguments &arguments)
     auto peaks = Search(arguments, view, true);
     if (peaks->Count() == 0)
         throw TScriptException{kNothingFound};
+    ScriptResult = peaks->ToImage();
     if (view)
         ShowFoundPeaks(*view, std::move(peaks));
-    else
-        ScriptResult = peaks->ToImage();
 }
 
 void FindMinima(TScriptArguments &arguments)
