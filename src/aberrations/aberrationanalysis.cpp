@@ -16,8 +16,8 @@
 using TPixel = std::complex<float>;
 
 TAberrationAnalysis::TAberrationAnalysis(const TImage &wave)
-    : mFirstWave(wave.array), mWave(wave.array), mSampling(wave.samplingX, wave.samplingY), mCurrent(NewAberrationCells()),
-      mMeasured(mCurrent)
+    : mFirstWave(wave.array), mWave(wave.array), mSampling(wave.samplingX, wave.samplingY),
+      mCurrent(NewAberrationCells()), mMeasured(mCurrent)
 {
     mRegion = {0, 0, mWave.width, mWave.height};
     SetScale(mSampling.x, mVoltage);
@@ -35,7 +35,7 @@ void TAberrationAnalysis::SetRegion(const IRect &region)
 {
     mRegion = region;
     mShapes.reset();
-    mIdealWave = {};
+    mIdealWave = TArray();
     TakeRegionWave();
 }
 
@@ -72,9 +72,8 @@ TRef<TImage> TAberrationAnalysis::ImageOf(const TArray &values) const
 bool TAberrationAnalysis::FindDistances(const std::vector<TAtomColumn> &columns, int types, int reach)
 {
     constexpr qint64 kMostUnknowns = 600;
-    if (reach < 2 || TShapeFunctions::UnknownCount(types, reach) > kMostUnknowns) {
-        ShowMessage("The maximum distance must be at least 2 pixels, and it is too large for the number of peak types "
-                    "when their product exceeds 600");
+    if (TShapeFunctions::UnknownCount(types, reach) > kMostUnknowns) {
+        ShowMessage("The maximum distance is too large for the number of peak types");
         return false;
     }
     std::vector<TAtomColumn> near;
@@ -131,7 +130,10 @@ struct TFrequencies {
           stepY(1 / (height * sampling.y * kHighestFrequency))
     {
     }
-    std::complex<double> At(int x, int y) const { return {FrequencyOf(x, width) * stepX, FrequencyOf(y, height) * stepY}; }
+    std::complex<double> At(int x, int y) const
+    {
+        return {FrequencyOf(x, width) * stepX, FrequencyOf(y, height) * stepY};
+    }
     static bool Counts(const std::complex<double> &k) { return std::norm(k) < 1; }
 
     int width, height;
@@ -168,7 +170,8 @@ TArray TAberrationAnalysis::FilteredSpectrum(const TArray &wave, const TFitOptio
     if (options.mask == TFitOptions::kCosineMask)
         image->Mask(0, 0, 0);
     else if (options.mask == TFitOptions::kCircularMask)
-        ApplyAnnularMask(*image, 0, float(std::max(std::min(wave.width, wave.height) / 2 - kEdge, 1)), kEdge, false, false);
+        ApplyAnnularMask(*image, 0, float(std::max(std::min(wave.width, wave.height) / 2 - kEdge, 1)), kEdge, false,
+                         false);
     TArray spectrum = image->array;
     spectrum.FFT();
     return spectrum;
@@ -237,8 +240,10 @@ void TAberrationAnalysis::FitOnce(const TArray &idealSpectrum, const TFitOptions
                 const qint64 i = qint64(y) * width + x;
                 const TPixel both = wave[i] * std::conj(ideal[i]);
                 const double phase = std::arg(both), weight = std::abs(both);
-                if (shown)
-                    shown[WrappedIndex(y + height / 2, height) * qint64(width) + WrappedIndex(x + width / 2, width)] = float(phase);
+                if (shown) {
+                    const int column = WrappedIndex(x + width / 2, width), row = WrappedIndex(y + height / 2, height);
+                    shown[qint64(row) * width + column] = float(phase);
+                }
                 const TFrequencyPowers powers(k);
                 for (std::size_t n = 0; n < cells.size(); ++n) {
                     const std::complex<double> power = powers(cells[n].first, cells[n].second);
@@ -348,7 +353,7 @@ QString TAberrationAnalysis::Report() const
 void TAberrationAnalysis::ApplyCorrections()
 {
     mWave = CorrectedWave();
-    mSpectrum = {};
+    mSpectrum = TArray();
     mCurrent = NewAberrationCells();
     TakeRegionWave();
 }
@@ -356,7 +361,7 @@ void TAberrationAnalysis::ApplyCorrections()
 void TAberrationAnalysis::Reset()
 {
     mWave = mFirstWave;
-    mSpectrum = {};
+    mSpectrum = TArray();
     mCurrent = mMeasured = NewAberrationCells();
     mFitted = {};
     mSizes.clear();

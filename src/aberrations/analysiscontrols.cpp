@@ -221,11 +221,11 @@ QLayout *TAnalyzeAberrationWindow::TypeControls()
 QLayout *TAnalyzeAberrationWindow::StepControls()
 {
     using TThis = TAnalyzeAberrationWindow;
-    auto *const column =
-        InLine<QWidget>(new QVBoxLayout, {Button("Create Symmetrized Wave", "createSymmetrizedWave", &TThis::CreateIdealWave, true),
-                                          Button("Fit Aberrations", "fitAberrations", &TThis::FitAberrations, true),
-                                          Button("Apply Corrections", "correctAberrations", &TThis::ApplyCorrections),
-                                          Button("Check Focus", "checkFocus", &TThis::CheckOrApplyFocus, true)});
+    auto *const column = new QVBoxLayout;
+    InLine<QWidget>(column, {Button("Create Symmetrized Wave", "createSymmetrizedWave", &TThis::CreateIdealWave, true),
+                             Button("Fit Aberrations", "fitAberrations", &TThis::FitAberrations, true),
+                             Button("Apply Corrections", "correctAberrations", &TThis::ApplyCorrections),
+                             Button("Check Focus", "checkFocus", &TThis::CheckOrApplyFocus, true)});
     column->addLayout(Row({Named(new QLabel("Focus Change"), "dFocusText"), Field("dFocus", "0")}));
     column->addWidget(Button("Reset Analysis", "resetAnalysis", &TThis::ResetAnalysis));
     column->addStretch();
@@ -293,7 +293,8 @@ QWidget *TAnalyzeAberrationWindow::LowerPane()
                 Button("Apply Fitted Aberrations", "applyAberrations", &TThis::ApplyCorrections, true),
                 Button("Create Aberration Corrected Wave", "createAberratedWave", &TThis::ShowCorrectedWave)});
     addButtons({Button("Print Aberrations", "printAberrations", &TThis::PrintAberrations),
-                Button("Load Ab.", "loadAberrations", nullptr, true), Button("Save Ab.", "saveAberrations", nullptr, true)});
+                Button("Load Ab.", "loadAberrations", nullptr, true),
+                Button("Save Ab.", "saveAberrations", nullptr, true)});
 
     auto *const focus = new QGridLayout;
     focus->setSpacing(3);

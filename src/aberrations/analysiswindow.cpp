@@ -8,23 +8,17 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
-#include "documents/shownpart.h"
 #include "exitwave/focusscan.h"
 #include "frame/imagewidget.h"
 #include "frame/windowlist.h"
-#include "peaks/peakfind.h"
 #include "processing/geometry.h"
 
 #include <QCheckBox>
 #include <QGroupBox>
 #include <QLineEdit>
-#include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
-#include <QToolButton>
-
-#include <cmath>
 
 namespace {
 
@@ -41,17 +35,6 @@ IRect MiddleSquare(const TImage &wave)
     const int side = std::min({wave.width, wave.height, 128});
     const int left = (wave.width - side) / 2, top = (wave.height - side) / 2;
     return {left, top, left + side, top + side};
-}
-
-/// With six digits, rounded upwards for a direction of 1 and downwards for −1, so that a limit
-/// holds the value itself.
-QString RoundedOutwards(float value, int direction)
-{
-    const QString text = QString::number(double(value), 'g', 6);
-    if ((text.toFloat() - value) * float(direction) >= 0)
-        return text;
-    const double digit = std::pow(10, std::floor(std::log10(std::abs(double(value)))) - 5);
-    return QString::number(double(value) + direction * digit, 'g', 6);
 }
 
 } // namespace
@@ -232,178 +215,6 @@ bool TAnalyzeAberrationWindow::TakeScale()
         if (pane->image)
             pane->image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
     return true;
-}
-
-// --- peaks
-
-std::vector<DPoint> TAnalyzeAberrationWindow::PeakPlaces() const
-{
-    std::vector<DPoint> places;
-    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
-        for (const auto &peak : peaks->Peaks())
-            places.emplace_back(peak->x, peak->y);
-    return places;
-}
-
-/// Themselves, or the wave under them.
-void TAnalyzeAberrationWindow::PeaksChanged()
-{
-    TPeakList *const peaks = PeaksOf(*mWavePane);
-    const TImage &wave = *mWavePane->image;
-    if (peaks)
-        for (const auto &peak : peaks->Peaks()) {
-            const int x = RoundToInt(peak->x), y = RoundToInt(peak->y);
-            if (x >= 0 && x < wave.width && y >= 0 && y < wave.height)
-                peak->height = ShownValue(wave, x, y);
-        }
-    mKnownPeaks = PeakPlaces();
-    mHistogram->SetPeaks(peaks);
-    Enable({"createSymmetrizedWave", "distanceMatrix"}, !mKnownPeaks.empty());
-    if (Control<QCheckBox>("useSinglePeakType").isChecked())
-        ShowSingleType();
-    SetPeakSearchCriteria();
-    ShowPeakCopies();
-}
-
-void TAnalyzeAberrationWindow::ShowPeakCopies()
-{
-    const TPeakList *const peaks = PeaksOf(*mWavePane);
-    for (TImageWidget *const pane : {mRegionPane, mIdealPane}) {
-        if (!pane->image)
-            continue;
-        auto copies = peaks ? std::make_unique<TPeakList>(*peaks) : std::make_unique<TPeakList>();
-        for (const auto &peak : copies->Peaks()) {
-            peak->x -= mAnalysis.Region().left;
-            peak->y -= mAnalysis.Region().top;
-        }
-        ReplacePeaks(*pane, std::move(copies));
-    }
-    mWavePane->update();
-}
-
-/// Thresholds that the present peaks lie within, or else the highest quarter of all values;
-/// for minima the lowest.
-void TAnalyzeAberrationWindow::SetPeakSearchCriteria()
-{
-    constexpr float kMargin = 0.01f, kPart = 0.25f;
-    const TRef<TImage> shown = ShownPart(*mWavePane->image);
-    float low = shown->array.Min(), high = shown->array.Max();
-    const float range = high - low;
-    float lowest = HUGE_VALF, highest = -HUGE_VALF;
-    for (const DPoint &place : mKnownPeaks) {
-        const int x = RoundToInt(place.x), y = RoundToInt(place.y);
-        if (x < 0 || x >= shown->width || y < 0 || y >= shown->height)
-            continue;
-        lowest = std::min(lowest, shown->PixelValue(x, y));
-        highest = std::max(highest, shown->PixelValue(x, y));
-    }
-    const bool hasPeaks = lowest <= highest;
-    if (Control<QCheckBox>("findMinima").isChecked())
-        high = hasPeaks ? highest + kMargin * range : low + kPart * range;
-    else
-        low = hasPeaks ? lowest - kMargin * range : high - kPart * range;
-    Control<QLineEdit>("minPeakValue").setText(RoundedOutwards(low, -1));
-    Control<QLineEdit>("maxPeakValue").setText(RoundedOutwards(high, 1));
-}
-
-void TAnalyzeAberrationWindow::FindPeaks()
-{
-    const TWaitCursor waiting;
-    PeakFindCriteria criteria;
-    criteria.lowerThreshold = Text("minPeakValue").toFloat();
-    criteria.upperThreshold = Text("maxPeakValue").toFloat();
-    criteria.minDistance = int(std::clamp(Text("minPeakDistance").toDouble(), 0.0, 1e6));
-    criteria.findMaxima = !Control<QCheckBox>("findMinima").isChecked();
-    criteria.useCMRefinement = false;
-    auto peaks = FindPeaks2D(*ShownPart(*mWavePane->image), criteria);
-    if (peaks->Count() == 0)
-        return ShowMessage("Failed to find any peaks for the specified parameters");
-    ReplacePeaks(*mWavePane, std::move(peaks));
-    PeaksChanged();
-    ColorPeaks();
-}
-
-// --- their types
-
-void TAnalyzeAberrationWindow::ColorPeaks()
-{
-    Enable({"addPeakGroup"}, false);
-    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
-        for (const auto &peak : peaks->Peaks())
-            if (const int type = mHistogram->TypeOf(peak->height); type >= 0)
-                peak->color = mHistogram->Types()[std::size_t(type)].color;
-    ShowPeakCopies();
-}
-
-namespace {
-
-QString RangeText(float low, float high)
-{
-    return QString::asprintf("%.2f - %.2f", double(low), double(high));
-}
-
-} // namespace
-
-void TAnalyzeAberrationWindow::ShowSingleType()
-{
-    SetList("peakTypes", {RangeText(mHistogram->lowest, mHistogram->highest)});
-}
-
-void TAnalyzeAberrationWindow::SelectRulerTool(bool isOn)
-{
-    Control<QToolButton>("selectPeakRange").setChecked(isOn);
-    SetCurrentTool(isOn ? kRulerTool : kPointerTool);
-}
-
-void TAnalyzeAberrationWindow::AddPeakType()
-{
-    SelectRulerTool(false);
-    Enable({"addPeakGroup"}, false);
-    if (!mHistogram->AddPeakType())
-        return;
-    Control<QCheckBox>("useSinglePeakType").setChecked(false);
-    QStringList rows;
-    for (const TPeakType &type : mHistogram->Types())
-        rows << RangeText(type.low, type.high);
-    SetList("peakTypes", rows);
-    // Until the types are final, the newest one shows all that it holds.
-    const TPeakType &added = mHistogram->Types().back();
-    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
-        for (const auto &peak : peaks->Peaks())
-            if (added.Holds(peak->height))
-                peak->color = added.color;
-    ShowPeakCopies();
-    Enable({"apply"});
-}
-
-void TAnalyzeAberrationWindow::PeakTypeMoved(int index)
-{
-    const TPeakType &type = mHistogram->Types()[std::size_t(index)];
-    Control<QListWidget>("peakTypes").item(index)->setText(RangeText(type.low, type.high));
-    Enable({"apply"});
-}
-
-void TAnalyzeAberrationWindow::FinalizeTypes()
-{
-    ColorPeaks();
-    Enable({"apply"}, false);
-    mHistogram->RemoveRulers();
-}
-
-void TAnalyzeAberrationWindow::ClearTypes()
-{
-    mHistogram->RemoveTypes();
-    Enable({"addPeakGroup", "apply"}, false);
-    Control<QCheckBox>("useSinglePeakType").setChecked(true);
-    ShowSingleType();
-}
-
-void TAnalyzeAberrationWindow::UseSingleType()
-{
-    if (Control<QCheckBox>("useSinglePeakType").isChecked())
-        ClearTypes();
-    else
-        SetList("peakTypes", {});
 }
 
 // --- the ideal wave

@@ -67,7 +67,7 @@ private:
     void ForgetIdealWave();
     bool TakeScale();
 
-    // --- peaks and their types
+    // --- aberrations/analysispeaks.cpp
     std::vector<DPoint> PeakPlaces() const;
     void PeaksChanged();
     void ShowPeakCopies();

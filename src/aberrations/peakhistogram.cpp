@@ -44,7 +44,8 @@ void TPeakHistogramDisplay::SetPeaks(const TPeakList *peaks)
 
 int TPeakHistogramDisplay::TypeOf(float height) const
 {
-    const auto found = std::find_if(mTypes.begin(), mTypes.end(), [height](const TPeakType &type) { return type.Holds(height); });
+    const auto found =
+        std::find_if(mTypes.begin(), mTypes.end(), [height](const TPeakType &type) { return type.Holds(height); });
     return found == mTypes.end() ? -1 : int(found - mTypes.begin());
 }
 

@@ -4,6 +4,7 @@ set(sources
   aberrationsearch.cpp
   aberrationterms.cpp
   analysiscontrols.cpp
+  analysispeaks.cpp
   analysiswindow.cpp
   peakhistogram.cpp
   shapefunctions.cpp

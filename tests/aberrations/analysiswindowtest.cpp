@@ -8,6 +8,7 @@
 #include "exitwave/wave.h"
 #include "frame/complexparts.h"
 #include "frame/imagewidget.h"
+#include "graphs/graphwindow.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 
@@ -103,7 +104,10 @@ void TAnalysisWindowTest::twofoldAstigmatism()
         QVERIFY2(NumberAfter(Row("aberrations2", 1), "=") < 10, qPrintable(Row("aberrations2", 1)));
         Click("correctAberrations");
     }
-    QVERIFY(LargestDifference(*Pane("exitWave")->image, *wave) > 0.1);
+    // The wave as it left the crystal, but for its highest frequencies.
+    TArray error = Pane("exitWave")->image->array;
+    error -= CrystalWave({-0.2, 0.8}, CentredLattice)->array;
+    QVERIFY(error.RMS() < 0.012); // five times as much before
     Click("resetAnalysis");
     QCOMPARE(LargestDifference(*Pane("exitWave")->image, *wave), 0.0);
     QVERIFY(!Pane("SymmetrizedWaveFunction")->image);
@@ -118,9 +122,10 @@ void TAnalysisWindowTest::focus()
     Analyze(wave);
     for (const char *const button : {"findPeaks", "createSymmetrizedWave"})
         Click(button);
-    // Nothing is corrected: the fit would take the focus for no error of its own.
-    Find<QWidget>("checkFocus")->setEnabled(true);
+    Click("fitAberrations");
+    Click("correctAberrations");
     Click("checkFocus");
+    QVERIFY(dynamic_cast<TGraphWindow *>(WindowList.last()));
     QCOMPARE(Find<QLineEdit>("dFocus")->text(), QString("-30"));
     QCOMPARE(Find<QAbstractButton>("checkFocus")->text(), QString("Apply Focus"));
     Click("checkFocus");
