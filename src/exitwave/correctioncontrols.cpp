@@ -123,7 +123,9 @@ QLayout *TAberrationCorrectionWindow::FocusControls()
     mMinFocus = ShortEdit("-40", "minFocus");
     mMaxFocus = ShortEdit("+40", "maxFocus");
     auto *const range = new QHBoxLayout;
-    range->addWidget(Button("Check Focus variation", "checkFocus", &TAberrationCorrectionWindow::CheckFocus));
+    auto *const check = Button("Check Focus variation", "checkFocus", &TAberrationCorrectionWindow::CheckFocus);
+    check->setToolTip("The plane of focus is the place of the minimum with the opposite sign");
+    range->addWidget(check);
     range->addWidget(new QLabel("min"));
     range->addWidget(mMinFocus);
     range->addWidget(new QLabel("max [Å]"));

@@ -13,6 +13,7 @@
 #include "fileformats/imagefiles.h"
 #include "fileformats/series.h"
 #include "frame/imagewidget.h"
+#include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QDoubleSpinBox>
@@ -71,6 +72,8 @@ TAberrationCorrectionWindow::TAberrationCorrectionWindow(TView &source)
     }
     connect(source.Widget(), &QObject::destroyed, this, &TAberrationCorrectionWindow::ForgetSource);
     TakeRegion();
+    resize(sizeHint());
+    MoveIntoRoom(this);
     SetTitle("Aberration Correction Window");
     SetupMenuCallBacks();
 }

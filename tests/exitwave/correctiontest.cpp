@@ -7,6 +7,7 @@
 #include "exitwave/correctionwindow.h"
 #include "exitwave/wave.h"
 #include "frame/imagewidget.h"
+#include "frame/windowlist.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 
@@ -120,6 +121,7 @@ void TCorrectionTest::Correct(const TRef<TImage> &wave)
     QVERIFY(mSource->RunCommand("doAberrationCorrection"));
     mWindow = dynamic_cast<TAberrationCorrectionWindow *>(WindowList.last());
     QVERIFY(mWindow);
+    QCOMPARE(mWindow->pos(), RoomForWindows().topLeft()); // larger than the screen of tests
 }
 
 void TCorrectionTest::EnterErrors() const
