@@ -211,23 +211,11 @@ void TPeakList::PrintPeakValues(int radius)
     for (const auto &peak : mPeaks) {
         ++number;
         const int x = RoundToInt(peak->x), y = RoundToInt(peak->y);
-        if (radius == -1) {
-            if (inside(x, y))
-                text += QString::asprintf("%d\t%f\t%f\n", number, image->GetModulusAt(x, y), image->PhaseAt(x, y));
+        if (!inside(x, y))
             continue;
-        }
-        double re = 0, im = 0;
-        int count = 0;
-        for (int j = -radius; j <= radius; ++j)
-            for (int i = -radius; i <= radius; ++i) {
-                if (i * i + j * j > radius * radius || !inside(x + i, y + j))
-                    continue;
-                re += image->ValueAt(x + i, y + j);
-                im += image->ImagAt(x + i, y + j);
-                ++count;
-            }
-        if (count > 0)
-            text += QString::asprintf("%d\t%f\t%f\n", number, re / count, im / count);
+        const float first = radius == -1 ? image->GetModulusAt(x, y) : image->GetPixelReal(x, y, radius);
+        const float second = radius == -1 ? image->PhaseAt(x, y) : image->GetPixelImag(x, y, radius);
+        text += QString::asprintf("%d\t%f\t%f\n", number, first, second);
     }
     WriteToLog(text + '\n');
 }

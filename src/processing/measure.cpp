@@ -10,6 +10,7 @@ namespace {
 template<typename TValue>
 float MeanOverDisc(const TImage &image, int x, int y, int radius, TValue value)
 {
+    radius = std::min(radius, image.width + image.height); // covers all of it
     double sum = 0;
     qint64 count = 0;
     for (int row = std::max(y - radius, 0); row <= std::min(y + radius, image.height - 1); ++row) {

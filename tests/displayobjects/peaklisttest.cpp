@@ -330,9 +330,11 @@ void TPeakListTest::printedValues()
     Recorded().Clear();
     peaks->PrintPeakValues(-1);
     QCOMPARE(Recorded().log, QString("Num\tAmplitude\tPhase\n2\t5.000000\t0.927295\n\n"));
-    Recorded().Clear();
-    peaks->PrintPeakValues(2);
-    QCOMPARE(Recorded().log, QString("Num\tReal\tImaginary\n2\t3.000000\t4.000000\n\n"));
+    for (const int radius : {2, std::numeric_limits<int>::max()}) { // also one beyond the image
+        Recorded().Clear();
+        peaks->PrintPeakValues(radius);
+        QCOMPARE(Recorded().log, QString("Num\tReal\tImaginary\n2\t3.000000\t4.000000\n\n"));
+    }
 }
 
 void TPeakListTest::drawing()
