@@ -299,7 +299,7 @@ const DRect *TImageWindow::GetSelectionRect() const
 
 TAnnotation *TImageWindow::GetAnnotation(int n) const
 {
-    if (!displayObjects)
+    if (!displayObjects || n < 1)
         return nullptr;
     return static_cast<TAnnotation *>(displayObjects->FindOfType(Code("anot"), n - 1));
 }
