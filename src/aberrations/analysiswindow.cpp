@@ -79,8 +79,12 @@ TView *TAnalyzeAberrationWindow::CommandView()
 bool TAnalyzeAberrationWindow::RespondToMessage(TMessage *message)
 {
     if (message->code == Code("chsl")) {
-        if (message->data == mWavePane)
-            TJobGuard::IsRunning() ? TJobGuard::WhenIdle(this, [this] { TakeRegion(); }) : TakeRegion();
+        if (message->data != mWavePane)
+            return true;
+        if (TJobGuard::IsRunning()) // a fit uses the region
+            TJobGuard::WhenIdle(this, [this] { TakeRegion(); });
+        else
+            TakeRegion();
     } else if (message->code == Code("chCM") || message->code == Code("chIM")) {
         if (const auto *const image = static_cast<const TImage *>(message->data))
             TakeDisplayMode(image->complexDisplayMode);
