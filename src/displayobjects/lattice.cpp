@@ -539,6 +539,8 @@ bool TLattice::FitRow(const TFitSums &sums)
     }
     origin = 1 / determinant * (nn * at - n * nAt);
     vector = 1 / determinant * (nAt - n * at);
+    if (IsOnGraph())
+        vector.y = 0; // not what rounding left of it
     VectorsChanged();
     return true;
 }

@@ -94,7 +94,7 @@ TImage3DVolumeDisplayWindow::TImage3DVolumeDisplayWindow(const TRef<TImage3D> &v
     UseTable(0);
     SetTitle(volume->title + ": 3D Volume Display");
     SetupMenuCallBacks();
-    resize(1177, 800);
+    resize(1177, 840);
 }
 
 /// The graph goes with the widgets, after what draws in it.

@@ -306,6 +306,7 @@ void TLatticeTest::onGraph()
     lattice->FitToPeaks(peaks, 0.2f);
     QVERIFY(Near(lattice->origin, {20, 5}));
     QVERIFY(Near(lattice->U, {12.5, 0}));
+    QCOMPARE(lattice->U.y, 0.0);
     QVERIFY(lattice->PlaceOf(65, 0).IsAtPoint(0.01f));
     QVERIFY(lattice->PlaceOf(70, 0).IsAwayFromPoints(0.01f));
 }
