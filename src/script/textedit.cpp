@@ -165,7 +165,8 @@ bool TTextEdit::RunsWindowCommand(QKeyEvent *event)
 }
 
 /// A key that belongs to the open list of names. What enters a name is only its own when
-/// there is something left to enter.
+/// there is something left to enter. Return leaves words as they are that stand elsewhere
+/// in the script too: names of variables may begin like those of functions.
 bool TTextEdit::IsForCompleter(int key)
 {
     if (!completer || !completer->popup()->isVisible())
@@ -174,8 +175,12 @@ bool TTextEdit::IsForCompleter(int key)
         return true;
     if (key != Qt::Key_Tab && key != Qt::Key_Return && key != Qt::Key_Enter)
         return false;
-    const QString chosen = completer->popup()->currentIndex().data().toString();
-    if (chosen.length() > completer->completionPrefix().length())
+    const QModelIndex chosen = completer->popup()->currentIndex();
+    const QString typed = completer->completionPrefix();
+    const QRegularExpression word("\\b" + QRegularExpression::escape(typed) + "\\b",
+                                  QRegularExpression::CaseInsensitiveOption);
+    const bool isKnown = key != Qt::Key_Tab && chosen.row() == 0 && toPlainText().count(word) > 1;
+    if (chosen.data().toString().length() > typed.length() && !isKnown)
         return true;
     completer->popup()->hide();
     return false;

@@ -91,6 +91,13 @@ private slots:
         QTRY_VERIFY(mText->completer->popup()->isVisible());
         QTest::keyClick(mText, Qt::Key_Return); // for the list
         QCOMPARE(mText->toPlainText(), "else\naco");
+
+        mText->setPlainText("number threshold\n");
+        mText->moveCursor(QTextCursor::End);
+        QTest::keyClicks(mText, "a > threshold");
+        QTRY_VERIFY(mText->completer->popup()->isVisible()); // thresholdfilter
+        QTest::keyClick(mText, Qt::Key_Return);
+        QCOMPARE(mText->toPlainText(), "number threshold\na > threshold\n");
     }
 
     void titlesShowUnsavedChanges()
