@@ -87,10 +87,11 @@ TArray PictureOf(const TImage &image)
     return picture;
 }
 
-TRef<TImage> RowOfSums(const std::vector<double> &sums)
+TRef<TImage> RowOfSums(const std::vector<double> &sums, double sampling, int unit)
 {
     auto row = TRef<TImage>::Adopt(new TImage(int(sums.size()), 1));
     std::copy(sums.begin(), sums.end(), row->array.Write());
+    row->SetCalibration(sampling, sampling, unit);
     return row;
 }
 
@@ -167,7 +168,7 @@ TRef<TImage> SumsOfRows(const TImage &image)
             for (int x = 0; x < image.width; ++x)
                 sums[y] += picture.ValueAt(x, y);
     });
-    return RowOfSums(sums);
+    return RowOfSums(sums, image.samplingY, image.unitCode);
 }
 
 TRef<TImage> SumsOfColumns(const TImage &image)
@@ -177,7 +178,7 @@ TRef<TImage> SumsOfColumns(const TImage &image)
     for (int y = 0; y < image.height; ++y)
         for (int x = 0; x < image.width; ++x)
             sums[x] += picture.ValueAt(x, y);
-    return RowOfSums(sums);
+    return RowOfSums(sums, image.samplingX, image.unitCode);
 }
 
 void RadonProjectionAtAngle(const TArray &source, TArray &projection, double degrees)

@@ -27,6 +27,10 @@ try { backproject(r, 60, 0) } catch { print("no blocks") }
 try { backproject(3) } catch { print("no projections") }
 
 print(sum(horizontalprojection(disc)) + " in " + getwidth(horizontalprojection(disc)) + " rows")
+image fine = disc
+setcalibration(fine, 0.02, "nm")
+image sums = verticalprojection(fine)
+print(getscale(sums) + " " + getunitstring(sums))
 
 // Averages: a profile, in the right half of the image, all around
 image rings(64, 64)
