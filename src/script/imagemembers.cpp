@@ -696,7 +696,7 @@ const TScriptMember<TImage> kMembers[] = {
      "Returns the size of a pixel, sets x and y to it along both axes",
      GetCalibration},
     {"getcalibrationx", Code("gcal"), "\tnumber getcalibrationx() - Returns the size of a pixel along x"},
-    {"getcalibrationy", Code("gcal"), "\tnumber getcalibrationy() - Returns the size of a pixel along x"},
+    {"getcalibrationy", Code("gCLy"), "\tnumber getcalibrationy() - Returns the size of a pixel along y"},
     {"getcalibrationunit", Code("gclu"), "\tstring getcalibrationunit() - "
      "Returns the unit of the calibration",
      [](TImage &image, TScriptArguments &) { ScriptResult = image.unitX + " per Pixel"; }},

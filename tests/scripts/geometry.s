@@ -26,7 +26,7 @@ print(between[3, 2] + ", " + small[3, 2])
 
 // Sizes
 image s = scale(a, 50, 200)
-print(getwidth(s) + " x " + getheight(s) + ", " + s.getscalex() + ", " + s.getscaley())
+print(getwidth(s) + " x " + getheight(s) + ", " + s.getscalex() + ", " + s.getcalibrationy())
 s.adjustsampling()
 print(getwidth(s) + " x " + getheight(s) + ", " + s.getscalex() + ", " + s.getscaley())
 adjustsampling(s, 0.1)
