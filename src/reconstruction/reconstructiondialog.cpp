@@ -98,7 +98,7 @@ void TReconstructionDialog::AddAlignment()
                   {{"alignPhaseCorrelation", "Phase Correlation", kPhaseCorrelation},
                    {"alignCrossCorrelation", "Cross Correlation", kCrossCorrelation}},
                   mSetup.alignmentMethod, 1);
-    mSetup.phaseCorrelationCutoff = QString::number(mSetup.phaseCorrelationCutoff, 'g', 2).toFloat();
+    mSetup.phaseCorrelationCutoff = TwoDigits(mSetup.phaseCorrelationCutoff);
     mForm.Number("phaseCorrelationCutoff", "Cut-off [1/Å]", mSetup.phaseCorrelationCutoff, kAboveZero, 1e4);
 }
 

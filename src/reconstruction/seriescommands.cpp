@@ -21,12 +21,6 @@
 
 namespace {
 
-/// A cut-off needs no more than two digits.
-float Rounded(float cutoff)
-{
-    return QString::number(cutoff, 'g', 2).toFloat();
-}
-
 // --- a series of files
 
 const TSeriesDialog kAlignmentDialog{"Open Image File", "numberOfImages", "numberIncrement", false};
@@ -145,7 +139,7 @@ void AlignImageSeries(const TReconstructionSetup &setup)
 void AskToAlignSeries()
 {
     TReconstructionSetup setup;
-    setup.phaseCorrelationCutoff = Rounded(setup.phaseCorrelationCutoff);
+    setup.phaseCorrelationCutoff = TwoDigits(setup.phaseCorrelationCutoff);
     TAlignImageSeriesDialog dialog(setup);
     if (RunDialog(dialog))
         AlignImageSeries(setup);
@@ -161,7 +155,7 @@ void AskToAlignStack(TView &view)
     const TRef<TImageStack> stack(image->stack);
     TReconstructionSetup setup = ReconstructionSetup();
     setup.alignmentMethod = kPhaseCorrelation;
-    setup.phaseCorrelationCutoff = Rounded(setup.phaseCorrelationCutoff);
+    setup.phaseCorrelationCutoff = TwoDigits(setup.phaseCorrelationCutoff);
     const std::optional<DPoint> sampling = SamplingInAngstrom(*image);
 
     TRecordForm form("TRunAlignImageStackDialog", "Align Image Stack", view.Widget());

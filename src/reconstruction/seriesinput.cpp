@@ -363,3 +363,8 @@ void TSeriesInput::FitTables()
     if (!mSetup.imageShiftTable.empty())
         mSetup.imageShiftTable.resize(count);
 }
+
+float TwoDigits(float cutoff)
+{
+    return QString::number(cutoff, 'g', 2).toFloat();
+}

@@ -78,3 +78,6 @@ private:
     /// First, number and step of the images that the tables belong to.
     std::tuple<QString, int, int> mImagesOfTables;
 };
+
+/// A cut-off needs no more than two digits in a dialog.
+float TwoDigits(float cutoff);

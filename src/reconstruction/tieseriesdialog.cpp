@@ -79,6 +79,7 @@ void TRunTIESeriesDialog::AddPreparation()
     mForm.Options("Alignment method",
                   {{"alignCrossCorrelation", "Cross Correlation", 0}, {"alignPhaseCorrelation", "Phase Correlation", 1}},
                   mSetup.alignmentMethod);
+    mSetup.phaseCorrelationCutoff = TwoDigits(mSetup.phaseCorrelationCutoff);
     mForm.Number("phaseCorrelationCutoff", "Cut-off [1/Å]", mSetup.phaseCorrelationCutoff, TRecordForm::kAboveZero);
     mForm.Check("showAlignedImages", "Display Aligned Images", mSetup.showAlignedImages);
 }

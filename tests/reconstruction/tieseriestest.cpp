@@ -29,6 +29,7 @@ private slots:
         QCOMPARE(std::make_pair(setup.firstNumber, setup.lastNumber), std::make_pair(7, 11));
         QVERIFY(setup.showAlignedImages);
         QCOMPARE(setup.microscope.wavelength, float(ElectronWavelength(200)));
+        QCOMPARE(setup.phaseCorrelationCutoff, 0.67f);
         QCOMPARE(setup.foundFocusTable.size(), std::size_t(5));
         QCOMPARE(setup.foundFocusTable[4] - setup.foundFocusTable[0], -2000.f);
         QCOMPARE(ReadSeriesImage(setup, 4)->PixelValue(3, 2), 113.f);
