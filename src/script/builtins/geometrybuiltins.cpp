@@ -349,7 +349,8 @@ const TScriptBuiltin kBuiltins[] = {
      "image LogRect(image source)\n\tImage or complex number back from logarithmic polar coordinates"},
     {"warp", kAnyArguments, WarpBy,
      "image Warp(image source, image x, image y [, number mode = 0])\n"
-     "\tSends each pixel to the place that the maps x and y give"},
+     "\tSends each pixel to the place that the maps x and y give; as large as the image that it is "
+     "assigned to"},
     {"grid", kAnyArguments, Grid,
      "image Grid(number width, number height [, number spacingX = 16 [, number spacingY = 16]])\n"
      "\tImage of a grid of points"},
