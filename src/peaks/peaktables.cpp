@@ -28,11 +28,10 @@ public:
 
     bool RespondToMessage(TMessage *message) override
     {
-        const int value = *static_cast<const int *>(message->data);
-        if (message->sender == &mTable)
-            SelectPeakOf(value);
+        if (message->code == Code("sRow") && message->sender == &mTable)
+            SelectPeakOf(*static_cast<const int *>(message->data));
         else if (message->code == Code("slPk"))
-            SelectRowOf(value);
+            SelectRowOf(*static_cast<const int *>(message->data));
         return true;
     }
 
