@@ -31,6 +31,25 @@ void RunOn(const TImage &image, const TImageCommand &command)
         command(*view);
 }
 
+/// What a dialog proposes as the other image: the oldest one on screen.
+TRef<TImage> ImageBeside(const TImage *image)
+{
+    for (const TWindow *const window : WindowList) {
+        TImage *const shown = window->Kind() == Code("iwnd") ? window->ShownImage() : nullptr;
+        if (shown && shown != image && shown->GetType() == Code("imag"))
+            return TRef<TImage>(shown);
+    }
+    return {};
+}
+
+/// False, and the user is told, when there was none to choose.
+bool IsChosen(const TRef<TImage> &other)
+{
+    if (!other)
+        ShowMessage("The second image must be a single one: open it first");
+    return bool(other);
+}
+
 // --- convolution
 
 enum TDirection { kForward, kBack };
@@ -38,7 +57,7 @@ enum TDirection { kForward, kBack };
 template<TDirection direction>
 void AskForConvolution(TView &view)
 {
-    TRef<TImage> image(view.ShownImage()), spread;
+    TRef<TImage> image(view.ShownImage()), spread = ImageBeside(view.ShownImage());
     bool centred = true;
     float lambda = 0.01f;
     TRecordForm form("TImageConvolutionDialog", "Convolution / Deconvolution", view.Widget());
@@ -47,7 +66,7 @@ void AskForConvolution(TView &view)
     form.Check("shiftCenter", "Shift Center of Image 2 to Origin (0,0)", centred);
     if (direction == kBack)
         form.Number("lambda", "Noise Control: Lambda", lambda, 0);
-    if (!form.Run() || !spread)
+    if (!form.Run() || !IsChosen(spread))
         return;
 
     const auto operation = [=](TImage &source) {
@@ -72,9 +91,10 @@ public:
     void Add(const TImage &image, const TImage &other, TImage &correlation)
     {
         int x = 0, y = 0;
-        correlation.array.MaxWithPosition(x, y);
-        const QString shift = QString::asprintf("%d, %d , Rotation: %.2f\n", image.width / 2 - x, y - image.height / 2,
-                                                FindRotationBetweenImages(image, other));
+        const bool isFound = correlation.array.MaxWithPosition(x, y) > correlation.array.Min();
+        const QString shift = !isFound ? "none, as nothing stands out\n"
+                                       : QString::asprintf("%d, %d , Rotation: %.2f\n", image.width / 2 - x,
+                                                           y - image.height / 2, FindRotationBetweenImages(image, other));
         const QMutexLocker lock(&mMutex);
         const auto *const member = dynamic_cast<const TStackImage *>(&image);
         if (!member) {
@@ -98,7 +118,9 @@ private:
 
 /// The two images that are compared.
 struct TPair {
-    TRef<TImage> first, second = {};
+    TRef<TImage> first, second;
+
+    explicit TPair(const TView &view) : first(view.ShownImage()), second(ImageBeside(view.ShownImage())) {}
 
     void AddTo(TRecordForm &form, std::initializer_list<TCode> kindsOfFirst = {Code("imag"), Code("stkI")})
     {
@@ -117,10 +139,10 @@ void TurnUpright(TImage &correlation)
 
 void AskForCrossCorrelation(TView &view)
 {
-    TPair images{TRef<TImage>(view.ShownImage())};
+    TPair images(view);
     TRecordForm form("TImageCrossCorrelateDialog", "Image Cross Correlation", view.Widget());
     images.AddTo(form);
-    if (!form.Run() || !images.second)
+    if (!form.Run() || !IsChosen(images.second))
         return;
 
     const auto shifts = std::make_shared<TMeasuredShifts>();
@@ -155,7 +177,7 @@ struct TFocusDifference {
 /// Compares what is selected of both images.
 void AskForPhaseCorrelation(TView &view)
 {
-    TPair images{TRef<TImage>(view.ShownImage())};
+    TPair images(view);
     TFocusDifference difference;
     bool usesFocus = false;
     float cutoff = 0.667f;
@@ -168,7 +190,7 @@ void AskForPhaseCorrelation(TView &view)
         QObject::connect(uses, &QCheckBox::toggled, field, &QWidget::setEnabled);
     }
     form.Number("cutoff", "Frequency cut-off, fraction of max image frequency", cutoff, TRecordForm::kAboveZero);
-    if (!form.Run() || !images.second)
+    if (!form.Run() || !IsChosen(images.second))
         return;
 
     const QString name = ShownName(*images.second);
@@ -190,20 +212,9 @@ void AskForPhaseCorrelation(TView &view)
     shifts->WriteAll();
 }
 
-/// The oldest one on screen.
-TRef<TImage> ImageBeside(const TImage *image)
-{
-    for (const TWindow *const window : WindowList) {
-        TImage *const shown = window->Kind() == Code("iwnd") ? window->ShownImage() : nullptr;
-        if (shown && shown != image && shown->GetType() == Code("imag"))
-            return TRef<TImage>(shown);
-    }
-    return {};
-}
-
 void AskToAlignImages(TView &view)
 {
-    TPair images{TRef<TImage>(view.ShownImage()), ImageBeside(view.ShownImage())};
+    TPair images(view);
     TFocusDifference difference;
     int method = kCrossCorrelation;
     float fraction = 0.24f;
@@ -221,7 +232,7 @@ void AskToAlignImages(TView &view)
         field->setEnabled(method == kPhaseCorrelation);
         QObject::connect(methods->button(kPhaseCorrelation), &QAbstractButton::toggled, field, &QWidget::setEnabled);
     }
-    if (!form.Run() || !images.second)
+    if (!form.Run() || !IsChosen(images.second))
         return;
 
     const TWaitCursor waiting;

@@ -89,6 +89,30 @@ private slots:
         QCOMPARE(PlaceOfMaximum(*itself), QPoint(20, 15));
     }
 
+    void proposesAnotherImage()
+    {
+        TImageWindow *const window = Open(Shifted("First", 0, 0));
+        Open(Shifted("Second", 4, 3));
+        AcceptDialog();
+        QCOMPARE(Result(window, "doCrossCorrelate")->name, QString("Correlation of First with Second"));
+        CloseAll();
+
+        const auto stack = ShiftedStack();
+        stack->Show();
+        TImageWindow *const ofStack = WaitFor(stack->window);
+        AcceptDialog();
+        QVERIFY(!Result(ofStack, "doCrossCorrelate"));
+        QCOMPARE(Recorded().messages, QStringList("The second image must be a single one: open it first"));
+    }
+
+    void tellsNoShiftOfFlatImages()
+    {
+        TImageWindow *const window = Open(NewImage(40, 30, "Flat", [](int, int) { return 0; }));
+        AcceptDialog();
+        QVERIFY(Result(window, "doCrossCorrelate"));
+        QCOMPARE(Recorded().log, QString("Shift between images: none, as nothing stands out\n"));
+    }
+
     void findsShiftsByPhases()
     {
         const auto second = Shifted("Second", 4, 3), first = Shifted("First", 0, 0);
