@@ -5,6 +5,7 @@
 #include "frame/windowhost.h"
 #include "frame/windowlist.h"
 
+#include <QApplication>
 #include <QPlainTextEdit>
 #include <QTextBlock>
 
@@ -122,6 +123,8 @@ void TLogWindow::BringToView()
         return;
     show();
     raise();
+    if (QWidget *const dialog = QApplication::activeModalWidget())
+        dialog->raise(); // the user can't move the log away from it
     CheckWindowInMenus(this);
     mSinceRaised.start();
 }

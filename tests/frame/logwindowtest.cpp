@@ -5,6 +5,7 @@
 #include "frame/logwindow.h"
 #include "frame/windowhost.h"
 
+#include <QDialog>
 #include <QFile>
 #include <QPlainTextEdit>
 #include <QScrollBar>
@@ -79,6 +80,24 @@ private slots:
         WriteToLog("a");
         WriteToLog("b");
         QTRY_COMPARE(TLogWindow::Instance()->editor->toPlainText(), QString("ab"));
+    }
+
+    void staysBehindDialogs()
+    {
+        struct TDialog : QDialog {
+            bool event(QEvent *event) override
+            {
+                isRaised |= event->type() == QEvent::ZOrderChange;
+                return QDialog::event(event);
+            }
+            bool isRaised = false;
+        } dialog;
+        dialog.setModal(true);
+        dialog.show();
+        dialog.isRaised = false;
+        TLogWindow::Instance()->hide();
+        PrintToLog("read while the dialog is open");
+        QVERIFY(dialog.isRaised);
     }
 
     void closesOnlyAtTheEnd()
