@@ -24,6 +24,7 @@ private slots:
     void failures_data();
     void failures();
     void frontImage();
+    void selectionsHavePixels();
     void closingAsks();
 
 private:
@@ -244,6 +245,13 @@ void TBuiltinsTest::frontImage()
     QVERIFY(RunScript("image3d v := getfrontimage(); v[1, 2, 3] = 5; delete(v)"));
     QCOMPARE(volume->VoxelValue(1, 2, 3), 5.0f);
     QVERIFY(!FrontImageWindow);
+}
+
+void TBuiltinsTest::selectionsHavePixels()
+{
+    QVERIFY(!RunScript("image a(8, 8); show(a); setselection(a, 9, 9, 12, 12)"));
+    QVERIFY(Recorded().messages.value(0).startsWith("Error: There are no pixels in this part of the image"));
+    QVERIFY(FrontImageWindow->close());
 }
 
 void TBuiltinsTest::closingAsks()

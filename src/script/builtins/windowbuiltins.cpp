@@ -191,8 +191,11 @@ void SetSelection(TScriptArguments &arguments)
     auto *const window = qobject_cast<TImageWindow *>(WindowOf(image));
     if (!window)
         arguments.WrongType(0, "SetSelection: The Image %s is not displayed");
-    const int top = arguments.Rounded(1), left = arguments.Rounded(2);
-    window->SetSelectionRect({left, top, arguments.Rounded(4), arguments.Rounded(3)});
+    const int top = std::max(arguments.Rounded(1), 0), left = std::max(arguments.Rounded(2), 0);
+    const int bottom = std::min(arguments.Rounded(3), image.height), right = std::min(arguments.Rounded(4), image.width);
+    if (top >= bottom || left >= right)
+        ScriptError("There are no pixels in this part of the image");
+    window->SetSelectionRect({left, top, right, bottom});
 }
 
 void ExpandSelection(TScriptArguments &arguments)
