@@ -243,7 +243,10 @@ void AskToAlignImages(TView &view)
     // A second look shows what the first one has missed. The image is moved once, as every
     // shift by parts of a pixel blurs it.
     TImage moved(*images.second);
+    const TMessageCollector failures; // shown at the end
     DPoint shift = align(moved);
+    if (!failures.IsEmpty())
+        return;
     if (shift != DPoint()) {
         shift = shift + align(moved);
         images.second->Shift(float(shift.x), float(shift.y));

@@ -156,6 +156,13 @@ private slots:
             }
         }
         QCOMPARE(first->PixelValue(0, 0), float(Noise(0, 0)));
+
+        Open(NewImage(20, 30, "Narrow", Noise));
+        Recorded().log.clear();
+        AcceptDialog();
+        QVERIFY(!Result(window, "doAlignTwoImages"));
+        QCOMPARE(Recorded().messages, QStringList("Images need to have the same dimensions"));
+        QCOMPARE(Recorded().log, QString());
     }
 
     void findsShiftsOfStacks()
