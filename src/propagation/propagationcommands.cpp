@@ -14,7 +14,7 @@ void AnalyzeAtPeaks(TView &view)
 TCommandTable PropagationCommands()
 {
     static const TCommand rows[] = {
-        {"doAnalyzeWavePropagationAtPeaks", Code("ApPk"), kComplex, AnalyzeAtPeaks},
+        {"doAnalyzeWavePropagationAtPeaks", Code("ApPk"), kReal | kComplex, AnalyzeAtPeaks},
     };
     return rows;
 }

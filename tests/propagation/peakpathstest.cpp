@@ -6,6 +6,7 @@
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 
+#include <QAction>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -337,6 +338,12 @@ void TPeakPathsTest::nonsenseIsRefused()
     QCOMPARE(opened.graph->plot.curves[0].x.size(), size_t(21));
     opened.Propagate("0", "100", "1");
     QCOMPARE(opened.graph->plot.curves[0].x.size(), size_t(101));
+
+    const TRef<TImage> transform = TRef<TImage>::Adopt(new TImage(TwoColumns()));
+    transform->FFT();
+    TImageWindow *const source = Open(transform);
+    source->UpdateMenus();
+    QVERIFY(!source->MenuAction("actionAnalyze_Wave_Propagation_at_Peaks")->isEnabled());
 }
 
 /// Picture and graph tell each other which peak is selected.
