@@ -64,6 +64,7 @@ private slots:
     void drags_data();
     void drags();
     void moves_data() { AddZooms(); }
+    void endsOnWholePixels();
     void moves();
     void insideAndOutside();
     void oval_data() { AddZooms(); }
@@ -125,6 +126,20 @@ void TSelectionTest::drags()
         view.Release(to, Qt::KeyboardModifiers(modifiers));
         QCOMPARE(Text(selection->imageRect), expected);
     }
+}
+
+/// What is cut out has the size that was told, and a square stays one wherever it lies.
+void TSelectionTest::endsOnWholePixels()
+{
+    TEdgeView view(256, 256, 4);
+    TSelection *selection = DrawSelection(view, {40.25, 50.5}, {104.75, 90.25});
+    QCOMPARE(Text(selection->imageRect), QString("40,51,105,91"));
+    view.Press({105, 91});
+    view.MoveTo({100.75, 111.25}, Qt::ShiftModifier);
+    view.Release({100.75, 111.25}, Qt::ShiftModifier);
+    QCOMPARE(Text(selection->imageRect), QString("40,51,100,111"));
+    view.Drag({70, 80}, {72.5, 81.75});
+    QCOMPARE(Text(selection->imageRect), QString("43,53,103,113"));
 }
 
 void TSelectionTest::moves()
