@@ -92,6 +92,9 @@ private slots:
     void proposesAnotherImage()
     {
         TImageWindow *const window = Open(Shifted("First", 0, 0));
+        const auto transform = Shifted("Transform", 0, 0);
+        transform->FFT();
+        Open(transform);
         Open(Shifted("Second", 4, 3));
         AcceptDialog();
         QCOMPARE(Result(window, "doCrossCorrelate")->name, QString("Correlation of First with Second"));
