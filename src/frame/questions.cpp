@@ -138,8 +138,9 @@ bool TCopyImageStackOptionDialog::CopyWholeStack() const
 
 bool MayLoseImage(TImage &image, QWidget *window)
 {
+    const QString name = image.name.isEmpty() ? "untitled" : image.name; // as in the title of its window
     const QString question =
-        "The Image '" + image.name + "'\nhas been modified.\nDo you want to save your changes?";
+        "The Image '" + name + "'\nhas been modified.\nDo you want to save your changes?";
     switch (AskToSave(question, window)) {
     case TSaveAnswer::kSave:
         image.Save(); // which tells when it fails

@@ -92,7 +92,7 @@ TImage3DVolumeDisplayWindow::TImage3DVolumeDisplayWindow(const TRef<TImage3D> &v
 
     ShowRange();
     UseTable(0);
-    SetTitle(volume->title + ": 3D Volume Display");
+    SetTitle((volume->title.isEmpty() ? "untitled" : volume->title) + ": 3D Volume Display");
     SetupMenuCallBacks();
     resize(1177, 840);
 }

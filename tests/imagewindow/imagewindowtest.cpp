@@ -346,11 +346,15 @@ private slots:
         QVERIFY(!window->close());
         QCOMPARE(Recorded().questions,
                  QStringList("The Image 'Ramp'\nhas been modified.\nDo you want to save your changes?"));
+        ramp->name.clear();
+        Recorded().saveAnswers = {TSaveAnswer::kCancel};
+        QVERIFY(!window->close());
+        QVERIFY(Recorded().questions.last().startsWith("The Image 'untitled'"));
         QVERIFY(window->LosesChanges());
         ramp->realSpace = false; // a transform can be made again
         QVERIFY(!window->LosesChanges());
         QVERIFY(window->close());
-        QCOMPARE(Recorded().questions.size(), 1);
+        QCOMPARE(Recorded().questions.size(), 2);
     }
 
     void untitledWindowsAreNumbered()
