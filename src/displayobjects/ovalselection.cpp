@@ -152,3 +152,11 @@ void TOvalSelection::DragEdge(const QPointF &point, Qt::KeyboardModifiers modifi
         axisB = axis;
     BuildOutline();
 }
+
+/// The pixels around a turned one are no measure of its axes.
+void TOvalSelection::MouseRelease(QMouseEvent *event, int tool)
+{
+    TSelection::MouseRelease(event, tool);
+    if (rotation == 0)
+        EndOnPixels();
+}

@@ -381,9 +381,15 @@ bool TSelection::MouseMove(QMouseEvent *event, int)
 void TSelection::MouseRelease(QMouseEvent *, int)
 {
     dragging = false;
-    if (typeTag != Code("tsel") || (View() && View()->IsGraph()))
+    if (typeTag == Code("tsel"))
+        EndOnPixels();
+}
+
+/// Whole pixels, so that what is cut out has the size that was told, and squares stay squares.
+void TSelection::EndOnPixels()
+{
+    if (View() && View()->IsGraph())
         return;
-    // Whole pixels, so that what is cut out has the size that was told, and squares stay squares.
     const double left = RoundToInt(imageRect.left), top = RoundToInt(imageRect.top);
     imageRect = {top, left, top + std::max(1, RoundToInt(imageRect.Height())),
                  left + std::max(1, RoundToInt(imageRect.Width()))};

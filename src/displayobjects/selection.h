@@ -76,6 +76,7 @@ protected:
     /// Moves the selection to where the rectangle begins after it was pushed back into the
     /// limits. The size is kept exactly.
     void MoveInside(DRect place);
+    void EndOnPixels(); ///< of a drag
     int HandleAt(const QPointF &screenPoint) const; ///< the first that is hit, −1 none
     static DPoint HandleSide(int index);            ///< −1, 0 or 1 on each axis
     static int HandleMode(int index);               ///< drag mode
@@ -98,6 +99,7 @@ public:
     bool Contains(const QPointF &point, bool onScreen) override;
     void DragCorner(const QPointF &point, Qt::KeyboardModifiers modifiers) override;
     void DragEdge(const QPointF &point, Qt::KeyboardModifiers modifiers) override;
+    void MouseRelease(QMouseEvent *event, int tool) override;
     void SyncScreenRect() override;
     TObject *Clone() override;
 

@@ -140,6 +140,9 @@ void TSelectionTest::endsOnWholePixels()
     QCOMPARE(Text(selection->imageRect), QString("40,51,100,111"));
     view.Drag({70, 80}, {72.5, 81.75});
     QCOMPARE(Text(selection->imageRect), QString("43,53,103,113"));
+
+    const auto *const circle = DrawSelection<TOvalSelection>(view, {40.25, 50.5}, {104.75, 120}, Qt::ShiftModifier);
+    QCOMPARE(Text(circle->imageRect), QString("40,51,105,116"));
 }
 
 void TSelectionTest::moves()
