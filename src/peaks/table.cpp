@@ -129,6 +129,7 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
                                        std::pair(mCells->verticalHeader(), rowHeight)}) {
         header->setMinimumSectionSize(1);
         header->setDefaultSectionSize(size);
+        header->setHighlightSections(false); // bold headings would be cut off
     }
     mCells->horizontalHeader()->setFixedHeight(rowHeight);
     mCells->verticalHeader()->setFixedWidth(columnWidth);
