@@ -6,6 +6,7 @@
 #include "frame/windowlist.h"
 #include "view3d/controls.h"
 
+#include <Q3DInputHandler>
 #include <Q3DScatter>
 #include <QCheckBox>
 #include <QComboBox>
@@ -14,6 +15,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScrollArea>
@@ -42,6 +44,16 @@ std::array<QVector<QRgb>, 3> ColorTables()
     }
     return tables;
 }
+
+/// The left button turns the volume too, as it turns iso-surfaces: there are no points to select.
+class TTurningInput : public Q3DInputHandler {
+public:
+    void mousePressEvent(QMouseEvent *event, const QPoint &place) override
+    {
+        QMouseEvent right(event->type(), event->localPos(), Qt::RightButton, Qt::RightButton, event->modifiers());
+        Q3DInputHandler::mousePressEvent(event->button() == Qt::LeftButton ? &right : event, place);
+    }
+};
 
 QDockWidget *NewDock(const char *name, const QString &title, QWidget *content)
 {
@@ -76,6 +88,7 @@ TImage3DVolumeDisplayWindow::TImage3DVolumeDisplayWindow(const TRef<TImage3D> &v
     QWidget *const container = QWidget::createWindowContainer(mGraph);
     container->setFocusPolicy(Qt::ClickFocus);
     setCentralWidget(container);
+    mGraph->setActiveInputHandler(new TTurningInput);
     mDisplay = std::make_unique<TImage3DVolumeDisplay>(*mGraph, *volume, LargestTexture3D());
 
     auto *const controls = new QWidget;

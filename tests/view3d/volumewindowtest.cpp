@@ -2,10 +2,14 @@
 #include "support/imagewindows.h"
 #include "view3d/surfacedisplaywindow.h"
 
+#include <Q3DCamera>
+#include <Q3DScatter>
+#include <Q3DScene>
 #include <QComboBox>
 #include <QRadioButton>
 #include <QSlider>
 
+#include <algorithm>
 #include <limits>
 
 class TVolumeWindowTest : public QObject {
@@ -94,6 +98,17 @@ void TVolumeWindowTest::window()
     QVERIFY(QTest::qWaitForWindowExposed(window));
     QCOMPARE(window->findChild<QRadioButton *>("textureDetailHigh")->text(), QString("High (64x32x16)"));
     QVERIFY(window->minimumSizeHint().height() < 600); // fits on the screens of laptops
+
+    const QWindowList windows = QGuiApplication::allWindows();
+    const auto found = std::find_if(windows.begin(), windows.end(),
+                                    [](QWindow *one) { return dynamic_cast<QtDataVisualization::Q3DScatter *>(one); });
+    QVERIFY(found != windows.end());
+    const auto *const camera = static_cast<QtDataVisualization::Q3DScatter *>(*found)->scene()->activeCamera();
+    const float before = camera->xRotation();
+    QTest::mousePress(*found, Qt::LeftButton, {}, {100, 100});
+    QTest::mouseMove(*found, {160, 100});
+    QTRY_VERIFY(camera->xRotation() != before);
+    QTest::mouseRelease(*found, Qt::LeftButton, {}, {160, 100});
 
     const struct {
         const char *axis;
