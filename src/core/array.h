@@ -5,6 +5,7 @@
 #include "core/pixelblock.h"
 
 #include <complex>
+#include <initializer_list>
 
 struct KernelMatrix;
 
@@ -48,6 +49,7 @@ public:
     TArray &operator=(const TArray &) = default;
     TArray &operator=(std::complex<float> value);
     TArray &operator=(float value); ///< fills; a complex array stays complex
+    TArray &operator=(std::initializer_list<float>) = delete; ///< "= {}" would fill with 0; TArray() is empty
     /// Values, statistics and order of an array of equal count; the shape stays.
     /// False, after a message, when the counts differ.
     bool AssignValues(const TArray &source);
