@@ -8,6 +8,7 @@
 #include "frame/resources.h"
 
 #include <QApplication>
+#include <QPainter>
 
 #include <cstdio>
 
