@@ -9,9 +9,13 @@
 #include "core/waitcursor.h"
 #include "documents/image.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <iterator>
 #include <optional>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -83,7 +87,7 @@ struct TProjectedPart {
         double offset;
     };
     std::vector<TLine> lines;
-    int samples;
+    int samples = 0;
     std::vector<float> values; ///< line after line
 
     double Middle() const { return 0.5 * (samples - 1); }
@@ -118,10 +122,30 @@ public:
             whole.lines.push_back({-std::sin(angle), std::cos(angle), 0}); // rows count downwards
         }
         mWeight = float(Pi / sinogram.width);
-        Fill(PartOf(whole, 0, 0, QSize(mWidth, mWidth), 1), QRect(0, 0, mWidth, mWidth));
+
+        const QRect place(0, 0, mWidth, mWidth);
+        std::vector<TTile> large{{PartOf(whole, 0, 0, place.size(), 1), place}}, tiles;
+        while (!large.empty()) {
+            const auto isSmall = [this](const TTile &tile) { return IsSmall(tile); };
+            const auto rest = std::stable_partition(large.begin(), large.end(), isSmall);
+            std::move(large.begin(), rest, std::back_inserter(tiles));
+            large.erase(large.begin(), rest);
+            large = Quadrants(large);
+        }
+        Fill(tiles);
     }
 
 private:
+    struct TTile {
+        TProjectedPart part;
+        QRect place; ///< in the slice
+    };
+
+    bool IsSmall(const TTile &tile) const
+    {
+        return std::max(tile.place.width(), tile.place.height()) <= mLimits.direct || tile.part.lines.size() < 2;
+    }
+
     /// The part that lies around another place. A stride of 2 shares out every second line
     /// among its neighbours.
     TProjectedPart PartOf(const TProjectedPart &source, double x, double y, const QSize &pixels, int stride) const
@@ -165,47 +189,55 @@ private:
         return part;
     }
 
-    void Fill(const TProjectedPart &part, const QRect &place) const
+    std::vector<TTile> Quadrants(const std::vector<TTile> &tiles) const
     {
-        const int width = place.width(), height = place.height();
-        if (std::max(width, height) <= mLimits.direct || part.lines.size() < 2)
-            return FillDirectly(part, place);
-        const int stride = std::max(width, height) > mLimits.allAngles ? 1 : 2;
-        const int middleX = width / 2, middleY = height / 2;
-        for (const QRect &quadrant :
-             {QRect(0, 0, middleX, middleY), QRect(middleX, 0, width - middleX, middleY),
-              QRect(0, middleY, middleX, height - middleY), QRect(middleX, middleY, width - middleX, height - middleY)}) {
+        std::vector<TTile> quadrants(4 * tiles.size());
+        ParallelItems(int(quadrants.size()), [&](int i) {
+            const auto &[part, place] = tiles[size_t(i / 4)];
+            const int width = place.width(), height = place.height(), left = width / 2, top = height / 2;
+            const QRect quadrant(i & 1 ? left : 0, i & 2 ? top : 0, i & 1 ? width - left : left,
+                                 i & 2 ? height - top : top);
             if (quadrant.isEmpty())
-                continue;
+                return;
             const double x = quadrant.x() + 0.5 * (quadrant.width() - width);
             const double y = quadrant.y() + 0.5 * (quadrant.height() - height);
-            Fill(PartOf(part, x * mPerPixel, y * mPerPixel, quadrant.size(), stride),
-                 quadrant.translated(place.topLeft()));
-        }
+            const int stride = std::max(width, height) > mLimits.allAngles ? 1 : 2;
+            quadrants[size_t(i)] = {PartOf(part, x * mPerPixel, y * mPerPixel, quadrant.size(), stride),
+                                    quadrant.translated(place.topLeft())};
+        });
+        return quadrants;
     }
 
-    void FillDirectly(const TProjectedPart &part, const QRect &place) const
+    void Fill(const std::vector<TTile> &tiles) const
     {
-        const double left = -0.5 * (place.width() - 1), top = -0.5 * (place.height() - 1);
-        ParallelRanges(place.height(), 4, [&](qint64 begin, qint64 end) {
-            for (int y = int(begin); y < end; ++y) {
-                float *const row = mPixels + qint64(place.y() + y) * mWidth + place.x();
-                for (int k = 0; k < int(part.lines.size()); ++k) {
-                    const auto [cosine, sine, offset] = part.lines[size_t(k)];
-                    const float *const line = part.Values(k);
-                    const float step = float(cosine * mPerPixel);
-                    const float start =
-                        float(part.Middle() + offset + (left * cosine + (top + y) * sine) * mPerPixel);
-                    for (int x = 0; x < place.width(); ++x) {
-                        const float position = start + float(x) * step;
-                        const int i = int(position);
-                        row[x] += line[i] + (position - float(i)) * (line[i + 1] - line[i]);
-                    }
-                }
-                for (int x = 0; x < place.width(); ++x)
-                    row[x] *= mWeight;
-            }
+        std::vector<std::pair<const TTile *, int>> rows;
+        for (const TTile &tile : tiles)
+            for (int y = 0; y < tile.place.height(); ++y)
+                rows.emplace_back(&tile, y);
+        ParallelRanges(qint64(rows.size()), 4, [&](qint64 begin, qint64 end) {
+            for (qint64 i = begin; i < end; ++i)
+                FillRow(*rows[size_t(i)].first, rows[size_t(i)].second);
         });
+    }
+
+    void FillRow(const TTile &tile, int y) const
+    {
+        const auto &[part, place] = tile;
+        const double left = -0.5 * (place.width() - 1), top = -0.5 * (place.height() - 1);
+        float *const row = mPixels + qint64(place.y() + y) * mWidth + place.x();
+        for (int k = 0; k < int(part.lines.size()); ++k) {
+            const auto [cosine, sine, offset] = part.lines[size_t(k)];
+            const float *const line = part.Values(k);
+            const float step = float(cosine * mPerPixel);
+            const float start = float(part.Middle() + offset + (left * cosine + (top + y) * sine) * mPerPixel);
+            for (int x = 0; x < place.width(); ++x) {
+                const float position = start + float(x) * step;
+                const int i = int(position);
+                row[x] += line[i] + (position - float(i)) * (line[i + 1] - line[i]);
+            }
+        }
+        for (int x = 0; x < place.width(); ++x)
+            row[x] *= mWeight;
     }
 
     const double mPerPixel; ///< samples
