@@ -107,7 +107,6 @@ public:
     float MaxValue(int *x = nullptr, int *y = nullptr, int *z = nullptr) const;
     float MinValue(int *x = nullptr, int *y = nullptr, int *z = nullptr) const;
     float MeanValue() const;
-    double StandardDeviation() const;
     double Length() const; ///< root of the sum of squares
 
     int nx = 0, ny = 0, nz = 0;

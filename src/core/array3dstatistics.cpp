@@ -90,11 +90,6 @@ float TArray3D::MeanValue() const
     return float(MeasureElements(Read(), count, isComplex).mean);
 }
 
-double TArray3D::StandardDeviation() const
-{
-    return MeasureElements(Read(), count, isComplex).sigma;
-}
-
 double TArray3D::Length() const
 {
     return NormOfFloats(Read(), FloatCount());

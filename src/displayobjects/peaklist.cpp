@@ -135,16 +135,6 @@ void TPeakList::DeleteAllPeaks()
     selectedIndex = -1;
 }
 
-void TPeakList::SetFromArray(const TPeakArray &source)
-{
-    DeleteAllPeaks();
-    for (int i = 0; i < source.count; ++i) {
-        TPeak peak = PeakOf(source, i);
-        peak.word3 = source.word3[i];
-        AddPeak(peak);
-    }
-}
-
 void TPeakList::KeepPeaksInSelection(TSelection *selection)
 {
     if (selection)

@@ -34,7 +34,6 @@ public:
     void RemovePeak(int index);
     bool RemovePeakNear(int x, int y); ///< the nearest within 4 pixels; sends 'dlPk'
     void DeleteAllPeaks();
-    void SetFromArray(const TPeakArray &source);
     void KeepPeaksInSelection(TSelection *selection);
     void KeepPeaksNotInSelection(TSelection *selection);
     void KeepPeaksAtLattice(const TLattice &lattice, float tolerance);

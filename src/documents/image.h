@@ -254,7 +254,6 @@ public:
     void ResetGrayPalette();
     void SetBlackBodyPalette();
     void SetRainbowPalette();
-    void ResetIndexedPalette(); ///< grey, of the indexed kind
     void ReapplyPalette();      ///< rebuilds the current kind
     void ApplyColorTable(const RGBColor16 *entries, int count);
     void SetColorTable(const QVector<QRgb> &colours);

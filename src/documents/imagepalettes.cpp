@@ -45,12 +45,6 @@ void TImage::SetRainbowPalette()
     ApplyBuiltInPalette(*this, kRainbowPalette);
 }
 
-void TImage::ResetIndexedPalette()
-{
-    ResetGrayPalette();
-    paletteKind = kIndexedPalette;
-}
-
 void TImage::ReapplyPalette()
 {
     if (paletteKind != kIndexedPalette)

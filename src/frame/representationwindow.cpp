@@ -3,6 +3,8 @@
 #include "documents/image.h"
 #include "frame/questions.h"
 
+#include <QCloseEvent>
+
 bool TRepresentationWindow::IsModified()
 {
     return ShownImage() && ShownImage()->IsModified();
@@ -40,6 +42,21 @@ QString TRepresentationWindow::DocumentName() const
 void TRepresentationWindow::ImageRenamed()
 {
     SetTitle(tagText + " : " + DocumentName());
+}
+
+void TRepresentationWindow::TakePlace(TImage &image)
+{
+    if (image.windowPosition.x() != -1)
+        SetWindowPosition(this, image.windowPosition);
+    AssignWindowTag(image.windowTag);
+    ImageRenamed();
+}
+
+void TRepresentationWindow::closeEvent(QCloseEvent *event)
+{
+    TWindow::closeEvent(event);
+    if (event->isAccepted())
+        LetGo();
 }
 
 void TRepresentationWindow::doCommandDuplicate()

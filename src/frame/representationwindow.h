@@ -32,4 +32,9 @@ protected:
     bool SharesTags() const override { return false; }
     QString DocumentName() const override;
     virtual void SaveResult() = 0; ///< asks for the file
+    /// Ends every tie to the image and to others. A closed window is deleted later; they
+    /// must be free by then. Destructors call it too.
+    virtual void LetGo() = 0;
+    void TakePlace(TImage &image); ///< position, tag and title that the image wants
+    void closeEvent(QCloseEvent *event) override;
 };

@@ -10,7 +10,6 @@
 #include "frame/toolcursor.h"
 #include "frame/windowlist.h"
 
-#include <QCloseEvent>
 #include <QPainter>
 #include <QPinchGesture>
 
@@ -96,10 +95,7 @@ void TGraphWindow::Open()
     TImage &image = *ShownImage();
     ResizeCanvas(std::max(kLeastWidth, std::min(image.width, AvailableScreenGeometry().right() - x())), kHeight);
     MoveIntoRoom(this);
-    if (image.windowPosition.x() != -1)
-        SetWindowPosition(this, image.windowPosition);
-    AssignWindowTag(image.windowTag);
-    ImageRenamed();
+    TakePlace(image);
     show();
     bringToFront();
     setFocus();
@@ -116,13 +112,6 @@ void TGraphWindow::LetGo()
         trace->graphWindow = nullptr;
     }
     plot.SetImage(nullptr);
-}
-
-void TGraphWindow::closeEvent(QCloseEvent *event)
-{
-    TWindow::closeEvent(event);
-    if (event->isAccepted())
-        LetGo();
 }
 
 // --- the trace

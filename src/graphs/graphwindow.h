@@ -61,7 +61,6 @@ protected:
     void wheelEvent(QWheelEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void closeEvent(QCloseEvent *event) override;
     void PinchTriggered(QPinchGesture *gesture) override;
 
     void SaveResult() override { plot.SaveAsText(); }
@@ -69,7 +68,7 @@ protected:
 private:
     TGraphWindow();
     void Open();
-    void LetGo();
+    void LetGo() override;
 };
 
 /// Opens the window of an image, for core/openers.h.

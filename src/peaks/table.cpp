@@ -10,7 +10,6 @@
 #include "frame/windowlist.h"
 
 #include <QAbstractTableModel>
-#include <QCloseEvent>
 #include <QHeaderView>
 #include <QScopedValueRollback>
 #include <QStyle>
@@ -147,10 +146,7 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
         mImage->displayType = kTable;
         mImage->shown = true;
         SetViewOf(*mImage, this);
-        if (mImage->windowPosition.x() != -1)
-            SetWindowPosition(this, mImage->windowPosition);
-        AssignWindowTag(mImage->windowTag);
-        ImageRenamed();
+        TakePlace(*mImage);
     } else {
         SetTitle("Fitted Gaussians");
     }
@@ -181,13 +177,6 @@ void TTable::LetGo()
     if (mImage->View() == this)
         SetViewOf(*mImage, nullptr);
     mImage = nullptr;
-}
-
-void TTable::closeEvent(QCloseEvent *event)
-{
-    TWindow::closeEvent(event);
-    if (event->isAccepted())
-        LetGo();
 }
 
 // --- cells

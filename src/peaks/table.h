@@ -60,13 +60,12 @@ public slots:
     void on_actionCommandMenuAboutToShow() override;
 
 protected:
-    void closeEvent(QCloseEvent *event) override;
     void SaveResult() override;
 
 private:
     TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers);
     void TellRow(int row);
-    void LetGo();
+    void LetGo() override;
 
     TRef<TImage> mImage;
     std::unique_ptr<TTableModel> mModel;

@@ -9,7 +9,6 @@
 #include <Q3DScene>
 #include <Q3DSurface>
 #include <Q3DTheme>
-#include <QCloseEvent>
 #include <QSurface3DSeries>
 #include <QVBoxLayout>
 #include <QValue3DAxis>
@@ -111,10 +110,7 @@ TSurfaceWindow::TSurfaceWindow(TImage *image) : mImage(image), mGraph(new Q3DSur
     image->displayType = kSurface;
     image->shown = true;
     SetViewOf(*image, this);
-    if (image->windowPosition.x() != -1)
-        SetWindowPosition(this, image->windowPosition);
-    AssignWindowTag(image->windowTag);
-    ImageRenamed();
+    TakePlace(*image);
     show();
     bringToFront();
 }
@@ -130,13 +126,6 @@ void TSurfaceWindow::LetGo()
     if (mImage && mImage->View() == this)
         SetViewOf(*mImage, nullptr);
     mImage = nullptr;
-}
-
-void TSurfaceWindow::closeEvent(QCloseEvent *event)
-{
-    TWindow::closeEvent(event);
-    if (event->isAccepted())
-        LetGo();
 }
 
 // --- the plot

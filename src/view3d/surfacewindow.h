@@ -30,7 +30,6 @@ public slots:
     void on_actionFileMenuAboutToShow() override;
 
 protected:
-    void closeEvent(QCloseEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
     QString DocumentName() const override;
     void SaveResult() override;
@@ -38,7 +37,7 @@ protected:
 private:
     void ShowHeights();
     void ShowColors();
-    void LetGo();
+    void LetGo() override;
 
     TRef<TImage> mImage;
     QtDataVisualization::Q3DSurface *mGraph; ///< belongs to its container

@@ -23,8 +23,6 @@ TRef<TImage> Waves(int width)
 
 } // namespace
 
-using TAnswers = QList<QPair<QString, QString>>;
-
 class TFilterCommandsTest : public QObject {
     Q_OBJECT
 private slots:

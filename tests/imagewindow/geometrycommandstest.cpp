@@ -19,8 +19,6 @@ TRef<TImage> Counting(int width, int height)
 
 } // namespace
 
-using TAnswers = QList<QPair<QString, QString>>;
-
 class TGeometryCommandsTest : public QObject {
     Q_OBJECT
 private slots:

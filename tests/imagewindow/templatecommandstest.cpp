@@ -111,7 +111,7 @@ private slots:
 
     void movesTheOrigin_data()
     {
-        using TAnswers = QList<QPair<QString, QString>>;
+        
         QTest::addColumn<TAnswers>("answers");
         QTest::addColumn<QPoint>("origin");
         QTest::newRow("absolute") << TAnswers{{"originX", "-10"}, {"originY", "5"}} << QPoint(120, 5);
@@ -124,7 +124,7 @@ private slots:
     }
     void movesTheOrigin()
     {
-        using TAnswers = QList<QPair<QString, QString>>;
+        
         QFETCH(TAnswers, answers);
         QFETCH(QPoint, origin);
         const auto image = NewImage(130, 96, "Cell", [](int x, int y) { return x + 1000 * y; });

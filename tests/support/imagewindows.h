@@ -69,9 +69,12 @@ inline void Drag(TImageWindow *window, const QPoint &from, const QPoint &to,
     QTest::mouseRelease(canvas, Qt::LeftButton, modifiers, to);
 }
 
+/// For the next dialog: names of its controls, and what is typed into them.
+using TAnswers = QList<QPair<QString, QString>>;
+
 /// Answers the next dialog: types texts into named fields, presses named buttons, and OK
 /// at the end. A dialog that doesn't take that is cancelled.
-inline void AcceptDialog(const QList<QPair<QString, QString>> &answers = {})
+inline void AcceptDialog(const TAnswers &answers = {})
 {
     QTimer::singleShot(0, [answers] {
         auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
