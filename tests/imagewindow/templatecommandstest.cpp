@@ -111,7 +111,6 @@ private slots:
 
     void movesTheOrigin_data()
     {
-        
         QTest::addColumn<TAnswers>("answers");
         QTest::addColumn<QPoint>("origin");
         QTest::newRow("absolute") << TAnswers{{"originX", "-10"}, {"originY", "5"}} << QPoint(120, 5);
@@ -124,7 +123,6 @@ private slots:
     }
     void movesTheOrigin()
     {
-        
         QFETCH(TAnswers, answers);
         QFETCH(QPoint, origin);
         const auto image = NewImage(130, 96, "Cell", [](int x, int y) { return x + 1000 * y; });
