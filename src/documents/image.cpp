@@ -103,7 +103,7 @@ TImage::TImage(const TImage &source) : TImage()
     extentX = source.extentX;
     extentY = source.extentY;
     displayType = source.displayType;
-    fixedDisplayRange = source.fixedDisplayRange;
+    CopyLimits(source);
     mean = source.mean;
     sigma = source.sigma;
 }
@@ -115,7 +115,8 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     const IRect part = Clipped(rect, source.array);
     array = source.array.fourierOrder ? ShownPart(source.array, part) : TArray(source.array, part);
     realSpace = true;
-    spectrumFlag = source.IsLogarithmic();
+    if (logScale == true && !source.IsLogarithmic())
+        logScale.reset();
     ArrayReplaced();
     extentX = source.width ? width * source.extentX / source.width : 0;
     extentY = source.height ? height * source.extentY / source.height : 0;
@@ -157,7 +158,7 @@ void TImage::CopyState(const TImage &source)
     xOrigin = source.xOrigin;
 
     complexDisplayMode = source.complexDisplayMode;
-    spectrumFlag = source.spectrumFlag;
+    logScale = source.logScale;
     dataMin = source.dataMin;
     dataMax = source.dataMax;
     displayMin = source.displayMin;
@@ -169,6 +170,13 @@ void TImage::CopyState(const TImage &source)
     paletteKind = source.paletteKind;
     palette = std::make_unique<TImagePalette>(source.palette ? *source.palette : BuiltInPalette(paletteKind));
     modified = true;
+}
+
+void TImage::CopyLimits(const TImage &source)
+{
+    fixedDisplayRange = source.fixedDisplayRange;
+    hasLevels = source.hasLevels;
+    rangeBeforeTurn = source.rangeBeforeTurn;
 }
 
 void TImage::CopyRanges(const TImage &source)
@@ -204,7 +212,7 @@ TImage &TImage::operator=(const TImage &source)
     extentX = source.extentX;
     extentY = source.extentY;
     displayType = source.displayType;
-    fixedDisplayRange = source.fixedDisplayRange;
+    CopyLimits(source);
     histogram = source.histogram;
     mean = source.mean;
     sigma = source.sigma;
@@ -250,13 +258,18 @@ void TImage::ValuesChanged()
     modified = true;
 }
 
-void TImage::ContentChanged()
+void TImage::ScaleChanged()
 {
     ValuesChanged();
+    FreeLimits();
+    DropFileColors(*this);
+}
+
+void TImage::ContentChanged()
+{
+    ScaleChanged();
     contrast = 1;
     brightness = 0.5f;
-    fixedDisplayRange = false;
-    DropFileColors(*this);
 }
 
 void TImage::SetDataFromBuffer(const void *buffer, int typeCode, bool columnOrder)

@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/object.h"
 #include "core/pixeltypes.h"
+#include "core/statistics.h"
 #include "documents/imagepalette.h"
 
 #include <QFileInfo>
@@ -14,6 +15,7 @@
 #include <atomic>
 #include <complex>
 #include <memory>
+#include <optional>
 
 class Matrix;
 class TLineTrace;
@@ -79,6 +81,12 @@ enum TComplexDisplayMode {
     kShowImaginary = 5,
 };
 
+/// What a refresh finds for both survey modes.
+struct TShownRange {
+    std::array<float, 2> entireImage{}, crossHair{};
+    bool isLogarithmic = false;
+};
+
 enum TPaletteKind { kGreyPalette = 1, kIndexedPalette = 2, kBlackBodyPalette = 5, kRainbowPalette = 6 };
 
 /// The image document: pixels, their calibration, and how they are shown.
@@ -95,8 +103,9 @@ enum TPaletteKind { kGreyPalette = 1, kIndexedPalette = 2, kBlackBodyPalette = 5
 /// space the array is in transform order and positions count from the centre.
 /// "Display position" below means as shown, origin at the upper left corner.
 ///
-/// After a change of values, call ValuesChanged (or ContentChanged, when the
-/// image now shows another quantity), then UpdateDisplay.
+/// After a change of values, call ValuesChanged, ScaleChanged or ContentChanged,
+/// then UpdateDisplay. A refresh writes only what it works out; what the user or an
+/// operation wishes lies in fields of its own.
 class TImage : public TObject, public TCommander, public TDocument {
 public:
     // --- making and copying (documents/image.cpp)
@@ -123,7 +132,9 @@ public:
     void ArrayReplaced();
     /// Values changed: statistics unknown, modified.
     void ValuesChanged();
-    /// The image shows another quantity: also contrast, brightness and limits.
+    /// They have another scale: also the limits are free, and colours of a file go.
+    void ScaleChanged();
+    /// The image shows another quantity: also contrast and brightness.
     void ContentChanged();
 
     /// Whether it asks to be saved. A stack in memory and a volume have one mark, which any
@@ -230,16 +241,19 @@ public:
     TMapping MappingAt(const DPoint &corner, double zoom) const;
     /// What the picture is made of: the pixels themselves or displayArray.
     const TArray &ShownValues() const { return displayArray.count ? displayArray : array; }
-    /// Whether that is on a logarithmic scale. Phase, real and imaginary part of a transform
-    /// never are.
+    /// Whether that is on a logarithmic scale: as wished, or else when the values span too
+    /// much. Phase, real and imaginary part of a transform never are.
     bool IsLogarithmic() const;
-    void ComputeModulusStatistics();
+    TStatistics ComputeModulusStatistics(); ///< gives those of the finite values
     void RefreshDisplayBuffer(); ///< shown values and ranges
     void BuildGreyMap();
     void MakeDisplayImage(bool refresh);
     void SetDisplayRange(float newContrast, float newBrightness, float minimum, float maximum);
     void SetLimits(float minimum, float maximum); ///< and fixes them
+    void FreeLimits(); ///< those of any kind: other values are shown from now on
     virtual void SetDisplayRangeMode(int mode);
+    void ChooseSurvey(int mode); ///< ends limits that were set
+    void ShowLike(const TImage &other); ///< as one takes the other's place in a window
     virtual void UpdateDisplay(bool refresh); ///< all of it, when shown
     void DropPicture(); ///< to save memory, until the image is shown again
     void ApplyColorLUT();
@@ -358,12 +372,15 @@ public:
 
     int displayType = kPicture;
     int complexDisplayMode = kShowModulus;
-    bool spectrumFlag = false;  ///< shown as a logarithm; see IsLogarithmic
+    std::optional<bool> logScale; ///< wished or not wished; see IsLogarithmic
     int displayRangeMode = 1;   ///< 1 Entire Image, 0 Cross Hair
     std::array<float, 2> entireImageRange{}, crossHairRange{};
     float dataMin = 0, dataMax = 0;       ///< of the shown values
     float displayMin = 0, displayMax = 0; ///< shown black and white
     bool fixedDisplayRange = false;       ///< a refresh keeps the range
+    bool hasLevels = false; ///< the user chose the range, until a refresh; 8-bit files have it too
+    /// Of a turned image, whose empty corners shall not change what was shown.
+    std::optional<TShownRange> rangeBeforeTurn;
     float contrast = 1, brightness = 0.5f;
     double mean = kStatNotComputed, sigma = kStatNotComputed;
 
@@ -402,8 +419,10 @@ private:
     void Adopt(TArray values, float angle); ///< the rest of a constructor
     void CopyState(const TImage &source);
     void CopyRanges(const TImage &source);
+    void CopyLimits(const TImage &source);
     const float *ShownElement(int x, int y) const; ///< display position
 
+    bool ShowsPartOfTransform() const;
     TArray ConvertForDisplay() const;
     void ChooseDisplayRange();
     void ShearShownValues();
@@ -413,6 +432,10 @@ private:
     void ColourPicture();
 
     qint64 mAccountedBytes = 0; ///< this image's share of imageMemory
+    // Found by ComputeModulusStatistics.
+    bool mSpansTooMuch = false; ///< the values, to be seen on a linear scale
+    bool mHasNegative = false;
+
     bool mSheared = false;      ///< displayArray has the size of a skewed picture
     bool mInverted = false;     ///< the picture's colours, until the next palette
     bool mPictureCurrent = false; ///< made of the present values and display range

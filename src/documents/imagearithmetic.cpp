@@ -28,7 +28,7 @@ TImage &Combine(TImage &image, TImage &other, TOperation operation)
         image.returnsToReal = false;
     operation(image.array, other.array);
     image.ArrayReplaced();
-    image.ValuesChanged();
+    image.ScaleChanged();
     return image;
 }
 
@@ -37,7 +37,7 @@ TImage &Change(TImage &image, TOperation operation)
 {
     operation(image.array);
     image.ArrayReplaced();
-    image.ValuesChanged();
+    image.ScaleChanged();
     return image;
 }
 
@@ -95,12 +95,11 @@ void TImage::ApplyKernel(const KernelMatrix &kernel)
         sum += weight;
         size += std::abs(weight);
     }
-    Change(*this, [&](TArray &a) {
-        a.Convolve(kernel);
-        // Weights such as 0.1 don't cancel exactly; what is left of them is no sum.
-        if (sum > 1e-6 * size)
-            a /= float(sum);
-    });
+    array.Convolve(kernel);
+    // Weights such as 0.1 don't cancel exactly; what is left of them is no sum.
+    if (sum > 1e-6 * size)
+        array /= float(sum);
+    ValuesChanged();
     DropFileColors(*this);
     if (sum < (1 - 1e-6) * size)
         ContentChanged(); // differences leave the range that was shown

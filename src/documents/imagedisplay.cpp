@@ -131,13 +131,6 @@ TRanges PlainRanges(const TArray &values, float min, float max)
     return {{min, max}, {cross.min, cross.max}, min, max};
 }
 
-/// Phase, real or imaginary part.
-bool ShowsPartOfTransform(const TImage &image)
-{
-    return !image.realSpace && image.isComplex && image.complexDisplayMode != kShowModulus
-           && image.complexDisplayMode != kShowModulusSquared;
-}
-
 /// The shown part of a run of complex elements.
 void TakePart(const float *source, int count, int displayMode, float *target)
 {
@@ -195,9 +188,18 @@ QImage NewPicture(const QSize &size)
 
 } // namespace
 
+/// Phase, real or imaginary part, also one that was taken out of its transform.
+bool TImage::ShowsPartOfTransform() const
+{
+    if (realSpace)
+        return false;
+    return isComplex ? complexDisplayMode != kShowModulus && complexDisplayMode != kShowModulusSquared : mHasNegative;
+}
+
 bool TImage::IsLogarithmic() const
 {
-    return spectrumFlag && !ShowsPartOfTransform(*this);
+    const bool needsIt = rangeBeforeTurn ? rangeBeforeTurn->isLogarithmic : mSpansTooMuch;
+    return logScale.value_or(needsIt) && !ShowsPartOfTransform();
 }
 
 QRect TImage::GetDisplayFrame() const
@@ -208,70 +210,66 @@ QRect TImage::GetDisplayFrame() const
     return {0, 0, RoundToInt(std::abs(skew.cosine) * height + width), RoundToInt(skew.sine * height)};
 }
 
-void TImage::ComputeModulusStatistics()
+TStatistics TImage::ComputeModulusStatistics()
 {
     array.ResetStatistics();
     if (!array.count) {
         mean = sigma = 0;
         dataMin = 1e30f;
         dataMax = -1e30f;
-        return;
+        return {};
     }
     array.ComputeStatistics();
     mean = array.mean;
     sigma = array.sigma;
     dataMin = array.min;
     dataMax = array.max;
+    TStatistics finite{mean, sigma, 0, dataMin, dataMax};
+    if (!isComplex && !std::isfinite(mean)) {
+        const TRangeScan found = Scan(array.Read(), array.count);
+        finite = {found.Mean(), found.Sigma(), 0, found.count ? found.min : 0, found.count ? found.max : 0};
+    }
+    mSpansTooMuch = std::isfinite(finite.max) && finite.max - finite.min > 1e6f;
+    mHasNegative = finite.min < 0;
+    return finite;
 }
 
 void TImage::RefreshDisplayBuffer()
 {
-    ComputeModulusStatistics();
+    const TStatistics finite = ComputeModulusStatistics();
     displayArray = TArray();
     mSheared = false;
     mPictureCurrent = false;
     if (!array.count)
         return;
 
-    float min = dataMin, max = dataMax;
-    double average = mean, deviation = sigma;
-    if (!isComplex && !std::isfinite(mean)) {
-        const TRangeScan finite = Scan(array.Read(), array.count);
-        min = finite.min;
-        max = finite.max;
-        average = finite.Mean();
-        deviation = finite.Sigma();
-    }
-    if (std::isfinite(max) && max - min > 1e6f)
-        spectrumFlag = true;
-
     TRanges ranges;
-    if (isComplex || !realSpace || spectrumFlag) {
+    if (isComplex || !realSpace || IsLogarithmic()) {
         try {
             displayArray = ConvertForDisplay();
         } catch (const std::bad_alloc &) {
             ShowMessage("Memory Allocation Error");
             return;
         }
-        if (ShowsPartOfTransform(*this)) {
+        if (ShowsPartOfTransform()) {
             ranges = PartRanges(displayArray);
-        } else if (!realSpace || spectrumFlag) {
+        } else if (!realSpace || IsLogarithmic()) {
             ranges = SpectrumRanges(displayArray);
         } else {
             const TRangeScan part = Scan(displayArray.Read(), displayArray.count);
             ranges = PlainRanges(displayArray, part.min, part.max);
         }
     } else {
-        ranges = PlainRanges(array, min, max);
-        ranges.entireImage = {std::max(float(average - 3 * deviation), min),
-                              std::min(float(average + 3 * deviation), max)};
+        ranges = PlainRanges(array, finite.min, finite.max);
+        ranges.entireImage = {std::max(float(finite.mean - 3 * finite.sigma), finite.min),
+                              std::min(float(finite.mean + 3 * finite.sigma), finite.max)};
     }
     if (ranges.min > ranges.max) // no finite value at all
         ranges = {};
     dataMin = ranges.min;
     dataMax = ranges.max;
-    entireImageRange = ranges.entireImage;
-    crossHairRange = ranges.crossHair;
+    entireImageRange = rangeBeforeTurn ? rangeBeforeTurn->entireImage : ranges.entireImage;
+    crossHairRange = rangeBeforeTurn ? rangeBeforeTurn->crossHair : ranges.crossHair;
     ChooseDisplayRange();
     BuildGreyMap();
 }
@@ -320,6 +318,7 @@ void TakeLogarithm(TArray &values, bool ofTransform)
 
 void TImage::ChooseDisplayRange()
 {
+    hasLevels = false;
     const auto extent = [](const std::array<float, 2> &range) { return range[1] - range[0]; };
     std::array<float, 2> range{displayMin, displayMax};
     if (!fixedDisplayRange) {
@@ -357,7 +356,7 @@ void TImage::BuildGreyMap()
 
 void TImage::MakeDisplayImage(bool refresh)
 {
-    if (refresh || (!displayArray.count && (isComplex || !realSpace || spectrumFlag)))
+    if (refresh || (!displayArray.count && (isComplex || !realSpace || IsLogarithmic())))
         RefreshDisplayBuffer();
     if (ShownValues().isComplex || !array.count) {
         displayImage = QImage();
@@ -483,9 +482,29 @@ void TImage::SetLimits(float minimum, float maximum)
     mPictureCurrent = false;
 }
 
+void TImage::FreeLimits()
+{
+    fixedDisplayRange = hasLevels = false;
+    rangeBeforeTurn.reset();
+}
+
 void TImage::SetDisplayRangeMode(int mode)
 {
     displayRangeMode = mode;
+}
+
+void TImage::ChooseSurvey(int mode)
+{
+    SetDisplayRangeMode(mode);
+    fixedDisplayRange = hasLevels = false;
+}
+
+void TImage::ShowLike(const TImage &other)
+{
+    complexDisplayMode = other.complexDisplayMode;
+    logScale = other.logScale;
+    contrast = other.contrast;
+    brightness = other.brightness;
 }
 
 void TImage::UpdateDisplay(bool refresh)
@@ -527,22 +546,15 @@ void TImage::ApplyColorLUT()
 
 void TImage::ScaleToDisplayLevels(int levels)
 {
-    ComputeModulusStatistics();
-    if (!std::isfinite(mean)) {
-        const TRangeScan finite = Scan(array.Read(), array.count);
-        dataMin = finite.count ? finite.min : 0;
-        dataMax = finite.count ? finite.max : 0;
-        mean = finite.Mean();
-    }
-    if (spectrumFlag)
-        dataMin = float(mean);
-    if (!fixedDisplayRange) {
-        displayMin = dataMin;
-        displayMax = dataMax;
+    const TStatistics finite = ComputeModulusStatistics();
+    const bool hasLimits = fixedDisplayRange || hasLevels;
+    if (!hasLimits) {
+        displayMin = logScale == true ? float(finite.mean) : finite.min;
+        displayMax = finite.max;
     }
     const double minimum = displayMin, range = double(displayMax) - displayMin, top = levels;
-    const bool neutral = fixedDisplayRange || (contrast == 1 && brightness == 0.5f);
-    const bool constant = range == 0 && neutral && !fixedDisplayRange;
+    const bool neutral = (fixedDisplayRange && !hasLevels) || (contrast == 1 && brightness == 0.5f);
+    const bool constant = range == 0 && neutral && !hasLimits;
     float *const values = array.Write();
     ForEachElement(array.count, [=, this](qint64 i) {
         double position = constant ? values[i] : range == 0 ? 0 : (values[i] - minimum) / range * top;

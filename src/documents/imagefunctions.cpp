@@ -85,7 +85,7 @@ TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value)
     else
         result->array += value;
     result->ArrayReplaced();
-    result->ValuesChanged();
+    result->ScaleChanged();
     return result;
 }
 

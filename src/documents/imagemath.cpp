@@ -49,6 +49,7 @@ void TImage::Clip(float min, float max)
 void TImage::Atan2()
 {
     array.ToPhase();
+    logScale.reset();
     returnsToReal = true;
     ShowNewContent();
 }

@@ -230,6 +230,7 @@ TStackImage *TImageStack::SelectImage(int index)
         if (index != currentIndex && !ReadImage(index, *currentImage))
             return nullptr;
     } else if (auto *const next = static_cast<TStackImage *>(ItemAt(index)); next != currentImage) {
+        next->ShowLike(*currentImage);
         currentImage->DropPicture();
         currentImage = next;
     }

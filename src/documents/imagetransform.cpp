@@ -22,7 +22,7 @@ void TImage::FFT()
         return;
     returnsToReal = realSpace && !isComplex;
     realSpace = false;
-    spectrumFlag = true;
+    logScale = true;
     complexDisplayMode = kShowModulusSquared;
     axisAngle = 180 - axisAngle;
     ArrayReplaced();
@@ -38,7 +38,7 @@ void TImage::IFFT(bool keepComplex)
     if (array.isComplex != keepComplex)
         return;
     realSpace = true;
-    spectrumFlag = false;
+    logScale.reset();
     complexDisplayMode = kShowModulus;
     axisAngle = 180 - axisAngle;
     ArrayReplaced();
@@ -99,6 +99,6 @@ void TImage::Intensity()
 
 void TImage::Phase(bool fullCircle)
 {
-    spectrumFlag = false;
+    logScale.reset();
     KeepPart(&TArray::ToPhaseAngle, fullCircle);
 }

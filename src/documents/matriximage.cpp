@@ -35,7 +35,7 @@ void Replace(TImage &image, TArray values)
     values.fourierOrder = image.array.fourierOrder;
     image.array.AssignValues(values);
     image.ArrayReplaced();
-    image.ValuesChanged();
+    image.ScaleChanged();
 }
 
 } // namespace

@@ -49,21 +49,25 @@ void KeepShownPart(TImage &image)
     image.array.ResetStatistics();
 }
 
-/// Levels as on the screen; 16 bits hold most counts as they are.
+/// 8 bits hold levels as on the screen. 16 bits hold most counts as they are, and all values
+/// on the scale that they have, unless the user wishes the logarithm.
 bool FitIntoPicture(TImage &image, int top, TWriteOptions &options)
 {
-    const TValueRange range = FiniteRange(image.array);
-    const bool fits = top == 65535 && !image.isComplex && !image.spectrumFlag && range.min >= 0
-                      && range.max >= 255 && range.max <= top;
+    const bool isPicture = top == 255;
+    const TStatistics found = image.ComputeModulusStatistics();
+    const bool isLogarithmic = image.IsLogarithmic() && (isPicture || image.logScale);
+    const bool fits = !isPicture && !image.isComplex && !isLogarithmic && found.min >= 0 && found.max >= 255
+                      && found.max <= float(top);
     if (fits)
         return true;
     if (!Agrees("Display data", top, options))
         return false;
-    image.spectrumFlag = image.IsLogarithmic();
     if (image.isComplex)
         KeepShownPart(image);
-    if (image.spectrumFlag)
+    if (isLogarithmic)
         TakeLogarithm(image.array, !image.realSpace);
+    image.logScale = isLogarithmic;
+    image.hasLevels = image.hasLevels && isPicture;
     image.ScaleToDisplayLevels(top);
     return true;
 }

@@ -247,8 +247,11 @@ void TImageControlWindow::LoadValues()
 {
     mContrast = mImage->contrast;
     mBrightness = mImage->brightness;
-    mBlack = mSavedBlack = mImage->displayMin;
-    mWhite = mSavedWhite = mImage->displayMax;
+    mBlack = mImage->displayMin;
+    mWhite = mImage->displayMax;
+    const auto &survey = mImage->displayRangeMode ? mImage->entireImageRange : mImage->crossHairRange;
+    mSavedBlack = mImage->hasLevels ? survey[0] : mBlack;
+    mSavedWhite = mImage->hasLevels ? survey[1] : mWhite;
     mMinimum->setText(LevelText(mImage->dataMin));
     mMaximum->setText(LevelText(mImage->dataMax));
     ShowSlices();
@@ -316,6 +319,13 @@ void TImageControlWindow::Apply()
 
 void TImageControlWindow::SetLevels(float black, float white)
 {
+    if (mImage)
+        mImage->hasLevels = true;
+    SetRange(black, white);
+}
+
+void TImageControlWindow::SetRange(float black, float white)
+{
     mBlack = black;
     mWhite = white;
     if (!mImage)
@@ -358,7 +368,8 @@ void TImageControlWindow::resetLUT()
         return;
     mContrast = 1;
     mBrightness = 0.5f;
-    SetLevels(mSavedBlack, mSavedWhite);
+    mImage->hasLevels = false;
+    SetRange(mSavedBlack, mSavedWhite);
 }
 
 void TImageControlWindow::setBlackWhiteLevels()
@@ -367,6 +378,7 @@ void TImageControlWindow::setBlackWhiteLevels()
         return;
     mBlack = mBlackEdit->text().trimmed().toFloat();
     mWhite = mWhiteEdit->text().trimmed().toFloat();
+    mImage->hasLevels = true;
     ApplyRange();
     ShowValues();
 }
@@ -375,8 +387,8 @@ void TImageControlWindow::setLogScale(bool on)
 {
     if (!mImage)
         return;
-    mImage->spectrumFlag = on;
-    mImage->fixedDisplayRange = false; // the logarithm has a range of its own
+    mImage->logScale = on;
+    mImage->FreeLimits(); // the logarithm has a range of its own
     mImage->UpdateDisplay(true);
     mImage->UpdateWidget();
     LoadValues();
@@ -399,8 +411,8 @@ void TImageControlWindow::ChooseSurvey(bool entireImage)
     const auto &range = entireImage ? mImage->entireImageRange : mImage->crossHairRange;
     mSavedBlack = range[0];
     mSavedWhite = range[1];
-    mImage->SetDisplayRangeMode(entireImage);
-    SetLevels(mSavedBlack, mSavedWhite);
+    mImage->ChooseSurvey(entireImage);
+    SetRange(mSavedBlack, mSavedWhite);
 }
 
 void TImageControlWindow::outputColorTableChanged()

@@ -30,7 +30,7 @@ public:
     /// Binds an image that has been shown, or none. Binding the same image again
     /// needs force, which loads its values anew.
     void SetImage(TImage *image, bool force);
-    void SetLevels(float black, float white);
+    void SetLevels(float black, float white); ///< chosen by the user
     void Forget(TImage *image);
     TImage *BoundImage() const { return mImage; }
 
@@ -59,6 +59,7 @@ private:
     void ShowSlices();
     void ShowValues();
     void ShowCurve();
+    void SetRange(float black, float white);
     void ApplyRange();
     void Apply(); ///< also rebuilds the palette
     void ChooseSurvey(bool entireImage);

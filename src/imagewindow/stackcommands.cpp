@@ -65,6 +65,7 @@ void ShowAverage(TView &view)
     if (!ForImages(*stack, 0, stack->Count(), "Averaging", add))
         return;
     sum->typeTag = Code("imag");
+    sum->displayRangeMode = 1;
     *sum /= float(stack->Count());
     sum->SetName("Average Image From " + stack->title);
     sum->Show();

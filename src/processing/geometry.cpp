@@ -197,7 +197,7 @@ void KeepContrast(TImage &image)
 {
     TImage shown(image);
     shown.RefreshDisplayBuffer();
-    image.SetLimits(shown.displayMin, shown.displayMax);
+    image.rangeBeforeTurn = {shown.entireImageRange, shown.crossHairRange, shown.IsLogarithmic()};
 }
 
 } // namespace
@@ -290,8 +290,7 @@ void Rotate(TImage &image, float degrees)
         if (!MakeOrthogonal(image))
             return;
         EqualizeSampling(image);
-        if (!image.fixedDisplayRange)
-            KeepContrast(image);
+        KeepContrast(image);
     }
     const TArray picture = Picture(image);
     const bool isTransform = image.array.fourierOrder;

@@ -272,7 +272,7 @@ void TImage::MakePowerSpectrum()
     array.UnshiftQuadrants();
     array.ToIntensity(false);
     realSpace = true;
-    spectrumFlag = true;
+    logScale = true;
     axisAngle = 180 - axisAngle;
     ArrayReplaced();
     ContentChanged();

@@ -134,7 +134,7 @@ TRef<TImage> NoiseSpectrum(const TImage &image, TRadialLayout layout)
     spectrum->Intensity();
     spectrum->array.UnshiftQuadrants();
     spectrum->realSpace = true;
-    spectrum->spectrumFlag = true;
+    spectrum->logScale = true;
     SpreadRings(*spectrum, noise, 0, layout, false, double(image.width) / image.height);
     return spectrum;
 }

@@ -138,7 +138,7 @@ void Fill(TImage &image, const TScriptVariable &number)
         image.AssignComplexConstant(number.number);
     } else {
         image.array = VariableToNumber(number);
-        image.ValuesChanged();
+        image.ScaleChanged();
     }
 }
 

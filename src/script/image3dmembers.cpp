@@ -224,7 +224,7 @@ void SetImageSpace(TImage3D &volume, TScriptArguments &arguments)
 
 void SetSurveyMode(TImage3D &volume, TScriptArguments &arguments)
 {
-    volume.SectionImage()->SetDisplayRangeMode(arguments.Int(0));
+    volume.SectionImage()->ChooseSurvey(arguments.Int(0));
     volume.SectionImage()->UpdateDisplay(true);
 }
 

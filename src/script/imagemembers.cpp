@@ -513,7 +513,8 @@ void SetBlackWhite(TImage &image, TScriptArguments &arguments)
 void DisplayOnLogScale(TImage &image, TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to 'DisplayLogScale(Boolean(1,0))'");
-    image.spectrumFlag = arguments.Rounded(0) != 0;
+    image.logScale = arguments.Rounded(0) != 0;
+    image.FreeLimits();
 }
 
 struct TWord {
@@ -863,7 +864,7 @@ const TScriptMember<TImage> kMembers[] = {
      "Sets the size of a pixel and its unit"},
     {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
      "Chooses the shown range: 0 from the cross hair, 1 from the whole image",
-     [](TImage &image, TScriptArguments &arguments) { image.SetDisplayRangeMode(arguments.Int(0)); }, kRefresh},
+     [](TImage &image, TScriptArguments &arguments) { image.ChooseSurvey(arguments.Int(0)); }, kRefresh},
     {"setlimits", Code("BlWh"), "\t\tvoid setlimits(number black, number white) - "
      "Sets the values that are shown black and white"},
     {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the image", Do<&TImage::Sharpen>, kRefresh},

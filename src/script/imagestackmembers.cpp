@@ -217,7 +217,7 @@ void SetSurveyMode(TImageStack &stack, TScriptArguments &arguments)
     stack.displayRangeMode = mode;
     for (TObject *object : stack) {
         auto *const image = static_cast<TStackImage *>(object);
-        image->SetDisplayRangeMode(mode);
+        image->ChooseSurvey(mode);
         image->UpdateDisplay(true);
     }
 }

@@ -353,5 +353,5 @@ void TImage::AssignFromScriptArray(const ScriptArray &source)
     }
     array = RowOf(source);
     ArrayReplaced();
-    ValuesChanged();
+    ScaleChanged();
 }

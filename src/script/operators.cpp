@@ -172,7 +172,7 @@ void CombineInto(TValues &values, TOperation operation, const TScriptVariable &l
 void Changed(TImage &image)
 {
     image.ArrayReplaced();
-    image.ValuesChanged();
+    image.ScaleChanged();
 }
 
 void Changed(TImage3D &volume)

@@ -53,6 +53,7 @@ private slots:
     void weakReflections();
     void partsOfTransforms();
     void logarithms();
+    void otherScales();
     void skewedAxes();
     void palettes();
     void palettesOfStacks();
@@ -149,7 +150,7 @@ void TImageDisplayTest::displayRanges()
     image.MakeDisplayImage(true);
     QVERIFY(IsClose({image.displayMin, image.displayMax}, crossHair));
     QCOMPARE(image.dataMax, float(crossHair.y()));
-    QTEST(image.spectrumFlag, "logarithmic");
+    QTEST(image.IsLogarithmic(), "logarithmic");
 }
 
 /// It gives way to the entire image.
@@ -256,7 +257,7 @@ void TImageDisplayTest::partsOfTransforms()
     TImage image(8, 8);
     image.MakeComplex();
     image.realSpace = false;
-    image.spectrumFlag = true;
+    image.logScale = true;
     image.SetPixelValue(4, 4, {1e5f, 1e5f});
     image.SetPixelValue(1, 1, {-3, 0});
     image.SetPixelValue(2, 2, {1, 2});
@@ -269,6 +270,16 @@ void TImageDisplayTest::partsOfTransforms()
         QCOMPARE(image.displayMax, range[1]);
         QVERIFY(!image.IsLogarithmic());
     }
+
+    // Nor have they when they were taken out of it.
+    for (const auto take : {&TImage::Real, &TImage::Imaginary, &TImage::Phase}) {
+        const auto wave = Ramp();
+        wave->FFT();
+        wave->SetPixelValue(3, 3, {-5e4f, -5e4f});
+        ((*wave).*take)(false);
+        wave->MakeDisplayImage(true);
+        QVERIFY(!wave->IsLogarithmic() && wave->displayMin < 0);
+    }
 }
 
 void TImageDisplayTest::logarithms()
@@ -277,10 +288,37 @@ void TImageDisplayTest::logarithms()
     image.SetPixel(0, 0, -1);
     image.SetPixel(1, 0, 2e6f);
     image.MakeDisplayImage(true);
-    QVERIFY(image.spectrumFlag);
+    QVERIFY(image.IsLogarithmic());
     QCOMPARE(image.ShownValues().ValueAt(0, 0), 0.0f); // 1 at least under the logarithm
     QCOMPARE(image.ShownValues().ValueAt(2, 2), std::log(2.0f));
     QCOMPARE(image.PixelValue(1, 0), 2e6f);
+}
+
+/// What a refresh found, and what a file brought, ends with the values that it was for.
+void TImageDisplayTest::otherScales()
+{
+    TImage sum(100, 1, nullptr);
+    for (int x = 0; x < 100; ++x)
+        sum.SetPixel(x, 0, float(1e5 + 2e4 * x));
+    sum.MakeDisplayImage(true);
+    QVERIFY(sum.IsLogarithmic());
+    TImage mean(sum);
+    mean /= 100;
+    mean.MakeDisplayImage(true);
+    QVERIFY(!mean.IsLogarithmic());
+    sum.logScale = false;
+    sum.MakeDisplayImage(true);
+    QVERIFY(!sum.IsLogarithmic());
+    QCOMPARE(sum.ShownValues().ValueAt(1, 0), 120000.0f);
+
+    const auto colored = Ramp();
+    colored->SetRainbowPalette();
+    colored->paletteKind = kIndexedPalette;
+    colored->SetLimits(0, 255);
+    *colored /= 255;
+    colored->MakeDisplayImage(true);
+    QCOMPARE(colored->displayImage.pixel(255, 0), qRgb(255, 255, 255));
+    QCOMPARE(colored->displayImage.pixel(51, 0), qRgb(51, 51, 51));
 }
 
 void TImageDisplayTest::skewedAxes()

@@ -171,7 +171,7 @@ void TImageTest::partsOfTransforms()
 
     // Its phases have no logarithm either.
     source.MakeComplex();
-    source.spectrumFlag = true;
+    source.logScale = true;
     for (const int mode : {kShowModulus, kShowPhase}) {
         source.complexDisplayMode = mode;
         QCOMPARE(TImage(source, IRect(2, 2, 4, 4)).IsLogarithmic(), mode == kShowModulus);
@@ -406,7 +406,7 @@ void TImageTest::transforms()
     const qint64 memory = TImage::imageMemory;
 
     image.FFT();
-    QVERIFY(!image.realSpace && image.isComplex && image.spectrumFlag);
+    QVERIFY(!image.realSpace && image.isComplex && image.IsLogarithmic());
     QCOMPARE(image.returnsToReal, !complex);
     QCOMPARE(image.axisAngle, 180 - axisAngle);
     QCOMPARE(image.unitX, QString("1/nm"));
@@ -420,7 +420,7 @@ void TImageTest::transforms()
     }
 
     image.IFFT(!image.returnsToReal);
-    QVERIFY(image.realSpace && image.isComplex == complex && !image.spectrumFlag);
+    QVERIFY(image.realSpace && image.isComplex == complex && !image.logScale);
     QCOMPARE(image.axisAngle, axisAngle);
     QCOMPARE(image.unitCode, int(kNanometre));
     QCOMPARE(image.samplingX, 0.3f);
@@ -433,20 +433,20 @@ void TImageTest::parts()
 {
     TImage image(1, 1, nullptr, 90, kComplex64);
     image.SetPixelValue(0, 0, {3, -4});
-    image.spectrumFlag = true;
+    image.logScale = true;
     const auto check = [&](auto operation, float expected, bool spectrum) {
         TImage part(image);
         operation(part);
         QCOMPARE(part.PixelValue(0, 0), expected);
         QVERIFY(!part.isComplex && part.returnsToReal);
-        QCOMPARE(part.spectrumFlag, spectrum);
+        QCOMPARE(part.IsLogarithmic(), spectrum);
     };
     check([](TImage &i) { i.Real(); }, 3, true);
     check([](TImage &i) { i.Imaginary(); }, -4, true);
     check([](TImage &i) { i.Modulus(); }, 5, true);
     check([](TImage &i) { i.Intensity(); }, 25, true);
     check([](TImage &i) { i.Phase(); }, std::atan2(-4.0f, 3.0f), false);
-    check([](TImage &i) { i.Atan2(); }, std::atan2(-4.0f, 3.0f), true);
+    check([](TImage &i) { i.Atan2(); }, std::atan2(-4.0f, 3.0f), false);
 }
 
 void TImageTest::functions()

@@ -56,7 +56,10 @@ void TImageStackTest::members()
         QCOMPARE(second->GetType(), Code("stkI"));
         QCOMPARE(second->info->name, QString("ImageStack Position 1"));
         second->shown = true;
+        stack->currentImage->contrast = -1; // as chosen in its window
+        stack->currentImage->logScale = true;
         QCOMPARE(stack->SelectImage(1), second);
+        QVERIFY(second->contrast == -1 && second->IsLogarithmic());
         QVERIFY(!second->displayImage.isNull());
         QCOMPARE(stack->SelectImage(2), stack->GetImage(2));
         QVERIFY(second->displayImage.isNull());

@@ -11,6 +11,7 @@
 #include <QTemporaryDir>
 
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -26,12 +27,16 @@ TImage MakeImage(const TFloats &values)
 
 } // namespace
 
+Q_DECLARE_METATYPE(std::function<void(TImage &)>)
+
 class TSaveTest : public QObject {
     Q_OBJECT
 private slots:
     void init();
     void readBack_data();
     void readBack();
+    void levels_data();
+    void levels();
     void texts();
     void failures_data();
     void failures();
@@ -144,6 +149,60 @@ void TSaveTest::readBack()
     QCOMPARE(image.Save(), TSaveResult::kWritten);
     QCOMPARE(Bytes(QFileInfo(path).fileName()), before);
     QVERIFY(!image.modified && Recorded().questions.isEmpty());
+}
+
+void TSaveTest::levels_data()
+{
+    QTest::addColumn<int>("type");
+    QTest::addColumn<std::function<void(TImage &)>>("prepare");
+    QTest::addColumn<TFloats>("stored");
+    const auto row = [](const char *name, int type, auto prepare, const TFloats &stored) {
+        QTest::newRow(name) << type << std::function<void(TImage &)>(prepare) << stored;
+    };
+    const auto apply = [](TImage &image) {
+        image.MakeDisplayImage(true);
+        image.SetDisplayRange(1, 0.5f, 10, 30);
+        image.hasLevels = true;
+    };
+    const auto invert = [apply](TImage &image) {
+        apply(image);
+        image.SetDisplayRange(-1, 0.5f, 10, 30);
+    };
+    const auto refresh = [apply](TImage &image) {
+        apply(image);
+        image.MakeDisplayImage(true);
+    };
+    const auto wide = [](TImage &image) {
+        image *= 1e5f;
+        image.MakeDisplayImage(true);
+    };
+    const auto narrowAgain = [wide](TImage &image) {
+        wide(image);
+        image /= 1e3f;
+    };
+    const auto turned = [](TImage &image) {
+        image.rangeBeforeTurn = {{10, 20}, {10, 20}};
+        image.MakeDisplayImage(true);
+    };
+    row("levels of the user", kSaveTIFF8, apply, {0, 0, 127, 255, 255, 255});
+    row("inverted", kSaveTIFF8, invert, {255, 255, 127, 0, 0, 0});
+    row("no levels any more", kSaveTIFF8, refresh, {0, 51, 102, 153, 204, 255});
+    row("16 bits keep all values", kSaveTIFF16, apply, {0, 13107, 26214, 39321, 52428, 65535});
+    row("16 bits have no logarithm unasked", kSaveTIFF16, wide, {0, 13107, 26214, 39321, 52428, 65535});
+    row("a former logarithm", kSaveTIFF16, narrowAgain, {0, 1000, 2000, 3000, 4000, 5000});
+    row("a turned image", kSaveTIFF16, turned, {0, 13107, 26214, 39321, 52428, 65535});
+}
+
+/// What a picture file has of the range on the screen.
+void TSaveTest::levels()
+{
+    QFETCH(int, type);
+    QFETCH(std::function<void(TImage &)>, prepare);
+    QFETCH(TFloats, stored);
+    TImage image = MakeImage({0, 10, 20, 30, 40, 50});
+    prepare(image);
+    QCOMPARE(image.ExportScaled(Path("levels.tif"), type), TSaveResult::kWritten);
+    QCOMPARE(Values(Read(Path("levels.tif"), 0)->array), stored);
 }
 
 void TSaveTest::texts()

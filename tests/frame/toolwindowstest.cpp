@@ -19,6 +19,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QSlider>
 #include <QSpinBox>
 #include <QToolButton>
@@ -164,7 +165,10 @@ private slots:
         window.findChild<QPushButton *>("apply")->click();
         QCOMPARE(image->displayMax, 50.0f);
         QCOMPARE(image->displayMin, 0.0f);
+        QVERIFY(image->hasLevels);
+        window.SetImage(image.Get(), true); // as after a look at another image
         window.findChild<QPushButton *>("reset")->click();
+        QVERIFY(!image->hasLevels);
         QCOMPARE(image->displayMax, 99.0f);
         QCOMPARE(image->contrast, 1.0f);
         QCOMPARE(contrast->value(), 50);
@@ -177,6 +181,9 @@ private slots:
         Drag(curve, {150, 10}, {50, 10});
         QCOMPARE(image->displayMin, 49.5f);
         QCOMPARE(image->displayMax, 99.0f);
+        QVERIFY(image->hasLevels);
+        window.findChild<QRadioButton *>("entireImage")->click();
+        QVERIFY(!image->hasLevels);
 
         // Limits of the values are none of their logarithm.
         image->SetLimits(0, 50);

@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "documents/image.h"
+#include "frame/complexparts.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -52,6 +53,8 @@ private slots:
     void turnsOfTransforms();
     void rotation();
     void rotationOfOtherPixels();
+    void contrastAfterTurns_data();
+    void contrastAfterTurns();
     void padding_data();
     void padding();
     void extracting();
@@ -159,6 +162,43 @@ void TGeometryTest::rotation()
     Rotate(transform, 30);
     QCOMPARE(transform.array.ValueAt(0, 0), 4096.0f);
     QCOMPARE(transform.samplingX, 1 / 64.0f);
+}
+
+void TGeometryTest::contrastAfterTurns_data()
+{
+    QTest::addColumn<TTurn>("change");
+    QTest::newRow("less") << TTurn([](TImage &image) { image -= 50; });
+    QTest::newRow("more") << TTurn([](TImage &image) { image *= 100; });
+    QTest::newRow("divided") << TTurn([](TImage &image) { image /= 100; });
+    QTest::newRow("a sum") << TTurn([](TImage &image) { TImage same(image); image += same; });
+    for (const int part : {kShowPhase, kShowReal, kShowImaginary})
+        QTest::addRow("part %d", part) << TTurn([part](TImage &image) { ShowComplexPart(&image, part); });
+}
+
+/// What was shown before the turn is no range of other values.
+void TGeometryTest::contrastAfterTurns()
+{
+    QFETCH(TTurn, change);
+    TImage waves(64, 64), other(64, 64);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x) {
+            waves.SetPixel(x, y, float(100 + 9 * std::sin(x) + 5 * std::cos(y)));
+            other.SetPixel(x, y, float(5 * std::sin(y)));
+        }
+    TImage image(waves, other);
+    if (!QByteArray(QTest::currentDataTag()).startsWith("part"))
+        image.Real();
+    Rotate(image, 30);
+    image.MakeDisplayImage(true);
+    change(image);
+    image.MakeDisplayImage(true);
+    int flat = 0;
+    for (int y = -20; y < 20; ++y)
+        for (int x = -20; x < 20; ++x) {
+            const int grey = qGreen(image.displayImage.pixel(image.width / 2 + x, image.height / 2 + y));
+            flat += grey == 0 || grey == 255;
+        }
+    QVERIFY2(flat < 1600 / 5, qPrintable(QString::number(flat)));
 }
 
 /// A disc stays one, on pixels of twice their height and on skewed axes.

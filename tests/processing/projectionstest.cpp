@@ -194,7 +194,7 @@ void TProjectionsTest::powerSpectrum()
     image.SetCalibration(0.5, 0.5, kAngstrom);
     std::fill_n(image.array.Write(), 128, 2.0f);
     image.MakePowerSpectrum();
-    QVERIFY(!image.isComplex && image.spectrumFlag && image.realSpace);
+    QVERIFY(!image.isComplex && image.logScale == true && image.realSpace);
     QCOMPARE(image.PixelValue(8, 4), 65536.0f);
     QCOMPARE(image.unitX, QString("1/A"));
     QCOMPARE(image.samplingX, 0.125f);

@@ -385,7 +385,7 @@ void SetSurveyMode(TScriptArguments &arguments)
         2, "Wrong number of arguments to SetSurveyMode(image. SurveyMode kCrossHair=0, kEntireImage = 1 ");
     TImage &image =
         arguments.ImageInPlace(0, "Argument %s to SetSurveyMode is not an image", "%s is not an image");
-    image.SetDisplayRangeMode(arguments.Rounded(1));
+    image.ChooseSurvey(arguments.Rounded(1));
     RefreshShown(image);
 }
 
