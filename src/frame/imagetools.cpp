@@ -2,7 +2,6 @@
 
 #include "core/host.h"
 #include "core/lists.h"
-#include "core/messages.h"
 #include "core/numbers.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/line.h"
@@ -10,6 +9,7 @@
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
 #include "documents/image.h"
+#include "frame/objectview.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -18,7 +18,6 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
-#include <vector>
 
 namespace {
 
@@ -26,15 +25,6 @@ constexpr float kShortestLine = 5;      // image pixels
 constexpr int kSmallestZoomRect = 16;   // screen pixels; smaller ones are clicks
 constexpr double kLargestZoom = 256;    // screen pixels for one image pixel
 constexpr double kSmallestPicture = 16; // screen pixels of the longer side
-
-std::vector<TObject *> Selected(const TView &view)
-{
-    std::vector<TObject *> selected;
-    if (const TDisplayObjectList *objects = view.DisplayObjects())
-        std::copy_if(objects->begin(), objects->end(), std::back_inserter(selected),
-                     [](TObject *object) { return object->IsSelected(); });
-    return selected;
-}
 
 /// A widget is told the place in whole pixels of the toolkit. On fine screens there are
 /// several in each, and the place in the window still tells which.
@@ -55,56 +45,53 @@ TMask *AsMask(TObject *object)
 
 void TImageTools::PointerPress(QMouseEvent *event)
 {
-    TDisplayObjectList *const objects = m.view.DisplayObjects();
     mPressPoint = event->pos();
-    m.hitObject = objects ? objects->FindAt(event->pos()) : nullptr;
-    if (!m.hitObject) {
-        DeselectAll();
-        if (!m.selection)
+    TObject *const hit = mView.ObjectAt(event->pos());
+    mView.hitObject = hit;
+    if (!hit) {
+        mView.DeselectAll();
+        if (!mView.selection)
             return;
-        if (m.selection->HitTest(event->pos()))
-            m.selection->MousePress(event, kPointerTool);
+        if (mView.selection->HitTest(event->pos()))
+            mView.selection->MousePress(event, kPointerTool);
         else
-            m.selection->SetSelected(false);
+            mView.selection->SetSelected(false);
         return;
     }
 
     // A press on one of several selected objects keeps them, to move them together.
-    if (!m.hitObject->IsSelected() && !(event->modifiers() & Qt::ShiftModifier)) {
-        DeselectAll();
-        if (m.selection)
-            m.selection->SetSelected(false);
-    }
-    m.currentObject = m.hitObject;
-    m.hitObject->SetSelected(true);
-    m.hitObject->MousePress(event, kPointerTool);
+    if (!hit->IsSelected() && !(event->modifiers() & Qt::ShiftModifier))
+        mView.DeselectEverything();
+    mView.currentObject = hit;
+    hit->SetSelected(true);
+    hit->MousePress(event, kPointerTool);
 }
 
 TToolChange TImageTools::PointerDrag(QMouseEvent *event, const QPoint &delta)
 {
-    if (m.hitObject) {
+    if (mView.hitObject) {
         // The original is current only until its copy has taken over.
-        if (event->modifiers() & Qt::AltModifier && m.hitObject == m.currentObject) {
+        if (event->modifiers() & Qt::AltModifier && mView.hitObject == mView.currentObject) {
             // A click with Alt edits peaks and steps orders, even when the hand shakes.
             const QPoint moved = event->pos() - mPressPoint;
-            if (m.hitObject->GetType() == Code("pkLs")
+            if (mView.hitObject->GetType() == Code("pkLs")
                 || moved.manhattanLength() < QApplication::startDragDistance())
                 return TToolChange::kObjects;
             DragCopy(event, mPressPoint);
         }
-        m.hitObject->MouseMove(event, kPointerTool);
+        mView.hitObject->MouseMove(event, kPointerTool);
         // The others move by whole pixels of the image. The steps are differences of
         // rounded places, so that a long drag loses nothing.
         const QPoint step = ImagePixel(event->pos()) - ImagePixel(event->pos() - delta);
-        for (TObject *object : Selected(m.view)) {
+        for (TObject *object : *mView.displayObjects) {
             const QPoint &by = object->GetType() == Code("imag") ? delta : step;
-            if (object != m.hitObject)
+            if (object->IsSelected() && object != mView.hitObject)
                 object->MoveBy(by.x(), by.y());
         }
         return TToolChange::kObjects;
     }
-    if (m.selection && m.selection->IsSelected()) {
-        m.selection->MouseMove(event, kPointerTool);
+    if (mView.selection && mView.selection->IsSelected()) {
+        mView.selection->MouseMove(event, kPointerTool);
         return TToolChange::kSelection;
     }
     return TToolChange::kNothing;
@@ -112,19 +99,19 @@ TToolChange TImageTools::PointerDrag(QMouseEvent *event, const QPoint &delta)
 
 QPoint TImageTools::ImagePixel(const QPointF &point) const
 {
-    const double middle = 0.5 / m.view.Widget()->devicePixelRatioF();
-    const DPoint place = m.view.Mapping().OfEdges().ToImage(DPoint(point) + DPoint(middle, middle));
+    const double middle = 0.5 / mView.Widget()->devicePixelRatioF();
+    const DPoint place = mView.Mapping().OfEdges().ToImage(DPoint(point) + DPoint(middle, middle));
     return {int(std::floor(place.x)), int(std::floor(place.y))};
 }
 
 void TImageTools::DragCopy(QMouseEvent *event, const QPoint &start)
 {
-    TObject *const original = m.hitObject;
+    TObject *const original = mView.hitObject;
     TObject *const copy = original->Clone();
     original->SetSelected(false);
     AddCopy(copy);
-    m.currentObject = original;
-    m.hitObject = copy;
+    mView.currentObject = original;
+    mView.hitObject = copy;
 
     // The copy is pressed where the drag took hold of the original.
     QMouseEvent press(QEvent::MouseButtonPress, start, Qt::LeftButton, Qt::LeftButton,
@@ -137,10 +124,10 @@ void TImageTools::DragCopy(QMouseEvent *event, const QPoint &start)
 
 void TImageTools::AddCopy(TObject *copy)
 {
-    m.view.AddDisplayObject(copy);
+    mView.AddDisplayObject(copy);
     copy->SetSelected(true);
     if (TMask *const mask = AsMask(copy)) {
-        LinkListeners(mask, &m.listener, Code("cMsk"));
+        LinkListeners(mask, &mView, Code("cMsk"));
         mask->TellChange();
     } else if (auto *const trace = dynamic_cast<TLineTrace *>(copy)) {
         LinkTrace(trace);
@@ -149,39 +136,36 @@ void TImageTools::AddCopy(TObject *copy)
 
 void TImageTools::LinkTrace(TLineTrace *trace)
 {
-    LinkListeners(&m.commander, trace, Code("chIM"));
-    LinkListeners(trace, &m.listener, Code("cMrk"));
+    LinkListeners(&mView, trace, Code("chIM"));
+    LinkListeners(trace, &mView, Code("cMrk"));
 }
 
 TToolChange TImageTools::PointerRelease(QMouseEvent *event)
 {
-    if (m.hitObject) {
-        m.hitObject->MouseRelease(event, kPointerTool);
-        if (TMask *const mask = AsMask(m.hitObject))
+    if (mView.hitObject) {
+        mView.hitObject->MouseRelease(event, kPointerTool);
+        if (TMask *const mask = AsMask(mView.hitObject))
             mask->TellChange();
         return TToolChange::kObjects;
     }
-    if (!m.selection || !m.selection->IsSelected())
+    if (!mView.selection || !mView.selection->IsSelected())
         return TToolChange::kNothing;
-    m.selection->MouseRelease(event, kPointerTool);
-    return std::exchange(m.selection->changed, false) ? TToolChange::kSelection : TToolChange::kNothing;
+    mView.selection->MouseRelease(event, kPointerTool);
+    return std::exchange(mView.selection->changed, false) ? TToolChange::kSelection : TToolChange::kNothing;
 }
 
 void TImageTools::PickForMenu(const QPoint &point)
 {
-    m.hitObject = nullptr; // no release will follow
-    TDisplayObjectList *const objects = m.view.DisplayObjects();
-    TObject *const found = objects ? objects->FindAt(point) : nullptr;
+    mView.hitObject = nullptr; // no release will follow
+    TObject *const found = mView.ObjectAt(point);
     if (!found)
         return;
     // One of several selected objects keeps them, as with the other button.
     if (!found->IsSelected()) {
-        DeselectAll();
-        if (m.selection)
-            m.selection->SetSelected(false);
+        mView.DeselectEverything();
         found->SetSelected(true);
     }
-    m.currentObject = found;
+    mView.currentObject = found;
     ShowInfoOfSelected();
 }
 
@@ -192,16 +176,11 @@ void TImageTools::Press(QMouseEvent *event, int tool)
     const QPoint point = event->pos();
     if (tool == kZoomTool) {
         // The release of the last one may have gone to another window.
-        if (TDisplayObjectList *objects = m.view.DisplayObjects())
-            if (TObject *rect = objects->FindOfType(Code("tsel"), 0))
-                m.view.RemoveDisplayObject(rect);
-        TObject *const current = m.currentObject;
-        m.view.AddDisplayObject(new TSelection(point, &m.view));
-        m.currentObject = current;
-        return;
+        mView.RemoveDisplayObject(mView.NewestOfType(Code("tsel")));
+        return mView.AddDisplayObject(new TSelection(point, &mView));
     }
 
-    DeselectAll();
+    mView.DeselectAll();
     switch (tool) {
     case kRectangleSelectionTool:
     case kOvalSelectionTool:
@@ -209,11 +188,11 @@ void TImageTools::Press(QMouseEvent *event, int tool)
     case kPolygonSelectionTool:
         return PressPolygon(event);
     case kRulerTool:
-        return AddCurrent(new TRuler(point, &m.view, {0, 0, 0}));
+        return AddCurrent(new TRuler(point, &mView, {0, 0, 0}));
     case kLineTool:
-        return AddCurrent(new TLine(point, &m.view, {1, 1, 0}));
+        return AddCurrent(new TLine(point, &mView, {1, 1, 0}));
     case kLineTraceTool:
-        return AddCurrent(new TLineTrace(point, m.view.ShownImage()));
+        return AddCurrent(new TLineTrace(point, mView.ShownImage()));
     case kLatticeTool:
         return BeginLattice(ExactPlace(event));
     case kSpotMaskTool:
@@ -227,18 +206,18 @@ void TImageTools::Press(QMouseEvent *event, int tool)
 
 void TImageTools::BeginSelection(const QPoint &point, int tool)
 {
-    mHadSelection = m.selection != nullptr;
+    mHadSelection = mView.selection != nullptr;
     // A press on the selection takes hold of it, as with the pointer.
-    if (m.selection && m.selection->HitTest(point))
+    if (mView.selection && mView.selection->HitTest(point))
         return;
-    m.selection.reset(tool == kOvalSelectionTool ? new TOvalSelection(point, &m.view)
-                                                 : new TSelection(point, &m.view));
+    mView.SetSelection(tool == kOvalSelectionTool ? new TOvalSelection(point, &mView)
+                                                  : new TSelection(point, &mView));
 }
 
 void TImageTools::PressPolygon(QMouseEvent *event)
 {
     const QPoint point = event->pos();
-    TSelection *const selection = m.selection.get();
+    TSelection *const selection = mView.selection.get();
     if (selection && !selection->complete) {
         selection->AddVertex(point);
         if (selection->complete)
@@ -250,16 +229,14 @@ void TImageTools::PressPolygon(QMouseEvent *event)
             selection->InsertVertex(point);
         return;
     }
-    m.selection.reset(new TPolygonSelection(point, &m.view));
-    m.selection->SetSelected(true);
+    mView.SetSelection(new TPolygonSelection(point, &mView));
+    mView.selection->SetSelected(true);
 }
 
 void TImageTools::BeginLattice(const QPointF &point)
 {
-    if (TDisplayObjectList *objects = m.view.DisplayObjects())
-        if (TObject *lattice = objects->FindOfType(Code("latt"), 0))
-            m.view.RemoveDisplayObject(lattice);
-    AddCurrent(new TLattice(ImagePixel(point), &m.view, m.view.ShownImage()));
+    mView.RemoveDisplayObject(mView.NewestOfType(Code("latt")));
+    AddCurrent(new TLattice(ImagePixel(point), &mView, mView.ShownImage()));
     SetCurrentTool(kPointerTool);
 }
 
@@ -267,15 +244,15 @@ void TImageTools::BeginMask(int tool)
 {
     TMask *mask = nullptr;
     switch (tool) {
-    case kSpotMaskTool: mask = new TSpotMask(&m.view); break;
-    case kLatticeMaskTool: mask = new TLatticeMask(&m.view); break;
-    case kAnnularMaskTool: mask = new TCircleMask(&m.view); break;
-    case kWedgeMaskTool: mask = new TWedgeMask(&m.view); break;
-    default: mask = new TLineMask(&m.view); break;
+    case kSpotMaskTool: mask = new TSpotMask(&mView); break;
+    case kLatticeMaskTool: mask = new TLatticeMask(&mView); break;
+    case kAnnularMaskTool: mask = new TCircleMask(&mView); break;
+    case kWedgeMaskTool: mask = new TWedgeMask(&mView); break;
+    default: mask = new TLineMask(&mView); break;
     }
     AddCurrent(mask);
     SetCurrentTool(kPointerTool);
-    LinkListeners(mask, &m.listener, Code("cMsk"));
+    LinkListeners(mask, &mView, Code("cMsk"));
     mask->TellChange();
 }
 
@@ -283,19 +260,18 @@ bool TImageTools::Drag(QMouseEvent *event, int tool)
 {
     switch (tool) {
     case kZoomTool: {
-        TDisplayObjectList *const objects = m.view.DisplayObjects();
-        TObject *const rect = objects ? objects->FindOfType(Code("tsel"), 0) : nullptr;
+        TObject *const rect = mView.NewestOfType(Code("tsel"));
         return rect && rect->MouseMove(event, tool);
     }
     case kRectangleSelectionTool:
     case kOvalSelectionTool:
-        return m.selection && m.selection->MouseMove(event, tool);
+        return mView.selection && mView.selection->MouseMove(event, tool);
     case kPolygonSelectionTool:
-        return m.selection && !m.selection->complete;
+        return mView.selection && !mView.selection->complete;
     case kRulerTool:
     case kLineTool:
     case kLineTraceTool:
-        return m.hitObject && m.hitObject->MouseMove(event, tool);
+        return mView.hitObject && mView.hitObject->MouseMove(event, tool);
     }
     return false;
 }
@@ -307,7 +283,7 @@ TToolChange TImageTools::Release(QMouseEvent *event, int tool)
     case kOvalSelectionTool:
         return ReleaseSelection(event, tool);
     case kPolygonSelectionTool:
-        if (!m.selection || !m.selection->complete)
+        if (!mView.selection || !mView.selection->complete)
             return TToolChange::kNothing;
         SetCurrentTool(kPointerTool);
         return TToolChange::kSelection;
@@ -322,28 +298,28 @@ TToolChange TImageTools::Release(QMouseEvent *event, int tool)
 
 TToolChange TImageTools::ReleaseSelection(QMouseEvent *event, int tool)
 {
-    if (!m.selection)
+    if (!mView.selection)
         return TToolChange::kNothing;
-    if (m.selection->IsEmpty()) {
-        m.selection.reset();
+    if (mView.selection->IsEmpty()) {
+        mView.SetSelection(nullptr);
         return mHadSelection ? TToolChange::kSelectionGone : TToolChange::kNothing;
     }
-    if (!m.selection->complete) {
-        m.selection->Complete(true, event->modifiers() & Qt::ShiftModifier);
+    if (!mView.selection->complete) {
+        mView.selection->Complete(true, event->modifiers() & Qt::ShiftModifier);
         SetCurrentTool(kPointerTool);
     }
-    m.selection->MouseRelease(event, tool);
-    m.selection->changed = false;
+    mView.selection->MouseRelease(event, tool);
+    mView.selection->changed = false;
     return TToolChange::kSelection;
 }
 
 TToolChange TImageTools::ReleaseLine()
 {
-    if (!m.hitObject)
+    if (!mView.hitObject)
         return TToolChange::kNothing;
-    auto *const line = static_cast<TLine *>(m.hitObject); // made by the press
+    auto *const line = static_cast<TLine *>(mView.hitObject); // made by the press
     if (line->GetLength() < kShortestLine) {
-        m.view.RemoveDisplayObject(line);
+        mView.RemoveDisplayObject(line);
         return TToolChange::kObjects;
     }
     line->hasExtent = true;
@@ -354,11 +330,11 @@ TToolChange TImageTools::ReleaseLine()
 
 TToolChange TImageTools::ReleaseTrace()
 {
-    if (!m.hitObject)
+    if (!mView.hitObject)
         return TToolChange::kNothing;
-    auto *const trace = static_cast<TLineTrace *>(m.hitObject);
+    auto *const trace = static_cast<TLineTrace *>(mView.hitObject);
     if (!trace->IsValid()) {
-        m.view.RemoveDisplayObject(trace);
+        mView.RemoveDisplayObject(trace);
         return TToolChange::kObjects;
     }
     trace->SetSelected(true);
@@ -369,9 +345,9 @@ TToolChange TImageTools::ReleaseTrace()
 
 bool TImageTools::ClosePolygon()
 {
-    if (!m.selection || m.selection->complete)
+    if (!mView.selection || mView.selection->complete)
         return false;
-    m.selection->Complete(true, false);
+    mView.selection->Complete(true, false);
     SetCurrentTool(kPointerTool);
     return true;
 }
@@ -380,17 +356,16 @@ bool TImageTools::ClosePolygon()
 
 TToolChange TImageTools::KeyPress(int key)
 {
-    const std::vector<TObject *> objects = Selected(m.view);
-    const bool selectionIsSelected = m.selection && m.selection->IsSelected();
-    if (objects.empty() && !selectionIsSelected)
+    const bool anySelected = mView.AnySelected();
+    if (!anySelected && !(mView.selection && mView.selection->IsSelected()))
         return TToolChange::kNothing;
 
     if (key == Qt::Key_X || key == Qt::Key_Backspace || key == Qt::Key_Delete) {
-        for (TObject *object : objects)
-            m.view.RemoveDisplayObject(object);
-        if (!objects.empty())
+        if (anySelected) {
+            mView.DeleteSelectedObjects();
             return TToolChange::kObjects;
-        m.selection.reset();
+        }
+        mView.SetSelection(nullptr);
         return TToolChange::kSelectionGone;
     }
 
@@ -402,11 +377,11 @@ TToolChange TImageTools::KeyPress(int key)
     case Qt::Key_Down: step = {0, 1}; break;
     default: return TToolChange::kNothing;
     }
-    for (TObject *object : objects)
-        object->MoveBy(step.x(), step.y());
-    if (!objects.empty())
+    if (anySelected) {
+        mView.MoveSelectedObjects(step.x(), step.y());
         return TToolChange::kObjects;
-    m.selection->MoveBy(step.x(), step.y());
+    }
+    mView.selection->MoveBy(step.x(), step.y());
     return TToolChange::kSelection;
 }
 
@@ -415,36 +390,35 @@ TToolChange TImageTools::KeyPress(int key)
 void TImageTools::ZoomAt(const QPoint &point, double factor)
 {
     DPoint place(point);
-    m.view.ScreenToImage(place);
+    mView.ScreenToImage(place);
 
     // A picture that is already beyond a limit stays as it is.
-    const TImage *const image = m.view.ShownImage();
+    const TImage *const image = mView.ShownImage();
     const double smallest = kSmallestPicture / std::max({image->width, image->height, 1});
-    m.zoom = factor > 1 ? std::min(m.zoom * factor, std::max(m.zoom, kLargestZoom))
-                        : std::max(m.zoom * factor, std::min(m.zoom, smallest));
+    const double zoom = mView.zoom, wanted = zoom * factor;
+    mView.zoom = factor > 1 ? std::min(wanted, std::max(zoom, kLargestZoom)) : std::max(wanted, std::min(zoom, smallest));
 
-    m.view.ImageToScreen(place);
-    m.offsetX += point.x() - place.x;
-    m.offsetY += point.y() - place.y;
+    mView.ImageToScreen(place);
+    mView.xOffset += point.x() - place.x;
+    mView.yOffset += point.y() - place.y;
 }
 
 void TImageTools::ZoomTo(const QRectF &rect)
 {
     float width, height;
-    m.view.GetViewSize(width, height);
-    const DPoint middle = m.view.Mapping().OfEdges().ToImage(DPoint(rect.center()));
+    mView.GetViewSize(width, height);
+    const DPoint middle = mView.Mapping().OfEdges().ToImage(DPoint(rect.center()));
     ZoomAt(rect.center().toPoint(), std::min(width / rect.width(), height / rect.height()));
-    const DPoint centre = m.view.Mapping().OfEdges().ToScreen(middle);
-    m.offsetX += width / 2 - centre.x;
-    m.offsetY += height / 2 - centre.y;
+    const DPoint centre = mView.Mapping().OfEdges().ToScreen(middle);
+    mView.xOffset += width / 2 - centre.x;
+    mView.yOffset += height / 2 - centre.y;
 }
 
 void TImageTools::ZoomRelease(QMouseEvent *event)
 {
-    TDisplayObjectList *const objects = m.view.DisplayObjects();
-    if (auto *drawn = objects ? static_cast<TSelection *>(objects->FindOfType(Code("tsel"), 0)) : nullptr) {
+    if (auto *const drawn = static_cast<TSelection *>(mView.NewestOfType(Code("tsel")))) {
         const QRectF rect = drawn->ScreenRect();
-        m.view.RemoveDisplayObject(drawn);
+        mView.RemoveDisplayObject(drawn);
         if (rect.width() > kSmallestZoomRect && rect.height() > kSmallestZoomRect) {
             ZoomTo(rect);
             SetCurrentTool(kPointerTool);
@@ -455,7 +429,7 @@ void TImageTools::ZoomRelease(QMouseEvent *event)
     const Qt::KeyboardModifiers modifiers = event->modifiers();
     const double step = modifiers & Qt::ShiftModifier ? 2 : 1.1;
     float width, height;
-    m.view.GetViewSize(width, height);
+    mView.GetViewSize(width, height);
     const QPoint middle(int(width) / 2, int(height) / 2);
     ZoomAt(modifiers & Qt::ControlModifier ? middle : event->pos(),
            modifiers & Qt::AltModifier ? 1 / step : step);
@@ -465,29 +439,29 @@ void TImageTools::ZoomRelease(QMouseEvent *event)
 
 void TImageTools::SendTransform() const
 {
-    if (!m.commander.HasListenerFor(Code("Lfft")))
+    if (!mView.HasListenerFor(Code("Lfft")))
         return;
-    const TImage &image = *m.view.ShownImage();
-    const auto part = TRef<TImage>::Adopt(m.selection ? new TImage(image, m.selection->imageRect.ToIRect())
+    const TImage &image = *mView.ShownImage();
+    const auto part = TRef<TImage>::Adopt(mView.selection ? new TImage(image, mView.selection->imageRect.ToIRect())
                                                       : new TImage(image));
     if (part->width < 1 || part->height < 1)
         return;
     part->FFT();
     TMessage transform{nullptr, Code("Lfft"), part.Get()};
-    m.commander.Broadcast(&transform);
+    mView.Broadcast(&transform);
 }
 
 void TImageTools::EndLink() const
 {
     TMessage end{nullptr, Code("Lfft"), nullptr};
-    m.commander.Broadcast(&end);
+    mView.Broadcast(&end);
 }
 
 // --- read-out
 
 void TImageTools::ShowReadOut(const QMouseEvent *event, bool shownPart) const
 {
-    const TImage &image = *m.view.ShownImage();
+    const TImage &image = *mView.ShownImage();
     const QPoint pixel = ImagePixel(ExactPlace(event));
     const int x = pixel.x(), y = pixel.y();
     if (x < 0 || x >= image.width || y < 0 || y >= image.height)
@@ -502,26 +476,19 @@ void TImageTools::ShowReadOut(const QMouseEvent *event, bool shownPart) const
 
 // --- helpers
 
-void TImageTools::DeselectAll()
-{
-    for (TObject *object : Selected(m.view))
-        object->SetSelected(false);
-    m.currentObject = nullptr;
-}
-
 void TImageTools::AddCurrent(TObject *object)
 {
-    m.view.AddDisplayObject(object);
+    mView.AddDisplayObject(object);
     object->SetSelected(true);
-    m.hitObject = m.currentObject = object;
+    mView.hitObject = mView.currentObject = object;
 }
 
 void TImageTools::ShowInfoOfSelected() const
 {
-    if (m.currentObject)
-        ShowInfoOfObject(m.currentObject);
-    else if (m.selection && m.selection->IsSelected())
-        ShowInfoOfObject(m.selection.get());
+    if (mView.currentObject)
+        ShowInfoOfObject(mView.currentObject);
+    else if (mView.selection && mView.selection->IsSelected())
+        ShowInfoOfObject(mView.selection.get());
     else
-        ShowInfoOfObject(m.view.ShownImage());
+        ShowInfoOfObject(mView.ShownImage());
 }

@@ -1,22 +1,13 @@
 #pragma once
 
-#include "core/codes.h"
-
 #include <QPoint>
-#include <Qt>
-
-#include <memory>
 
 class QMouseEvent;
 class QPointF;
 class QRectF;
-class TCommander;
-class TImage;
 class TLineTrace;
-class TListener;
 class TObject;
-class TSelection;
-class TView;
+class TObjectView;
 
 /// What a tool or a key has changed in the view.
 enum class TToolChange {
@@ -26,22 +17,13 @@ enum class TToolChange {
     kSelectionGone, ///< the selection was deleted
 };
 
-/// The tools of the palette over the picture of an image, for the two views that
-/// show one: the image window and the embeddable view. Each holds its tools,
-/// which work on the state of their view, and calls them from its event
-/// handlers; repainting and telling others are left to the view.
+/// The tools of the palette over the picture of an image, for the two views that show one:
+/// the image window and the embeddable view. Each holds its tools, which work on what the
+/// view holds, and calls them from its event handlers; telling others is left to the view.
 class TImageTools {
 public:
-    /// The view, and the state of it that the tools change.
-    struct TTarget {
-        TView &view;
-        TCommander &commander; ///< line traces listen to it
-        TListener &listener;   ///< listens to masks and line traces
-        std::unique_ptr<TSelection> &selection;
-        TObject *&currentObject, *&hitObject;
-        double &zoom, &offsetX, &offsetY;
-    };
-    explicit TImageTools(const TTarget &target) : m(target) {}
+    /// Line traces of the view listen to it, and it listens to them and to masks.
+    explicit TImageTools(TObjectView &view) : mView(view) {}
 
     // --- pointer tool
     /// Selects what lies under the pointer and hands it the press: a display
@@ -88,7 +70,6 @@ public:
     void ShowInfoOfSelected() const;
 
 private:
-    void DeselectAll();
     void AddCurrent(TObject *object); ///< selected, and the one that a drag goes to
     void BeginSelection(const QPoint &point, int tool);
     void PressPolygon(QMouseEvent *event);
@@ -102,7 +83,7 @@ private:
     void LinkTrace(TLineTrace *trace);
     TToolChange ReleaseSelection(QMouseEvent *event, int tool);
 
-    const TTarget m;
+    TObjectView &mView;
     QPoint mPressPoint;
     bool mHadSelection = false; ///< before a selection tool drew one
 };

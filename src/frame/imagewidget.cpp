@@ -17,7 +17,7 @@ constexpr int kMargin = 100; ///< image pixels around a selection that fills the
 
 TImageWidget::TImageWidget(QWidget *parent)
     : TDrawingArea(parent),
-      mTools({*this, *this, *this, selection, currentObject, hitObject, zoom, offsetX, offsetY})
+      mTools(*this)
 {
     kind = Code("imgW");
     setFocusPolicy(Qt::ClickFocus);
@@ -30,8 +30,7 @@ TImageWidget::~TImageWidget()
     if (TListener *follower = FindListenerFor(Code("draw")))
         follower->StopListeningTo(Code("draw"));
     // What is drawn over the image refers to it.
-    displayObjects.reset();
-    selection.reset();
+    DropObjects();
     Replace(nullptr);
 }
 
@@ -126,9 +125,9 @@ void TImageWidget::Fit()
         return;
     }
     const QSizeF picture = image->PictureSize().expandedTo({1, 1});
-    zoom = gestureZoom = std::min(width() / picture.width(), height() / picture.height());
-    offsetX = (width() - picture.width() * zoom) / 2;
-    offsetY = (height() - picture.height() * zoom) / 2;
+    zoom = std::min(width() / picture.width(), height() / picture.height());
+    xOffset = (width() - picture.width() * zoom) / 2;
+    yOffset = (height() - picture.height() * zoom) / 2;
     PlacePicture(false);
 }
 
@@ -136,20 +135,20 @@ void TImageWidget::PlacePicture(bool tell)
 {
     if (!image)
         return;
-    imageRect = image->PlaceAt({offsetX, offsetY}, zoom).toRect();
+    imageRect = image->PlaceAt({xOffset, yOffset}, zoom).toRect();
     image->SetBounds(imageRect);
     update();
     if (!tell || !HasListenerFor(Code("draw")))
         return;
-    float place[] = {float(offsetX), float(offsetY), float(zoom)};
+    float place[] = {float(xOffset), float(yOffset), float(zoom)};
     TMessage moved{nullptr, Code("draw"), place};
     Broadcast(&moved);
 }
 
 void TImageWidget::SetView(float x, float y, float newZoom)
 {
-    offsetX = x;
-    offsetY = y;
+    xOffset = x;
+    yOffset = y;
     zoom = newZoom;
     PlacePicture(false);
 }
@@ -173,7 +172,7 @@ void TImageWidget::ZoomToSelection()
 
 TMapping TImageWidget::Mapping() const
 {
-    return image ? image->MappingAt({offsetX, offsetY}, zoom) : TDrawingArea::Mapping();
+    return image ? image->MappingAt({xOffset, yOffset}, zoom) : TDrawingArea::Mapping();
 }
 
 // --- drawing
@@ -184,10 +183,10 @@ void TImageWidget::paintEvent(QPaintEvent *)
     if (image) {
         if (std::exchange(image->frameChanged, false))
             Fit();
-        image->DrawImage(&painter, image->GetDisplayFrame(), image->PlaceAt({offsetX, offsetY}, zoom), false);
+        image->DrawImage(&painter, image->GetDisplayFrame(), image->PlaceAt({xOffset, yOffset}, zoom), false);
         image->SetBounds(imageRect);
         painter.setClipRect(imageRect);
-        DrawObjects(&painter);
+        DrawDisplayObjects(&painter);
         if (selection)
             selection->Draw(&painter);
         painter.setClipping(false);

@@ -19,7 +19,7 @@ class TImage3D;
 /// transform of the selected region, 'chIM' and 'chCM' when the image is shown in
 /// another way, and 'draw' when the picture moves: views that listen to each
 /// other's 'draw' move together.
-class TImageWidget : public TDrawingArea, public TListener {
+class TImageWidget : public TDrawingArea {
     Q_OBJECT
 
 public:
@@ -62,10 +62,8 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void keyReleaseEvent(QKeyEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
-    void PointerToolPress(QMouseEvent *event) override;
-    int PinchTriggered(QPinchGesture *gesture) override;
+    void PinchTriggered(QPinchGesture *gesture) override;
 
     void PlacePicture(bool tell = true); ///< imageRect follows zoom and offsets; 'draw'
     void TellSelectionChange();

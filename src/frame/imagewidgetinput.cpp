@@ -47,10 +47,8 @@ void TImageWidget::mousePressEvent(QMouseEvent *event)
     if (!pressEnabled || !moveEnabled || !image || !rect().adjusted(0, 0, 1, 1).contains(position))
         return;
     ReadModifiers(event->modifiers());
-    lastPoint = pressPoint = position;
+    lastPoint = position;
     NotifyImageChanged(image.Get(), false);
-    if (event->button() == Qt::RightButton)
-        rightDown = true;
     if (event->button() != Qt::LeftButton)
         return;
 
@@ -60,16 +58,11 @@ void TImageWidget::mousePressEvent(QMouseEvent *event)
     if (mAltDrag == TAltDrag::kWaits)
         return;
     if (tool == kPointerTool)
-        PointerToolPress(event);
+        mTools.PointerPress(event);
     else if ((tool != kZoomTool || zoomEnabled) && (!IsMaskTool(tool) || maskToolsAllowed))
         mTools.Press(event, tool);
     mTools.ShowInfoOfSelected();
     update();
-}
-
-void TImageWidget::PointerToolPress(QMouseEvent *event)
-{
-    mTools.PointerPress(event);
 }
 
 void TImageWidget::mouseMoveEvent(QMouseEvent *event)
@@ -104,14 +97,13 @@ void TImageWidget::mouseMoveEvent(QMouseEvent *event)
 void TImageWidget::mouseReleaseEvent(QMouseEvent *event)
 {
     const bool pressed = std::exchange(leftDown, false);
-    rightDown = false;
     if (std::exchange(doubleClickSeen, false) || !pressed || !moveEnabled || !image)
         return;
     const TAltDrag altDrag = std::exchange(mAltDrag, TAltDrag::kNone);
     if (altDrag == TAltDrag::kPans)
         return;
     if (altDrag == TAltDrag::kWaits) // a click: it edits what lies there
-        PointerToolPress(event);
+        mTools.PointerPress(event);
     const int tool = CurrentTool();
     TToolChange change = TToolChange::kNothing;
     if (tool != kZoomTool) {
@@ -174,8 +166,8 @@ void TImageWidget::Pan(const QPoint &delta)
 {
     if (!panAllowed)
         return;
-    offsetX += delta.x();
-    offsetY += delta.y();
+    xOffset += delta.x();
+    yOffset += delta.y();
     PlacePicture();
 }
 
@@ -193,14 +185,13 @@ void TImageWidget::wheelEvent(QWheelEvent *event)
     PlacePicture();
 }
 
-int TImageWidget::PinchTriggered(QPinchGesture *gesture)
+void TImageWidget::PinchTriggered(QPinchGesture *gesture)
 {
     if (zoomEnabled && image && gesture->changeFlags() & QPinchGesture::ScaleFactorChanged
         && gesture->scaleFactor() != 1) {
         mTools.ZoomAt({width() / 2, height() / 2}, gesture->scaleFactor());
         PlacePicture();
     }
-    return gesture->state();
 }
 
 void TImageWidget::SteppedTo(TImage *newImage)
@@ -243,18 +234,12 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
     update();
 }
 
-void TImageWidget::keyReleaseEvent(QKeyEvent *event)
-{
-    ReadModifiers(ModifiersAfter(event));
-    QWidget::keyReleaseEvent(event);
-}
-
 void TImageWidget::contextMenuEvent(QContextMenuEvent *event)
 {
     if (!image)
         return;
     // No release follows the press that opened the menu.
-    leftDown = rightDown = false;
+    leftDown = false;
     mTools.PickForMenu(event->pos());
     update();
     if (currentObject && currentObject->ContextMenu(event)) {

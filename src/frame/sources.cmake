@@ -21,6 +21,7 @@ set(sources
   lutdisplay.cpp
   menuform.cpp
   messagebox.cpp
+  objectview.cpp
   progresswindow.cpp
   questions.cpp
   recentfiles.cpp

@@ -9,6 +9,11 @@
 #include <QApplication>
 #include <QKeyEvent>
 
+#include <optional>
+
+namespace {
+
+/// Some tools leave the cursor as it is.
 std::optional<QCursor> ToolCursor(int tool, bool altDown)
 {
     switch (tool) {
@@ -38,20 +43,24 @@ std::optional<QCursor> ToolCursor(int tool, bool altDown)
     }
 }
 
-void ShowToolCursor(QWidget *view, bool altDown)
+} // namespace
+
+void ShowToolCursor(const TObjectView &view)
 {
-    if (const std::optional<QCursor> cursor = ToolCursor(CurrentTool(), altDown))
-        view->setCursor(*cursor);
+    QWidget *const widget = view.Widget();
+    if (qobject_cast<TWindow *>(widget)) // it has no picture
+        return;
+    if (const std::optional<QCursor> cursor = ToolCursor(CurrentTool(), view.altDown))
+        widget->setCursor(*cursor);
 }
 
 void ShowToolCursorInAllViews()
 {
     for (const TWindow *window : WindowList)
-        if (window->Widget() != window) // a text keeps its cursor
-            ShowToolCursor(window->Widget(), window->altDown);
-    for (QWidget *widget : QApplication::allWidgets())
-        if (const auto *const view = qobject_cast<TDrawingArea *>(widget))
-            ShowToolCursor(widget, view->altDown);
+        ShowToolCursor(*window);
+    for (const QWidget *widget : QApplication::allWidgets())
+        if (const auto *const view = qobject_cast<const TDrawingArea *>(widget))
+            ShowToolCursor(*view);
 }
 
 Qt::KeyboardModifiers ModifiersAfter(const QKeyEvent *event)

@@ -1,17 +1,13 @@
 #pragma once
 
-#include <QCursor>
-
-#include <optional>
+#include <Qt>
 
 class QKeyEvent;
-class QWidget;
+class TObjectView;
 
-/// The cursor of a tool, which Alt may change; some tools leave the cursor as it is.
-std::optional<QCursor> ToolCursor(int tool, bool altDown);
-
-/// Gives a view the cursor of the current tool. The windows around it keep theirs.
-void ShowToolCursor(QWidget *view, bool altDown);
+/// Gives a view the cursor of the current tool, which Alt may change. Windows with a text,
+/// and those around a pane, keep theirs.
+void ShowToolCursor(const TObjectView &view);
 void ShowToolCursorInAllViews(); ///< after a change of the tool
 
 /// What is held once a key went down or up: the event itself tells of the time before.

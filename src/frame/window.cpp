@@ -6,7 +6,6 @@
 #include "core/programstate.h"
 #include "core/report.h"
 #include "displayobjects/annotations.h"
-#include "displayobjects/selection.h"
 #include "frame/menuform.h"
 #include "frame/toolcursor.h"
 #include "frame/windowlist.h"
@@ -75,9 +74,7 @@ TWindow::TWindow()
 
 TWindow::~TWindow()
 {
-    // The objects may ask their view while they go.
-    displayObjects.reset();
-    selection.reset();
+    DropObjects();
     Leave();
 }
 
@@ -193,91 +190,6 @@ void TWindow::GetViewSize(float &width, float &height) const
     height = float(size.height());
 }
 
-void TWindow::ResetZoom()
-{
-    zoom = 1;
-    xOffset = yOffset = 0;
-    Widget()->update();
-}
-
-void TWindow::AddDisplayObject(TObject *object)
-{
-    if (!displayObjects) {
-        displayObjects = std::make_unique<TDisplayObjectList>();
-        displayObjects->itemLeft = [this](TObject *left) { ForgetObject(left); };
-    }
-    displayObjects->Append(object);
-    object->SetWidget(this);
-    currentObject = object;
-}
-
-void TWindow::RemoveDisplayObject(TObject *object)
-{
-    if (!displayObjects || displayObjects->IndexOf(object) < 0)
-        return;
-    displayObjects->Remove(object);
-    Widget()->update();
-}
-
-void TWindow::ForgetObject(TObject *object)
-{
-    if (currentObject == object)
-        currentObject = nullptr;
-}
-
-void TWindow::SetSelection(TSelection *newSelection)
-{
-    if (newSelection == selection.get())
-        return;
-    selection.reset(newSelection);
-    Widget()->update();
-}
-
-void TWindow::DeleteSelectedObjects()
-{
-    if (!displayObjects)
-        return;
-    while (TObject *object = displayObjects->FindSelected())
-        RemoveDisplayObject(object);
-    currentObject = nullptr;
-    Widget()->update();
-}
-
-void TWindow::DeselectAll()
-{
-    if (!displayObjects)
-        return;
-    for (TObject *object : *displayObjects)
-        object->SetSelected(false);
-    currentObject = nullptr;
-    Widget()->update();
-}
-
-void TWindow::SelectAll()
-{
-    if (!displayObjects)
-        return;
-    for (TObject *object : *displayObjects)
-        object->SetSelected(true);
-    currentObject = displayObjects->OldestItem();
-    Widget()->update();
-}
-
-bool TWindow::AnySelected() const
-{
-    return displayObjects && displayObjects->FindSelected();
-}
-
-void TWindow::MoveSelectedObjects(int dx, int dy)
-{
-    if (!displayObjects || (dx == 0 && dy == 0))
-        return;
-    for (TObject *object : *displayObjects)
-        if (object->IsSelected())
-            object->MoveBy(dx, dy);
-    Widget()->update();
-}
-
 TAnnotation *TWindow::FindAnnotation(int number) const
 {
     if (!displayObjects)
@@ -288,14 +200,6 @@ TAnnotation *TWindow::FindAnnotation(int number) const
             return annotation;
     }
     return nullptr;
-}
-
-void TWindow::DrawDisplayObjects(QPainter *painter)
-{
-    if (!displayObjects)
-        return;
-    for (TObject *object : *displayObjects)
-        object->Draw(painter);
 }
 
 void TWindow::bringToFront()

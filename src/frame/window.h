@@ -1,8 +1,6 @@
 #pragma once
 
-#include "core/messages.h"
-#include "core/object.h"
-#include "core/view.h"
+#include "frame/objectview.h"
 
 #include <QMainWindow>
 #include <QPointer>
@@ -10,13 +8,10 @@
 #include <array>
 #include <memory>
 
-class QGestureEvent;
 class QPinchGesture;
 class QPrinter;
 class TAnnotation;
-class TDisplayObjectList;
 class TMenuForm;
-class TSelection;
 
 /// The central widget of a document window: the area below the menu bar that the
 /// picture is drawn on. It hands its events to the window's handlers in its own
@@ -34,19 +29,19 @@ private:
     TWindow *mWindow;
 };
 
-/// Base of every document window: display objects and a selection over a picture,
-/// zoom, the shared menu bar, a tag ("W3") and an entry in every Windows menu. It
-/// deletes itself when closed; whoever keeps a pointer to one uses QPointer.
+/// Base of every document window: a picture with objects over it, the shared menu bar,
+/// a tag ("W3") and an entry in every Windows menu. It deletes itself when closed;
+/// whoever keeps a pointer to one uses QPointer.
 ///
-/// Coordinates are those of the canvas, which begins below the menu bar: the mouse
-/// handlers below get the canvas's events and no others, so tests send them to
-/// Widget(). A window that shows a widget of its own (a text, say) makes it the
-/// central widget instead of the canvas.
+/// Coordinates are those of the canvas, which begins below the menu bar: the handlers of
+/// mouse, wheel and context menu get the canvas's events and no others, so tests send them
+/// to Widget(). What input does is up to the kinds. A window that shows a widget of its own
+/// (a text, say) makes it the central widget instead of the canvas.
 ///
 /// Commands are found by name. Most are rows of tables (frame/commands.h), which run on
 /// the view that the window names. What every kind of document does in its own way, such
 /// as Copy and Save, is a slot without arguments.
-class TWindow : public QMainWindow, public TListener, public TView {
+class TWindow : public QMainWindow, public TObjectView {
     Q_OBJECT
 
 public:
@@ -78,28 +73,13 @@ public:
     /// upper left corner.
     void ResizeCanvas(int width, int height);
 
-    // --- display objects
-    void DeleteSelectedObjects();
-    void DeselectAll();
-    void SelectAll();
-    bool AnySelected() const;
-    void MoveSelectedObjects(int dx, int dy);
     TAnnotation *FindAnnotation(int number) const;
-    virtual void DrawDisplayObjects(QPainter *painter); ///< oldest first
 
     // --- TView
     TCode Kind() const override { return kind; }
     QWidget *Widget() const override; ///< the canvas
-    TDisplayObjectList *DisplayObjects() const override { return displayObjects.get(); }
-    TSelection *CurrentSelection() const override { return selection.get(); }
-    void SetSelection(TSelection *newSelection) override;
-    void AddDisplayObject(TObject *object) override;
-    void RemoveDisplayObject(TObject *object) override;
-    float GetZoom() const override { return float(zoom); }
     QRect GetViewRect() const override;
     void GetViewSize(float &width, float &height) const override;
-    void ResetZoom() override;
-    TMapping Mapping() const override { return {{xOffset, yOffset}, {zoom, zoom}, {}}; }
 
     // --- menus (frame/windowmenus.cpp)
     virtual void SetupMenuCallBacks(); ///< kinds call it while they are built
@@ -118,15 +98,8 @@ public:
 
     TCode kind = Code("wind");
     bool modified = false;
-    double zoom = 1, xOffset = 0, yOffset = 0;
-    QPoint pressPoint, lastPoint, currentPoint;
-    bool mouseDown = false, secondMouseFlag = false, doubleClicked = false;
-    bool shiftDown = false, altDown = false, controlDown = false;
     bool maximized = false, fullScreen = false;
     int backgroundMode = 0; ///< 0 light, 1 dark
-    TObject *currentObject = nullptr; ///< in the list, or none
-    std::unique_ptr<TDisplayObjectList> displayObjects;
-    std::unique_ptr<TSelection> selection;
     std::array<QAction *, 8> recentFileActions{};
     QAction *windowsMenuAction = nullptr;
     int untitledNumber = -1;
@@ -167,21 +140,16 @@ protected:
     friend class TCanvas;
 
     bool event(QEvent *event) override;
-    // Events of the canvas, in its coordinates. Keys arrive from it too.
+    // Events of the canvas, in its coordinates.
     virtual void CanvasPaint(QPaintEvent *event);
     virtual void DrawCanvas(QPainter *painter); ///< all that it shows, for printers too
     virtual void CanvasResize(QResizeEvent *event) {}
-    void mousePressEvent(QMouseEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
-    void mouseDoubleClickEvent(QMouseEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
-    void contextMenuEvent(QContextMenuEvent *event) override;
+    virtual void PinchTriggered(QPinchGesture *gesture) {}
+    void contextMenuEvent(QContextMenuEvent *event) override; ///< none, also none that hides docks
     void keyPressEvent(QKeyEvent *event) override;
     void keyReleaseEvent(QKeyEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void changeEvent(QEvent *event) override;
-    virtual void PinchTriggered(QPinchGesture *gesture);
 
     virtual char TagLetter() const { return 'W'; }
     virtual bool SharesTags() const { return true; } ///< a wanted tag is used though another holds it
@@ -189,14 +157,9 @@ protected:
     /// For MaybeSave: held keys may answer for the user, but not when the window
     /// system closes the window, since Alt+F4 holds one.
     bool IsClosedBySystem() const { return mClosedBySystem; }
-    /// Clears every pointer to an object that leaves the window.
-    virtual void ForgetObject(TObject *object);
-    void ReadModifiers(Qt::KeyboardModifiers modifiers);
 
 private:
     TCanvas *Canvas() const; ///< none when the window shows a widget of its own
-    bool PressWithTool(int tool, const QPoint &position);
-    void DragObjects(QMouseEvent *event, const QPoint &step);
     void Leave();
     void HideUntilJobEnds();
 
@@ -204,7 +167,6 @@ private:
     int mTag = -1;
     bool mClosedBySystem = false;
     bool mWaitsForJob = false; ///< to close
-    bool mCopied = false;      ///< in this drag
     bool mLeft = false;        ///< no longer in lists and menus
 };
 

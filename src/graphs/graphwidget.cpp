@@ -24,8 +24,7 @@ TGraphWidget::TGraphWidget(QWidget *parent) : TDrawingArea(parent), plot(*this, 
 TGraphWidget::~TGraphWidget()
 {
     // Rulers use the plot.
-    displayObjects.reset();
-    selection.reset();
+    DropObjects();
 }
 
 void TGraphWidget::SetShownImage(TImage *image)
@@ -104,6 +103,13 @@ void TGraphWidget::wheelEvent(QWheelEvent *event)
         plot.Wheel(event);
 }
 
+void TGraphWidget::PinchTriggered(QPinchGesture *gesture)
+{
+    plot.mayZoom = zoomEnabled;
+    if (TakesInput())
+        plot.Pinch(*gesture);
+}
+
 void TGraphWidget::contextMenuEvent(QContextMenuEvent *event)
 {
     plot.ContextMenu(event);
@@ -114,10 +120,4 @@ void TGraphWidget::keyPressEvent(QKeyEvent *event)
     ReadModifiers(ModifiersAfter(event));
     if (!plot.KeyPress(event))
         QWidget::keyPressEvent(event);
-}
-
-void TGraphWidget::keyReleaseEvent(QKeyEvent *event)
-{
-    ReadModifiers(ModifiersAfter(event));
-    QWidget::keyReleaseEvent(event);
 }

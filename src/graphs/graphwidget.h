@@ -46,7 +46,7 @@ protected:
     void wheelEvent(QWheelEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void keyReleaseEvent(QKeyEvent *event) override;
+    void PinchTriggered(QPinchGesture *gesture) override;
 
 private:
     bool TakesInput() const { return pressEnabled && !plot.curves.empty(); }

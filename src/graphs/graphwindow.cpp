@@ -10,8 +10,8 @@
 #include "frame/toolcursor.h"
 #include "frame/windowlist.h"
 
+#include <QMouseEvent>
 #include <QPainter>
-#include <QPinchGesture>
 
 #include <algorithm>
 
@@ -104,8 +104,7 @@ void TGraphWindow::Open()
 /// A closed window is deleted later. Image and trace must be free by then.
 void TGraphWindow::LetGo()
 {
-    displayObjects.reset();
-    selection.reset();
+    DropObjects();
     if (TLineTrace *const trace = plot.Trace()) {
         plot.UnmarkTrace();
         trace->RemoveListener(this);
@@ -144,12 +143,6 @@ void TGraphWindow::SetShownImage(TImage *image)
 void TGraphWindow::Redraw()
 {
     plot.ImageChanged(ShownImage(), true);
-}
-
-void TGraphWindow::AddDisplayObject(TObject *object)
-{
-    TWindow::AddDisplayObject(object);
-    Widget()->update();
 }
 
 // --- the view
@@ -268,8 +261,7 @@ void TGraphWindow::wheelEvent(QWheelEvent *event)
 
 void TGraphWindow::PinchTriggered(QPinchGesture *gesture)
 {
-    if (gesture->changeFlags() & QPinchGesture::ScaleFactorChanged)
-        plot.ZoomAt(gesture->centerPoint(), gesture->scaleFactor());
+    plot.Pinch(*gesture);
 }
 
 void TGraphWindow::contextMenuEvent(QContextMenuEvent *event)

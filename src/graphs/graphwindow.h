@@ -27,7 +27,6 @@ public:
 
     // --- TWindow
     void Redraw() override;
-    void AddDisplayObject(TObject *object) override;
 
     // --- TView
     TImage *ShownImage() const override { return plot.Image(); }

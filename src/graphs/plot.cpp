@@ -5,10 +5,10 @@
 #include "core/host.h"
 #include "core/numbers.h"
 #include "core/safewriter.h"
-#include "core/view.h"
 #include "displayobjects/linetrace.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
+#include "frame/objectview.h"
 #include "graphs/graphstyledialog.h"
 
 #include <QPainter>
@@ -39,7 +39,7 @@ FRGBColor CurveColor(const FRGBColor &first, double turn)
     return ColorToRGB(QColor::fromHsvF(newHue > 1 ? newHue - 1 : newHue, std::max(hue, 0.0f), saturation));
 }
 
-TPlot::TPlot(TView &view, const THabits &habits) : mView(view), mHabits(habits) {}
+TPlot::TPlot(TObjectView &view, const THabits &habits) : mView(view), mHabits(habits) {}
 
 TPlot::~TPlot()
 {

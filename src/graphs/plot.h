@@ -15,12 +15,12 @@ class QContextMenuEvent;
 class QKeyEvent;
 class QMouseEvent;
 class QPainter;
+class QPinchGesture;
 class QWheelEvent;
 class TArray;
 class TGraphStyleDialog;
 class TLineTrace;
-class TObject;
-class TView;
+class TObjectView;
 
 /// The colour of a further curve, where a turn of 1 is all hues. It takes the saturation of the
 /// first for value and its value for the hue to begin with, which gives light colours beside a
@@ -40,7 +40,7 @@ public:
         TAxisTicks::TDivisions xDivisions, yDivisions;
         bool pastingRecolours; ///< the first curve too
     };
-    TPlot(TView &view, const THabits &habits);
+    TPlot(TObjectView &view, const THabits &habits);
     ~TPlot();
     TPlot(const TPlot &) = delete;
     TPlot &operator=(const TPlot &) = delete;
@@ -111,6 +111,7 @@ public:
     void Release(QMouseEvent *event);
     void DoubleClick();
     bool Wheel(QWheelEvent *event); ///< false when it changes nothing
+    void Pinch(const QPinchGesture &gesture);
     bool KeyPress(QKeyEvent *event); ///< false when nothing takes the key
     void ContextMenu(QContextMenuEvent *event);
     void ZoomAt(const QPointF &point, double factor);
@@ -148,10 +149,9 @@ private:
     TDrag AxisDragAt(const QPoint &point) const;
     void DragAxes(const QPoint &from, const QPoint &to);
     void EndZoom(QMouseEvent *event);
-    void DeselectAll();
     void Update();
 
-    TView &mView;
+    TObjectView &mView;
     const THabits mHabits;
     TRef<TImage> mImage;
     TLineTrace *mTrace = nullptr; ///< its owner tells when it dies
@@ -159,7 +159,6 @@ private:
     std::optional<TCursor> mCursor;
     TDrag mDrag = TDrag::kNone;
     QPoint mPressPoint, mLastPoint;
-    TObject *mDragged = nullptr; ///< compared with the list before use
     bool mNewSelection = false;
     QPointer<TGraphStyleDialog> mStyleDialog;
 };

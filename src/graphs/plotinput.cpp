@@ -1,18 +1,18 @@
 #include "graphs/plot.h"
 
 #include "core/host.h"
-#include "core/lists.h"
 #include "core/numbers.h"
-#include "core/view.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
 #include "documents/image.h"
+#include "frame/objectview.h"
 #include "graphs/graphruler.h"
 #include "graphs/graphstyledialog.h"
 
 #include <QContextMenuEvent>
 #include <QMouseEvent>
+#include <QPinchGesture>
 #include <QWidget>
 
 #include <algorithm>
@@ -28,15 +28,6 @@ constexpr int kSmallestFrame = 16;  // a smaller one is a click
 constexpr int kSmallestSelection = 3;
 
 } // namespace
-
-void TPlot::DeselectAll()
-{
-    if (const TDisplayObjectList *const objects = mView.DisplayObjects())
-        for (TObject *object : *objects)
-            object->SetSelected(false);
-    if (TSelection *const selection = mView.CurrentSelection())
-        selection->SetSelected(false);
-}
 
 // --- press
 
@@ -76,8 +67,7 @@ void TPlot::PressPointer(QMouseEvent *event)
 {
     const QPoint point = event->pos();
     const bool shift = event->modifiers() & Qt::ShiftModifier, alt = event->modifiers() & Qt::AltModifier;
-    const TDisplayObjectList *const objects = mView.DisplayObjects();
-    TObject *const hit = objects ? objects->FindAt(point) : nullptr;
+    TObject *const hit = mView.ObjectAt(point);
     if (alt && !(hit && hit->IsSelected())) {
         mDrag = AxisDragAt(point);
         return;
@@ -90,16 +80,16 @@ void TPlot::PressPointer(QMouseEvent *event)
     }
     if (hit) {
         RemoveCursor();
-        DeselectAll();
+        mView.DeselectEverything();
         hit->SetSelected(true);
-        mDragged = hit;
+        mView.hitObject = hit;
         mDrag = TDrag::kObject;
         hit->MousePress(event, kPointerTool);
         return ShowInfoOfObject(hit);
     }
-    TSelection *const selection = mView.CurrentSelection();
+    TSelection *const selection = mView.selection.get();
     const bool hitsSelection = selection && selection->HitTest(point);
-    DeselectAll();
+    mView.DeselectEverything();
     if (hitsSelection) {
         selection->SetSelected(true);
         selection->MousePress(event, kPointerTool);
@@ -119,9 +109,8 @@ void TPlot::PressPointer(QMouseEvent *event)
 void TPlot::BeginSelection(const QPoint &point)
 {
     RemoveCursor();
-    DeselectAll();
-    TSelection *const selection = mView.CurrentSelection();
-    mNewSelection = !selection || !selection->HitTest(point);
+    mView.DeselectEverything();
+    mNewSelection = !mView.selection || !mView.selection->HitTest(point);
     if (mNewSelection)
         mView.SetSelection(new TSelection(point, &mView));
     mDrag = TDrag::kSelection;
@@ -131,10 +120,10 @@ void TPlot::BeginRuler(const QPoint &point)
 {
     if (!Image())
         return;
-    DeselectAll();
+    mView.DeselectEverything();
     auto *const ruler = new TGraphRuler(point, &mView, *this, {1, 0, 0, 1});
     mView.AddDisplayObject(ruler);
-    mDragged = ruler;
+    mView.hitObject = ruler;
     mDrag = TDrag::kRuler;
 }
 
@@ -143,10 +132,8 @@ void TPlot::BeginLattice(const QPoint &point)
     if (!Image())
         return;
     RemoveCursor();
-    DeselectAll();
-    if (const TDisplayObjectList *const objects = mView.DisplayObjects())
-        if (TObject *const old = objects->FindOfType(Code("latt"), 0))
-            mView.RemoveDisplayObject(old);
+    mView.DeselectEverything();
+    mView.RemoveDisplayObject(mView.NewestOfType(Code("latt")));
     mView.AddDisplayObject(new TLattice(point, &mView, Image()));
     SetCurrentTool(kPointerTool);
 }
@@ -187,19 +174,17 @@ void TPlot::Move(QMouseEvent *event)
         }
         return;
     }
-    const TDisplayObjectList *const objects = mView.DisplayObjects();
     switch (mDrag) {
     case TDrag::kNone:
         return;
     case TDrag::kObject:
     case TDrag::kRuler:
-        // A script may have removed it meanwhile.
-        if (objects && objects->IndexOf(mDragged) >= 0)
-            mDragged->MouseMove(event, kPointerTool);
+        if (mView.hitObject) // a script may have removed it meanwhile
+            mView.hitObject->MouseMove(event, kPointerTool);
         break;
     case TDrag::kSelection:
-        if (TSelection *const selection = mView.CurrentSelection())
-            selection->MouseMove(event, kPointerTool);
+        if (mView.selection)
+            mView.selection->MouseMove(event, kPointerTool);
         break;
     case TDrag::kCursor:
         PlaceCursor(point);
@@ -242,14 +227,13 @@ void TPlot::Release(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton)
         return;
-    const TDisplayObjectList *const objects = mView.DisplayObjects();
     const QPoint moved = event->pos() - mPressPoint;
     switch (std::exchange(mDrag, TDrag::kNone)) {
     case TDrag::kZoomFrame:
         EndZoom(event);
         break;
     case TDrag::kSelection:
-        if (TSelection *const selection = mView.CurrentSelection()) {
+        if (TSelection *const selection = mView.selection.get()) {
             selection->MouseRelease(event, kPointerTool);
             if (std::exchange(mNewSelection, false)) {
                 if (std::abs(moved.x()) < kSmallestSelection)
@@ -261,8 +245,7 @@ void TPlot::Release(QMouseEvent *event)
         }
         break;
     case TDrag::kRuler:
-        if (objects && objects->IndexOf(mDragged) >= 0) {
-            auto *const ruler = static_cast<TGraphRuler *>(mDragged);
+        if (auto *const ruler = static_cast<TGraphRuler *>(mView.hitObject)) {
             ruler->hasExtent = true;
             if (ruler->firstX == ruler->secondX)
                 mView.RemoveDisplayObject(ruler);
@@ -272,13 +255,13 @@ void TPlot::Release(QMouseEvent *event)
         SetCurrentTool(kPointerTool);
         break;
     case TDrag::kObject:
-        if (objects && objects->IndexOf(mDragged) >= 0)
-            mDragged->MouseRelease(event, kPointerTool);
+        if (mView.hitObject)
+            mView.hitObject->MouseRelease(event, kPointerTool);
         break;
     default:
         break;
     }
-    mDragged = nullptr;
+    mView.hitObject = nullptr;
     Update();
 }
 
@@ -327,27 +310,29 @@ bool TPlot::Wheel(QWheelEvent *event)
     return true;
 }
 
+void TPlot::Pinch(const QPinchGesture &gesture)
+{
+    if (mayZoom && gesture.changeFlags() & QPinchGesture::ScaleFactorChanged)
+        ZoomAt(mView.Widget()->mapFromGlobal(gesture.centerPoint().toPoint()), gesture.scaleFactor());
+}
+
 // --- keys and menus
 
 bool TPlot::KeyPress(QKeyEvent *event)
 {
-    const TDisplayObjectList *const objects = mView.DisplayObjects();
-    const bool anySelected = objects && objects->FindSelected();
-    TSelection *const selection = mView.CurrentSelection();
+    const bool anySelected = mView.AnySelected();
+    TSelection *const selection = mView.selection.get();
     const int step = event->key() == Qt::Key_Left ? -1 : event->key() == Qt::Key_Right ? 1 : 0;
     if (event->key() == Qt::Key_X || event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete) {
         if (!anySelected && selection && selection->IsSelected())
             mView.SetSelection(nullptr);
         else if (!anySelected)
             return false;
-        while (TObject *const object = mView.DisplayObjects() ? mView.DisplayObjects()->FindSelected() : nullptr)
-            mView.RemoveDisplayObject(object);
+        mView.DeleteSelectedObjects();
         UnmarkTrace();
     } else if (anySelected && step) {
         RemoveCursor();
-        for (TObject *object : *objects)
-            if (object->IsSelected())
-                object->MoveBy(step, 0);
+        mView.MoveSelectedObjects(step, 0);
     } else if (selection && selection->IsSelected() && step) {
         selection->MoveBy(step, 0);
     } else {
@@ -360,8 +345,7 @@ bool TPlot::KeyPress(QKeyEvent *event)
 void TPlot::ContextMenu(QContextMenuEvent *event)
 {
     event->accept();
-    const TDisplayObjectList *const objects = mView.DisplayObjects();
-    TObject *const hit = objects ? objects->FindAt(event->pos()) : nullptr;
+    TObject *const hit = mView.ObjectAt(event->pos());
     if (hit && hit->IsSelected()) {
         hit->ContextMenu(event);
         return;

@@ -1,11 +1,10 @@
 #include "graphs/plot.h"
 
-#include "core/lists.h"
 #include "core/numbers.h"
 #include "core/paint.h"
-#include "core/view.h"
 #include "displayobjects/selection.h"
 #include "documents/image.h"
+#include "frame/objectview.h"
 
 #include <QPainter>
 #include <QWidget>
@@ -358,13 +357,11 @@ void TPlot::DrawObjects(QPainter *painter)
     painter->save();
     painter->setClipRect(mView.GetViewRect());
     SetGraphPainter(painter);
-    if (const TDisplayObjectList *const objects = mView.DisplayObjects())
-        for (TObject *object : *objects)
-            object->Draw(painter);
+    mView.DrawDisplayObjects(painter);
     SetGraphPainter(nullptr);
     DrawCursor(painter);
-    if (TSelection *const selection = mView.CurrentSelection())
-        selection->Draw(painter);
+    if (mView.selection)
+        mView.selection->Draw(painter);
     if (mDrag == TDrag::kZoomFrame) {
         painter->setPen(QPen(Qt::darkGray, 1, Qt::DashLine));
         painter->setBrush(Qt::NoBrush);

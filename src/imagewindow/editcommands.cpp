@@ -67,14 +67,6 @@ std::vector<TObject *> SelectedObjects(const TWindow &window)
     return selected;
 }
 
-/// What is added next shall be selected alone.
-void DeselectEverything(TImageWindow &window)
-{
-    window.DeselectAll();
-    if (window.selection)
-        window.selection->SetSelected(false);
-}
-
 /// The stack that the window shows an image of, or none when it is on disk.
 TImageStack *StackInMemory(const TImage &image)
 {
@@ -155,7 +147,7 @@ void TImageWindow::doCommandPaste()
 {
     if (ShowCopiedDocument())
         return;
-    DeselectEverything(*this);
+    DeselectEverything();
     for (TObject *object : InternalClipboard) {
         TObject *const copy = object->Clone();
         mTools.AddCopy(copy);
@@ -175,7 +167,7 @@ void TImageWindow::doCommandPasteInto()
     DPoint corner(0, 0);
     ScreenToImage(corner);
     corner = DPoint(RoundToInt(std::max(corner.x, 0.0)), RoundToInt(std::max(corner.y, 0.0)));
-    DeselectEverything(*this);
+    DeselectEverything();
     auto *const floating = new TFloatingImage(*copied, corner);
     floating->name = "untitled";
     floating->SetDisplayRangeMode(0);

@@ -28,7 +28,7 @@ TView *OpenImageWindow(TImage *image)
 
 TImageWindow::TImageWindow(TImage *newImage)
     : image(newImage),
-      mTools({*this, *this, *this, selection, currentObject, hitObject, zoom, xOffset, yOffset})
+      mTools(*this)
 {
     kind = Code("iwnd");
     SetViewOf(*image, this);
@@ -70,9 +70,7 @@ void TImageWindow::LetGoOfImage()
         FrontImageWindow = nullptr;
 
     // What is drawn over the image refers to it.
-    currentObject = hitObject = nullptr;
-    displayObjects.reset();
-    selection.reset();
+    DropObjects();
     ForgetImageControlImage(image.Get());
     if (image->widget == this)
         SetViewOf(*image, nullptr);
@@ -277,20 +275,6 @@ QPixmap *TImageWindow::RenderToPixmap()
 }
 
 // --- display objects
-
-void TImageWindow::AddDisplayObject(TObject *object)
-{
-    TObject *const current = currentObject;
-    TWindow::AddDisplayObject(object);
-    currentObject = current;
-}
-
-void TImageWindow::ForgetObject(TObject *object)
-{
-    TWindow::ForgetObject(object);
-    if (hitObject == object)
-        hitObject = nullptr;
-}
 
 const DRect *TImageWindow::GetSelectionRect() const
 {

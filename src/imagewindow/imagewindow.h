@@ -23,7 +23,7 @@ class TVideoRecorder;
 /// that in the place of its own values.
 ///
 /// Its menus run the rows of frame/commands.h on it.
-class TImageWindow : public TWindow, public TCommander {
+class TImageWindow : public TWindow {
     Q_OBJECT
 
 public:
@@ -68,7 +68,6 @@ public:
 
     // --- tag, selection and annotations (imagewindow/imagewindow.cpp)
     void AssignWindowTag(int n) override; ///< the image remembers it
-    void AddDisplayObject(TObject *object) override; ///< the current object stays current
     const DRect *GetSelectionRect() const; ///< none without a selection
     TAnnotation *GetAnnotation(int n) const; ///< 1 is the newest
     int CountAnnotations() const;
@@ -83,7 +82,6 @@ public:
 
     TRef<TImage> image; ///< never none; SetShownImage replaces it
     QRect imageRect;    ///< of the whole picture, on the canvas
-    TObject *hitObject = nullptr; ///< found by the last press, until its release
 
 public slots:
     // --- clipboard and files (imagewindow/editcommands.cpp)
@@ -120,7 +118,6 @@ protected:
 
     char TagLetter() const override { return 'A'; }
     QString DocumentName() const override;
-    void ForgetObject(TObject *object) override;
 
 private:
     QSize FirstSize();          ///< of the canvas; sets the zoom
@@ -142,6 +139,8 @@ private:
     bool EndBrokenLink();
 
     TImageTools mTools;
+    QPoint mLastPoint;
+    bool mLeftDown = false, mRightDown = false, mDoubleClicked = false;
     std::unique_ptr<TVideoRecorder> mRecorder; ///< once a movie was recorded
     std::unique_ptr<TLinkedSource> mLinkedSource; ///< while it follows masks
     QSize mLastSize; ///< of the canvas, for which the picture is in its place

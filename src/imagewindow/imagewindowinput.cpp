@@ -33,22 +33,22 @@ constexpr double kLiveTransformPixels = 512 * 512;
 
 void TImageWindow::mousePressEvent(QMouseEvent *event)
 {
-    doubleClicked = false;
+    mDoubleClicked = false;
     // The press that activates the window does nothing else.
     const QPoint position = event->pos();
     if (!isActiveWindow() || !Widget()->rect().adjusted(0, 0, 1, 1).contains(position))
         return;
     FrontWindow = this;
     FrontImageWindow = this;
-    pressPoint = lastPoint = currentPoint = position;
+    mLastPoint = position;
     NotifyImageChanged(image.Get(), false);
     if (event->button() == Qt::RightButton)
-        secondMouseFlag = true;
+        mRightDown = true;
     if (event->button() != Qt::LeftButton)
         return;
 
     ReadModifiers(event->modifiers());
-    mouseDown = true;
+    mLeftDown = true;
     const int tool = CurrentTool();
     if (tool != kPointerTool) {
         mTools.Press(event, tool);
@@ -64,19 +64,18 @@ void TImageWindow::mousePressEvent(QMouseEvent *event)
 void TImageWindow::mouseMoveEvent(QMouseEvent *event)
 {
     ReadModifiers(event->modifiers());
-    if (!(mouseDown || secondMouseFlag) || event->buttons() == Qt::NoButton) {
+    if (!(mLeftDown || mRightDown) || event->buttons() == Qt::NoButton) {
         if (!currentObject && !(selection && selection->IsSelected()))
             ShowInfoOfObject(image.Get());
         mTools.ShowReadOut(event, true);
         return;
     }
-    currentPoint = event->pos();
-    if (currentPoint == lastPoint)
+    const QPoint delta = event->pos() - mLastPoint;
+    if (delta.isNull())
         return;
-    const QPoint delta = currentPoint - lastPoint;
     const int tool = CurrentTool();
 
-    if (tool == kHandTool || (tool == kPointerTool && !mouseDown)) {
+    if (tool == kHandTool || (tool == kPointerTool && !mLeftDown)) {
         Pan(delta);
     } else if (tool == kPointerTool) {
         switch (mTools.PointerDrag(event, delta)) {
@@ -90,10 +89,10 @@ void TImageWindow::mouseMoveEvent(QMouseEvent *event)
         default:
             break;
         }
-    } else if (mouseDown) {
+    } else if (mLeftDown) {
         mTools.Drag(event, tool);
     }
-    lastPoint = currentPoint;
+    mLastPoint = event->pos();
     Widget()->update();
     if (hitObject)
         ShowInfoOfObject(hitObject);
@@ -103,9 +102,9 @@ void TImageWindow::mouseMoveEvent(QMouseEvent *event)
 
 void TImageWindow::mouseReleaseEvent(QMouseEvent *event)
 {
-    const bool pressed = std::exchange(mouseDown, false);
-    secondMouseFlag = false;
-    if (std::exchange(doubleClicked, false) || !pressed)
+    const bool pressed = std::exchange(mLeftDown, false);
+    mRightDown = false;
+    if (std::exchange(mDoubleClicked, false) || !pressed)
         return;
     ReadModifiers(event->modifiers());
 
@@ -131,7 +130,7 @@ void TImageWindow::mouseReleaseEvent(QMouseEvent *event)
 
 void TImageWindow::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    doubleClicked = true;
+    mDoubleClicked = true;
     switch (CurrentTool()) {
     case kPointerTool:
         if (currentObject)
@@ -259,7 +258,7 @@ void TImageWindow::keyPressEvent(QKeyEvent *event)
 void TImageWindow::contextMenuEvent(QContextMenuEvent *event)
 {
     // No release follows the press that opened the menu.
-    secondMouseFlag = false;
+    mRightDown = false;
     mTools.PickForMenu(event->pos());
     Widget()->update();
 

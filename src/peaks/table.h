@@ -20,7 +20,7 @@ class TTableModel;
 /// Results are saved as text.
 ///
 /// It tells its listeners the row that the user selects ('sRow').
-class TTable : public TRepresentationWindow, public TCommander {
+class TTable : public TRepresentationWindow {
     Q_OBJECT
 
 public:

@@ -513,7 +513,7 @@ void TPropagatePeaksWindow::Propagate()
 
     // Planes take the place of the wave where it is shown, and nobody changes the peaks.
     const auto show = [this](TImage *image) {
-        const auto x = float(mImagePane->offsetX), y = float(mImagePane->offsetY), zoom = float(mImagePane->zoom);
+        const auto x = float(mImagePane->xOffset), y = float(mImagePane->yOffset), zoom = float(mImagePane->zoom);
         mImagePane->SetImage(image);
         mImagePane->SetView(x, y, zoom);
     };

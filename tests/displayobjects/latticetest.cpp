@@ -144,11 +144,7 @@ void TLatticeTest::movesWithOthers()
     for (const double zoom : {1.0, 3.0}) {
         TImage image(400, 400);
         TTestView view(&image, zoom);
-        TCommander commander;
-        TListener listener;
-        TObject *current = nullptr;
-        TImageTools tools({view, commander, listener, view.selection, current, view.hit, view.zoom,
-                           view.offset.x, view.offset.y});
+        TImageTools tools(view);
         TLattice *lattices[2];
         for (int i = 0; i < 2; ++i) {
             lattices[i] = new TLattice(QPoint(), &view, &image);
@@ -174,12 +170,12 @@ void TLatticeTest::movesWithOthers()
         SetLattice(*lattices[0], {100, 100}, {60, 0}, {0, 60});
         SetLattice(*lattices[1], {240, 130}, {60, 0}, {0, 60});
         drag(Qt::AltModifier, 2);
-        QCOMPARE(view.objects.Count(), 2);
+        QCOMPARE(view.displayObjects->Count(), 2);
         QCOMPARE(lattices[0]->origin, DPoint(100, 100));
         drag(Qt::AltModifier, 40);
-        QCOMPARE(view.objects.Count(), 3);
+        QCOMPARE(view.displayObjects->Count(), 3);
         QCOMPARE(lattices[0]->origin, DPoint(100, 100));
-        QCOMPARE(static_cast<TLattice *>(view.objects.NewestItem())->origin.x, 100 + 40 / zoom);
+        QCOMPARE(static_cast<TLattice *>(view.displayObjects->NewestItem())->origin.x, 100 + 40 / zoom);
     }
 }
 
@@ -293,7 +289,7 @@ void TLatticeTest::onGraph()
     QCOMPARE(lattice->U, DPoint(10, 0));
     QCOMPARE(lattice->countV, 0);
 
-    view.offset = {0, 0};
+    view.xOffset = view.yOffset = 0;
     view.Drag({120, 100}, {128, 30}); // the tip, which moves along x only
     QCOMPARE(lattice->U, DPoint(12, 0));
     lattice->MoveBy(4, 0);

@@ -108,7 +108,7 @@ void TPeakMenuTest::objectsThatGoWhileTheirMenuIsOpen()
     UseMenu(view, {20, 20}, "Raw peaks (Pixel position)", [&] { view.RemoveDisplayObject(peaks); });
     view.AddDisplayObject(lattice);
     UseMenu(view, {60, 60}, "Copy", [&] { view.RemoveDisplayObject(lattice); });
-    QCOMPARE(view.objects.Count(), 0);
+    QCOMPARE(view.displayObjects->Count(), 0);
 
     // The same in the middle of a drag.
     TObject *const dragged = new TLattice(QPoint(60, 60), &view, &image);

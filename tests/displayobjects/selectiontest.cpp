@@ -172,7 +172,7 @@ void TSelectionTest::moves()
 
     // The limits follow the view.
     view.zoom *= 2;
-    view.offset = {0, 0};
+    view.xOffset = view.yOffset = 0;
     view.Drag({208, 230}, {-300, -300});
     QCOMPARE(Text(selection->imageRect), QString("0,0,64,40"));
 }

@@ -143,7 +143,7 @@ private slots:
             picture.setDevicePixelRatio(ratio);
             picture.fill(Qt::white);
             QPainter painter(&picture);
-            view.DrawObjects(&painter);
+            view.DrawDisplayObjects(&painter);
             painter.end();
             const QRect marker = QRegion(QBitmap::fromImage(picture.createHeuristicMask())).boundingRect();
             QVERIFY(marker.width() < square.width() * ratio);

@@ -2,8 +2,6 @@
 #include "support/test.h"
 
 #include "core/job.h"
-#include "core/lists.h"
-#include "core/object.h"
 #include "core/programstate.h"
 #include "frame/floatingwindow.h"
 #include "frame/window.h"
@@ -33,23 +31,10 @@ protected:
     void mousePressEvent(QMouseEvent *event) override
     {
         pressed = event->pos();
-        TWindow::mousePressEvent(event);
     }
     void wheelEvent(QWheelEvent *event) override
     {
         wheeled = event->position().toPoint();
-        TWindow::wheelEvent(event);
-    }
-};
-
-class TBox : public TObject {
-public:
-    explicit TBox(const QRect &rect) { bounds = rect; }
-    TObject *Clone() override { return new TBox(bounds); }
-    bool MousePress(QMouseEvent *, int) override
-    {
-        selected = true;
-        return true;
     }
 };
 
@@ -93,10 +78,10 @@ private slots:
         Turn(canvas, {7, 3}, 120);
         QCOMPARE(window.wheeled, QPoint(7, 3));
         // What falls through from the menu bar has no place in the picture.
-        Turn(window.menuBar(), {7, 3}, 120);
+        Turn(window.menuBar(), {9, 5}, 120);
         QTest::mouseClick(&window, Qt::LeftButton, {}, {20, 5});
         QCOMPARE(window.pressed, QPoint(10, 0));
-        QCOMPARE(window.zoom, std::sqrt(1.2));
+        QCOMPARE(window.wheeled, QPoint(7, 3));
     }
 
     void placesCascade()
@@ -213,63 +198,6 @@ private slots:
         }
         QTRY_VERIFY(!window);
         QVERIFY(shown && shown->isVisible());
-    }
-
-    void objectsFollowTheMouseOnlyWhileDragged()
-    {
-        TWindow window;
-        window.show();
-        QWidget *const canvas = window.Widget();
-        auto *a = new TBox({10, 10, 20, 20}), *b = new TBox({50, 10, 20, 20});
-        window.AddDisplayObject(a);
-        window.AddDisplayObject(b);
-        window.SelectAll();
-        const auto move = [&](const QPoint &to, Qt::MouseButtons buttons, Qt::KeyboardModifiers keys) {
-            QMouseEvent event(QEvent::MouseMove, to, Qt::NoButton, buttons, keys);
-            QApplication::sendEvent(canvas, &event);
-        };
-        move({20, 20}, Qt::NoButton, Qt::NoModifier);
-        move({25, 25}, Qt::NoButton, Qt::NoModifier);
-        QCOMPARE(a->bounds.topLeft(), QPoint(10, 10));
-        QTest::mousePress(canvas, Qt::LeftButton, {}, {20, 20});
-        move({25, 27}, Qt::LeftButton, Qt::NoModifier);
-        QCOMPARE(a->bounds.topLeft(), QPoint(15, 17));
-        QCOMPARE(b->bounds.topLeft(), QPoint(55, 17));
-        move({26, 27}, Qt::LeftButton, Qt::AltModifier);
-        move({27, 27}, Qt::LeftButton, Qt::AltModifier);
-        QCOMPARE(window.displayObjects->Count(), 3); // one copy for a drag
-        QTest::mouseRelease(canvas, Qt::LeftButton);
-
-        QTest::keyClick(canvas, Qt::Key_Delete);
-        QCOMPARE(window.displayObjects->Count(), 1);
-        QTest::keyClick(canvas, Qt::Key_Delete);
-        QCOMPARE(window.displayObjects->Count(), 1);
-    }
-
-    void zoomTool()
-    {
-        TWindow window;
-        window.show();
-        SetCurrentTool(kZoomTool);
-        const struct {
-            Qt::KeyboardModifiers keys;
-            double factor;
-        } cases[] = {{Qt::NoModifier, 1.1},
-                     {Qt::ShiftModifier, 2},
-                     {Qt::AltModifier, 1 / 1.1},
-                     {Qt::AltModifier | Qt::ShiftModifier, 0.5}};
-        for (const auto &[keys, factor] : cases) {
-            window.zoom = 1;
-            QTest::mouseClick(window.Widget(), Qt::LeftButton, keys, {5, 5});
-            QCOMPARE(window.zoom, factor);
-        }
-        window.xOffset = 20;
-        QTest::mouseDClick(window.Widget(), Qt::LeftButton);
-        QCOMPARE(window.zoom, 1.0);
-        QCOMPARE(window.xOffset, 0.0);
-        Turn(window.Widget(), {5, 5}, 13);
-        QCOMPARE(window.zoom, 1.0);
-        SetCurrentTool(kPointerTool);
     }
 
     void fullScreenHidesTheToolWindows()

@@ -1,19 +1,16 @@
 #pragma once
 
-#include "core/lists.h"
 #include "core/numbers.h"
 #include "core/object.h"
-#include "core/view.h"
 #include "displayobjects/selection.h"
 #include "documents/image.h"
+#include "frame/objectview.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QWidget>
-
-#include <memory>
 
 /// A view for tests of display objects: a widget with a picture at any zoom and
 /// offset. Its mouse events go to the objects as those of the pointer tool do in an
@@ -22,11 +19,14 @@
 ///     TTestView view(256, 256, 4);
 ///     view.AddDisplayObject(new TRuler(…));
 ///     view.Drag({10, 10}, {30, 10});        // image pixels
-class TTestView : public QWidget, public TView {
+class TTestView : public QWidget, public TObjectView {
 public:
     explicit TTestView(int width = 256, int height = 256, double zoom = 1, const DPoint &offset = {20, 10})
-        : pictureSize(width, height), zoom(zoom), offset(offset)
+        : pictureSize(width, height)
     {
+        this->zoom = zoom;
+        xOffset = offset.x;
+        yOffset = offset.y;
         resize(RoundToInt(width * zoom + 2 * offset.x), RoundToInt(height * zoom + 2 * offset.y));
         setAttribute(Qt::WA_OpaquePaintEvent);
     }
@@ -35,32 +35,15 @@ public:
     {
         this->image = image;
     }
+    ~TTestView() override { DropObjects(); }
 
     // --- the view
     TCode Kind() const override { return kind; }
     QWidget *Widget() const override { return const_cast<TTestView *>(this); }
     TImage *ShownImage() const override { return image; }
-    TDisplayObjectList *DisplayObjects() const override { return const_cast<TDisplayObjectList *>(&objects); }
-    TSelection *CurrentSelection() const override { return selection.get(); }
-    void SetSelection(TSelection *newSelection) override { selection.reset(newSelection); }
-    void AddDisplayObject(TObject *object) override
-    {
-        if (IsDrawingArea())
-            object->SetDisplayArea(this);
-        else
-            object->SetWidget(this);
-        objects.Append(object);
-    }
-    void RemoveDisplayObject(TObject *object) override
-    {
-        if (hit == object)
-            hit = nullptr;
-        objects.Remove(object);
-    }
-    float GetZoom() const override { return float(zoom); }
     QRect GetViewRect() const override
     {
-        return {RoundToInt(offset.x), RoundToInt(offset.y), RoundToInt(pictureSize.width() * zoom),
+        return {RoundToInt(xOffset), RoundToInt(yOffset), RoundToInt(pictureSize.width() * zoom),
                 RoundToInt(pictureSize.height() * zoom)};
     }
     void GetViewSize(float &viewWidth, float &viewHeight) const override
@@ -68,8 +51,6 @@ public:
         viewWidth = float(width());
         viewHeight = float(height());
     }
-    void ResetZoom() override { zoom = 1; }
-    TMapping Mapping() const override { return {offset, {zoom, zoom}, {}}; }
 
     // --- gestures, in image pixels; each step is an event of its own
     void Press(const DPoint &point, Qt::KeyboardModifiers modifiers = {})
@@ -109,13 +90,8 @@ public:
 
     TCode kind = Code("iwnd");
     QSize pictureSize;
-    double zoom;
-    DPoint offset;
     bool edges = false; ///< what the points of gestures are: for selections edges, else positions
     TImage *image = nullptr; ///< not owned
-    TDisplayObjectList objects;
-    std::unique_ptr<TSelection> selection;
-    TObject *hit = nullptr; ///< the object being dragged
 
 protected:
     void paintEvent(QPaintEvent *) override
@@ -127,47 +103,45 @@ protected:
             image->MakeDisplayImage(true);
             painter.drawImage(GetViewRect(), image->displayImage);
         }
-        for (TObject *object : objects)
-            object->Draw(&painter);
+        DrawDisplayObjects(&painter);
         if (selection)
             selection->Draw(&painter);
     }
     void mousePressEvent(QMouseEvent *event) override
     {
-        hit = objects.FindAt(event->pos());
-        for (TObject *object : objects)
-            if (object != hit && !(event->modifiers() & Qt::ShiftModifier))
-                object->SetSelected(false);
-        if (hit) {
-            hit->SetSelected(true);
-            hit->MousePress(event, 0);
+        hitObject = ObjectAt(event->pos());
+        if (!(event->modifiers() & Qt::ShiftModifier))
+            DeselectAll();
+        if (hitObject) {
+            hitObject->SetSelected(true);
+            hitObject->MousePress(event, 0);
         } else if (selection) {
             selection->SetSelected(selection->HitTest(event->pos()));
         }
     }
     void mouseMoveEvent(QMouseEvent *event) override
     {
-        if (hit)
-            hit->MouseMove(event, 0);
+        if (hitObject)
+            hitObject->MouseMove(event, 0);
         else if (selection && selection->IsSelected())
             selection->MouseMove(event, 0);
     }
     void mouseReleaseEvent(QMouseEvent *event) override
     {
-        if (hit)
-            hit->MouseRelease(event, 0);
+        if (hitObject)
+            hitObject->MouseRelease(event, 0);
         else if (selection)
             selection->MouseRelease(event, 0);
-        hit = nullptr;
+        hitObject = nullptr;
     }
     void mouseDoubleClickEvent(QMouseEvent *event) override
     {
-        if (TObject *object = objects.FindAt(event->pos()))
+        if (TObject *object = ObjectAt(event->pos()))
             object->MouseDoubleClick(event, 0);
     }
     void contextMenuEvent(QContextMenuEvent *event) override
     {
-        if (TObject *object = objects.FindAt(event->pos()))
+        if (TObject *object = ObjectAt(event->pos()))
             object->ContextMenu(event);
     }
 

@@ -1,0 +1,136 @@
+#include "frame/objectview.h"
+
+#include "core/object.h"
+#include "displayobjects/selection.h"
+#include "frame/toolcursor.h"
+
+#include <QWidget>
+
+#include <utility>
+
+TObjectView::TObjectView() = default;
+
+TObjectView::~TObjectView() = default;
+
+void TObjectView::DropObjects()
+{
+    currentObject = hitObject = nullptr; // a list that dies doesn't tell who leaves it
+    displayObjects.reset();
+    selection.reset();
+}
+
+void TObjectView::AddDisplayObject(TObject *object)
+{
+    if (!displayObjects) {
+        displayObjects = std::make_unique<TDisplayObjectList>();
+        displayObjects->itemLeft = [this](const TObject *left) {
+            if (currentObject == left)
+                currentObject = nullptr;
+            if (hitObject == left)
+                hitObject = nullptr;
+        };
+    }
+    displayObjects->Append(object);
+    object->SetWidget(this);
+    Widget()->update();
+}
+
+void TObjectView::RemoveDisplayObject(TObject *object)
+{
+    if (!displayObjects || displayObjects->IndexOf(object) < 0)
+        return;
+    displayObjects->Remove(object);
+    Widget()->update();
+}
+
+void TObjectView::SetSelection(TSelection *newSelection)
+{
+    if (newSelection == selection.get())
+        return;
+    selection.reset(newSelection);
+    Widget()->update();
+}
+
+void TObjectView::DrawDisplayObjects(QPainter *painter)
+{
+    if (!displayObjects)
+        return;
+    for (TObject *object : *displayObjects)
+        object->Draw(painter);
+}
+
+void TObjectView::SelectAll()
+{
+    if (!displayObjects)
+        return;
+    for (TObject *object : *displayObjects)
+        object->SetSelected(true);
+    currentObject = displayObjects->OldestItem();
+    Widget()->update();
+}
+
+void TObjectView::DeselectAll()
+{
+    if (!displayObjects)
+        return;
+    for (TObject *object : *displayObjects)
+        object->SetSelected(false);
+    currentObject = nullptr;
+    Widget()->update();
+}
+
+void TObjectView::DeselectEverything()
+{
+    DeselectAll();
+    if (selection)
+        selection->SetSelected(false);
+}
+
+bool TObjectView::AnySelected() const
+{
+    return displayObjects && displayObjects->FindSelected();
+}
+
+TObject *TObjectView::ObjectAt(const QPoint &point) const
+{
+    return displayObjects ? displayObjects->FindAt(point) : nullptr;
+}
+
+TObject *TObjectView::NewestOfType(TCode type) const
+{
+    return displayObjects ? displayObjects->FindOfType(type, 0) : nullptr;
+}
+
+void TObjectView::MoveSelectedObjects(int dx, int dy)
+{
+    if (!displayObjects || (dx == 0 && dy == 0))
+        return;
+    for (TObject *object : *displayObjects)
+        if (object->IsSelected())
+            object->MoveBy(dx, dy);
+    Widget()->update();
+}
+
+void TObjectView::DeleteSelectedObjects()
+{
+    while (TObject *const object = displayObjects ? displayObjects->FindSelected() : nullptr)
+        RemoveDisplayObject(object);
+    currentObject = nullptr;
+    Widget()->update();
+}
+
+void TObjectView::ResetZoom()
+{
+    zoom = 1;
+    xOffset = yOffset = 0;
+    Widget()->update();
+}
+
+void TObjectView::ReadModifiers(Qt::KeyboardModifiers modifiers)
+{
+    shiftDown = modifiers & Qt::ShiftModifier;
+    controlDown = modifiers & Qt::ControlModifier;
+    const bool altWasDown = std::exchange(altDown, modifiers & Qt::AltModifier);
+    if (altDown != altWasDown)
+        ShowToolCursor(*this);
+}

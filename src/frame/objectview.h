@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/lists.h"
+#include "core/messages.h"
+#include "core/view.h"
+
+#include <Qt>
+
+#include <memory>
+
+class QPainter;
+
+/// Holds what is drawn over a picture, the selection among it, and where the picture lies.
+/// Document windows and the panes of analysis windows derive from it; they say what they
+/// are painted into and how large that is. A new kind of view calls DropObjects in its
+/// destructor.
+class TObjectView : public TView, public TCommander, public TListener {
+public:
+    TObjectView();
+    ~TObjectView() override;
+
+    // --- TView
+    TDisplayObjectList *DisplayObjects() const override { return displayObjects.get(); }
+    TSelection *CurrentSelection() const override { return selection.get(); }
+    void SetSelection(TSelection *newSelection) override;
+    void AddDisplayObject(TObject *object) override;
+    void RemoveDisplayObject(TObject *object) override;
+    float GetZoom() const override { return float(zoom); }
+    void ResetZoom() override;
+    TMapping Mapping() const override { return {{xOffset, yOffset}, {zoom, zoom}, {}}; }
+
+    void DrawDisplayObjects(QPainter *painter); ///< oldest first
+    void SelectAll();
+    void DeselectAll(); ///< display objects
+    void DeselectEverything(); ///< the selection too
+    bool AnySelected() const;
+    TObject *ObjectAt(const QPoint &point) const; ///< the topmost that is hit, or none
+    TObject *NewestOfType(TCode type) const; ///< or none
+    void MoveSelectedObjects(int dx, int dy);
+    void DeleteSelectedObjects();
+
+    double zoom = 1, xOffset = 0, yOffset = 0;
+    bool shiftDown = false, altDown = false, controlDown = false;
+    std::unique_ptr<TDisplayObjectList> displayObjects; ///< none until the first object
+    std::unique_ptr<TSelection> selection;
+    TObject *currentObject = nullptr; ///< being edited, in the list, or none
+    TObject *hitObject = nullptr;     ///< under the last press until its release, or none
+
+protected:
+    /// What is held with a key or a button; the cursor of the tool follows.
+    void ReadModifiers(Qt::KeyboardModifiers modifiers);
+    /// Deletes objects and selection while the view can still answer them.
+    void DropObjects();
+};
