@@ -72,7 +72,7 @@ void ViewAs(TView &view)
     }
     copy->modified = wasModified;
     copy->Show();
-    if (auto *const after = dynamic_cast<TRepresentationWindow *>(copy->View()))
+    if (auto *const after = dynamic_cast<TRepresentationWindow *>(copy->widget))
         after->replacesImageWindow = holdsChanges;
 }
 

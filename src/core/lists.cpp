@@ -72,12 +72,6 @@ void TOwnerList::DeleteAll()
         Remove(mItems.back());
 }
 
-static void ForgetView(TObject *object)
-{
-    object->widget = nullptr;
-    object->displayArea = nullptr;
-}
-
 TDisplayObjectList::~TDisplayObjectList()
 {
     itemLeft = nullptr;
@@ -87,7 +81,7 @@ TDisplayObjectList::~TDisplayObjectList()
 void TDisplayObjectList::Remove(TObject *object)
 {
     if (IndexOf(object) >= 0 && !object->IsOwned())
-        ForgetView(object);
+        object->SetWidget(nullptr);
     TOwnerList::Remove(object);
 }
 

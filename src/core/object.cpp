@@ -11,15 +11,7 @@ void TObjectInfo::Print()
     PrintToLog(name);
 }
 
-TObject::TObject() = default;
-
-TObject::TObject(TView *area, TView *window) : widget(window), displayArea(area) {}
-
-TObject::TObject(TView *view)
-    : widget(view && !view->IsDrawingArea() ? view : nullptr),
-      displayArea(view && view->IsDrawingArea() ? view : nullptr)
-{
-}
+TObject::TObject(TView *view) : widget(view) {}
 
 TObject::TObject(const TObject &source)
     : bounds(source.bounds), zoom(source.zoom), typeTag(source.typeTag)
@@ -44,10 +36,9 @@ void TObject::CopyFrom(const TObject &source)
 
 void TObject::Redraw()
 {
-    const TView *view = View();
-    if (!view || !view->Widget())
+    if (!widget || !widget->Widget())
         return;
-    QPainter painter(view->Widget());
+    QPainter painter(widget->Widget());
     Draw(&painter);
 }
 
@@ -55,9 +46,8 @@ void TObject::Draw(QPainter *) {}
 
 void TObject::Update()
 {
-    const TView *view = View();
-    if (view && view->Widget())
-        view->Widget()->update();
+    if (widget && widget->Widget())
+        widget->Widget()->update();
 }
 
 void TObject::MoveCenterTo(int x, int y)
@@ -207,22 +197,17 @@ float TObject::GetZoom()
 {
     if (ownerObject)
         return ownerObject->GetZoom();
-    return View() ? View()->GetZoom() : zoom;
+    return widget ? widget->GetZoom() : zoom;
 }
 
-void TObject::SetWidget(TView *window)
+void TObject::SetWidget(TView *view)
 {
-    widget = window;
-}
-
-void TObject::SetDisplayArea(TView *area)
-{
-    displayArea = area;
+    widget = view;
 }
 
 TMapping TObject::Mapping() const
 {
     if (ownerObject)
         return ownerObject->Mapping();
-    return View() ? View()->Mapping() : TMapping();
+    return widget ? widget->Mapping() : TMapping();
 }

@@ -35,15 +35,12 @@ public:
 /// (IsOwned). A list never deletes its items itself: it calls LetGo, which
 /// deletes a plain object and gives back the reference to a document.
 ///
-/// Coordinate questions go to the object it belongs to, then to the drawing
-/// area that shows it, then to its window; for a free object, screen and image
-/// are the same. The pointers to all three are cleared when the object leaves
-/// them.
+/// Coordinate questions go to the object it belongs to, then to the view that shows it;
+/// for a free object, screen and image are the same. The pointers to both are cleared
+/// when the object leaves them.
 class TObject : public TMapped {
 public:
-    TObject();
-    TObject(TView *area, TView *window);
-    explicit TObject(TView *view); ///< as drawing area or window, by its kind; may be none
+    explicit TObject(TView *view = nullptr);
     TObject(const TObject &source); ///< takes bounds, zoom and tag only
     TObject &operator=(const TObject &) = delete;
     virtual ~TObject();             ///< leaves its list first
@@ -96,18 +93,13 @@ public:
     virtual void ScaleZoom(float factor);
     virtual float GetZoom();
 
-    virtual void SetWidget(TView *window);
-    virtual void SetDisplayArea(TView *area);
+    virtual void SetWidget(TView *view); ///< or none
 
     TMapping Mapping() const override;
 
-    /// The view that shows the object: its drawing area, else its window.
-    TView *View() const { return displayArea ? displayArea : widget; }
-
     QRect bounds;                      ///< screen coordinates
     std::unique_ptr<QRegion> region;   ///< outline of shaped selections
-    TView *widget = nullptr;           ///< document window, not owned
-    TView *displayArea = nullptr;      ///< drawing area, not owned
+    TView *widget = nullptr;           ///< the window or pane that shows it, not owned
     TObject *ownerObject = nullptr;    ///< image of a line trace, not owned
     TOwnerList *ownerList = nullptr;   ///< names the list exactly while in it
     std::unique_ptr<TObjectInfo> info;

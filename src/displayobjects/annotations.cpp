@@ -39,18 +39,6 @@ TAnnotation::TAnnotation(TCode subtype, const FRGBColor *color) : TAnnotation()
         this->color = *color;
 }
 
-void TAnnotation::SetWidget(TView *window)
-{
-    widget = window;
-    displayArea = nullptr;
-}
-
-void TAnnotation::SetDisplayArea(TView *area)
-{
-    displayArea = area;
-    widget = nullptr;
-}
-
 /// None without width or height.
 std::vector<TAnnotation::THandle> TAnnotation::HandlesAt(std::initializer_list<TSide> sides) const
 {
@@ -120,7 +108,7 @@ bool TAnnotation::MouseMove(QMouseEvent *event, int)
         return false;
     // The shape stays within reach of the mouse.
     const TMapping mapping = Mapping();
-    const DPoint place = NearestWithin(PictureRect(View()), mapping.ToImage(DPoint(event->localPos())), mapping);
+    const DPoint place = NearestWithin(PictureRect(widget), mapping.ToImage(DPoint(event->localPos())), mapping);
     if (dragMode == kMove) {
         const QPoint step(RoundToInt(place.x - anchor.x), RoundToInt(place.y - anchor.y));
         MoveBy(step.x(), step.y());

@@ -10,8 +10,6 @@
 class TAnnotation : public TObject {
 public:
     TAnnotation(); ///< green, not selected
-    void SetWidget(TView *window) override;     ///< these two: clear the other
-    void SetDisplayArea(TView *area) override;
 
     bool MousePress(QMouseEvent *event, int tool) override;
     bool MouseMove(QMouseEvent *event, int tool) override;

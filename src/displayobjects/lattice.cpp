@@ -143,7 +143,7 @@ TObject *TLattice::Clone()
 
 const TImage *TLattice::Image() const
 {
-    return View() ? View()->ShownImage() : nullptr;
+    return widget ? widget->ShownImage() : nullptr;
 }
 
 void TLattice::SpansChanged()
@@ -164,7 +164,7 @@ TLatticePlace TLattice::PlaceOf(double x, double y) const
 {
     TLatticePlace place;
     if (IsOnGraph()) {
-        SplitIndex((PeakPlace(View(), x) - origin.x) / U.x, place.n, place.offU);
+        SplitIndex((PeakPlace(widget, x) - origin.x) / U.x, place.n, place.offU);
         return place;
     }
     const DPoint from = DPoint(x, y) - origin;
@@ -189,7 +189,7 @@ TLatticePlace TLattice::PlaceOf(double x, double y) const
 /// keep their size on the screen.
 double TLattice::Reach() const
 {
-    const double pixel = View() ? View()->GetZoom() : 1;
+    const double pixel = widget ? widget->GetZoom() : 1;
     return pixel > 0 && pixel < 1 ? 1 / pixel : 1;
 }
 
@@ -198,7 +198,7 @@ DPoint TLattice::HandlePoint(const QPointF &screenPoint)
 {
     DPoint point(screenPoint);
     if (IsOnGraph())
-        View()->PixelToData(point.x, point.y);
+        widget->PixelToData(point.x, point.y);
     else
         ScreenToImage(point);
     return point;
@@ -211,7 +211,7 @@ bool TLattice::HitTestHandle(const QPoint &point)
     const double reach = graph ? kHandleHit : kHandleHit * Reach();
     const auto hits = [&](DPoint handle) {
         if (graph)
-            View()->DataToPixel(handle.x, handle.y);
+            widget->DataToPixel(handle.x, handle.y);
         return std::abs(RoundToInt(handle.x) - point.x()) <= reach
                && std::abs(RoundToInt(handle.y) - point.y()) <= reach;
     };
@@ -237,7 +237,7 @@ bool TLattice::HitTest(const QPoint &point)
             return false;
         const DPoint place = HandlePoint(point);
         double nearest = origin.x + std::round((place.x - origin.x) / U.x) * U.x, y = origin.y;
-        View()->DataToPixel(nearest, y);
+        widget->DataToPixel(nearest, y);
         return std::abs(nearest - point.x()) <= kLineHit;
     }
 
@@ -301,7 +301,7 @@ void TLattice::StepCounts(QMouseEvent *event)
     const auto stepAt = [&](const DPoint &span, int &count, int other) {
         DPoint tip = handleOrigin + span;
         if (graph)
-            View()->DataToPixel(tip.x, tip.y);
+            widget->DataToPixel(tip.x, tip.y);
         const double distance = Length(press - tip) / (graph ? 1 : Reach());
         if (RoundToInt(distance * distance) < kStepDistance2)
             count = std::max(count + step, other > 0 ? 0 : 1);
@@ -315,9 +315,9 @@ void TLattice::StepCounts(QMouseEvent *event)
 void TLattice::MoveBy(int dx, int dy)
 {
     if (IsOnGraph()) {
-        View()->DataToPixel(handleOrigin.x, handleOrigin.y);
+        widget->DataToPixel(handleOrigin.x, handleOrigin.y);
         handleOrigin.x += dx;
-        View()->PixelToData(handleOrigin.x, handleOrigin.y);
+        widget->PixelToData(handleOrigin.x, handleOrigin.y);
     } else {
         handleOrigin = handleOrigin + DPoint(dx, dy);
     }
@@ -411,11 +411,11 @@ void TLattice::DrawOnImage(QPainter *painter)
 void TLattice::DrawOnGraph(QPainter *painter)
 {
     double xMin, xMax, yMin, yMax;
-    View()->AxisRanges(xMin, xMax, yMin, yMax);
+    widget->AxisRanges(xMin, xMax, yMin, yMax);
     origin.y = handleOrigin.y = (yMin + yMax) / 2;
 
     const auto onScreen = [&](double x, double y) {
-        View()->DataToPixel(x, y);
+        widget->DataToPixel(x, y);
         return DPoint(x, y);
     };
     int first = 0, last = 0;
@@ -505,12 +505,12 @@ float TLattice::FitToPeaks(const TPeakArray &peaks, float tolerance)
 {
     // On a graph everything is measured along x, in data units.
     const bool graph = IsOnGraph();
-    const double sampling = PeakSampling(View());
+    const double sampling = PeakSampling(widget);
     const auto sum = [&] {
         TFitSums sums;
         for (int i = 0; i < peaks.count; ++i) {
             const TLatticePlace place = PlaceOf(peaks.x[i], peaks.y[i]);
-            const DPoint point = graph ? DPoint(PeakPlace(View(), peaks.x[i]), origin.y) : DPoint(peaks.x[i], peaks.y[i]);
+            const DPoint point = graph ? DPoint(PeakPlace(widget, peaks.x[i]), origin.y) : DPoint(peaks.x[i], peaks.y[i]);
             if (place.IsAtPoint(tolerance))
                 sums.Add(point, place, origin + place.n * U + place.m * V);
         }

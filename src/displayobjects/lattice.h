@@ -63,7 +63,7 @@ private:
     struct TLines;
     struct TFitSums;
 
-    bool IsOnGraph() const { return View() && View()->IsGraph(); }
+    bool IsOnGraph() const { return widget && widget->IsGraph(); }
     double Reach() const;
     DPoint HandlePoint(const QPointF &screenPoint);
     TLines LinesAlong(const DPoint &direction, const DPoint &step, int count) const;

@@ -43,7 +43,7 @@ TLine::TLine(const QPoint &point, TView *view, const FRGBColor &color, const DRe
 }
 
 TLine::TLine(const QPoint &point, TImage *owner)
-    : TObject(owner->displayArea, owner->widget), color(StandardColors[2])
+    : TObject(owner->widget), color(StandardColors[2])
 {
     ownerObject = owner;
     BeginAt(point);
@@ -89,12 +89,6 @@ void TLine::BeginAt(const QPoint &point)
 
 // --- geometry
 
-void TLine::SetWidget(TView *window)
-{
-    widget = window;
-    displayArea = nullptr;
-}
-
 void TLine::SyncScreenPoints()
 {
     screenStart = imageStart;
@@ -108,7 +102,7 @@ void TLine::SyncScreenPoints()
 
 DRect TLine::Limits()
 {
-    return mOwnLimits ? Mapping().ToImage(*mOwnLimits) : PictureRect(View());
+    return mOwnLimits ? Mapping().ToImage(*mOwnLimits) : PictureRect(widget);
 }
 
 float TLine::GetLength()
@@ -245,8 +239,7 @@ void TLine::ShowInfo()
 
 const TImage *TLine::MeasuredImage() const
 {
-    const TView *const view = View();
-    return view && !view->IsGraph() ? view->ShownImage() : nullptr;
+    return widget && !widget->IsGraph() ? widget->ShownImage() : nullptr;
 }
 
 int TLine::UnitCode() const

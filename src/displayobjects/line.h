@@ -33,7 +33,6 @@ public:
     bool MousePress(QMouseEvent *event, int tool) override;
     bool MouseMove(QMouseEvent *event, int tool) override;
     void ShowInfo() override; ///< to the Info window
-    void SetWidget(TView *window) override;
     QString GetInfoText() override;
     TObject *Clone() override; ///< a plain line
 

@@ -59,13 +59,6 @@ void TLineArray::SetWidget(TView *window)
         line->SetWidget(window);
 }
 
-void TLineArray::SetDisplayArea(TView *area)
-{
-    TObject::SetDisplayArea(area);
-    for (TObject *line : lines)
-        line->SetDisplayArea(area);
-}
-
 bool TLineArray::ContextMenu(QContextMenuEvent *event)
 {
     QMenu menu;

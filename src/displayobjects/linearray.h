@@ -16,7 +16,6 @@ public:
     bool HitTest(const QPoint &point) override;
     void SetSelected(bool selected) override;
     void SetWidget(TView *window) override;
-    void SetDisplayArea(TView *area) override;
     TObject *Clone() override;
     bool ContextMenu(QContextMenuEvent *event) override; ///< "Set Color"
 

@@ -66,15 +66,9 @@ void TLineTrace::SetWidget(TView *window)
     TakeImage();
 }
 
-void TLineTrace::SetDisplayArea(TView *area)
-{
-    TLine::SetDisplayArea(area);
-    TakeImage();
-}
-
 void TLineTrace::TakeImage()
 {
-    ownerObject = image = View() ? View()->ShownImage() : nullptr;
+    ownerObject = image = widget ? widget->ShownImage() : nullptr;
 }
 
 // --- the profile

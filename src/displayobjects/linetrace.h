@@ -38,9 +38,8 @@ public:
 
     bool RespondToMessage(TMessage *message) override; ///< 'chIM', 'chCM': new profile
 
-    /// These two: samples the image of its new view, and none without a view.
+    /// Samples the image of its new view, and none without a view.
     void SetWidget(TView *window) override;
-    void SetDisplayArea(TView *area) override;
     void Draw(QPainter *painter) override;
     void MoveBy(int dx, int dy) override;
     bool MouseDoubleClick(QMouseEvent *event, int tool) override;

@@ -49,12 +49,12 @@ void TMask::SetSoftEdge(int width)
 
 float TMask::GetZoom()
 {
-    return View() ? View()->GetZoom() : 1;
+    return widget ? widget->GetZoom() : 1;
 }
 
 const TImage *TMask::Image() const
 {
-    return View() ? View()->ShownImage() : nullptr;
+    return widget ? widget->ShownImage() : nullptr;
 }
 
 /// A linked transform may get another size, and a copy may come to another image.

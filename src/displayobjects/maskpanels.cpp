@@ -72,7 +72,7 @@ void TPropertyWindow::PassOn(QKeyEvent *event)
 // --- rows
 
 TMaskPanel::TMaskPanel(TMask *mask, const QString &title, const char *name)
-    : TPropertyWindow(mask->View() ? mask->View()->Widget() : nullptr), mMask(mask), mRows(new QFormLayout(this))
+    : TPropertyWindow(mask->widget ? mask->widget->Widget() : nullptr), mMask(mask), mRows(new QFormLayout(this))
 {
     setObjectName(name);
     setWindowTitle(title);

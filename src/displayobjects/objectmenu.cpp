@@ -7,7 +7,7 @@
 #include <QMenu>
 
 TObjectWatch::TObjectWatch(const TObject *object)
-    : mObject(object), mView(object->ownerList ? object->View() : nullptr),
+    : mObject(object), mView(object->ownerList ? object->widget : nullptr),
       mWidget(mView ? mView->Widget() : nullptr)
 {
 }

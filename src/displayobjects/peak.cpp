@@ -71,7 +71,7 @@ void FindSelected(TListArray<TPeak3D> &peaks)
 void KeepInSelection(TListArray<TPeak3D> &peaks, const TSelection &selection)
 {
     // On a graph it encloses samples, whatever their values.
-    const bool isOnGraph = selection.View() && selection.View()->IsGraph();
+    const bool isOnGraph = selection.widget && selection.widget->IsGraph();
     std::erase_if(peaks.Items(), [&](const auto &peak) {
         DPoint middle = DPoint(peak->x, peak->y) + PixelMiddle;
         if (isOnGraph)

@@ -25,17 +25,17 @@ constexpr float kLatticeTolerance = 0.1f;
 
 bool IsOnGraph(const TObject &object)
 {
-    return object.View() && object.View()->IsGraph();
+    return object.widget && object.widget->IsGraph();
 }
 
 const TImage *ImageUnder(const TObject &object)
 {
-    return object.View() ? object.View()->ShownImage() : nullptr;
+    return object.widget ? object.widget->ShownImage() : nullptr;
 }
 
 TLattice *LatticeOf(const TObject &object)
 {
-    return object.View() ? LatticeOf(*object.View()) : nullptr;
+    return object.widget ? LatticeOf(*object.widget) : nullptr;
 }
 
 /// The pixel with the largest value among those next to a position; in a graph the
@@ -159,7 +159,7 @@ const TImage *TPeakList::ImageForNewPeak(const QPoint &point)
 {
     const TImage *image = IsOnGraph(*this) ? nullptr : ImageUnder(*this);
     const TMapping mapping = Mapping();
-    return image && IsWithin(PictureRect(View()), mapping.ToImage(DPoint(point)), mapping) ? image : nullptr;
+    return image && IsWithin(PictureRect(widget), mapping.ToImage(DPoint(point)), mapping) ? image : nullptr;
 }
 
 bool TPeakList::HitTest(const QPoint &point)
@@ -342,7 +342,7 @@ void TPeakList::RemoveInsideSelectionCommand()
 /// Tested on the screen, where the user sees which peaks lie inside.
 void TPeakList::RemoveBySelection(bool keepInside)
 {
-    TSelection *selection = View() && !IsOnGraph(*this) ? View()->CurrentSelection() : nullptr;
+    TSelection *selection = widget && !IsOnGraph(*this) ? widget->CurrentSelection() : nullptr;
     if (selection)
         RemoveIf([&](const TPeak &peak) {
             const DPoint at = PeakOnScreen(*this, peak.x, peak.y, peak.height);
@@ -353,7 +353,7 @@ void TPeakList::RemoveBySelection(bool keepInside)
 
 void TPeakArray::RemoveBySelectionCommand(bool keepInside)
 {
-    TSelection *selection = View() && !IsOnGraph(*this) ? View()->CurrentSelection() : nullptr;
+    TSelection *selection = widget && !IsOnGraph(*this) ? widget->CurrentSelection() : nullptr;
     if (selection)
         KeepIf([&](int i) {
             const DPoint at = PeakOnScreen(*this, x[i], y[i], value[i]);

@@ -172,7 +172,7 @@ void TPeakList::KeepPeaksNotAtLattice(const TLattice &lattice, float tolerance)
 
 void TPeakList::RemoveClosePeaks(float distance)
 {
-    const bool onGraph = View() && View()->IsGraph();
+    const bool onGraph = widget && widget->IsGraph();
     std::unordered_set<const TPeak *> close;
     for (auto peak = mPeaks.begin(); peak != mPeaks.end(); ++peak) {
         const bool isClose = std::any_of(peak + 1, mPeaks.end(), [&](const auto &older) {
@@ -188,8 +188,7 @@ void TPeakList::RemoveClosePeaks(float distance)
 
 void TPeakList::PrintPeakValues(int radius)
 {
-    const TView *view = View();
-    const TImage *image = view && !view->IsGraph() ? view->ShownImage() : nullptr;
+    const TImage *image = widget && !widget->IsGraph() ? widget->ShownImage() : nullptr;
     if (!image || !image->isComplex)
         return;
     const auto inside = [&](int x, int y) { return x >= 0 && x < image->width && y >= 0 && y < image->height; };
@@ -249,7 +248,6 @@ bool TPeakList::RespondToMessage(TMessage *message)
 void TPeakList::SetWidget(TView *window)
 {
     TObject::SetWidget(window);
-    displayArea = nullptr;
     if (window && window->Widget())
         bounds = window->Widget()->rect();
 }
@@ -258,7 +256,7 @@ void TPeakList::SetWidget(TView *window)
 
 void TPeakList::Draw(QPainter *painter)
 {
-    TPeakMarkers markers(painter, View() && View()->IsGraph() ? 3 : 4);
+    TPeakMarkers markers(painter, widget && widget->IsGraph() ? 3 : 4);
     for (const auto &peak : mPeaks)
         markers.Add(PeakOnScreen(*this, peak->x, peak->y, peak->height), selected ? StandardColors[3] : peak->color);
     markers.Draw();

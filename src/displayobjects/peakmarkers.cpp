@@ -10,7 +10,7 @@
 
 DPoint PeakOnScreen(TObject &object, double x, double y, float height)
 {
-    const TView *view = object.View();
+    const TView *view = object.widget;
     if (view && view->IsGraph()) {
         x = PeakPlace(view, x);
         y = height;
@@ -24,7 +24,7 @@ DPoint PeakOnScreen(TObject &object, double x, double y, float height)
 
 bool IsPeakHit(TObject &object, const QPoint &point, double x, double y, float height)
 {
-    const TView *view = object.View();
+    const TView *view = object.widget;
     // Measured in pixels of the image, but at small zooms in those of the screen.
     const double pixel = view && view->IsGraph() ? 1 : std::max(1.0f, object.GetZoom());
     const QPointF off = PeakOnScreen(object, x, y, height).ToPointF() - point;

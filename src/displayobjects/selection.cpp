@@ -126,7 +126,7 @@ void TSelection::Complete(bool isComplete, bool square)
 
 void TSelection::TakeLimits()
 {
-    limits = PictureRect(View());
+    limits = PictureRect(widget);
 }
 
 void TSelection::TakeRect(const DRect &rect)
@@ -388,7 +388,7 @@ void TSelection::MouseRelease(QMouseEvent *, int)
 /// Whole pixels, so that what is cut out has the size that was told, and squares stay squares.
 void TSelection::EndOnPixels()
 {
-    if (View() && View()->IsGraph())
+    if (widget && widget->IsGraph())
         return;
     const double left = RoundToInt(imageRect.left), top = RoundToInt(imageRect.top);
     imageRect = {top, left, top + std::max(1, RoundToInt(imageRect.Height())),
@@ -425,7 +425,7 @@ void TSelection::ShowInfo()
 
 QString TSelection::GetInfoText()
 {
-    if (const TImage *const image = View() && View()->IsGraph() ? View()->ShownImage() : nullptr) {
+    if (const TImage *const image = widget && widget->IsGraph() ? widget->ShownImage() : nullptr) {
         const IRect samples = SamplesWithin(*image, imageRect.left, imageRect.right);
         return QString("Selection:\n%1 samples\nfrom %2\nto %3")
             .arg(samples.Width())

@@ -216,7 +216,7 @@ TImage &TImage::operator=(const TImage &source)
     histogram = source.histogram;
     mean = source.mean;
     sigma = source.sigma;
-    shown = View();
+    shown = widget;
     return *this;
 }
 

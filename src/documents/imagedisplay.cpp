@@ -517,8 +517,8 @@ void TImage::UpdateDisplay(bool refresh)
         displayImage = QImage();
         return;
     }
-    if (TView *const view = View(); view && view->IsGraph())
-        return view->SetShownImage(this); // which plots it anew
+    if (widget && widget->IsGraph())
+        return widget->SetShownImage(this); // which plots it anew
     MakeDisplayImage(refresh);
     if (lineTrace) {
         TMessage message{this, Code("chIM"), this};

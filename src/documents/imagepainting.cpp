@@ -176,8 +176,8 @@ TMapping TImage::MappingAt(const DPoint &corner, double zoom) const
 
 TMapping TImage::Mapping() const
 {
-    if (const TView *const view = View(); view && view->ShownImage() == this)
-        return view->Mapping();
+    if (widget && widget->ShownImage() == this)
+        return widget->Mapping();
     const bool placed = width > 0 && bounds.width() > 0;
     return MappingAt(DPoint(bounds.topLeft()), placed ? bounds.width() / PictureSize().width() : zoom);
 }

@@ -25,7 +25,7 @@ void ShowComplexPart(TImage *image, int part)
     NotifyImageChanged(image, true);
     TMessage changed{nullptr, Code("chIM"), image};
     image->Broadcast(&changed);
-    TView *const view = image->View();
+    TView *const view = image->widget;
     if (auto *const commander = dynamic_cast<TCommander *>(view)) {
         changed.code = view->IsDrawingArea() ? Code("chCM") : Code("chIM");
         commander->Broadcast(&changed);

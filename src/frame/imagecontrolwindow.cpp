@@ -433,7 +433,7 @@ void TImageControlWindow::setImageSlice(int number)
 {
     if (number < 1 || number > mSlice->maximum() || !mImage)
         return;
-    TView *const view = mImage->View();
+    TView *const view = mImage->widget;
     if (const auto *section = dynamic_cast<TSectionImage *>(mImage)) {
         TImage3D *const volume = section->volume;
         volume->SetSection(number - 1);

@@ -39,11 +39,11 @@ TImageWidget::~TImageWidget()
 void TImageWidget::Replace(TImage *newImage)
 {
     const TRef<TImage> oldImage = std::exchange(image, TRef<TImage>(newImage));
-    if (oldImage && oldImage->displayArea == this)
-        oldImage->SetDisplayArea(nullptr);
+    if (oldImage && oldImage->widget == this)
+        oldImage->SetWidget(nullptr);
     if (!newImage)
         return;
-    newImage->SetDisplayArea(this);
+    newImage->SetWidget(this);
     // Before the first painting, since Image Control binds no image without a picture.
     newImage->shown = true;
     if (newImage->displayImage.isNull())

@@ -15,6 +15,10 @@ class TImage3D;
 /// shows. The window around it switches zoom and mask tools on (see TDrawingArea)
 /// and may derive a view of its own, whose handlers replace the ones here.
 ///
+/// An image has one view, so give this one images without a window: a copy of one that
+/// has its own. Show and InvalidateDisplay, called on an image that is shown here, would
+/// take the window around the pane for that of the image.
+///
 /// Its listeners hear 'chsl' when the selection has changed, 'Lfft' with the
 /// transform of the selected region, 'chIM' and 'chCM' when the image is shown in
 /// another way, and 'draw' when the picture moves: views that listen to each

@@ -31,14 +31,14 @@ TGraphRuler::TGraphRuler(const QPoint &point, TView *view, TPlot &plot, const FR
 double TGraphRuler::DataX(double pixel) const
 {
     double x = pixel, y = 0;
-    View()->PixelToData(x, y);
+    widget->PixelToData(x, y);
     return std::clamp(x, mPlot.xExtent.min, std::max(mPlot.xExtent.min, mPlot.xExtent.max));
 }
 
 DPoint TGraphRuler::EndOnScreen(double x) const
 {
     DPoint place(x, mPlot.yAxis.min + 0.9 * mPlot.yAxis.Span());
-    View()->DataToPixel(place.x, place.y);
+    widget->DataToPixel(place.x, place.y);
     return place;
 }
 
@@ -79,7 +79,7 @@ QString TGraphRuler::GetInfoText()
 
 void TGraphRuler::Draw(QPainter *painter)
 {
-    const QRect frame = View()->GetViewRect();
+    const QRect frame = widget->GetViewRect();
     const DPoint first = EndOnScreen(firstX), second = EndOnScreen(secondX);
     const int y = int(first.y), left = int(std::min(first.x, second.x)), right = int(std::max(first.x, second.x));
     if (filled)
@@ -178,8 +178,8 @@ void TGraphRuler::MoveBy(int dx, int)
     if (dx == 0)
         return;
     double from = 0, to = dx, y = 0;
-    View()->PixelToData(from, y);
-    View()->PixelToData(to, y);
+    widget->PixelToData(from, y);
+    widget->PixelToData(to, y);
     MoveTo(firstX + to - from);
     Changed();
 }

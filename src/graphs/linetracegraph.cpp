@@ -22,7 +22,7 @@ void TLineTrace::ComputeProfile()
     if (!profile || !std::exchange(opensGraph, false))
         return;
     auto *const window = new TGraphWindow(*this);
-    if (View() && PlaceBeside(window, *View()->Widget()->window()))
+    if (widget && PlaceBeside(window, *widget->Widget()->window()))
         return;
     window->move(window->pos() + QPoint(40, -100)); // at least the line can be seen
     MoveIntoRoom(window);

@@ -45,7 +45,7 @@ TPlot::~TPlot()
 {
     delete mStyleDialog;
     UnmarkTrace();
-    if (mImage && mImage->View() == &mView)
+    if (mImage && mImage->widget == &mView)
         SetViewOf(*mImage, nullptr);
 }
 
@@ -81,7 +81,7 @@ void TPlot::ImageChanged(TImage *image, bool resetAxes)
 {
     if (image != mImage.Get()) {
         const TRef<TImage> old = std::exchange(mImage, TRef<TImage>(image));
-        if (old && old->View() == &mView)
+        if (old && old->widget == &mView)
             SetViewOf(*old, nullptr);
     }
     BindImage();

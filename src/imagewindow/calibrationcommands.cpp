@@ -42,6 +42,6 @@ TCommandTable CalibrationCommands()
 void TImage::EditProperties()
 {
     const TRef<TImage> keep(this);
-    TImageEditDialog dialog(this, View() ? View()->Widget()->window() : nullptr);
+    TImageEditDialog dialog(this, widget ? widget->Widget()->window() : nullptr);
     RunDialog(dialog);
 }

@@ -27,7 +27,7 @@ namespace {
 /// The image of a command may have been chosen too: then it belongs to another view.
 void RunOn(const TImage &image, const TImageCommand &command)
 {
-    if (TView *const view = image.View())
+    if (TView *const view = image.widget)
         command(*view);
 }
 
@@ -194,7 +194,7 @@ void AskForPhaseCorrelation(TView &view)
         return;
 
     const QString name = ShownName(*images.second);
-    const TRef<TImage> second = images.second->View() ? CopySelected(*images.second->View(), false) : images.second;
+    const TRef<TImage> second = images.second->widget ? CopySelected(*images.second->widget, false) : images.second;
     if (!second)
         return;
     const float frequency = CutoffOfFraction(cutoff, *images.first, *second);

@@ -91,7 +91,7 @@ void ShowArrows(const TImage &source, const std::vector<TDisplacement> &pairs,
     const auto image = TRef<TImage>::Adopt(new TImage(source));
     image->SetName("Displacement Vectors for " + source.name);
     image->Show();
-    TView *const view = image->View();
+    TView *const view = image->widget;
     if (!view)
         return;
     view->AddDisplayObject(DisplacementArrows(pairs, planes, settings, view).release());

@@ -18,7 +18,7 @@ void TLattice::EditWithDialog()
     const TObjectWatch watch(this);
     const bool isOnGraph = IsOnGraph();
     TLattice edited(*this);
-    TRecordForm form("TEditLatticeDialog", "Lattice Parameters", View() ? View()->Widget() : nullptr);
+    TRecordForm form("TEditLatticeDialog", "Lattice Parameters", widget ? widget->Widget() : nullptr);
     // The span of a vector without a count is the vector itself.
     form.Point("ux", "uy", "U (dX, dY):", edited.spanU)->setEnabled(countU >= 1);
     form.Point("vx", "vy", "V (dX, dY):", edited.spanV)->setEnabled(countV >= 1 && !isOnGraph);
@@ -60,7 +60,7 @@ bool AskForLattice(TLattice &lattice, float &tolerance, bool isOnGraph, QWidget 
 
 bool TLattice::ContextMenu(QContextMenuEvent *event)
 {
-    TView *const view = View();
+    TView *const view = widget;
     const TDisplayObjectList *objects = view ? view->DisplayObjects() : nullptr;
     const TObject *peaks = objects ? objects->FindOfType(Code("pkLs"), 0) : nullptr;
 

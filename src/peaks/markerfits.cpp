@@ -16,7 +16,7 @@ namespace {
 /// None when nothing is shown under the peaks.
 const TView *ViewWithImage(const TObject &peaks)
 {
-    const TView *const view = peaks.View();
+    const TView *const view = peaks.widget;
     return view && view->ShownImage() ? view : nullptr;
 }
 

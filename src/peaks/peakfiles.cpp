@@ -98,7 +98,7 @@ QByteArray TextFile(const TPeakArray &peaks)
 
 QByteArray StructureFile(const TPeakArray &peaks)
 {
-    const TRegion region(peaks.View());
+    const TRegion region(peaks.widget);
     const IRect &rect = region.rect;
     QString atoms;
     for (int i = 0; i < peaks.count; ++i)
@@ -111,7 +111,7 @@ QByteArray StructureFile(const TPeakArray &peaks)
 /// All x, all y and all values, from the middle of the region's size upwards.
 QByteArray RawFile(const TPeakArray &peaks)
 {
-    const IRect rect = TRegion(peaks.View()).rect;
+    const IRect rect = TRegion(peaks.widget).rect;
     std::vector<float> numbers;
     for (const float x : peaks.x)
         numbers.push_back(x - rect.Width() / 2);
@@ -156,7 +156,6 @@ std::unique_ptr<TPeakArray> TPeakList::ToArray() const
 {
     auto peaks = std::make_unique<TPeakArray>(*this);
     peaks->widget = widget;
-    peaks->displayArea = displayArea;
     return peaks;
 }
 

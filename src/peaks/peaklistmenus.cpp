@@ -91,7 +91,7 @@ const TEntry<TPeakArray> kArrayEntries[] = {
 /// What the view of some peaks offers, as a set of flags.
 int Offers(const TObject &peaks)
 {
-    const TView *view = peaks.View();
+    const TView *view = peaks.widget;
     const TDisplayObjectList *objects = view ? view->DisplayObjects() : nullptr;
     const TImage *image = view ? view->ShownImage() : nullptr;
     int offers = kTellsOthers | kSaves | kShowsSnap;

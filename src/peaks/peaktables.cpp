@@ -126,7 +126,7 @@ void FillRow(float *row, const QStringList &columns, double x, double y, float h
 
 void ShowPeaksInTable(TPeakList &peaks)
 {
-    const QStringList columns = ColumnsFor(peaks.View());
+    const QStringList columns = ColumnsFor(peaks.widget);
     TTable *const table = OpenPeakTable(peaks.Count(), columns, 80, [&](int i, float *row) {
         const TPeak &peak = *peaks.GetPeak(i);
         FillRow(row, columns, peak.x, peak.y, peak.height);
@@ -136,7 +136,7 @@ void ShowPeaksInTable(TPeakList &peaks)
 
 void ShowPeaksInTable(const TPeakArray &peaks)
 {
-    const QStringList columns = ColumnsFor(peaks.View());
+    const QStringList columns = ColumnsFor(peaks.widget);
     OpenPeakTable(peaks.count, columns, 60,
                   [&](int i, float *row) { FillRow(row, columns, peaks.x[i], peaks.y[i], peaks.value[i]); });
 }
@@ -152,6 +152,6 @@ void ShowPeaksInTable(TImage3D &volume)
         row[3] = peak.value1;
     });
     LinkTable(*table, peaks);
-    if (auto *const window = volume.View() ? volume.View()->Widget() : nullptr)
+    if (auto *const window = volume.widget ? volume.widget->Widget() : nullptr)
         QObject::connect(table, &TTable::rowSelected, window, [window] { window->update(); });
 }

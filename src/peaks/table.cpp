@@ -174,7 +174,7 @@ void TTable::LetGo()
         return;
     mModel->image = nullptr;
     mModel->Fit();
-    if (mImage->View() == this)
+    if (mImage->widget == this)
         SetViewOf(*mImage, nullptr);
     mImage = nullptr;
 }
@@ -257,7 +257,7 @@ void TTable::SetShownImage(TImage *image)
     if (!image || !mImage)
         return;
     if (mImage.Get() != image) {
-        if (mImage->View() == this)
+        if (mImage->widget == this)
             SetViewOf(*mImage, nullptr);
         mImage = TRef<TImage>(image);
         mModel->image = image;

@@ -153,7 +153,7 @@ TScriptVariable &TScriptArguments::InPlace(int i)
 TView *TScriptArguments::View(int i)
 {
     const TImage *const image = ShownImage(InPlace(i));
-    return image ? image->View() : nullptr;
+    return image ? image->widget : nullptr;
 }
 
 TImage &TScriptArguments::ImageInPlace(int i, const char *wrongType, const char *missing)

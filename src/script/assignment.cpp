@@ -50,8 +50,8 @@ TView *ViewOf(const TScriptVariable &value)
     if (const TImageStack *const stack = value.Stack())
         return stack->window;
     if (const TImage3D *const volume = value.Volume())
-        return volume->View();
-    return value.Image() ? value.Image()->View() : nullptr;
+        return volume->widget;
+    return value.Image() ? value.Image()->widget : nullptr;
 }
 
 /// Complex variables hold complex data, whatever they are given.

@@ -298,9 +298,9 @@ void RefreshObject(const TScriptVariable &value)
 
 void RefreshShown(TImage &image)
 {
-    if (!image.View())
+    if (!image.widget)
         return;
-    auto *const window = dynamic_cast<TWindow *>(image.View());
+    auto *const window = dynamic_cast<TWindow *>(image.widget);
     if (window)
         return window->Redraw(); // which fits the window and tells the tools too
     image.UpdateDisplay(true);
@@ -309,7 +309,7 @@ void RefreshShown(TImage &image)
 
 void RefreshShown(TImage3D &volume)
 {
-    if (!volume.View())
+    if (!volume.widget)
         return;
     volume.SetSection(volume.currentSection);
     RefreshShown(*volume.SectionImage());

@@ -123,7 +123,7 @@ TSurfaceWindow::~TSurfaceWindow()
 /// A closed window is deleted later. Its image must be free by then.
 void TSurfaceWindow::LetGo()
 {
-    if (mImage && mImage->View() == this)
+    if (mImage && mImage->widget == this)
         SetViewOf(*mImage, nullptr);
     mImage = nullptr;
 }
@@ -190,7 +190,7 @@ void TSurfaceWindow::SetShownImage(TImage *image)
     if (!image || !mImage)
         return;
     if (mImage.Get() != image) {
-        if (mImage->View() == this)
+        if (mImage->widget == this)
             SetViewOf(*mImage, nullptr);
         mImage = TRef<TImage>(image);
         SetViewOf(*image, this);

@@ -274,7 +274,7 @@ void TLineTest::arrays()
     QCOMPARE(lines.Count(), 4);
     QCOMPARE(lines.ItemAt(1)->GetType(), Code("arow"));
     QCOMPARE(lines.ItemAt(3)->GetType(), Code("vect"));
-    QVERIFY(!lines.ItemAt(0)->View());
+    QVERIFY(!lines.ItemAt(0)->widget);
 }
 
 void TLineTest::arraysTakeAColor()

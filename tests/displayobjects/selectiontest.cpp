@@ -307,7 +307,7 @@ void TSelectionTest::copies()
     view.selection.reset();
     QCOMPARE(copy->GetType(), Code("psel"));
     QVERIFY(static_cast<TSelection *>(copy.get())->Contains({90, 50}, false));
-    QVERIFY(!copy->View());
+    QVERIFY(!copy->widget);
 }
 
 TAVRO_TEST(TSelectionTest)

@@ -42,7 +42,7 @@ private slots:
             area.DeleteSelectedObjects();
             QCOMPARE(area.displayObjects->Count(), 1);
             QCOMPARE(TBox::dead, 1);
-            QVERIFY(!area.hitObject && !trace.displayArea);
+            QVERIFY(!area.hitObject && !trace.widget);
             {
                 TBox gone(false);
                 area.AddDisplayObject(&gone);
@@ -52,7 +52,7 @@ private slots:
             area.AddDisplayObject(&trace);
         }
         QCOMPARE(TBox::dead, 3);
-        QVERIFY(!trace.displayArea);
+        QVERIFY(!trace.widget);
     }
 
     void copiedObjectsReachOtherPrograms()

@@ -78,13 +78,13 @@ private slots:
             view.SetImage(Ramp(100, 50).Get()); // nobody else holds it
             QCOMPARE(int(TImage::imageCount), before + 1);
             QCOMPARE(view.imageRect, QRect(0, 50, 200, 100));
-            QCOMPARE(view.image->displayArea, static_cast<TView *>(&view));
+            QCOMPARE(view.image->widget, static_cast<TView *>(&view));
 
             const auto own = Ramp(40, 40);
             view.SetImage(own.Get());
             QCOMPARE(int(TImage::imageCount), before + 1);
             view.SetImage(nullptr);
-            QVERIFY(!own->displayArea && own->ReferenceCount() == 1);
+            QVERIFY(!own->widget && own->ReferenceCount() == 1);
             QTest::mouseClick(&view, Qt::LeftButton, {}, {5, 5});
             view.grab();
         }

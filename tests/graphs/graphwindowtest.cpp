@@ -404,7 +404,7 @@ private slots:
             QVERIFY(paints());
         }
         line->InvalidateDisplay();
-        QVERIFY(!line->View());
+        QVERIFY(!line->widget);
         QTest::mouseRelease(graph->Widget(), Qt::LeftButton, {}, {100, 100});
     }
 

@@ -136,7 +136,7 @@ private slots:
         volume->SetVoxel(32 + 20, 32, 0, 7);
         volume->SetTitle("Body");
         volume->Show();
-        auto *const window = dynamic_cast<TImageWindow *>(volume->View());
+        auto *const window = dynamic_cast<TImageWindow *>(volume->widget);
         const TImage *const polar = Result(window, "doPolar");
         QCOMPARE(polar->name, QString("Polar distribution of Body"));
         QCOMPARE(QSize(polar->width, polar->height), QSize(32, 1024));

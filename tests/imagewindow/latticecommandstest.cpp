@@ -122,7 +122,7 @@ private slots:
         QCOMPARE(result->name, QString("Displacement Vectors for Crystal"));
 
         const auto *const arrows =
-            dynamic_cast<TLineArray *>(result->View()->DisplayObjects()->FindOfType(TLineArray().GetType(), 0));
+            dynamic_cast<TLineArray *>(result->widget->DisplayObjects()->FindOfType(TLineArray().GetType(), 0));
         QVERIFY(arrows);
         QCOMPARE(arrows->lines.Count(), 100);
         const auto *const last = static_cast<const TLine *>(arrows->lines.NewestItem());

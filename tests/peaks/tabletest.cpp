@@ -112,7 +112,7 @@ private slots:
         QCOMPARE(MostRecentTable.data(), table);
         table->close();
         QVERIFY(Recorded().questions.isEmpty());
-        QVERIFY(!image->View() && !MostRecentTable);
+        QVERIFY(!image->widget && !MostRecentTable);
     }
 
     void textFile()

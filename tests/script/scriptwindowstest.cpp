@@ -52,7 +52,7 @@ private:
     }
     void Close(const QString &tag)
     {
-        dynamic_cast<TWindow *>(FindImageByTag(tag)->View())->CloseWindow();
+        dynamic_cast<TWindow *>(FindImageByTag(tag)->widget)->CloseWindow();
         QTRY_VERIFY(!FindImageByTag(tag));
     }
 };
@@ -89,16 +89,16 @@ void TScriptWindowsTest::newTagOpensWindow()
 void TScriptWindowsTest::windowFollowsReplacedImage()
 {
     RunScript("image a(8, 8, 3); A7 = a");
-    TView *const window = FindImageByTag("A7")->View();
+    TView *const window = FindImageByTag("A7")->widget;
     const int windows = QApplication::topLevelWidgets().size();
     RunScript("image b(4, 2, 6); A7 = b");
     QCOMPARE(QApplication::topLevelWidgets().size(), windows);
-    QCOMPARE(FindImageByTag("A7")->View(), window);
+    QCOMPARE(FindImageByTag("A7")->widget, window);
     QCOMPARE(FindImageByTag("A7")->width, 4);
     QCOMPARE(FindImageByTag("A7")->name, QString("untitled"));
 
     RunScript("image3d v(3, 3, 3, 1); A7 = v");
-    QCOMPARE(FindImageByTag("A7")->View(), window);
+    QCOMPARE(FindImageByTag("A7")->widget, window);
     QCOMPARE(Log("print(A7[2, 2, 2])"), QString("1"));
     Close("A7");
 }
@@ -153,7 +153,7 @@ void TScriptWindowsTest::lattices()
     auto *const lattice = new TLattice;
     lattice->U = {10, 0};
     lattice->V = {0, 20};
-    image->View()->AddDisplayObject(lattice);
+    image->widget->AddDisplayObject(lattice);
     // The peaks of a lattice that begins at (1, 0).
     QCOMPARE(Log("image rows(3, 4); rows[0, 0] = 1; rows[0, 1] = 11; rows[0, 2] = 1; rows[1, 2] = 20; rows[0, 3] = 11;"
                  "rows[1, 3] = 20; setpeaklist(A6, rows); fitlattice(A6, 0.2); image l = getlattice(A6);"
@@ -176,7 +176,7 @@ void TScriptWindowsTest::averagesOverLattices()
     lattice->origin = {10, 8};
     lattice->U = {20, 0};
     lattice->V = {0, 16};
-    image->View()->AddDisplayObject(lattice);
+    image->widget->AddDisplayObject(lattice);
     QVERIFY(Log("findaveragemotif(A6)").contains("has no peaklist associated with it"));
     QCOMPARE(Log("findpeaksalonglattice(A6, 2); print(getheight(getpeaklist(A6)));"
                  "image m = findaveragemotif(A6); print(getwidth(m) + \" x \" + getheight(m) + \": \" + m[10, 8]);"

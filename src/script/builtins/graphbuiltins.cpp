@@ -17,9 +17,9 @@ TGraphWindow *GraphOf(TScriptArguments &arguments, const char *noImage)
     const TImage *const image = graph.Image();
     if (!image)
         return nullptr;
-    if (!image->View())
+    if (!image->widget)
         throw TScriptException{"The specified image/graph is not yet displayed. It must have a window"};
-    auto *const window = dynamic_cast<TGraphWindow *>(image->View());
+    auto *const window = dynamic_cast<TGraphWindow *>(image->widget);
     if (!window)
         throw TScriptException{"The specified image/graph is not a graph window"};
     return window;

@@ -195,7 +195,7 @@ TPeakList &PeaksOfWave(TScriptArguments &arguments, const char *noVariable, cons
     const TImage &wave = ImageOrBox(arguments, 0, notComplex);
     if (!wave.isComplex)
         FailWithBox(arguments.WithName(0, "The Image %s is not complex"));
-    TPeakList *const peaks = wave.View() ? PeaksOf(*wave.View()) : nullptr;
+    TPeakList *const peaks = wave.widget ? PeaksOf(*wave.widget) : nullptr;
     if (!peaks)
         FailWithBox(arguments.WithName(0, "The Image %s does not contain a peak list"));
     return *peaks;
@@ -224,9 +224,9 @@ void PlotComplexPeaks(TScriptArguments &arguments)
     const TImage *const wave = arguments.InPlace(0).Image();
     if (wave && !wave->isComplex)
         throw TScriptException{"First argument to PlotComplexPeaks(Image) is not a Complex image"};
-    if (!wave || !wave->View() || wave->View()->Kind() != Code("iwnd"))
+    if (!wave || !wave->widget || wave->widget->Kind() != Code("iwnd"))
         return;
-    const TPeakList *const peaks = PeaksOf(*wave->View());
+    const TPeakList *const peaks = PeaksOf(*wave->widget);
     if (!peaks)
         throw TScriptException{"The image does not have a peak list associated with it"};
     std::vector<float> values; // of the peaks that lie on the image

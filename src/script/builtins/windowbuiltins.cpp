@@ -112,7 +112,7 @@ void GetMagnification(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to 'getmagnification(image)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to GetMagnification is not an image");
-    ScriptResult = image.View() || image.nextZoom <= 0 ? image.GetZoom() : image.nextZoom;
+    ScriptResult = image.widget || image.nextZoom <= 0 ? image.GetZoom() : image.nextZoom;
 }
 
 void SetMagnification(TScriptArguments &arguments)
@@ -230,8 +230,8 @@ void DeleteImage(TScriptArguments &arguments)
     TScriptVariable &variable = arguments.InPlace(0);
     if (!variable.IsImage() && !variable.IsVolume())
         arguments.WrongType(0, "Argument %s to DeleteImage is not an image");
-    const bool isShown = variable.IsVolume() ? variable.Volume() && variable.Volume()->View()
-                                             : variable.Image() && variable.Image()->View();
+    const bool isShown = variable.IsVolume() ? variable.Volume() && variable.Volume()->widget
+                                             : variable.Image() && variable.Image()->widget;
     if (isShown) {
         TImage &image = *ShownImage(variable);
         image.SetModified(arguments.Number(1, 0) == 1);
