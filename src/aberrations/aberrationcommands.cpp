@@ -12,7 +12,7 @@ void AnalyzeAberrations(TView &view)
     const TImage &wave = *view.ShownImage();
     if (!wave.isComplex)
         return ShowMessage("The Image is not Complex");
-    if (!wave.realSpace)
+    if (!wave.InRealSpace())
         return ShowMessage("A Fourier transform is no wave. Please transform it back first");
     if (!SamplingInAngstrom(wave))
         return ShowMessage("Please Calibrate the Image first");

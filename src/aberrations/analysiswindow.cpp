@@ -111,7 +111,7 @@ bool TAnalyzeAberrationWindow::eventFilter(QObject *watched, QEvent *event)
 void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &values)
 {
     const TRef<TImage> old = pane.image;
-    const bool isNew = !old || !old->realSpace || old->width != values.width || old->height != values.height;
+    const bool isNew = !old || !old->InRealSpace() || old->width != values.width || old->height != values.height;
     const TRef<TImage> image = isNew ? TRef<TImage>::Adopt(new TImage(values)) : old;
     image->array = values;
     image->ArrayReplaced();

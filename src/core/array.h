@@ -70,6 +70,15 @@ public:
     {
         return PixelPtr(WrappedIndex(x, width), WrappedIndex(y, height));
     }
+    /// At a place of the picture, in which a transform has its zero frequency in the middle.
+    const float *ShownPtr(int x, int y) const
+    {
+        return fourierOrder ? ElementPtrWrapped(x - width / 2, y - height / 2) : PixelPtr(x, y);
+    }
+    float *ShownPtr(int x, int y)
+    {
+        return fourierOrder ? ElementPtrWrapped(x - width / 2, y - height / 2) : PixelPtr(x, y);
+    }
     const float *RealPtrWrapped(int x, int y) const { return ElementPtrWrapped(x, y); }
     float *RealPtrWrapped(int x, int y) { return ElementPtrWrapped(x, y); }
     float *ImaginaryPtrWrapped(int x, int y) { return ElementPtrWrapped(x, y) + 1; }
@@ -142,6 +151,7 @@ public:
     void IFFT(bool keepComplex, bool scale);
     void ShiftQuadrants();   ///< to transform order
     void UnshiftQuadrants(); ///< to centred order
+    void BringIntoOrder(int order); ///< one of the two, a fourierOrder
     /// Quadrants and mirrored rows of a real array; the two flags undo each other.
     void ShiftOrigin(int flag);
     void AutoCorrelate(); ///< normalised, real, zero lag at element (0, 0)

@@ -121,8 +121,7 @@ void TArray3D::FillComplex(std::complex<float> value)
 
 double TArray3D::VoxelValue(int x, int y, int z) const
 {
-    const float *const voxel = fourierOrder == 1 ? VoxelPtrWrapped(x - nx / 2, y - ny / 2, z - nz / 2)
-                                                 : GetVoxelPtr(x, y, z);
+    const float *const voxel = ShownPtr(x, y, z);
     return isComplex ? std::hypot(voxel[0], voxel[1]) : voxel[0];
 }
 

@@ -43,6 +43,15 @@ public:
     {
         return GetVoxelPtr(WrappedIndex(x, nx), WrappedIndex(y, ny), WrappedIndex(z, nz));
     }
+    /// At a place of the picture, as in TArray.
+    const float *ShownPtr(int x, int y, int z) const
+    {
+        return fourierOrder ? VoxelPtrWrapped(x - nx / 2, y - ny / 2, z - nz / 2) : GetVoxelPtr(x, y, z);
+    }
+    float *ShownPtr(int x, int y, int z)
+    {
+        return fourierOrder ? VoxelPtrWrapped(x - nx / 2, y - ny / 2, z - nz / 2) : GetVoxelPtr(x, y, z);
+    }
     double VoxelValue(int x, int y, int z) const; ///< modulus; centred in transform order
     float GetInterpolatedVoxel(float x, float y, float z) const; ///< 0 outside
     /// Spreads the value over the four voxels around (x, y) in the plane of z.
@@ -56,6 +65,7 @@ public:
     void Phase();
     void Intensity();
     void ConvertToReciprocalSpaceStorage(); ///< to transform order
+    void ConvertToRealSpaceStorage();       ///< to centred order
     void FFT();
     void IFFT(bool keepComplex, bool normalise);
 

@@ -15,6 +15,18 @@ void TArray3D::ConvertToReciprocalSpaceStorage()
         fourierOrder = 1;
 }
 
+void TArray3D::ConvertToRealSpaceStorage()
+{
+    if (fourierOrder == 0)
+        return;
+    const qint64 turned = FloatIndex(nx / 2, 0, 0);
+    if (MoveRows(data, qint64(ny) * nz, turned, [this](qint64 row) {
+            const qint64 y = (row % ny + ny - ny / 2) % ny, z = (row / ny + nz - nz / 2) % nz;
+            return z * ny + y;
+        }))
+        fourierOrder = 0;
+}
+
 void TArray3D::FFT()
 {
     if (isComplex) {

@@ -60,6 +60,14 @@ void TArray::UnshiftQuadrants()
         fourierOrder = 0;
 }
 
+void TArray::BringIntoOrder(int order)
+{
+    if (order)
+        ShiftQuadrants();
+    else
+        UnshiftQuadrants();
+}
+
 void TArray::ShiftOrigin(int flag)
 {
     const qint64 turned = FloatIndex(flag == 1 ? width / 2 : width - width / 2, 0);

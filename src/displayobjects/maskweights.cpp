@@ -67,16 +67,15 @@ std::unique_ptr<TArray> TMask::MakeWeightArray(TImage &image)
 {
     CentreOn(&image);
     auto weights = std::make_unique<TArray>(image.width, image.height, TArray::kReal);
-    Cover(*weights, !image.realSpace);
+    Cover(*weights, !image.InRealSpace());
     if (opaque) {
         ForEachRow(*weights, [width = image.width](int, float *row) {
             std::transform(row, row + width, row, [](float weight) { return 1 - weight; });
         });
     }
-    if (image.realSpace)
+    if (image.InRealSpace())
         return weights;
-    if (image.array.fourierOrder)
-        weights->ShiftQuadrants();
+    weights->ShiftQuadrants();
     if (!IsSymmetric())
         image.returnsToReal = false;
     return weights;

@@ -90,9 +90,9 @@ float ShownValueAt(const TImage &image, float x, float y)
     case kShowPhase:
         return image.array.PhaseAt(x, y);
     case kShowReal:
-        return image.array.InterpolateReal(x, y);
+        return image.array.ModulusAt(x, y) * std::cos(image.array.PhaseAt(x, y));
     case kShowImaginary:
-        return image.array.InterpolateImaginary(x, y);
+        return image.array.ModulusAt(x, y) * std::sin(image.array.PhaseAt(x, y));
     default:
         return image.array.ModulusAt(x, y);
     }

@@ -77,12 +77,12 @@ void RunOnRows(TImage &image, const std::function<void(TImage &)> &operation)
 
 TCurveKind CurveKind(const TImage &image)
 {
-    if (image.isComplex && image.realSpace && image.displayType == kLines)
+    if (image.isComplex && image.InRealSpace() && image.displayType == kLines)
         return TCurveKind::kPoints;
     if (image.isComplex)
-        return image.realSpace && image.displayType == kArgand ? TCurveKind::kArgandPlot
+        return image.InRealSpace() && image.displayType == kArgand ? TCurveKind::kArgandPlot
                                                                : TCurveKind::kComplexSamples;
-    return image.realSpace && image.displayType == kArgand && image.height > 1 ? TCurveKind::kRowPairs
+    return image.InRealSpace() && image.displayType == kArgand && image.height > 1 ? TCurveKind::kRowPairs
                                                                                : TCurveKind::kSamples;
 }
 
@@ -117,7 +117,7 @@ TCurve CurveOf(const TImage &image, int index)
     const TSampleAxis axis = SampleAxis(image);
     for (int i = 0; i < width; ++i) {
         // The zero frequency of a transform stands in front.
-        const int place = image.realSpace ? i : WrappedIndex(i - half, width);
+        const int place = image.InRealSpace() ? i : WrappedIndex(i - half, width);
         curve.x[i] = float(axis.At(i));
         curve.y[i] = image.isComplex ? PartOf(row + 2 * place, image.complexDisplayMode) : row[place];
     }
@@ -129,7 +129,7 @@ TSampleAxis SampleAxis(const TImage &image)
     const TCurveKind kind = CurveKind(image);
     if (kind == TCurveKind::kSamples || kind == TCurveKind::kComplexSamples) {
         const double step = image.samplingX > 0 && std::isfinite(image.samplingX) ? image.samplingX : 1;
-        return {image.realSpace ? image.xOrigin : -(image.width / 2) * step, step};
+        return {image.InRealSpace() ? image.xOrigin : -(image.width / 2) * step, step};
     }
     double least = HUGE_VAL, greatest = -HUGE_VAL;
     for (const float x : image.width > 0 && image.height > 0 ? CurveOf(image, 0).x : std::vector<float>()) {
@@ -184,9 +184,9 @@ void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, 
         operation(*values);
 
     // Of a picture it is the logarithm of the intensity that shows most; a curve is read.
-    if (image.realSpace && !values->realSpace)
+    if (image.InRealSpace() && !values->InRealSpace())
         values->complexDisplayMode = kShowModulus;
-    const bool keepsX = HoldsX(kind) && !values->isComplex && values->realSpace && values->unitCode == image.unitCode;
+    const bool keepsX = HoldsX(kind) && !values->isComplex && values->InRealSpace() && values->unitCode == image.unitCode;
     if (!keepsX) {
         if (values->displayType != kArgand)
             values->displayType = values->isComplex ? kComplexLines : kLines;
@@ -227,20 +227,8 @@ IRect SamplesWithin(const TImage &image, double left, double right)
 
 TRef<TImage> CutCurves(const TImage &image, const IRect &samples)
 {
-    const int width = samples.Width(), floats = image.isComplex ? 2 : 1;
-    // The values of a transform have their zero frequency in front, also those of its part.
-    const auto placeOf = [&image](int column, int size) {
-        return image.realSpace ? column : WrappedIndex(column - size / 2, size);
-    };
-    TArray part(width, image.height, image.isComplex ? TArray::kComplex : TArray::kReal);
-    part.fourierOrder = image.array.fourierOrder;
-    for (int y = 0; y < image.height; ++y)
-        for (int x = 0; x < width; ++x)
-            std::copy_n(image.array.PixelPtr(placeOf(samples.left + x, image.width), y), floats,
-                        part.PixelPtr(placeOf(x, width), y));
     auto cut = TRef<TImage>::Adopt(new TImage(image));
-    if (image.realSpace)
-        cut->xOrigin = float(SampleAxis(image).At(samples.left));
-    SetValues(*cut, std::move(part), image.displayType);
+    cut->xOrigin = float(SampleAxis(image).At(samples.left));
+    SetValues(*cut, TArray(image.array, samples), image.displayType);
     return cut;
 }

@@ -20,17 +20,17 @@ IRect Clipped(const IRect &rect, const TArray &array)
     return {left, top, std::clamp(rect.right, left, array.width), std::clamp(rect.bottom, top, array.height)};
 }
 
-/// A part of an array in transform order as it is shown: the rectangle is meant
-/// in the centred picture, and the result is in direct order.
+/// A part as it is shown, in direct order.
 TArray ShownPart(const TArray &source, const IRect &rect)
 {
+    if (!source.fourierOrder)
+        return TArray(source, rect);
     TArray part(rect.Width(), rect.Height(), source.isComplex ? TArray::kComplex : TArray::kReal);
     const int floats = source.isComplex ? 2 : 1;
-    const int centreX = source.width / 2, centreY = source.height / 2;
     float *target = part.Write();
     for (int y = rect.top; y < rect.bottom; ++y) {
         for (int x = rect.left; x < rect.right; ++x, target += floats)
-            std::copy_n(source.ElementPtrWrapped(x - centreX, y - centreY), floats, target);
+            std::copy_n(source.ShownPtr(x, y), floats, target);
     }
     return part;
 }
@@ -73,11 +73,11 @@ TImage::TImage(TArray source, float angle) : TImage()
 
 TImage::TImage(const TImage &real, const TImage &imaginary) : TImage()
 {
-    realSpace = real.realSpace;
     if (real.width == imaginary.width && real.height == imaginary.height) {
         TArray re = real.array, im = imaginary.array;
         re.ToRealPart();
         im.ToRealPart();
+        im.BringIntoOrder(re.fourierOrder);
         Adopt(TArray(re, im), real.axisAngle);
     } else {
         ShowMessage("Images need to have the same dimensions");
@@ -113,8 +113,7 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     CopyState(source);
     CopyRanges(source);
     const IRect part = Clipped(rect, source.array);
-    array = source.array.fourierOrder ? ShownPart(source.array, part) : TArray(source.array, part);
-    realSpace = true;
+    array = ShownPart(source.array, part);
     if (logScale == true && !source.IsLogarithmic())
         logScale.reset();
     ArrayReplaced();
@@ -148,7 +147,6 @@ void TImage::Adopt(TArray values, float angle)
 /// What assignment and both copies take over alike.
 void TImage::CopyState(const TImage &source)
 {
-    realSpace = source.realSpace;
     returnsToReal = source.returnsToReal;
     samplingX = source.samplingX;
     samplingY = source.samplingY;
@@ -272,6 +270,12 @@ void TImage::ContentChanged()
     brightness = 0.5f;
 }
 
+void TImage::SetRealSpace(bool inRealSpace)
+{
+    array.BringIntoOrder(!inRealSpace);
+    mPictureCurrent = false;
+}
+
 void TImage::SetDataFromBuffer(const void *buffer, int typeCode, bool columnOrder)
 {
     array.SetFromRaw(buffer, typeCode, columnOrder);
@@ -279,32 +283,25 @@ void TImage::SetDataFromBuffer(const void *buffer, int typeCode, bool columnOrde
     ComputeModulusStatistics();
 }
 
-const float *TImage::ShownElement(int x, int y) const
-{
-    if (!realSpace && array.fourierOrder)
-        return array.ElementPtrWrapped(x - width / 2, y - height / 2);
-    return array.PixelPtr(x, y);
-}
-
 float TImage::GetModulusAt(int x, int y) const
 {
-    const float *element = ShownElement(x, y);
+    const float *element = array.ShownPtr(x, y);
     return isComplex ? std::hypot(element[0], element[1]) : element[0];
 }
 
 float TImage::ValueAt(int x, int y) const
 {
-    return ShownElement(x, y)[0];
+    return array.ShownPtr(x, y)[0];
 }
 
 float TImage::ImagAt(int x, int y) const
 {
-    return isComplex ? ShownElement(x, y)[1] : 0;
+    return isComplex ? array.ShownPtr(x, y)[1] : 0;
 }
 
 float TImage::PhaseAt(int x, int y) const
 {
-    const float *element = ShownElement(x, y);
+    const float *element = array.ShownPtr(x, y);
     return isComplex ? std::atan2(element[1], element[0]) : 0;
 }
 

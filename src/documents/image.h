@@ -99,9 +99,9 @@ enum TPaletteKind { kGreyPalette = 1, kIndexedPalette = 2, kBlackBodyPalette = 5
 /// Further operations are free functions in the headers of their folders, such as
 /// processing/correlation.h.
 ///
-/// Two spaces: a real-space image has its pixels in direct order; in reciprocal
-/// space the array is in transform order and positions count from the centre.
-/// "Display position" below means as shown, origin at the upper left corner.
+/// The order of its array is the space of an image: a transform begins with its zero
+/// frequency, all else is stored as shown. "Display position" below means as shown,
+/// with the zero frequency in the middle.
 ///
 /// After a change of values, call ValuesChanged, ScaleChanged or ContentChanged,
 /// then UpdateDisplay. A refresh writes only what it works out; what the user or an
@@ -136,6 +136,9 @@ public:
     void ScaleChanged();
     /// The image shows another quantity: also contrast and brightness.
     void ContentChanged();
+
+    bool InRealSpace() const { return !array.fourierOrder; }
+    void SetRealSpace(bool inRealSpace); ///< moves the pixels, so that the picture stays
 
     /// Whether it asks to be saved. A stack in memory and a volume have one mark, which any
     /// change sets and a save takes from all.
@@ -235,7 +238,7 @@ public:
     QSizeF PhysicalShape(const QSizeF &pixels) const;
     /// Of the whole picture, at one screen pixel for the longer side of a pixel.
     QSizeF PictureSize() const { return PhysicalShape(GetDisplayFrame().size()); }
-    TSkew Skew() const { return {axisAngle, height, !realSpace}; } ///< of the picture
+    TSkew Skew() const { return {axisAngle, height, !InRealSpace()}; } ///< of the picture
     // Of a picture with that corner and so many screen pixels for the longer side of a pixel.
     QRectF PlaceAt(const DPoint &corner, double zoom) const { return {corner.ToPointF(), zoom * PictureSize()}; }
     TMapping MappingAt(const DPoint &corner, double zoom) const;
@@ -353,7 +356,6 @@ public:
     int width = 0, height = 0;
     TArray array;
     bool isComplex = false;     ///< follows the array
-    bool realSpace = true;      ///< false: reciprocal space, array in transform order
     bool returnsToReal = false; ///< an inverse transform gives real data
 
     float axisAngle = 90; ///< degrees between the axes
@@ -420,7 +422,6 @@ private:
     void CopyState(const TImage &source);
     void CopyRanges(const TImage &source);
     void CopyLimits(const TImage &source);
-    const float *ShownElement(int x, int y) const; ///< display position
 
     bool ShowsPartOfTransform() const;
     TArray ConvertForDisplay() const;

@@ -109,12 +109,15 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
     unitCode = shown->unitCode;
     UpdateUnitStrings();
 
+    array.fourierOrder = shown->array.fourierOrder;
     float *target = array.Write();
     for (int z = 0; z < array.nz; ++z, target += perSection) {
         const TStackImage *const image = stack.GetImage(z);
         if (!image)
             return;
-        std::copy_n(image->array.Read(), perSection, target);
+        TArray section = image->array;
+        section.BringIntoOrder(array.fourierOrder);
+        std::copy_n(section.Read(), perSection, target);
     }
     TakeVoxels(std::move(array));
 }
@@ -147,7 +150,6 @@ void TImage3D::TakeCalibration(const TImage3D &source)
     unitX = source.unitX;
     unitY = source.unitY;
     kind = source.kind;
-    realSpace = source.realSpace;
     returnsToReal = source.returnsToReal;
 }
 
@@ -172,10 +174,8 @@ TImage3D &TImage3D::operator=(const TImage &image)
 {
     const bool fits = image.array.width == nx && image.array.height == ny;
     voxels = image.array; // refuses another size, and says so
-    if (fits) {
-        realSpace = image.realSpace;
+    if (fits)
         UpdateSectionImage();
-    }
     return *this;
 }
 
@@ -187,11 +187,9 @@ void TImage3D::Combine(const TImage3D &other, TArray3D &(TArray3D::*operation)(c
         (voxels.*operation)(other.voxels); // refuses, and says so
         return;
     }
-    if (realSpace && !other.realSpace) {
+    if (!other.InRealSpace())
         voxels.ConvertToReciprocalSpaceStorage();
-        realSpace = false;
-    }
-    if (other.realSpace && !realSpace) {
+    if (other.InRealSpace() && !InRealSpace()) {
         TArray3D shifted = other.voxels;
         shifted.ConvertToReciprocalSpaceStorage();
         (voxels.*operation)(shifted);
@@ -325,7 +323,7 @@ TArray TImage3D::SectionView()
     section.height = ny;
     section.count = nx * ny;
     section.isComplex = isComplex;
-    section.fourierOrder = !realSpace;
+    section.fourierOrder = voxels.fourierOrder;
     section.data = voxels.data.View(currentSection * section.FloatCount(), section.FloatCount());
     return section;
 }
@@ -336,7 +334,7 @@ void TImage3D::KeepSectionValues()
 {
     if (!mSectionImage || mSectionImage->array.data.SharesWith(voxels.data) || voxels.Read() != mSeenVoxels)
         return;
-    if (mSectionImage->array.fourierOrder == int(!realSpace))
+    if (mSectionImage->array.fourierOrder == voxels.fourierOrder)
         SetSectionData(*mSectionImage, currentSection);
 }
 
@@ -350,7 +348,6 @@ void TImage3D::AttachSection()
     mSectionImage->ArrayReplaced();
     mSectionImage->ValuesChanged();
     mSectionImage->modified = modified;
-    mSectionImage->realSpace = realSpace;
     mSectionImage->axisAngle = axisAngle;
     mSectionImage->CreateInfo(QString::asprintf("Image3D Section %d", currentSection + 1));
     CalibrateSection();
@@ -414,10 +411,8 @@ TRef<TImage> TImage3D::GetSection(int z) const
         return nullptr;
     TArray section = TArray::Unfilled(nx, ny, isComplex ? TArray::kComplex : TArray::kReal);
     std::copy_n(voxels.GetVoxelPtr(0, 0, z), section.FloatCount(), section.Write());
-    section.fourierOrder = !realSpace;
-    auto image = TRef<TImage>::Adopt(new TImage(std::move(section), axisAngle));
-    image->realSpace = realSpace;
-    return image;
+    section.fourierOrder = voxels.fourierOrder;
+    return TRef<TImage>::Adopt(new TImage(std::move(section), axisAngle));
 }
 
 bool TImage3D::SetSectionData(const TImage &image, int z)

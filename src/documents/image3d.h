@@ -41,6 +41,8 @@ public:
     TImage3D &operator*=(const TImage3D &other);
     TImage3D &operator/=(const TImage3D &other);
 
+    bool InRealSpace() const { return !voxels.fourierOrder; }
+
     // --- calibration and names (documents/image3d.cpp)
     void SetSampling(float x, float y, float z);     ///< the sizes follow
     void SetPhysicalSize(float x, float y, float z); ///< the samplings follow
@@ -88,7 +90,6 @@ public:
     TArray3D voxels;
     int nx = 0, ny = 0, nz = 0;
     bool isComplex = false;
-    bool realSpace = true;
     bool returnsToReal = false;
 
     float axisAngle = 90;

@@ -8,12 +8,10 @@ namespace {
 /// Unless both are in real space, two images both end in transform order.
 void MatchSpaces(TImage &a, TImage &b)
 {
-    if (a.realSpace && b.realSpace)
+    if (a.InRealSpace() && b.InRealSpace())
         return;
-    for (TImage *image : {&a, &b}) {
-        image->array.ShiftQuadrants();
-        image->realSpace = false;
-    }
+    a.SetRealSpace(false);
+    b.SetRealSpace(false);
 }
 
 template<typename TOperation>

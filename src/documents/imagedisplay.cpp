@@ -191,7 +191,7 @@ QImage NewPicture(const QSize &size)
 /// Phase, real or imaginary part, also one that was taken out of its transform.
 bool TImage::ShowsPartOfTransform() const
 {
-    if (realSpace)
+    if (InRealSpace())
         return false;
     return isComplex ? complexDisplayMode != kShowModulus && complexDisplayMode != kShowModulusSquared : mHasNegative;
 }
@@ -204,7 +204,7 @@ bool TImage::IsLogarithmic() const
 
 QRect TImage::GetDisplayFrame() const
 {
-    if (!realSpace)
+    if (!InRealSpace())
         return {0, 0, width, height};
     const TSkew skew = Skew();
     return {0, 0, RoundToInt(std::abs(skew.cosine) * height + width), RoundToInt(skew.sine * height)};
@@ -227,7 +227,7 @@ TStatistics TImage::ComputeModulusStatistics()
     TStatistics finite{mean, sigma, 0, dataMin, dataMax};
     if (!isComplex && !std::isfinite(mean)) {
         const TRangeScan found = Scan(array.Read(), array.count);
-        finite = {found.Mean(), found.Sigma(), 0, found.count ? found.min : 0, found.count ? found.max : 0};
+        finite = {found.Mean(), found.Sigma(), 0, found.min, found.max};
     }
     mSpansTooMuch = std::isfinite(finite.max) && finite.max - finite.min > 1e6f;
     mHasNegative = finite.min < 0;
@@ -244,7 +244,7 @@ void TImage::RefreshDisplayBuffer()
         return;
 
     TRanges ranges;
-    if (isComplex || !realSpace || IsLogarithmic()) {
+    if (isComplex || !InRealSpace() || IsLogarithmic()) {
         try {
             displayArray = ConvertForDisplay();
         } catch (const std::bad_alloc &) {
@@ -253,7 +253,7 @@ void TImage::RefreshDisplayBuffer()
         }
         if (ShowsPartOfTransform()) {
             ranges = PartRanges(displayArray);
-        } else if (!realSpace || IsLogarithmic()) {
+        } else if (!InRealSpace() || IsLogarithmic()) {
             ranges = SpectrumRanges(displayArray);
         } else {
             const TRangeScan part = Scan(displayArray.Read(), displayArray.count);
@@ -278,7 +278,7 @@ void TImage::RefreshDisplayBuffer()
 TArray TImage::ConvertForDisplay() const
 {
     // A transform is shown with the zero frequency at the centre.
-    const bool centred = !realSpace && array.fourierOrder;
+    const bool centred = array.fourierOrder;
     const int left = centred ? width / 2 : 0, top = centred ? height / 2 : 0;
     TArray values = TArray::Unfilled(width, height, TArray::kReal);
     float *const target = values.Write();
@@ -298,7 +298,7 @@ TArray TImage::ConvertForDisplay() const
         }
     });
     if (IsLogarithmic())
-        TakeLogarithm(values, !realSpace);
+        TakeLogarithm(values, !InRealSpace());
     return values;
 }
 
@@ -318,10 +318,10 @@ void TakeLogarithm(TArray &values, bool ofTransform)
 
 void TImage::ChooseDisplayRange()
 {
-    hasLevels = false;
     const auto extent = [](const std::array<float, 2> &range) { return range[1] - range[0]; };
     std::array<float, 2> range{displayMin, displayMax};
     if (!fixedDisplayRange) {
+        hasLevels = false;
         range = displayRangeMode ? entireImageRange : crossHairRange;
         if (!displayRangeMode && extent(range) < 1e-4f && extent(entireImageRange) > 1e-3f) {
             range = entireImageRange;
@@ -356,7 +356,7 @@ void TImage::BuildGreyMap()
 
 void TImage::MakeDisplayImage(bool refresh)
 {
-    if (refresh || (!displayArray.count && (isComplex || !realSpace || IsLogarithmic())))
+    if (refresh || (!displayArray.count && (isComplex || !InRealSpace() || IsLogarithmic())))
         RefreshDisplayBuffer();
     if (ShownValues().isComplex || !array.count) {
         displayImage = QImage();
@@ -385,7 +385,7 @@ void TImage::ShearShownValues()
     float *const to = sheared.Write();
     std::fill_n(to, sheared.count, kOutside);
 
-    if (!realSpace) {
+    if (!InRealSpace()) {
         // Every pixel of a transform is carried to its nearest place. The zero
         // frequency stays at the centre.
         for (int i = 0; i < height; ++i) {

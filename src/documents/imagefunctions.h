@@ -28,6 +28,9 @@ QString ShownName(const TImage &image); ///< "untitled" when it has none
 std::optional<int> UnitNamed(const QString &text); ///< a unit code
 /// Of both axes. The name of a unit is more than a text: the image then has that unit.
 void SetImageUnitStrings(TImage &image, const QString &text);
+/// In the middle of the picture, at (width / 2, height / 2): in a transform, and in pictures of
+/// spectra, which have a reciprocal unit.
+bool HasZeroFrequency(const TImage &image);
 double ImageMeanInRect(const TImage &image, const IRect &rect);
 
 double InAngstrom(double length, int unitCode); ///< unchanged unless it is in nm

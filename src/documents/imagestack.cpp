@@ -138,11 +138,12 @@ bool TImageStack::ReadImage(int index, TStackImage &image)
     }
     if (currentImage && &image != currentImage)
         image.SetCalibration(currentImage->samplingX, currentImage->samplingY, currentImage->unitCode);
+    pixels.fourierOrder = transformOrder.value_or(0);
+    if (transformOrder)
+        pixels.ShiftQuadrants();
     image.array = std::move(pixels);
     image.ArrayReplaced();
     image.ValuesChanged();
-    image.realSpace = !transformOrder;
-    image.array.fourierOrder = transformOrder.value_or(0);
     image.modified = false;
     return true;
 }

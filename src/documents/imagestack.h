@@ -91,7 +91,7 @@ public:
     std::vector<qint64> offsets;
     int elementType = 0; ///< pixel type, 12 for pairs of int16
     bool swap = false;
-    std::optional<int> transformOrder; ///< fourierOrder of images that were declared transforms
+    std::optional<int> transformOrder; ///< in the file, of images that were declared transforms
     std::shared_ptr<TFileReader> file;
     std::unique_ptr<TSafeWriter> output; ///< what an operation is writing
 

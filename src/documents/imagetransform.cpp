@@ -3,25 +3,13 @@
 // Each leaves the image as it was when the array, for want of memory, could not
 // change its kind.
 
-/// The zero frequency of a transform may have been stored in the middle; it belongs to
-/// element (0, 0). False for want of memory.
-static bool BringIntoOrder(TImage &image)
-{
-    if (image.realSpace)
-        return true;
-    image.array.ShiftQuadrants();
-    return image.array.fourierOrder;
-}
-
 void TImage::FFT()
 {
-    if (!BringIntoOrder(*this))
-        return;
+    const bool isReal = InRealSpace() && !isComplex;
     array.FFT();
     if (!array.isComplex)
         return;
-    returnsToReal = realSpace && !isComplex;
-    realSpace = false;
+    returnsToReal = isReal;
     logScale = true;
     complexDisplayMode = kShowModulusSquared;
     axisAngle = 180 - axisAngle;
@@ -32,12 +20,9 @@ void TImage::FFT()
 
 void TImage::IFFT(bool keepComplex)
 {
-    if (!BringIntoOrder(*this))
-        return;
     array.IFFT(keepComplex, true);
     if (array.isComplex != keepComplex)
         return;
-    realSpace = true;
     logScale.reset();
     complexDisplayMode = kShowModulus;
     axisAngle = 180 - axisAngle;

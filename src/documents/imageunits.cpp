@@ -95,6 +95,12 @@ void TImage::SetCalibration(double x, double y, int unit)
     UpdateUnitStrings();
 }
 
+bool HasZeroFrequency(const TImage &image)
+{
+    const TUnit *unit = FindUnit(image.unitCode);
+    return !image.InRealSpace() || (image.height > 1 && unit && unit->reciprocal < unit->code);
+}
+
 QString ShownName(const TImage &image)
 {
     return image.name.isEmpty() ? "untitled" : image.name;

@@ -15,9 +15,7 @@ TRef<TImage> ShownPart(const TImage &image)
         default: values.ToModulus(false);
         }
     }
-    if (!image.realSpace)
-        values.UnshiftQuadrants();
-    part->realSpace = true;
+    part->SetRealSpace(true);
     part->complexDisplayMode = kShowModulus;
     values.ResetStatistics();
     part->ArrayReplaced();

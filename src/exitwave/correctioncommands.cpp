@@ -47,7 +47,7 @@ void CorrectAberrations(TView &view)
     TImage &wave = *shown;
     if (!wave.isComplex)
         return ShowMessage("The Image is not Complex");
-    if (!wave.realSpace)
+    if (!wave.InRealSpace())
         return ShowMessage("A Fourier transform is no wave. Please transform it back first");
     const std::optional<DPoint> known = SamplingInAngstrom(wave);
     float sampling = known ? float(known->x) : wave.unitCode == kPixels ? ReconstructionSetup().sampling : 0.2f;

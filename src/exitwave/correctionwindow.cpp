@@ -253,7 +253,7 @@ TImage *TAberrationCorrectionWindow::ExperimentalImage()
 /// here and in the set-up of the program.
 void TAberrationCorrectionWindow::Apply()
 {
-    const bool isThere = PlaceOf(*mShownWave) == mPlace && mShownWave->isComplex && mShownWave->realSpace
+    const bool isThere = PlaceOf(*mShownWave) == mPlace && mShownWave->isComplex && mShownWave->InRealSpace()
                          && mShownWave->width == mWave->width && mShownWave->height == mWave->height;
     if (!isThere)
         return ShowMessage("The wave is no longer there. Please go back to it first");

@@ -149,7 +149,6 @@ void CalculateCTF(TImage &image, const TMicroscope &microscope, float samplingX,
     TakeHalfWidths(withDeviations);
     image.array = TransferFunction(withDeviations, image.width, image.height, samplingX, samplingY);
     image.array.UnshiftQuadrants();
-    image.realSpace = true;
     image.ArrayReplaced();
     image.ContentChanged();
     image.SetCalibration(1 / (double(image.width) * samplingX), 1 / (double(image.height) * samplingY),

@@ -64,7 +64,7 @@ void PutShifted(const TWaveGrid &grid, const TPixel *spectrum, double change, TP
 bool CanPropagate(const TImage &wave, float kV, float samplingX, float samplingY)
 {
     const auto isSize = [](float value) { return std::isfinite(value) && value > 0; };
-    if (!wave.realSpace)
+    if (!wave.InRealSpace())
         ShowMessage("A Fourier transform is no wave. Please transform it back first");
     else if (!isSize(kV) || !isSize(samplingX) || !isSize(samplingY))
         ShowMessage("Voltage and sampling must be greater than 0");

@@ -65,7 +65,7 @@ bool FitIntoPicture(TImage &image, int top, TWriteOptions &options)
     if (image.isComplex)
         KeepShownPart(image);
     if (isLogarithmic)
-        TakeLogarithm(image.array, !image.realSpace);
+        TakeLogarithm(image.array, !image.InRealSpace());
     image.logScale = isLogarithmic;
     image.hasLevels = image.hasLevels && isPicture;
     image.ScaleToDisplayLevels(top);

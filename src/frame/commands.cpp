@@ -77,7 +77,7 @@ unsigned FactsOf(const TView &view)
     const auto add = [&facts](unsigned fact, bool holds) { facts |= holds ? fact : 0; };
     const bool isComplex = image->isComplex && !(view.IsGraph() && CurveKind(*image) == TCurveKind::kPoints);
     add(isComplex ? kComplex : kRealValues, true);
-    add(image->realSpace ? kReal : kTransform, true);
+    add(image->InRealSpace() ? kReal : kTransform, true);
     const TCode type = image->GetType();
     add(kPlain, type == Code("imag"));
     add(kStack, type == Code("stkI"));
@@ -156,7 +156,8 @@ TRef<TImage> CopySelected(const TView &view, bool blankOutside)
 {
     const TImage &image = *view.ShownImage();
     const std::optional<IRect> rect = SelectedRect(view);
-    if (!rect)
+    // A part of a curve's transform would stand at other frequencies.
+    if (!rect || (view.IsGraph() && !image.InRealSpace()))
         return TRef<TImage>::Adopt(new TImage(image));
     if (rect->ToRect().isEmpty())
         return {};
@@ -183,14 +184,6 @@ bool Succeeds(const std::function<void(TDocumentKind &)> &operation, TDocumentKi
     return messages.IsEmpty();
 }
 
-/// The part that was cut out of a transform is a picture of it. For an operation it is a
-/// transform again, with the zero frequency in its middle.
-void TakeAsTransform(TImage &part)
-{
-    part.array.ShiftQuadrants();
-    part.realSpace = false;
-}
-
 void RunOnImage(const TView &view, const TImageCommand &command, const QString &title)
 {
     const TImage &source = *view.ShownImage();
@@ -199,8 +192,10 @@ void RunOnImage(const TView &view, const TImageCommand &command, const QString &
                                       : CopySelected(view, command.options & kBlankOutside);
     if (!result)
         return;
-    if (result->realSpace && !source.realSpace)
-        TakeAsTransform(*result);
+    // The part that was cut out of a transform is a picture of it. For an operation it is a
+    // transform again, with the zero frequency in its middle.
+    if (!source.InRealSpace())
+        result->SetRealSpace(false);
     if (!Succeeds(command.onImage, *result))
         return;
     result->SetName(title);
@@ -214,10 +209,10 @@ void RunOnStackInMemory(const TView &view, TImageStack &source, const TImageComm
     if (rect && rect->ToRect().isEmpty())
         return;
     const auto result = TRef<TImageStack>::Adopt(new TImageStack(source, rect ? &*rect : nullptr));
-    const bool ofTransforms = result->currentImage->realSpace && !view.ShownImage()->realSpace;
+    const bool ofTransforms = !view.ShownImage()->InRealSpace();
     const auto operation = [&](TImage &image) {
         if (ofTransforms)
-            TakeAsTransform(image);
+            image.SetRealSpace(false); // as in RunOnImage
         command.onImage(image);
     };
     if (!RunOnStack(*result, command.label, operation, true))

@@ -468,7 +468,7 @@ void TImageTools::ShowReadOut(const QMouseEvent *event, bool shownPart) const
         return;
     if (!image.isComplex)
         ShowInfoPixelValue(x, y, image.GetModulusAt(x, y));
-    else if (image.realSpace && shownPart)
+    else if (image.InRealSpace() && shownPart)
         ShowInfoComplexValue(x, y, {image.ValueAt(x, y), image.ImagAt(x, y)}, image.complexDisplayMode);
     else
         ShowInfoComplexPixelValue(x, y, image.GetModulusAt(x, y), image.PhaseAt(x, y));

@@ -63,7 +63,7 @@ void TPlot::BindImage()
     mImage->shown = true;
     SetViewOf(*mImage, &mView);
     // Its part is chosen in the menu; as x/y data it would mean something else once it is back.
-    if (mImage->isComplex && !mImage->realSpace && mImage->displayType == kLines)
+    if (mImage->isComplex && !mImage->InRealSpace() && mImage->displayType == kLines)
         mImage->displayType = kComplexLines;
 }
 
@@ -263,7 +263,7 @@ void TPlot::AddPoint(double x, double y)
 
 bool TPlot::Paste(const TImage &other)
 {
-    if (!mImage || other.realSpace != mImage->realSpace || other.width < 1)
+    if (!mImage || other.InRealSpace() != mImage->InRealSpace() || other.width < 1)
         return false;
     const TCurveKind kind = CurveKind(*mImage), otherKind = CurveKind(other);
     const bool intoPoints = kind == TCurveKind::kPoints || kind == TCurveKind::kRowPairs;

@@ -36,7 +36,7 @@ TRef<TImage> ImageBeside(const TImage *image)
 {
     for (const TWindow *const window : WindowList) {
         TImage *const shown = window->Kind() == Code("iwnd") ? window->ShownImage() : nullptr;
-        if (shown && shown != image && shown->GetType() == Code("imag") && shown->realSpace == image->realSpace)
+        if (shown && shown != image && shown->GetType() == Code("imag") && shown->InRealSpace() == image->InRealSpace())
             return TRef<TImage>(shown);
     }
     return {};

@@ -70,10 +70,9 @@ TImageEditDialog::TImageEditDialog(TImage *image, QWidget *parent)
         tr("Representation"),
         {{"realSpace", tr("Real Space"), 1}, {"reciprocalSpace", tr("Reciprocal Space"), 0}},
         mProperties.realSpace);
-    // What is proposed for a transform: images are stored as they are shown, series as they
-    // are computed.
-    if (mProperties.realSpace)
-        mProperties.fourierOrder = image->GetType() != Code("imag");
+    // What is proposed for the data of a transform: images are stored as they are shown, series
+    // as they are computed.
+    mProperties.fourierOrder = image->GetType() != Code("imag");
     QButtonGroup *const storage = form.Options(
         tr("Data Storage"),
         {{"reciprocalSpaceStorage", tr("Reciprocal Space"), 1}, {"realSpaceStorage", tr("Real Space"), 0}},
@@ -89,9 +88,9 @@ TImageEditDialog::TImageEditDialog(TImage *image, QWidget *parent)
     connect(x, &QLineEdit::textEdited, this, follow);
     follow();
     // The sections of a volume have one order.
-    const auto enableStorage = [=] {
+    const auto enableStorage = [=, isReal = image->InRealSpace()] {
         for (QAbstractButton *button : storage->buttons())
-            button->setEnabled(!isVolume && space->checkedId() == 0);
+            button->setEnabled(!isVolume && space->checkedId() != int(isReal));
     };
     connect(space, &QButtonGroup::idClicked, this, enableStorage);
     enableStorage();
@@ -101,7 +100,7 @@ void TImageEditDialog::accept()
 {
     if (mSquarePixels)
         mProperties.samplingY = mProperties.samplingX;
-    if (mProperties.realSpace)
+    if (mProperties.realSpace == int(mImage->InRealSpace()))
         mProperties.fourierOrder = 0;
     SetProperties(*mImage, mProperties);
     QDialog::accept();

@@ -61,24 +61,24 @@ void Calibrate(TImage &image, const TImageProperties &properties)
         stack->zStep = z;
 }
 
-/// To declare an image a transform moves nothing: the order tells where its zero frequency
-/// lies. A transform is stored in the other order and stays what it is.
+/// What was read as a picture is taken for a transform that is stored in that order, or the
+/// other way round.
 void ChangeSpace(TImage &image, const TImageProperties &properties)
 {
     if (TImage3D *const volume = VolumeOf(image)) {
-        volume->realSpace = properties.realSpace;
         volume->voxels.fourierOrder = !properties.realSpace;
         volume->UpdateSectionImage();
         return;
     }
     for (TImage *each : WithItsStack(image)) {
-        if (each->realSpace != bool(properties.realSpace))
+        if (properties.realSpace) {
+            each->array.BringIntoOrder(properties.fourierOrder);
+            each->array.fourierOrder = 0;
+        } else {
             each->array.fourierOrder = properties.fourierOrder;
-        else if (properties.fourierOrder)
-            each->array.ShiftQuadrants();
-        else
-            each->array.UnshiftQuadrants();
-        each->realSpace = properties.realSpace;
+            each->SetRealSpace(false);
+        }
+        each->ValuesChanged();
     }
     if (TImageStack *const stack = StackOf(image)) {
         stack->transformOrder.reset();
@@ -97,8 +97,7 @@ TImageProperties PropertiesOf(TImage &image)
                                 .samplingY = image.samplingY,
                                 .unit = image.unitCode,
                                 .adjustSize = image.adjustSize,
-                                .realSpace = image.realSpace,
-                                .fourierOrder = image.array.fourierOrder};
+                                .realSpace = image.InRealSpace()};
     if (const TImage3D *const volume = VolumeOf(image))
         properties.samplingZ = volume->samplingZ;
     else if (const TImageStack *const stack = StackOf(image))
@@ -121,7 +120,7 @@ void SetProperties(TImage &image, const TImageProperties &properties)
         Calibrate(image, properties);
     for (TImage *each : WithItsStack(image))
         each->adjustSize = properties.adjustSize;
-    if (properties.realSpace != old.realSpace || properties.fourierOrder != old.fourierOrder)
+    if (properties.realSpace != old.realSpace)
         ChangeSpace(image, properties);
 
     image.modified = true;

@@ -13,7 +13,7 @@ struct TImageProperties {
     int unit = 0;
     bool adjustSize = true; ///< draws pixels that are not square in their shape
     int realSpace = 1;
-    int fourierOrder = 0;   ///< how the data of a transform are stored
+    int fourierOrder = 0;   ///< where the space changes: how the transform was stored
 
     bool operator==(const TImageProperties &) const = default;
 };

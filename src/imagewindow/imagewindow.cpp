@@ -149,7 +149,7 @@ void TImageWindow::SetModified(bool isModified)
 /// A transform can be made again.
 bool TImageWindow::LosesChanges()
 {
-    return image->realSpace && (mLinkedSource ? mLinkedSource->LosesChanges() : IsModified());
+    return image->InRealSpace() && (mLinkedSource ? mLinkedSource->LosesChanges() : IsModified());
 }
 
 bool TImageWindow::MaybeSave()

@@ -184,7 +184,7 @@ void TImageWindow::PickPeak3D(const QPoint &point)
     const int x = RoundToInt(peak.x), y = RoundToInt(peak.y), z = RoundToInt(peak.z);
     QString text = QString::asprintf("Peak at [ %d, %d, %d] : %.4f", x, y, z, peak.value1);
     if (volume.isComplex && x >= 0 && x < volume.nx && y >= 0 && y < volume.ny && z >= 0 && z < volume.nz) {
-        const float *const voxel = volume.voxels.GetVoxelPtr(x, y, z);
+        const float *const voxel = volume.voxels.ShownPtr(x, y, z);
         text += QString::asprintf("  Complex Value (%.4f, %.4f)", voxel[0], voxel[1]);
     }
     WriteToLog(text + '\n');

@@ -63,7 +63,7 @@ void TImageWindow::TellSelectionGone()
 /// What the masks over a transform let through, to the window of its source.
 void TImageWindow::SendMaskedInverse()
 {
-    if (image->realSpace || !HasListenerFor(Code("Lfft")))
+    if (image->InRealSpace() || !HasListenerFor(Code("Lfft")))
         return;
     const auto inverse = TRef<TImage>::Adopt(new TImage(*image));
     const std::unique_ptr<TArray> weights = UnionOfMaskWeights(*this, *inverse);
@@ -130,7 +130,7 @@ void TImageWindow::TakeTransform(TImage *transform)
     Redraw();
 
     // The next window of the chain shows what comes of this one.
-    if (!image->realSpace && displayObjects && displayObjects->ContainsType(Code("mask")))
+    if (!image->InRealSpace() && displayObjects && displayObjects->ContainsType(Code("mask")))
         SendMaskedInverse();
     else if (selection)
         mTools.SendTransform();

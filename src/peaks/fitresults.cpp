@@ -19,7 +19,7 @@ TRef<TImage> ValuesUnderPeaks(const TView &view)
 
 TRef<TImage3D> ValuesUnderPeaks(TImage3D &volume)
 {
-    return volume.isComplex || !volume.realSpace ? ShownPart(volume) : TRef<TImage3D>(&volume);
+    return volume.isComplex || !volume.InRealSpace() ? ShownPart(volume) : TRef<TImage3D>(&volume);
 }
 
 std::vector<DPoint> PlacesOf(const TPeakList &peaks)

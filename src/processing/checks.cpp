@@ -33,7 +33,7 @@ bool IsNotNegative(const char *what, double value)
 
 bool AreInRealSpace(const TImage &first, const TImage &second)
 {
-    if (first.realSpace && second.realSpace)
+    if (first.InRealSpace() && second.InRealSpace())
         return true;
     ShowMessage("Images need to be real");
     return false;

@@ -35,6 +35,8 @@ struct TSum {
 /// The sum over the region for real images.
 double SumOfSquares(TArray model, TArray data, const TArray *errors, const IRect &region)
 {
+    model.UnshiftQuadrants();
+    data.UnshiftQuadrants();
     const bool isFlat = IsFlat(model) || IsFlat(data);
     const double scale = isFlat ? 1 : data.Sigma() / model.Sigma(), offset = data.Mean() - scale * model.Mean();
     const double noise = isFlat ? 1 : 0.1 * data.Sigma();

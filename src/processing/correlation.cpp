@@ -180,7 +180,6 @@ void AutoCorrelate(TImage &image)
     image.array.AutoCorrelate();
     image.array.ShiftOrigin(1);
     image.array.fourierOrder = 0;
-    image.realSpace = true;
     image.logScale.reset();
     if (image.height == 1) // a curve over the shift, which is 0 in the middle
         image.xOrigin = -float(image.width / 2) * image.samplingX;

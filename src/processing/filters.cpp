@@ -20,14 +20,12 @@ template<typename TChange>
 void ChangeTransform(TImage &image, const TChange &change)
 {
     TArray changed = image.array;
-    if (image.realSpace)
+    if (image.InRealSpace())
         changed.FFT();
-    else
-        changed.ShiftQuadrants();
     if (!changed.fourierOrder)
         return;
     change(changed);
-    if (image.realSpace)
+    if (image.InRealSpace())
         changed.IFFT(image.isComplex, true);
     if (changed.isComplex != image.isComplex)
         return;
@@ -72,7 +70,7 @@ struct TFrequencyStep {
 /// From one column and row of the transform to the next, in the reciprocal unit.
 TFrequencyStep StepOf(const TImage &image)
 {
-    if (!image.realSpace)
+    if (!image.InRealSpace())
         return {image.samplingX, image.samplingY};
     return {1 / (double(image.width) * image.samplingX), 1 / (double(image.height) * image.samplingY)};
 }
@@ -201,7 +199,6 @@ TRef<TImage> CreateButterworthFilterImage(int size, float sampling, float cutoff
     const float step = float(1 / (double(size) * sampling));
     WeightElements(weights, step, step, TButterworth(cutoff, order));
     auto image = TRef<TImage>::Adopt(new TImage(std::move(weights), 90));
-    image->realSpace = false;
     image->SetCalibration(step, step, kPerAngstrom);
     return image;
 }

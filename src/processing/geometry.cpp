@@ -142,11 +142,18 @@ bool TImage::Repeat(int nx, int ny)
 
 namespace {
 
-/// Reverses every row; that of a transform about its zero frequency.
-template<typename TElement>
-void ReverseRows(TArray &array)
+/// Rows or columns, 0 or 1 of so many, that a flip leaves where they are: the zero frequency
+/// stays at its place, of which there is none opposite.
+int CountFixed(const TImage &image, int size)
 {
-    const int width = array.width, fixed = array.fourierOrder ? 1 : 0;
+    return !image.InRealSpace() || (HasZeroFrequency(image) && size % 2 == 0);
+}
+
+/// Reverses every row behind its fixed elements.
+template<typename TElement>
+void ReverseRows(TArray &array, int fixed)
+{
+    const int width = array.width;
     auto *const elements = reinterpret_cast<TElement *>(array.Write());
     ParallelRanges(array.height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
         for (qint64 y = begin; y < end; ++y)
@@ -156,13 +163,13 @@ void ReverseRows(TArray &array)
 
 /// A picture turned clockwise about its middle, on as many pixels as it then takes.
 template<int floats>
-TArray Turned(const TArray &source, double degrees, bool isTransform)
+TArray Turned(const TArray &source, double degrees, bool hasZeroFrequency)
 {
     const double c = std::cos(degrees / DegreesPerRadian), s = std::sin(degrees / DegreesPerRadian);
     const int width = source.width, height = source.height;
     TArray turned = TArray::Unfilled(RoundToInt(std::abs(height * s) + std::abs(width * c)),
                                      RoundToInt(std::abs(height * c) + std::abs(width * s)), Kind(source));
-    const auto middle = [isTransform](int size) { return (isTransform ? size : size - 1) / 2; };
+    const auto middle = [hasZeroFrequency](int size) { return (hasZeroFrequency ? size : size - 1) / 2; };
     const double middleX = middle(width), middleY = middle(height);
     const float *const pixels = source.Read();
     const auto at = [=](int x, int y) {
@@ -205,16 +212,16 @@ void KeepContrast(TImage &image)
 void FlipHorizontal(TImage &image)
 {
     if (image.isComplex)
-        ReverseRows<std::complex<float>>(image.array);
+        ReverseRows<std::complex<float>>(image.array, CountFixed(image, image.width));
     else
-        ReverseRows<float>(image.array);
+        ReverseRows<float>(image.array, CountFixed(image, image.width));
     image.axisAngle = 180 - image.axisAngle;
     image.ValuesChanged();
 }
 
 void FlipVertical(TImage &image)
 {
-    const int height = image.height, last = image.array.fourierOrder ? height : height - 1;
+    const int height = image.height, last = height - 1 + CountFixed(image, height);
     if (!MoveRows(image.array.data, height, 0, [=](qint64 y) { return (last - y) % height; }))
         return;
     image.axisAngle = 180 - image.axisAngle;
@@ -235,7 +242,7 @@ void RotateRight(TImage &image)
 
 bool MakeOrthogonal(TImage &image)
 {
-    if (!image.realSpace) {
+    if (!image.InRealSpace()) {
         ShowMessage("Images need to be real");
         return false;
     }
@@ -286,16 +293,15 @@ void Rotate(TImage &image, float degrees)
         }
         return;
     }
-    if (image.realSpace) {
+    if (image.InRealSpace()) {
         if (!MakeOrthogonal(image))
             return;
         EqualizeSampling(image);
         KeepContrast(image);
     }
     const TArray picture = Picture(image);
-    const bool isTransform = image.array.fourierOrder;
-    TakePicture(image, image.isComplex ? Turned<2>(picture, degrees, isTransform)
-                                       : Turned<1>(picture, degrees, isTransform));
+    const auto turned = image.isComplex ? Turned<2> : Turned<1>;
+    TakePicture(image, turned(picture, degrees, HasZeroFrequency(image)));
     DropFileColors(image);
 }
 
@@ -312,7 +318,7 @@ void PadWithConstant(TImage &image, int width, int height, int placement, std::c
         padded.array = value.real();
     int left = placement == kAtTopRight || placement == kAtBottomRight ? width - image.width : 0;
     int top = placement == kAtBottomLeft || placement == kAtBottomRight ? height - image.height : 0;
-    if (image.array.fourierOrder) {
+    if (!image.InRealSpace() || (placement == kCentred && HasZeroFrequency(image))) {
         left = width / 2 - image.width / 2;
         top = height / 2 - image.height / 2;
     } else if (placement == kCentred) {
@@ -362,12 +368,8 @@ TRef<TImage> Extract(const TImage &image, float x, float y, int width, int heigh
         || !(top >= 0 && y + height / 2.0f <= image.height - 1))
         return {};
     const TArray &source = image.array;
-    const bool isTransform = source.fourierOrder;
     const int floats = source.isComplex ? 2 : 1;
-    const auto at = [&](int column, int row) {
-        return isTransform ? source.ElementPtrWrapped(column - source.width / 2, row - source.height / 2)
-                           : source.PixelPtr(column, row);
-    };
+    const auto at = [&](int column, int row) { return source.ShownPtr(column, row); };
     const int firstColumn = int(left), firstRow = int(top);
     const float fx = left - firstColumn, fy = top - firstRow;
     TArray part = TArray::Unfilled(width, height, Kind(source));
@@ -419,12 +421,8 @@ TRef<TImage> TImage::ToPolar(int angles, bool halfPlane)
 {
     angles = std::max(angles, 1);
     const int radii = width / 2, left = halfPlane ? width / 2 : 0;
-    const bool centred = array.fourierOrder;
     const double start = halfPlane ? HalfPi : Pi, step = 2 * start / angles;
     const TArray &source = array;
-    const auto elementAt = [&](int x, int y) {
-        return centred ? source.ElementPtrWrapped(x, y) : source.PixelPtr(x + width / 2, y + height / 2);
-    };
 
     // Places are found on all cores, the sums formed in one order.
     std::vector<int> places(array.count, -1);
@@ -439,7 +437,7 @@ TRef<TImage> TImage::ToPolar(int angles, bool halfPlane)
                 const int angle = int((std::atan2(double(y), double(x)) + start) / step);
                 if (radius >= radii || angle >= angles)
                     continue;
-                const float *const element = elementAt(x, y);
+                const float *const element = source.ShownPtr(column, row);
                 const qint64 i = qint64(row) * width + column;
                 places[i] = angle * radii + radius;
                 values[i] = isComplex ? std::hypot(element[0], element[1]) : element[0];

@@ -43,7 +43,7 @@ double TImage::DotProduct(const TImage &other, bool subtractMeans)
         ShowMessage("Images need to have the same dimensions");
         return 0;
     }
-    if (!realSpace || !other.realSpace) {
+    if (!InRealSpace() || !other.InRealSpace()) {
         ShowMessage("Images need to be real");
         return 0;
     }

@@ -236,8 +236,10 @@ TMotifAverage AverageCells(const TImage &image, const TPeakArray &peaks, const T
 
 } // namespace
 
-TMotifAverage AverageMotif(const TImage &image, const TPeakArray &peaks, const TLattice *lattice, const TMotif &motif)
+TMotifAverage AverageMotif(const TImage &source, const TPeakArray &peaks, const TLattice *lattice, const TMotif &motif)
 {
+    TImage image(source); // as the peaks lie over it
+    image.SetRealSpace(true);
     TPeakArray used(peaks);
     if (motif.useLatticePeaks && lattice)
         used.KeepAtLattice(*lattice, 0.05f);

@@ -166,7 +166,7 @@ void TImage::ClearOutsideSelection(TObject *object)
     // Where this part of the source begins, which a selection may overhang.
     const IRect rect = selection->imageRect.ToIRect();
     const QPoint corner(std::max(rect.left, 0), std::max(rect.top, 0));
-    const bool centred = !realSpace && array.fourierOrder;
+    const bool centred = array.fourierOrder;
     const int left = centred ? width - width / 2 : 0, top = centred ? height - height / 2 : 0;
     const int floats = isComplex ? 2 : 1;
     float *const data = array.Write();

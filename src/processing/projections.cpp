@@ -82,7 +82,7 @@ void ProjectPixel(double u, double v, double cosine, double sine, double value, 
 TArray PictureOf(const TImage &image)
 {
     TArray picture = image.array;
-    if (!image.realSpace)
+    if (!image.InRealSpace())
         picture.UnshiftQuadrants();
     return picture;
 }
@@ -134,9 +134,7 @@ void AddProjection(TImage &image, const TImage &projection, double degrees)
 {
     if (projection.height != 1 || image.height < 2 || !IsNumber("angle", degrees))
         return;
-    const bool inRealSpace = projection.realSpace;
-    image.realSpace = inRealSpace;
-    image.array.fourierOrder = inRealSpace ? 0 : 1;
+    image.array.fourierOrder = projection.array.fourierOrder;
     if (projection.isComplex && !image.isComplex) {
         image.array.ToComplex();
         image.ArrayReplaced();
@@ -145,13 +143,13 @@ void AddProjection(TImage &image, const TImage &projection, double degrees)
     const double cosine = degrees == 90 ? 0 : std::cos(degrees / DegreesPerRadian);
     const double sine = degrees == 0 ? 0 : std::sin(degrees / DegreesPerRadian);
     const QRect shown(0, 0, image.width, image.height);
-    const QPoint middle(image.width / 2, image.height / 2), origin = inRealSpace ? QPoint() : middle;
+    const QPoint middle(image.width / 2, image.height / 2);
     for (int i = 0; i < projection.width; ++i) {
         const int distance = i - projection.width / 2;
         const QPoint place = middle + QPoint(RoundToInt(distance * cosine), RoundToInt(distance * sine));
         if (!shown.contains(place))
             continue;
-        float *const element = image.array.ElementPtrWrapped(place.x() - origin.x(), place.y() - origin.y());
+        float *const element = image.array.ShownPtr(place.x(), place.y());
         element[0] += projection.ValueAt(i, 0);
         if (image.isComplex)
             element[1] += projection.ImagAt(i, 0);
@@ -269,12 +267,12 @@ void TImage::MakePowerSpectrum()
     array.FFT();
     if (!array.isComplex)
         return;
-    array.UnshiftQuadrants();
-    array.ToIntensity(false);
-    realSpace = true;
+    array.ToIntensity(true);
     logScale = true;
     axisAngle = 180 - axisAngle;
     ArrayReplaced();
     ContentChanged();
     ToggleReciprocalUnits();
+    if (height == 1) // a curve over the frequency
+        xOrigin = -float(width / 2) * samplingX;
 }

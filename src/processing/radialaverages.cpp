@@ -106,9 +106,7 @@ TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool exten
     if (layout < kProfile || layout > kPlane)
         return {};
     auto picture = TRef<TImage>::Adopt(new TImage(image));
-    if (!picture->realSpace)
-        picture->array.UnshiftQuadrants();
-    picture->realSpace = true;
+    picture->SetRealSpace(true);
     std::vector<TRadii> profiles;
     for (int part = 0; part < (image.isComplex ? 2 : 1); ++part)
         profiles.push_back(AverageRings(*picture, part));
@@ -124,7 +122,7 @@ TRef<TImage> NoiseSpectrum(const TImage &image, TRadialLayout layout)
     if (layout < kProfile || layout > kPlane)
         return {};
     auto spectrum = TRef<TImage>::Adopt(new TImage(image));
-    if (spectrum->realSpace)
+    if (spectrum->InRealSpace())
         spectrum->FFT();
     TRadii noise = NoiseAmplitudes(spectrum->array);
     for (float &value : noise)
@@ -132,8 +130,7 @@ TRef<TImage> NoiseSpectrum(const TImage &image, TRadialLayout layout)
     if (layout == kProfile)
         return RowOfProfiles(*spectrum, {noise});
     spectrum->Intensity();
-    spectrum->array.UnshiftQuadrants();
-    spectrum->realSpace = true;
+    spectrum->SetRealSpace(true);
     spectrum->logScale = true;
     SpreadRings(*spectrum, noise, 0, layout, false, double(image.width) / image.height);
     return spectrum;

@@ -123,7 +123,7 @@ void AdjustSampling(TImage &image, float sampling)
 
 void EqualizeSampling(TImage &image)
 {
-    if (!image.realSpace)
+    if (!image.InRealSpace())
         return ShowMessage("Images need to be real");
     const double x = image.samplingX, y = image.samplingY, larger = std::max(x, y);
     if (!(x > 0 && y > 0) || std::abs(x - y) < 0.001 * x)

@@ -140,7 +140,7 @@ int TAreasWidget::AreaAt(const QPoint &point)
 
 void TAreasWidget::mousePressEvent(QMouseEvent *event)
 {
-    if (event->button() != Qt::LeftButton || !image || !image->realSpace || !mAreas[0])
+    if (event->button() != Qt::LeftButton || !image || !image->InRealSpace() || !mAreas[0])
         return;
     const int area = AreaAt(event->pos());
     if (area < 0) {
@@ -178,7 +178,7 @@ void TAreasWidget::mouseReleaseEvent(QMouseEvent *event)
 void TAreasWidget::paintEvent(QPaintEvent *event)
 {
     TImageWidget::paintEvent(event);
-    if (!image || !image->realSpace || !mAreas[0])
+    if (!image || !image->InRealSpace() || !mAreas[0])
         return;
     QPainter painter(this);
     for (int i = kAreas - 1; i >= 0; --i)

@@ -40,7 +40,7 @@ struct TFrequencies {
 TImage WithoutMean(const TImage &image, const IRect *region)
 {
     TImage result(image);
-    if (image.realSpace && !image.isComplex)
+    if (image.InRealSpace() && !image.isComplex)
         result.array -= float(region ? ImageMeanInRect(image, *region) : result.array.Mean());
     return result;
 }

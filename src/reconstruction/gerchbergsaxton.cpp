@@ -184,7 +184,7 @@ bool TExitWaveRun::TakeStartWave()
     if (!start)
         return false;
     const TImage &image = *mPlanes.front().intensity;
-    if (!start->isComplex || !start->realSpace || start->width != image.width || start->height != image.height) {
+    if (!start->isComplex || !start->InRealSpace() || start->width != image.width || start->height != image.height) {
         ShowMessage(QString("The exit wave %1 does not fit the series").arg(start->name));
         return false;
     }

@@ -116,7 +116,7 @@ std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int byte
         QString problem;
         if (!image)
             problem = "Canceled. Could not open file " + name;
-        else if (image->isComplex || !image->realSpace)
+        else if (image->isComplex || !image->InRealSpace())
             problem = QString("The image %1 is no picture").arg(name);
         else if (image->width != setup.imageWidth || image->height != setup.imageHeight)
             problem = QString("The image %1 has another size than the first one").arg(name);

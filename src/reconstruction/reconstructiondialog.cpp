@@ -283,7 +283,7 @@ void TRunGSReconstructionDialog::ChooseStartWave()
     if (!wave)
         return;
     mStartWave = nullptr;
-    if (!wave->isComplex || !wave->realSpace)
+    if (!wave->isComplex || !wave->InRealSpace())
         ShowMessage("The Selected Image must be Complex to be used as starting Exit Wave");
     else if (mSetup.seriesReady && (wave->width != mSetup.imageWidth || wave->height != mSetup.imageHeight))
         ShowMessage("The Selected Image does not have the correct dimension");

@@ -66,9 +66,9 @@ TAlignImageSeriesDialog::TAlignImageSeriesDialog(TReconstructionSetup &setup)
 /// the first one.
 bool FitsSeries(TImage &image, const TImage &first, float sampling)
 {
-    if (!image.realSpace || image.width != first.width || image.height != first.height
+    if (!image.InRealSpace() || image.width != first.width || image.height != first.height
         || image.isComplex != first.isComplex) {
-        ShowMessage(image.realSpace ? QString("The image %1 has another size or type than the first one").arg(image.name)
+        ShowMessage(image.InRealSpace() ? QString("The image %1 has another size or type than the first one").arg(image.name)
                                     : QString("The image %1 is a transform").arg(image.name));
         return false;
     }

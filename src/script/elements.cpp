@@ -162,19 +162,14 @@ void StorePart(TImage &image, const IRect &rect, const TScriptVariable &value)
 /// For transforms, whose parts are read and stored as they are shown.
 void StoreShownPart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &value)
 {
-    const auto shown = [](auto &voxels, int x, int y, int z) {
-        return voxels.fourierOrder
-                   ? voxels.VoxelPtrWrapped(x - voxels.nx / 2, y - voxels.ny / 2, z - voxels.nz / 2)
-                   : voxels.GetVoxelPtr(x, y, z);
-    };
     const TArray3D source = value.Volume() ? value.Volume()->voxels : TArray3D(); // may be the volume's own
     const std::complex<float> number = value.Volume() ? 0 : NumberOf(value);
     for (int z = box.z0; z < box.z1; ++z) {
         for (int y = box.y0; y < box.y1; ++y) {
             for (int x = box.x0; x < box.x1; ++x) {
-                const float *const from = source.count ? shown(source, x - box.x0, y - box.y0, z - box.z0)
+                const float *const from = source.count ? source.ShownPtr(x - box.x0, y - box.y0, z - box.z0)
                                                        : reinterpret_cast<const float *>(&number);
-                std::copy_n(from, volume.isComplex ? 2 : 1, shown(volume.voxels, x, y, z));
+                std::copy_n(from, volume.isComplex ? 2 : 1, volume.voxels.ShownPtr(x, y, z));
             }
         }
     }

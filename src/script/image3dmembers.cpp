@@ -135,7 +135,7 @@ void SetVoxel(TImage3D &volume, TScriptArguments &arguments)
 {
     arguments.Expect(4, "Number of arguments to SetVoxel must be 4");
     const TScriptVariable &value = arguments[3];
-    const bool isCentred = volume.voxels.isComplex && !volume.realSpace && value.type == kComplexType;
+    const bool isCentred = volume.voxels.isComplex && !volume.InRealSpace() && value.type == kComplexType;
     CheckVoxel(volume, arguments, "First, second and third argument to SetVoxel must be a number",
                isCentred ? -0.5f : 0);
     const float x = arguments.Number(0), y = arguments.Number(1), z = arguments.Number(2);
@@ -219,7 +219,11 @@ void GetCalibration(TImage3D &volume, TScriptArguments &arguments)
 
 void SetImageSpace(TImage3D &volume, TScriptArguments &arguments)
 {
-    volume.realSpace = arguments.Number(0) == 0;
+    if (arguments.Number(0) == 0)
+        volume.voxels.ConvertToRealSpaceStorage();
+    else
+        volume.voxels.ConvertToReciprocalSpaceStorage();
+    volume.UpdateSectionImage();
 }
 
 void SetSurveyMode(TImage3D &volume, TScriptArguments &arguments)
@@ -386,7 +390,7 @@ const TScriptMember<TImage3D> kMembers[] = {
      "Copies an image into a section",
      SetImage, kRefresh},
     {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
-     "Marks the data as real (0) or reciprocal (1)",
+     "Takes the picture as real (0) or reciprocal (1), whose voxels count from the zero frequency",
      SetImageSpace, kRefresh},
     {"setname", Code("sNam"), "\t\tvoid setname(string name) - Names the volume",
      [](TImage3D &volume, TScriptArguments &arguments) { volume.SetTitle(arguments.Text(0)); }},

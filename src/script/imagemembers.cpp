@@ -55,14 +55,12 @@ void GiveComplex(std::complex<float> value)
 
 void ToRealSpaceStorage(TImage &image, TScriptArguments &)
 {
-    image.array.UnshiftQuadrants();
-    image.realSpace = true;
+    image.SetRealSpace(true);
 }
 
 void ToReciprocalSpaceStorage(TImage &image, TScriptArguments &)
 {
-    image.array.ShiftQuadrants();
-    image.realSpace = false;
+    image.SetRealSpace(false);
 }
 
 template<void (TImage::*operation)()>
@@ -292,11 +290,11 @@ void SetCalibrationUnit(TImage &image, TScriptArguments &arguments)
 void SetImageSpace(TImage &image, TScriptArguments &arguments)
 {
     if (arguments[0].type != kStringType)
-        image.realSpace = arguments.Number(0) == 0;
+        image.SetRealSpace(arguments.Number(0) == 0);
     else if (arguments.Text(0).contains("real", Qt::CaseInsensitive))
-        image.realSpace = true;
+        image.SetRealSpace(true);
     else if (arguments.Text(0).contains("reciprocal", Qt::CaseInsensitive))
-        image.realSpace = false;
+        image.SetRealSpace(false);
 }
 
 /// To two sizes, or to percents of the present one.
@@ -847,7 +845,8 @@ const TScriptMember<TImage> kMembers[] = {
     {"setgamma", Code("sgam"), "\t\tvoid setgamma(number degrees) - Sets the angle between the axes",
      [](TImage &image, TScriptArguments &arguments) { image.axisAngle = arguments.Number(0); }},
     {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
-     "Marks the data as real (0, \"real\") or reciprocal (1, \"reciprocal\")",
+     "Takes the picture as real (0, \"real\") or reciprocal (1, \"reciprocal\"), whose "
+     "pixels count from the zero frequency",
      SetImageSpace},
     {"setdisplaytype", Code("sDsT"), "\tvoid setdisplaytype(number type) - "
      "Shows the image as 1 Raster, 3 Surface, 4 Line, 5 Table, 6 Argand or 7 Complex",

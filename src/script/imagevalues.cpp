@@ -21,13 +21,13 @@ struct TElements {
     {
         if (const TImage *const image = value.Image()) {
             TArray array = image->array;
-            if (centred && !array.fourierOrder)
+            if (centred)
                 array.ShiftQuadrants();
             Take(array);
             size = {array.width, array.height, 1};
         } else if (const TImage3D *const volume = value.Volume()) {
             TArray3D array = volume->voxels;
-            if (centred && volume->realSpace)
+            if (centred)
                 array.ConvertToReciprocalSpaceStorage();
             Take(array);
             size = {array.nx, array.ny, array.nz};
@@ -64,7 +64,7 @@ bool IsCentred(const TScriptVariable &value)
 {
     if (const TImage *const image = value.Image())
         return image->array.fourierOrder;
-    return value.Volume() && !value.Volume()->realSpace;
+    return value.Volume() && value.Volume()->voxels.fourierOrder;
 }
 
 void RequireSameSize(const TElements &a, const TElements &b)
@@ -94,7 +94,6 @@ TScriptVariable NewFrom(const TScriptVariable &source, bool isComplex, bool cent
         image->array = TArray::Unfilled(model->width, model->height, kind);
         fillAll(image->array);
         image->array.fourierOrder = centred;
-        image->realSpace = !centred;
         image->ArrayReplaced();
         image->ContentChanged();
         return image;
@@ -104,7 +103,6 @@ TScriptVariable NewFrom(const TScriptVariable &source, bool isComplex, bool cent
     volume->voxels = TArray3D::Unfilled(model.nx, model.ny, model.nz, kind);
     fillAll(volume->voxels);
     volume->voxels.fourierOrder = centred;
-    volume->realSpace = !centred;
     volume->UpdateSectionImage();
     return volume;
 }

@@ -39,7 +39,7 @@ std::vector<float> HeightsOf(const TImage &image)
     heights.reserve(columns.size() * rows.size());
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
         for (const int column : columns)
-            heights.push_back(image.PixelValue(column, *row));
+            heights.push_back(image.ValueAt(column, *row));
     float lowest = 0;
     bool isKnown = false;
     for (const float height : heights) {

@@ -40,6 +40,7 @@ TFiniteRange MeasureFinite(const float *values, qint64 count)
 TArray3D PartOfVoxels(const TArray3D &voxels, int part)
 {
     TArray3D values = TArray3D::Unfilled(voxels.nx, voxels.ny, voxels.nz, TArray::kReal);
+    values.fourierOrder = voxels.fourierOrder;
     const float *const source = voxels.Read();
     float *const target = values.Write();
     ParallelRanges(voxels.count, kVoxelsPerPiece, [=](qint64 begin, qint64 end) {
@@ -70,6 +71,7 @@ float PartOfVoxel(float re, float im, int part)
 TVolumeValues::TVolumeValues(const TArray3D &voxels, int part)
     : array(voxels.isComplex ? PartOfVoxels(voxels, part) : voxels)
 {
+    array.ConvertToRealSpaceStorage();
     const TFiniteRange range = MeasureFinite(array.Read(), array.count);
     if (range.min <= range.max) {
         min = range.min;

@@ -408,10 +408,10 @@ void TImage3DVolumeDisplayWindow::ExtractSlice(TSlice slice)
     float *pixel = image->array.Write();
     for (int y = 0; y < size.height(); ++y) {
         for (int x = 0; x < size.width(); ++x) {
-            const float *const voxel = slice == TSlice::kAcrossX ? volume.voxels.GetVoxelPtr(place, y, x)
+            const float *const voxel = slice == TSlice::kAcrossX ? volume.voxels.ShownPtr(place, y, x)
                                        : slice == TSlice::kAcrossY
-                                           ? volume.voxels.GetVoxelPtr(x, place, nz - 1 - y)
-                                           : volume.voxels.GetVoxelPtr(x, y, place);
+                                           ? volume.voxels.ShownPtr(x, place, nz - 1 - y)
+                                           : volume.voxels.ShownPtr(x, y, place);
             *pixel++ = volume.isComplex ? PartOfVoxel(voxel[0], voxel[1], mPart) : *voxel;
         }
     }

@@ -107,10 +107,9 @@ void FillFromProjection(TImage3D &volume, const TImage &image, float tilt, float
         volume.voxels.MakeComplex();
     if (image.isComplex != volume.voxels.isComplex)
         return;
-    volume.realSpace = image.realSpace;
-    volume.voxels.fourierOrder = !image.realSpace;
+    volume.voxels.fourierOrder = image.array.fourierOrder;
     volume.UpdateSectionImage();
-    if (image.realSpace)
+    if (image.InRealSpace())
         AddPicture(volume, image, Orientation(tilt, axis));
     else
         AddTransform(volume, image, Orientation(tilt, axis));

@@ -34,7 +34,7 @@ void TransformSections(TImage3D &volume)
             FFTRealToSpectrum(section, target + z * floats, nx, ny);
         }
     });
-    volume.returnsToReal = volume.realSpace && !volume.isComplex;
+    volume.returnsToReal = volume.InRealSpace() && !volume.isComplex;
     TakeSections(volume, std::move(spectra));
 }
 
@@ -60,6 +60,5 @@ void TransformSectionsBack(TImage3D &volume, bool keepComplex)
     });
     spectra.fourierOrder = 0;
     volume.returnsToReal = false;
-    volume.realSpace = true;
     TakeSections(volume, std::move(keepComplex ? spectra : sections));
 }

@@ -43,7 +43,7 @@ void WeightElements(T *elements, const std::vector<float> &columns, const std::v
 template<typename TWeight>
 void FilterFrequencies(TImage3D &volume, const TWeight &weight)
 {
-    const bool isTransform = !volume.realSpace;
+    const bool isTransform = !volume.InRealSpace();
     for (const float sampling : {volume.samplingX, volume.samplingY, volume.samplingZ})
         if (!IsAboveZero("sampling", sampling))
             return;

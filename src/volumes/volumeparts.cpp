@@ -36,20 +36,7 @@ TRef<TImage3D> ShownPart(TImage3D &volume)
     auto part = TRef<TImage3D>::Adopt(new TImage3D(volume));
     if (volume.isComplex)
         KeepPart(*part, volume.SectionImage()->complexDisplayMode);
-    if (part->voxels.fourierOrder == 1) {
-        const int nx = volume.nx, ny = volume.ny, nz = volume.nz;
-        const TArray3D stored = part->voxels;
-        TArray3D centred = TArray3D::Unfilled(nx, ny, nz, TArray::kReal);
-        float *const target = centred.Write();
-        ParallelRanges(qint64(ny) * nz, RowsPerPiece(nx), [&](qint64 begin, qint64 end) {
-            for (qint64 row = begin; row < end; ++row) {
-                const float *const from = stored.VoxelPtrWrapped(0, int(row % ny) - ny / 2, int(row / ny) - nz / 2);
-                std::rotate_copy(from, from + nx - nx / 2, from + nx, target + row * nx);
-            }
-        });
-        part->voxels = std::move(centred);
-    }
-    part->realSpace = true;
+    part->voxels.ConvertToRealSpaceStorage();
     part->UpdateSectionImage();
     return part;
 }

@@ -5,11 +5,11 @@
 
 void TImage3D::FFT()
 {
+    const bool isReal = InRealSpace() && !isComplex;
     voxels.FFT();
     if (!voxels.isComplex)
         return;
-    returnsToReal = realSpace && !isComplex;
-    realSpace = false;
+    returnsToReal = isReal;
     axisAngle = 180 - axisAngle;
     ToggleReciprocalUnits();
     UpdateSectionImage();
@@ -21,7 +21,6 @@ void TImage3D::IFFT(bool keepComplex)
     if (voxels.isComplex != keepComplex)
         return;
     returnsToReal = false;
-    realSpace = true;
     axisAngle = 180 - axisAngle;
     ToggleReciprocalUnits();
     UpdateSectionImage();

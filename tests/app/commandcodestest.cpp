@@ -26,7 +26,7 @@ TWindow *OpenImage(bool isComplex, bool realSpace)
 {
     const int type = isComplex ? kComplex64 : kFloat32;
     const auto image = TRef<TImage>::Adopt(new TImage(16, 16, nullptr, 90, type));
-    image->realSpace = realSpace;
+    image->SetRealSpace(realSpace);
     image->SetName("Document");
     image->Show();
     image->modified = true;

@@ -25,8 +25,7 @@ struct TTransform {
     explicit TTransform(int width = 256, int height = 256, double zoom = 1)
         : image(width, height), view(&image, zoom)
     {
-        image.realSpace = false;
-        image.array.fourierOrder = 1;
+        image.SetRealSpace(false);
     }
     /// Puts a mask over it as its tool does.
     template<typename T>
@@ -140,7 +139,8 @@ void TMaskTest::spots()
     // A transform repeats itself, a picture ends at its border.
     spot->spotOffset = {-128, 0};
     QCOMPARE(Sum(*spot->MakeWeightArray(image)), 197.0);
-    image.realSpace = image.returnsToReal = true;
+    image.SetRealSpace(true);
+    image.returnsToReal = true;
     weights = spot->MakeWeightArray(image);
     QCOMPARE(Sum(*weights), (197 + 17) / 2.0);
     QCOMPARE(weights->ValueAt(0, 128), 1.0f);
@@ -286,12 +286,11 @@ void TMaskTest::unions()
 
     // The centre follows the image.
     TImage small(64, 64);
-    small.realSpace = false;
     ring->innerRadius = 0;
     ring->outerRadius = 10;
     // Weights have the order of the data.
     QCOMPARE(WeightAt(*ring->MakeWeightArray(small), 32, 32), 1.0f);
-    small.array.fourierOrder = 1;
+    small.SetRealSpace(false);
     QCOMPARE(WeightAt(*ring->MakeWeightArray(small), 0, 0), 1.0f);
 }
 

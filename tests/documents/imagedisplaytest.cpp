@@ -256,11 +256,11 @@ void TImageDisplayTest::partsOfTransforms()
 {
     TImage image(8, 8);
     image.MakeComplex();
-    image.realSpace = false;
     image.logScale = true;
     image.SetPixelValue(4, 4, {1e5f, 1e5f});
     image.SetPixelValue(1, 1, {-3, 0});
     image.SetPixelValue(2, 2, {1, 2});
+    image.SetRealSpace(false);
     const std::pair<int, std::array<float, 2>> parts[] = {
         {kShowReal, {-3, 1}}, {kShowImaginary, {0, 2}}, {kShowPhase, {0, float(Pi)}}};
     for (const auto &[part, range] : parts) {

@@ -162,9 +162,8 @@ void TImageTest::partsOfTransforms()
     // The rectangle is meant in the centred picture; the part is an ordinary image.
     TImage source = Counting(6, 6);
     source.array.fourierOrder = 1;
-    source.realSpace = false;
     const TImage part(source, IRect(2, 2, 4, 4));
-    QVERIFY(part.realSpace && !part.array.fourierOrder);
+    QVERIFY(part.InRealSpace() && !part.array.fourierOrder);
     QCOMPARE(Values(part), (std::vector<float>{55, 50, 5, 0}));
     QCOMPARE(source.GetModulusAt(3, 3), 0.0f);
     QCOMPARE(source.ValueAt(2, 3), 5.0f);
@@ -282,11 +281,11 @@ void TImageTest::arithmeticAcrossSpaces()
     spectrum += 1;
     spectrum.FFT();
     spectrum *= mask;
-    QVERIFY(!spectrum.realSpace && spectrum.array.fourierOrder == 1);
+    QVERIFY(!spectrum.InRealSpace() && spectrum.array.fourierOrder == 1);
     // Only the zero frequency is not zero; the centre of the mask belongs to it.
     QCOMPARE(spectrum.GetModulusAt(2, 2), 16 * 22.0f);
     // The mask stays as it was needed, and looks as before.
-    QVERIFY(!mask.realSpace);
+    QVERIFY(!mask.InRealSpace());
     QCOMPARE(mask.PixelValue(0, 0), 22.0f);
     QCOMPARE(mask.ValueAt(2, 2), 22.0f);
 }
@@ -294,13 +293,12 @@ void TImageTest::arithmeticAcrossSpaces()
 void TImageTest::unequalImages()
 {
     TImage image = Counting(64, 64), other(32, 32);
-    other.realSpace = false;
-    other.array.fourierOrder = 1;
+    other.SetRealSpace(false);
     const TImage before(image);
     image += other;
     QCOMPARE(Recorded().messages, QStringList("Trying to add two arrays of unequal size [64,64] + [32,32]"));
     Recorded().Clear();
-    QVERIFY(image.realSpace && !image.array.fourierOrder);
+    QVERIFY(image.InRealSpace() && !image.array.fourierOrder);
     QCOMPARE(Values(image), Values(before));
 }
 
@@ -406,7 +404,7 @@ void TImageTest::transforms()
     const qint64 memory = TImage::imageMemory;
 
     image.FFT();
-    QVERIFY(!image.realSpace && image.isComplex && image.IsLogarithmic());
+    QVERIFY(!image.InRealSpace() && image.isComplex && image.IsLogarithmic());
     QCOMPARE(image.returnsToReal, !complex);
     QCOMPARE(image.axisAngle, 180 - axisAngle);
     QCOMPARE(image.unitX, QString("1/nm"));
@@ -414,13 +412,14 @@ void TImageTest::transforms()
 
     {
         TImage fromFile(image); // with the zero frequency in the middle
-        fromFile.array.UnshiftQuadrants();
+        fromFile.SetRealSpace(true);
+        fromFile.SetRealSpace(false);
         fromFile.IFFT(!image.returnsToReal);
         QVERIFY(LargestDifference(fromFile, before) < 1e-3);
     }
 
     image.IFFT(!image.returnsToReal);
-    QVERIFY(image.realSpace && image.isComplex == complex && !image.logScale);
+    QVERIFY(image.InRealSpace() && image.isComplex == complex && !image.logScale);
     QCOMPARE(image.axisAngle, axisAngle);
     QCOMPARE(image.unitCode, int(kNanometre));
     QCOMPARE(image.samplingX, 0.3f);

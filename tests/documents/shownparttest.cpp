@@ -15,7 +15,7 @@ private slots:
             for (const int part : {kShowModulus, kShowPhase, kShowModulusSquared, kShowReal, kShowImaginary}) {
                 image->complexDisplayMode = part;
                 const TRef<TImage> shown = ShownPart(*image);
-                QVERIFY(!shown->isComplex && shown->realSpace);
+                QVERIFY(!shown->isComplex && shown->InRealSpace());
                 for (int y = 0; y < 6; ++y) {
                     for (int x = 0; x < 7; ++x) {
                         const float modulus = image->GetModulusAt(x, y);
@@ -39,7 +39,7 @@ private slots:
         volume->FFT();
         volume->SectionImage()->complexDisplayMode = kShowReal;
         const TRef<TImage3D> shown = ShownPart(*volume);
-        QVERIFY(!shown->isComplex && shown->realSpace);
+        QVERIFY(!shown->isComplex && shown->InRealSpace());
         QCOMPARE(shown->VoxelValue(2, 2, 1), volume->VoxelValue(0, 0, 0)); // the sum stands in the middle
         QCOMPARE(shown->VoxelValue(0, 2, 1), volume->VoxelValue(3, 0, 0));
         QCOMPARE(shown->VoxelValue(4, 0, 2), volume->VoxelValue(2, 2, 1));

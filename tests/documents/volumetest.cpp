@@ -267,16 +267,15 @@ void TImage3DTest::arithmetic()
     // A partner in reciprocal space brings this one there; the partner stays.
     other->voxels.Fill(0);
     other->voxels.ConvertToReciprocalSpaceStorage();
-    other->realSpace = false;
     *volume += *other;
-    QVERIFY(!volume->realSpace && !volume->SectionImage()->realSpace);
+    QVERIFY(!volume->InRealSpace() && !volume->SectionImage()->InRealSpace());
     QCOMPARE(volume->voxels.fourierOrder, 1);
     QCOMPARE(volume->VoxelValue(0, 0, 0), 28.0f); // was at (2, 1, 1)
 
     const auto real = NewVolume(4, 2, 2);
     *volume -= *real;
     QCOMPARE(volume->VoxelValue(0, 0, 0), 14.0f);
-    QVERIFY(real->realSpace);
+    QVERIFY(real->InRealSpace());
     QCOMPARE(real->VoxelValue(1, 0, 0), 1.0f);
 }
 
@@ -284,7 +283,7 @@ void TImage3DTest::arithmetic()
 void TImage3DTest::refusedSizes()
 {
     const auto volume = NewVolume(2, 2, 2), other = NewVolume(3, 2, 2);
-    other->realSpace = false;
+    other->voxels.ConvertToReciprocalSpaceStorage();
     const TFloats before = Values(*volume);
     volume->SectionImage()->modified = false;
     *volume += *other;
@@ -296,7 +295,7 @@ void TImage3DTest::refusedSizes()
     QCOMPARE(Recorded().messages.size(), 6);
     QCOMPARE(Recorded().messages[0], QString("Trying to add two different size 3D Arrays"));
     QCOMPARE(Values(*volume), before);
-    QVERIFY(volume->realSpace && !volume->SectionImage()->modified);
+    QVERIFY(volume->InRealSpace() && !volume->SectionImage()->modified);
     QCOMPARE(volume->nx, 2);
     QCOMPARE(TImage3D(*volume, *other).voxels.count, 0);
 }

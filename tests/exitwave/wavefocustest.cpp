@@ -70,7 +70,7 @@ void TWaveFocusTest::gaussianWave()
         const double r = 0.2 * (x - 128);
         QVERIFY(std::abs(std::abs(At(shifted, x, 128)) - 0.7872 * std::exp(-r * r / 12.908)) < 1e-4);
     }
-    QVERIFY(shifted.isComplex && shifted.realSpace);
+    QVERIFY(shifted.isComplex && shifted.InRealSpace());
     ShiftWaveFocus(shifted, -1000, 300, 0.2f, 0.2f);
     QVERIFY(Difference(shifted, wave) < 1e-5);
 }

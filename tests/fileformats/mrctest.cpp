@@ -370,7 +370,7 @@ void TMRCTest::stackOnDisk()
 
     // What the user has declared them to be holds for all images.
     stack.transformOrder = 1;
-    QVERIFY(!stack.GetImage(2)->realSpace && stack.GetImage(2)->array.fourierOrder);
+    QVERIFY(!stack.GetImage(2)->InRealSpace() && stack.GetImage(2)->array.fourierOrder);
 
     // What is gone is reported, and the shown image stays.
     QVERIFY(QFile::resize(path, 1024 + kBytes));

@@ -159,11 +159,11 @@ private slots:
         for (const bool transform : {false, true}) {
             for (const float angle : {60.0f, 120.0f}) {
                 const auto image = Ramp(64, 64, angle);
-                image->realSpace = !transform;
                 const IRect selected(20, 30, 40, 50);
                 for (int y = 0; y < 64; ++y)
                     for (int x = 0; x < 64; ++x)
                         image->SetPixel(x, y, RectContainsPoint({x, y}, {20, 30, 39, 49}));
+                image->SetRealSpace(!transform);
                 TImageWidget view(nullptr);
                 view.resize(900, 900);
                 view.SetImage(image.Get());

@@ -145,6 +145,22 @@ private slots:
         }
     }
 
+    /// Also when a part of the transform is selected, which only limits transforms.
+    void spectraHaveTheirFrequencies()
+    {
+        const auto wave = NewLine(64, [](int i) { return std::cos(TwoPi * 10 * i / 64); }, 1, kPixels);
+        TGraphWindow *const graph = OpenGraph(wave), *const transform = GraphFrom(graph, "doCommandFFT");
+        QVERIFY(transform);
+        transform->SetSelectionRect({30, 0, 50, 1});
+        for (TGraphWindow *const spectrum :
+             {GraphFrom(graph, "doPowerSpectrum"), GraphFrom(transform, "extractImageModulus")}) {
+            QVERIFY(spectrum);
+            const auto &curve = spectrum->plot.curves[0];
+            const auto highest = std::max_element(curve.y.begin() + 33, curve.y.end()) - curve.y.begin();
+            QCOMPARE(curve.x[highest], 10 / 64.0f);
+        }
+    }
+
     /// Each by itself; x/y data stay so, and statistics mean y.
     void commandsTakeCurves()
     {

@@ -94,23 +94,18 @@ private slots:
         QCOMPARE(ramp->unitX, QString("A"));
         QTRY_COMPARE(window->imageRect.size(), QSize(100, 100)); // the pixels have another shape
 
-        // To declare an image a transform moves nothing, and what is shown stays where it is
-        // when the data are stored otherwise.
-        const auto middleIs = [&](float value) { return ramp->GetModulusAt(100, 50) == value; };
-        AcceptDialog({{"reciprocalSpace", {}}});
-        window->RunCommand("doShowImageInfo");
-        QVERIFY(!ramp->realSpace && middleIs(50100));
-        QCOMPARE(ramp->PixelValue(0, 0), 0.0f);
-        AcceptDialog({{"reciprocalSpaceStorage", {}}});
-        window->RunCommand("doShowImageInfo");
-        QVERIFY(middleIs(50100));
-        QCOMPARE(ramp->PixelValue(0, 0), 50100.0f);
-        AcceptDialog({{"realSpaceStorage", {}}});
-        window->RunCommand("doShowImageInfo");
-        AcceptDialog({{"realSpace", {}}});
-        window->RunCommand("doShowImageInfo");
-        QVERIFY(ramp->realSpace && !ramp->array.fourierOrder);
-        QCOMPARE(ramp->PixelValue(0, 0), 0.0f);
+        // An image that is declared a transform looks as before, or has its first pixel in the
+        // middle. Both ways lead back.
+        for (const auto &[storage, middle] : {std::pair("realSpaceStorage", 50100.0f), {"reciprocalSpaceStorage", 0.0f}}) {
+            AcceptDialog({{"reciprocalSpace", {}}, {storage, {}}});
+            window->RunCommand("doShowImageInfo");
+            QVERIFY(!ramp->InRealSpace());
+            QCOMPARE(ramp->GetModulusAt(100, 50), middle);
+            AcceptDialog({{"realSpace", {}}, {storage, {}}});
+            window->RunCommand("doShowImageInfo");
+            QVERIFY(ramp->InRealSpace());
+            QCOMPARE(ramp->PixelValue(0, 0), 0.0f);
+        }
         CancelDialog();
         window->RunCommand("doShowImageInfo");
         QCOMPARE(ramp->name, QString("Slope"));
@@ -136,7 +131,7 @@ private slots:
         AcceptDialog({{"reciprocalSpace", {}}}); // stored as series are
         window->RunCommand("doShowImageInfo");
         for (int i = 0; i < 2; ++i)
-            QVERIFY(!stack->GetImage(i)->realSpace && stack->GetImage(i)->array.fourierOrder);
+            QVERIFY(!stack->GetImage(i)->InRealSpace() && stack->GetImage(i)->array.fourierOrder);
 
         const auto volume = TRef<TImage3D>::Adopt(new TImage3D(150, 150, 2, TArray::kReal));
         volume->Show();

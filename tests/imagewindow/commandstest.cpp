@@ -91,7 +91,7 @@ private slots:
 
         auto *const window = dynamic_cast<TImageWindow *>(transform->widget);
         const TImage *const back = Result(window, "doCommandIFFT");
-        QVERIFY(back && !back->isComplex && back->realSpace);
+        QVERIFY(back && !back->isComplex && back->InRealSpace());
         for (int x = 0; x < 512; ++x)
             QVERIFY(std::abs(back->GetModulusAt(x, 300) - wave->GetModulusAt(x, 300)) < 1e-5);
 
@@ -182,7 +182,7 @@ private slots:
                 QCOMPARE(result->stack->GetImage(i)->GetModulusAt(8, 8), 256.0f * (i + 1));
         }
         QCOMPARE(stack->GetImage(1)->GetModulusAt(3, 3), 2.0f);
-        QVERIFY(stack->GetImage(1)->realSpace);
+        QVERIFY(stack->GetImage(1)->InRealSpace());
 
         auto *const transforms = FrontImageWindow.data();
         const TImage *const back = Result(transforms, "doCommandIFFT");

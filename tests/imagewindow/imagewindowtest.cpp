@@ -351,7 +351,7 @@ private slots:
         QVERIFY(!window->close());
         QVERIFY(Recorded().questions.last().startsWith("The Image 'untitled'"));
         QVERIFY(window->LosesChanges());
-        ramp->realSpace = false; // a transform can be made again
+        ramp->SetRealSpace(false); // a transform can be made again
         QVERIFY(!window->LosesChanges());
         QVERIFY(window->close());
         QCOMPARE(Recorded().questions.size(), 2);

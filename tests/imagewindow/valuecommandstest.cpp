@@ -50,11 +50,10 @@ private slots:
         QCOMPARE(part->PixelValue(1, 2), value);
 
         // A transform stays one, with its zero frequency in the middle.
-        wave->realSpace = false;
         wave->array.fourierOrder = 1;
         window->SetSelection(nullptr);
         part = Result(window, QTest::currentDataTag());
-        QVERIFY(!part->realSpace);
+        QVERIFY(!part->InRealSpace());
         QCOMPARE(part->ValueAt(10, 0), value);
 
         // Of volumes what is selected, in all sections.

@@ -88,7 +88,7 @@ private slots:
         int x, y;
         QVERIFY(std::abs(correlation->array.MaxWithPosition(x, y) - 1) < 1e-5);
         QCOMPARE(QPoint(x, y), QPoint(153, 102));
-        QVERIFY(correlation->realSpace && !correlation->array.fourierOrder);
+        QVERIFY(correlation->InRealSpace() && !correlation->array.fourierOrder);
 
         // Where both parts show the same, nothing is shifted.
         const IRect here(10, 20, 51, 61), there(13, 18, 54, 59);

@@ -133,17 +133,17 @@ void TFiltersTest::kindsAndSpaces()
                                   TFilter([](TImage &image) { WienerFilter(image, 1); })}) {
         TImage filtered(wave);
         filter(filtered);
-        QVERIFY(!filtered.isComplex && filtered.realSpace);
+        QVERIFY(!filtered.isComplex && filtered.InRealSpace());
 
         TImage complex(TImage(64, 64), wave);
         filter(complex);
-        QVERIFY(complex.isComplex && complex.realSpace);
+        QVERIFY(complex.isComplex && complex.InRealSpace());
         QVERIFY(std::abs(complex.ImagAt(5, 6) - filtered.PixelValue(5, 6)) < 1e-4);
 
         TImage transform(wave);
         transform.FFT();
         filter(transform);
-        QVERIFY(!transform.realSpace && transform.unitCode == kPerPixel);
+        QVERIFY(!transform.InRealSpace() && transform.unitCode == kPerPixel);
         transform.IFFT(false);
         QVERIFY(std::abs(transform.PixelValue(5, 6) - filtered.PixelValue(5, 6)) < 1e-4);
     }
@@ -250,7 +250,6 @@ void TFiltersTest::rings()
 {
     for (const bool isTransform : {false, true}) {
         TImage passed = Image(41, 41, [](int, int) { return 1; });
-        passed.realSpace = !isTransform;
         passed.array.fourierOrder = isTransform;
         TImage blocked(passed);
         ApplyAnnularMask(passed, 8, 12, 4, false, false);

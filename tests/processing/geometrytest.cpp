@@ -18,10 +18,7 @@ TImage Counting(int width, int height, bool isTransform = false)
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
             image.SetPixel(x, y, float(x + 10 * y));
-    if (isTransform) {
-        image.array.ShiftQuadrants();
-        image.realSpace = false;
-    }
+    image.SetRealSpace(!isTransform);
     image.SetCalibration(0.5, 0.25, isTransform ? kPerNanometre : kNanometre);
     return image;
 }
@@ -51,6 +48,8 @@ private slots:
     void turns_data();
     void turns();
     void turnsOfTransforms();
+    void zeroFrequencies_data();
+    void zeroFrequencies();
     void rotation();
     void rotationOfOtherPixels();
     void contrastAfterTurns_data();
@@ -121,6 +120,40 @@ void TGeometryTest::turnsOfTransforms()
             for (int i = 0; i < image.array.count; ++i)
                 QVERIFY(std::abs(std::hypot(image.array.Read()[2 * i], image.array.Read()[2 * i + 1])
                                  - std::hypot(transform.array.Read()[2 * i], transform.array.Read()[2 * i + 1])) < 1e-4);
+        }
+    }
+}
+
+void TGeometryTest::zeroFrequencies_data()
+{
+    QTest::addColumn<TTurn>("turn");
+    QTest::newRow("left and right") << TTurn(FlipHorizontal);
+    QTest::newRow("top and bottom") << TTurn(FlipVertical);
+    for (const float degrees : {90.0f, 180.0f, 270.0f, 30.0f})
+        QTest::addRow("by %g", double(degrees)) << TTurn([=](TImage &image) { Rotate(image, degrees); });
+}
+
+/// They stay in the middle of the picture, also of power spectra, which are stored as shown.
+void TGeometryTest::zeroFrequencies()
+{
+    QFETCH(TTurn, turn);
+    for (const int size : {64, 63}) {
+        const TImage image = Disc(size, size, 20, 30, 9, 5);
+        for (const bool isTransform : {false, true}) {
+            TImage spectrum(image);
+            if (isTransform)
+                spectrum.FFT();
+            else
+                spectrum.MakePowerSpectrum();
+            const float highest = spectrum.GetModulusAt(size / 2, size / 2);
+            turn(spectrum);
+            QCOMPARE(spectrum.InRealSpace(), !isTransform);
+            QCOMPARE(spectrum.GetModulusAt(spectrum.width / 2, spectrum.height / 2), highest);
+            QCOMPARE(spectrum.array.Max(), highest);
+            if (!isTransform || spectrum.width != size)
+                continue;
+            spectrum.IFFT(false);
+            QVERIFY(std::abs(spectrum.array.Max() - 1) < 1e-4);
         }
     }
 }

@@ -178,8 +178,7 @@ void TPixelsTest::outsideOfSelections()
 
     // In a transform the middle of the picture is element (0, 0).
     TImage spectrum = Filled(41, 41, 1);
-    spectrum.realSpace = false;
-    spectrum.array.fourierOrder = 1;
+    spectrum.SetRealSpace(false);
     TSelection middle(IRect(10, 20, 51, 61), nullptr);
     spectrum.ClearOutsideSelection(&middle);
     QCOMPARE(spectrum.ValueAt(20, 20), 1.0f);
@@ -195,11 +194,8 @@ void TPixelsTest::pastes()
     for (const bool ontoTransform : {false, true}) {
         for (const bool ofTransform : {false, true}) {
             TImage image = Filled(9, 8, 0), piece = Counting(3, 4);
-            if (ontoTransform)
-                image.array.ShiftQuadrants();
-            if (ofTransform)
-                piece.array.ShiftQuadrants();
-            image.realSpace = !ontoTransform;
+            image.SetRealSpace(!ontoTransform);
+            piece.SetRealSpace(!ofTransform);
             image.Paste(piece, 4, -1);
             for (int y = 0; y < 8; ++y)
                 for (int x = 0; x < 9; ++x)
@@ -273,7 +269,7 @@ void TPixelsTest::dotProducts()
     QCOMPARE(image.DotProduct(other, false), 222.0);
     QCOMPARE(image.DotProduct(other, true), 222 - 4 * 5.5 * 5.5);
     QCOMPARE(image.DotProduct(Counting(4, 1), false), 0.0);
-    other.realSpace = false;
+    other.SetRealSpace(false);
     QCOMPARE(image.DotProduct(other, false), 0.0);
     QCOMPARE(Recorded().messages,
              (QStringList{"Images need to have the same dimensions", "Images need to be real"}));

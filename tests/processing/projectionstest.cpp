@@ -114,8 +114,7 @@ void TProjectionsTest::imageOfProjections()
             disc.SetPixel(x, y, std::hypot(x - 64, y - 64) < 40);
     disc.SetName("Disc");
     TImage stored(disc);
-    stored.array.ShiftQuadrants();
-    stored.realSpace = false;
+    stored.SetRealSpace(false);
     for (const TImage *const image : {&disc, &stored}) {
         const auto sinogram = RadonTransform(*image, 180, true);
         QCOMPARE(QSize(sinogram->width, sinogram->height), QSize(180, 181));
@@ -146,7 +145,7 @@ void TProjectionsTest::centralLines()
         image.FFT();
         TImage lines(size.width(), size.height());
         AddProjection(lines, *sums, 0);
-        QVERIFY(!lines.realSpace && lines.isComplex);
+        QVERIFY(!lines.InRealSpace() && lines.isComplex);
         for (int x = 0; x < size.width(); ++x) {
             const int middle = size.height() / 2;
             QVERIFY(std::abs(lines.ValueAt(x, middle) - image.ValueAt(x, middle)) < 1e-3);
@@ -194,7 +193,7 @@ void TProjectionsTest::powerSpectrum()
     image.SetCalibration(0.5, 0.5, kAngstrom);
     std::fill_n(image.array.Write(), 128, 2.0f);
     image.MakePowerSpectrum();
-    QVERIFY(!image.isComplex && image.logScale == true && image.realSpace);
+    QVERIFY(!image.isComplex && image.logScale == true && image.InRealSpace());
     QCOMPARE(image.PixelValue(8, 4), 65536.0f);
     QCOMPARE(image.unitX, QString("1/A"));
     QCOMPARE(image.samplingX, 0.125f);

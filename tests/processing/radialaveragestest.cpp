@@ -100,15 +100,14 @@ private slots:
         TImage image(Distances(31, 31), Distances(31, 31));
         image.Conjugate();
         const auto expected = RadialAverage(Distances(31, 31), kProfile);
-        image.array.ShiftQuadrants();
-        image.realSpace = false;
+        image.SetRealSpace(false);
         const auto profile = RadialAverage(image, kProfile), plane = RadialAverage(image, kPlane);
         for (int r = 0; r < 15; ++r) {
             QCOMPARE(profile->ValueAt(r, 0), expected->ValueAt(r, 0));
             QCOMPARE(profile->ImagAt(r, 0), -expected->ValueAt(r, 0));
             QCOMPARE(plane->ImagAt(15 + r, 15), -expected->ValueAt(r, 0));
         }
-        QVERIFY(!image.realSpace && plane->realSpace);
+        QVERIFY(!image.InRealSpace() && plane->InRealSpace());
     }
 };
 

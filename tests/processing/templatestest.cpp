@@ -239,6 +239,18 @@ private slots:
         QVERIFY(std::abs(wave.deviation->PixelValue(0, 0) - 4) < 1e-5);
     }
 
+    void averagesReflections()
+    {
+        TImage waves = Filled(64, 64, [](int x, int y) { return std::cos(TwoPi * 9 * x / 64) + std::cos(TwoPi * 9 * y / 64) + 1; });
+        waves.FFT();
+        TCrystal crystal(10, 0);
+        crystal.peaks.Resize(0);
+        for (const DPoint &place : {DPoint(23, 32), DPoint(41, 32), DPoint(32, 23), DPoint(32, 41)})
+            crystal.Add(place);
+        const TMotif box{.widthTemplate = 6, .heightTemplate = 6};
+        QVERIFY(std::abs(AverageMotif(waves, crystal.peaks, nullptr, box).average->ValueAt(3, 3) - 2048) < 0.1);
+    }
+
     void keepsPeaksAtLatticePoints()
     {
         TCrystal crystal(10, 0);

@@ -70,7 +70,7 @@ private slots:
             names << name->text();
             for (const char *const button : {"nextImage", "viewFourierTransform", "nextImage", "previousImage"}) {
                 dialog->findChild<QAbstractButton *>(button)->click();
-                names << name->text() + (view->image->realSpace ? "" : " transformed");
+                names << name->text() + (view->image->InRealSpace() ? "" : " transformed");
             }
             dialog->findChild<QAbstractButton *>("dismiss")->click();
         });

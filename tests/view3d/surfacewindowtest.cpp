@@ -70,6 +70,13 @@ void TSurfaceWindowTest::pixelsStandInTheirPlaces()
     QVERIFY(QGuiApplication::clipboard()->image().width() > 100);
     CloseAll();
 
+    const auto spectrum = NewImage(8, 8, "spectrum", [](int, int) { return 1; });
+    spectrum->FFT();
+    spectrum->SetDisplayType(kSurface);
+    spectrum->Show();
+    QCOMPARE(item(3, 4), QVector3D(4, 64, 3));
+    CloseAll();
+
     NewImage(3000, 2, "long", [](int x, int) { return x; })->Show();
     WindowList.last()->RunCommand("doCommandCreateSurfacePlot");
     QCOMPARE(ShownSeries()->dataProxy()->columnCount(), 1024);

@@ -19,6 +19,7 @@ private slots:
     void textures_data();
     void textures();
     void bytes();
+    void transforms();
     void window();
     void oddVolumes();
     void cleanup() { CloseAll(); }
@@ -86,6 +87,18 @@ void TVolumeWindowTest::bytes()
     QCOMPARE(byteAt(50, {20, 80}, true), 128);
     ramp.Fill(std::numeric_limits<float>::quiet_NaN());
     QCOMPARE(byteAt(50, {}, false), 0);
+}
+
+/// With the zero frequency in the middle.
+void TVolumeWindowTest::transforms()
+{
+    for (const int size : {8, 7}) {
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(size, size, size, TArray::kReal));
+        volume->voxels.Fill(1);
+        volume->FFT();
+        const TVolumeValues values(volume->voxels);
+        QCOMPARE(*values.array.GetVoxelPtr(size / 2, size / 2, size / 2), float(size * size * size));
+    }
 }
 
 /// Needs a screen: the test view3d_on_screen has one.

@@ -225,7 +225,7 @@ private slots:
         BeginFill(*volume);
         FillFromProjection(*volume, image, 0);
         FillFromProjection(*volume, real, 0); // which changes nothing any more
-        QVERIFY(!volume->realSpace);
+        QVERIFY(!volume->InRealSpace());
         EndFill(*volume);
         for (const auto &[x, y] : {std::pair(0, 0), {3, 6}, {4, 4}, {7, 1}}) {
             QCOMPARE(volume->voxels.GetVoxelPtr(x, y, 0)[0], image.array.PixelPtr(x, y)[0]);

@@ -393,8 +393,7 @@ void ConvertToRealSpace(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to ConvertToRealSpace(Image)");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to ConvertToRealSpace is not an image");
-    image.array.UnshiftQuadrants();
-    image.realSpace = true;
+    image.SetRealSpace(true);
     RefreshShown(image);
 }
 
@@ -402,8 +401,7 @@ void ConvertToReciprocalSpace(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to ConvertToReciprocalSpace(Image)");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to ConvertToReciprocalSpace is not an image");
-    image.array.ShiftQuadrants();
-    image.realSpace = false;
+    image.SetRealSpace(false);
     RefreshShown(image);
 }
 

@@ -142,7 +142,7 @@ void FillWithCTF(TScriptArguments &arguments)
 void GiveImageFromWave(TScriptArguments &arguments, const char *wrongType, bool linear)
 {
     const TImage &wave = ImageOrBox(arguments, 0, wrongType);
-    if (!wave.realSpace)
+    if (!wave.InRealSpace())
         ScriptError("A Fourier transform is no wave. Please transform it back first");
     const TScriptMicroscope *const scope = arguments[1].Microscope();
     if (!scope)
@@ -193,7 +193,7 @@ void FindAberrations(TScriptArguments &arguments)
     TImage &wave = arguments.ImageInPlace(0, "Argument 1: %s is not an Image");
     if (!wave.isComplex)
         arguments.WrongType(0, "The Image %s is not Complex");
-    if (!wave.realSpace)
+    if (!wave.InRealSpace())
         arguments.WrongType(0, "The Image %s is a Fourier transform");
     const float sampling = AboveZero(arguments, 1, 0.15f, "sampling"), voltage = AboveZero(arguments, 2, 300, "voltage");
     if (!SamplingInAngstrom(wave)) {
