@@ -26,11 +26,12 @@ Host *InstalledHost = &ConsoleHost;
 
 int Events = 0;
 TMessageCollector *Collector = nullptr;
+bool NoticesInLog = false;
 
 /// What parallel work wants to say.
 struct TPending {
     QMutex mutex;
-    QStringList messages;
+    QStringList messages, notices;
     QString log;
     bool opensLog = false;
 } Pending;
@@ -171,6 +172,8 @@ TMessageCollector::~TMessageCollector()
     Collector = mOuter;
     for (const QString &text : Take())
         ShowMessage(text);
+    for (const QString &text : mNotices)
+        ShowNotice(text);
 }
 
 QStringList TMessageCollector::Take()
@@ -178,11 +181,22 @@ QStringList TMessageCollector::Take()
     return std::exchange(mTexts, {});
 }
 
-TDirectMessages::TDirectMessages() : mOuter(std::exchange(Collector, nullptr)) {}
+TNoticesInLog::TNoticesInLog() : mBefore(std::exchange(NoticesInLog, true)) {}
+
+TNoticesInLog::~TNoticesInLog()
+{
+    NoticesInLog = mBefore;
+}
+
+TDirectMessages::TDirectMessages()
+    : mOuter(std::exchange(Collector, nullptr)), mNoticesInLog(std::exchange(NoticesInLog, false))
+{
+}
 
 TDirectMessages::~TDirectMessages()
 {
     Collector = mOuter;
+    NoticesInLog = mNoticesInLog;
 }
 
 void ShowMessage(const QString &text)
@@ -192,6 +206,20 @@ void ShowMessage(const QString &text)
         AppendOnce(Pending.messages, text);
     } else if (Collector) {
         AppendOnce(Collector->mTexts, text);
+    } else {
+        InstalledHost->Message(text);
+    }
+}
+
+void ShowNotice(const QString &text)
+{
+    if (!MayReachUser()) {
+        QMutexLocker lock(&Pending.mutex);
+        AppendOnce(Pending.notices, text);
+    } else if (Collector) {
+        AppendOnce(Collector->mNotices, text);
+    } else if (NoticesInLog) {
+        WriteToLog(text + '\n');
     } else {
         InstalledHost->Message(text);
     }
@@ -211,6 +239,7 @@ void ShowPendingMessages()
         return;
     QMutexLocker lock(&Pending.mutex);
     const QStringList messages = std::exchange(Pending.messages, {});
+    const QStringList notices = std::exchange(Pending.notices, {});
     const QString log = std::exchange(Pending.log, {});
     const bool opensLog = std::exchange(Pending.opensLog, false);
     lock.unlock();
@@ -220,6 +249,8 @@ void ShowPendingMessages()
         WriteToLog(log);
     for (const QString &message : messages)
         ShowMessage(message);
+    for (const QString &notice : notices)
+        ShowNotice(notice);
 }
 
 void PrintToLog(const QString &text)

@@ -12,9 +12,15 @@
 // messages, log texts and events wait until all threads have joined; equal messages
 // are shown once.
 
-void ShowMessage(const QString &text);    ///< box with an OK button
-/// Keeps the messages of the code that it stands beside for a caller who has more
-/// to say, equal ones once. What nobody takes is shown at the end. It stands outside of
+/// What went wrong, in a box with an OK button. A command drops its result then, and a
+/// script fails with the text.
+void ShowMessage(const QString &text);
+/// What the user should know of work that goes on: a box too, but a line of the log while
+/// a script runs, so that nothing waits for a click.
+void ShowNotice(const QString &text);
+
+/// Keeps what the code that it stands beside tells, equal texts once, for a caller who has
+/// more to say of a failure. What nobody takes is shown at the end. It stands outside of
 /// parallel work, whose messages reach it when the threads have joined.
 class TMessageCollector {
 public:
@@ -22,16 +28,29 @@ public:
     ~TMessageCollector();
     TMessageCollector(const TMessageCollector &) = delete;
     TMessageCollector &operator=(const TMessageCollector &) = delete;
-    QStringList Take();
-    bool IsEmpty() const { return mTexts.isEmpty(); }
+    QStringList Take();                               ///< what went wrong
+    bool IsEmpty() const { return mTexts.isEmpty(); } ///< nothing has
+    void DropNotices() { mNotices.clear(); }
 
 private:
     friend void ShowMessage(const QString &text);
-    QStringList mTexts;
+    friend void ShowNotice(const QString &text);
+    QStringList mTexts, mNotices;
     TMessageCollector *mOuter;
 };
-/// Lets messages reach the user at once as long as it lives, past all collectors: what is
-/// told is no failure of the code that they stand beside.
+/// Notices go into the log as long as it lives.
+class TNoticesInLog {
+public:
+    TNoticesInLog();
+    ~TNoticesInLog();
+    TNoticesInLog(const TNoticesInLog &) = delete;
+    TNoticesInLog &operator=(const TNoticesInLog &) = delete;
+
+private:
+    bool mBefore;
+};
+/// Everything reaches the user at once, in boxes, as long as it lives: what is told has
+/// nothing to do with the code that collects messages further out.
 class TDirectMessages {
 public:
     TDirectMessages();
@@ -41,6 +60,7 @@ public:
 
 private:
     TMessageCollector *mOuter;
+    bool mNoticesInLog;
 };
 void WriteToLog(const QString &text);     ///< unchanged; nothing without a log window
 void PrintToLog(const QString &text);     ///< opens the log, adds a line end

@@ -152,8 +152,8 @@ try {
     }
     bool asStack = true;
     if (source.file->Size() >= 4'000'000'000)
-        ShowMessage("The file is over 4GB in size. It will be openened as an ImageStack with limiterd "
-                    "functionality");
+        ShowNotice("The file is over 4GB in size. It will be openened as an ImageStack with limiterd "
+                   "functionality");
     else if (!AskHowToOpen(asStack))
         return nullptr;
 

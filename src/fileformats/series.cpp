@@ -163,6 +163,6 @@ TRef<TImage> ReadNextSeriesImage(const TReconstructionSetup &setup, int index)
     TMessageCollector messages;
     TRef<TImage> image = ReadSeriesImage(setup, index);
     if (image)
-        messages.Take();
+        messages.DropNotices();
     return image;
 }

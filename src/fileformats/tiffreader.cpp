@@ -491,7 +491,7 @@ try {
         return nullptr;
     }
     if (file.HadColors())
-        ShowMessage("RGB Tiff File will be converted to Grayscale");
+        ShowNotice("RGB Tiff File will be converted to Grayscale");
     image->SetFileName(path);
     return image;
 } catch (const std::bad_alloc &) {

@@ -175,7 +175,7 @@ namespace {
 /// An option of the runner's own: the operation knows curves already.
 constexpr unsigned kOnCurves = 1u << 31;
 
-/// An operation that has something to tell has failed, and what it leaves isn't shown.
+/// An operation that tells what went wrong has failed, and what it leaves isn't shown.
 template<typename TDocumentKind>
 bool Succeeds(const std::function<void(TDocumentKind &)> &operation, TDocumentKind &document)
 {

@@ -122,7 +122,7 @@ enum TImageCommandOption : unsigned {
 /// The curves of a graph go through the operation one by one, and a selection means the
 /// samples inside it.
 ///
-/// An operation that has something to tell the user has failed: no window opens.
+/// An operation that tells the user with ShowMessage what went wrong has failed: no window opens.
 ///
 /// It is the action of a row; one that asks for values first calls it with them:
 ///

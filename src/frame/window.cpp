@@ -119,7 +119,7 @@ bool TWindow::LoadFile(const QString &path)
 void TWindow::AssignWindowTag(int n)
 {
     if (n > kLargestTag) {
-        ShowMessage("Please use a window tag in the range 0-499");
+        ShowNotice("Please use a window tag in the range 0-499");
         n = kLargestTag;
     }
     if (n < 0 || (!SharesTags() && IsTagInUse(n, this)))

@@ -110,8 +110,8 @@ void TStackImage::Show(TView *owner, const QRect *rect)
     if (!stack->window)
         stack->window = widget;
     if (stack->fileBacked && !std::exchange(stack->noticeShown, true))
-        ShowMessage("File is too large to hold in memory. Images will be loaded one by one from file. "
-                    "Save individual Images if you make changes to any of them");
+        ShowNotice("File is too large to hold in memory. Images will be loaded one by one from file. "
+                   "Save individual Images if you make changes to any of them");
 }
 
 void TImage3D::Show(TView *owner)

@@ -244,10 +244,8 @@ TPeakFits FitPeakShapes(const TImage &image, const std::vector<DPoint> &places, 
         row.push_back(*chiSquare);
         rows.Add(int(i), row);
     }
-    if (dark > 0) {
-        const TDirectMessages direct; // the others are fitted all the same
-        ShowMessage(QString::asprintf("There were %d badly formed peaks. Were these minima instead of maxima", dark));
-    }
+    if (dark > 0) // the others are fitted all the same
+        ShowNotice(QString::asprintf("There were %d badly formed peaks. Were these minima instead of maxima", dark));
     return rows.Take();
 }
 

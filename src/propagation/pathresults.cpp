@@ -19,7 +19,7 @@ void ShowRadiusHistogram(const TPeakPaths &paths)
     if (radii.empty())
         return;
     if (paths.peaks.size() < 10)
-        ShowMessage("Number of peaks must be greater than 5");
+        ShowNotice("Number of peaks must be greater than 5");
     const auto [least, most] = std::minmax_element(radii.begin(), radii.end());
     const float end = *most > *least ? *most : 1.1f * *least; // equal ones stand in the first bin
     const int bins = std::max(int(paths.peaks.size()) / 10, 10);

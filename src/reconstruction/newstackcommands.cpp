@@ -112,7 +112,7 @@ bool TRunCreateImageStackDialog::OpenAsStack(TImage &image)
     const TRef<TImageStack> stack = StackAround(image);
     if (!stack)
         return false;
-    ShowMessage("This is a multi-image file. An ImageStack will be created automatically");
+    ShowNotice("This is a multi-image file. An ImageStack will be created automatically");
     stack->Show();
     stack->currentImage->SetModified(false);
     return true;

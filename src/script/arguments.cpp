@@ -45,7 +45,6 @@ bool TScriptArguments::EvaluateNext()
     if (mLeft.empty())
         return false;
     mValues.emplace_back();
-    const TDirectMessages direct; // what is told there has been dealt with
     if (mLeft.front())
         Evaluate(*mLeft.front(), mValues.back());
     mLeft = mLeft.subspan(1);
@@ -182,17 +181,11 @@ void Tell(const QString &text)
     ShowMessage(text);
 }
 
-void FailWithBox(const QString &text)
-{
-    Tell(text);
-    throw TScriptException{"Script Execution Error"};
-}
-
-TImage &ImageOrBox(TScriptArguments &arguments, int i, const char *wrongType, const char *missing)
+TImage &ImageOrThrow(TScriptArguments &arguments, int i, const char *wrongType, const char *missing)
 {
     const TScriptVariable &value = arguments.InPlace(i);
     if (value.IsImage() && !value.Image())
-        FailWithBox(arguments.WithName(i, missing));
+        throw TScriptException{arguments.WithName(i, missing)};
     return arguments.ImageInPlace(i, wrongType);
 }
 
@@ -227,9 +220,7 @@ QString ExistingFile(TScriptArguments &arguments, const char *noName)
     if (arguments[0].type != kStringType || arguments[0].Text().isEmpty())
         throw TScriptException{noName};
     const QString name = arguments.Text(0), path = ScriptFilePath(name);
-    if (!QFileInfo(path).isFile()) {
-        Tell(QString("The file %1 was not found").arg(name));
-        throw TScriptException{"I/O Error"};
-    }
+    if (!QFileInfo(path).isFile())
+        throw TScriptException{QString("The file %1 was not found").arg(name)};
     return path;
 }

@@ -22,15 +22,16 @@ struct TExpression;
 /// variable: functions that change their argument in place take it with the …InPlace
 /// getters, functions that give results through arguments with Output.
 ///
-/// Failures take one of three routes:
+/// Failures take one of two routes:
 /// - a text that "try" of a script catches, else it is shown and ends the run:
-///   throw TScriptException{"…"}. Wrong counts of built-ins go this way;
+///   throw TScriptException{"…"}. Wrong counts of built-ins go this way, and what
+///   depends on the data: a missing file, a pixel beside the image, no peaks;
 /// - ScriptError("…") shows the text with the line and ends the run whatever
 ///   catches. Wrong types and missing objects go this way, and wrong counts of
-///   members;
-/// - FailWithBox("…") shows the text in a box of its own, then throws.
-/// An operation that fails needs none of them: what it tells the user with ShowMessage is
-/// thrown when the function returns.
+///   members.
+/// An operation that fails needs neither: what it tells the user with ShowMessage is
+/// thrown when the function returns. What a script should only know of goes into the log,
+/// with ShowNotice.
 /// In all texts below, "%s" stands for the name of the argument.
 class TScriptArguments {
 public:
@@ -55,7 +56,7 @@ public:
     const QString &Text(int i);
 
     // Objects. The first text is for arguments of another type, the second for
-    // variables without an object; both end the run (but see ImageOrBox).
+    // variables without an object; both end the run (but see ImageOrThrow).
 
     /// For reading only: may be the variable's own.
     const TImage &Image(int i, const char *wrongType = kNoImage, const char *missing = kMissingImage);
@@ -106,15 +107,11 @@ private:
 /// evaluation to the function.
 int ParseArguments(int most, TScriptArguments &arguments);
 
-/// Shows the text in a box, and the script goes on. What ShowMessage tells is a failure.
+/// Shows the text in a box: for dialogs that the script asks for, and for its end.
 void Tell(const QString &text);
 
-/// Shows the text in a box, then throws "Script Execution Error".
-[[noreturn]] void FailWithBox(const QString &text);
-
-/// Like ImageInPlace for functions that show the text for a variable without an image in
-/// a box of its own.
-TImage &ImageOrBox(TScriptArguments &arguments, int i, const char *wrongType,
+/// Like ImageInPlace for functions where "try" catches that a variable has no image.
+TImage &ImageOrThrow(TScriptArguments &arguments, int i, const char *wrongType,
                    const char *missing = TScriptArguments::kMissingImage);
 
 /// For functions that don't work on an image of one row.

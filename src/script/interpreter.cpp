@@ -33,6 +33,7 @@ struct TRunGuard {
         FreeProgressWindow();
         CurrentRun = {};
     }
+    const TNoticesInLog notices;
 };
 
 void DeclareConstants()

@@ -62,6 +62,26 @@ private slots:
         QCOMPARE(Recorded().log.size(), 200);
     }
 
+    void noticesAreNoFailures()
+    {
+        Recorded().Clear();
+        {
+            const TMessageCollector operation;
+            ParallelItems(3, [](int) { ShowNotice("once"); });
+            QVERIFY(operation.IsEmpty());
+        }
+        QCOMPARE(Recorded().messages, QStringList("once"));
+        const TNoticesInLog whileScriptRuns;
+        {
+            const TMessageCollector operation;
+            ShowNotice("in the log");
+            const TEventScope dialog; // in which the user does something else
+            ShowNotice("in a box");
+        }
+        QCOMPARE(Recorded().messages, (QStringList{"once", "in a box"}));
+        QCOMPARE(Recorded().log, QString("in the log\n"));
+    }
+
     void onlyTheRunningJobStartsOthers()
     {
         Recorded().Clear();

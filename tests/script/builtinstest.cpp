@@ -21,6 +21,7 @@ private slots:
     void progress();
     void notesOutliveTheRun();
     void filesOfTheUser();
+    void noticesHoldNothingUp();
     void failures_data();
     void failures();
     void frontImage();
@@ -134,8 +135,30 @@ void TBuiltinsTest::filesOfTheUser()
     init();
     QCOMPARE(run(R"(image a("n", 8, 6)
                     try { saveimage(a, "PATH/a.tif") } catch { saveimage(a); print(2) })"),
-             QString("2"));
-    QCOMPARE(Recorded().messages.last(), QString("The image n does not have a file specification"));
+             QString("The image n does not have a file specification 2"));
+}
+
+/// What the user should only know of ends no run, and opens no box that it would wait for.
+void TBuiltinsTest::noticesHoldNothingUp()
+{
+    QVERIFY(RunScript(R"(image a(8, 6, 1); saveimage(a, "a.mrc", 7))"));
+    const quint64 memory = std::exchange(PhysicalMemorySize, 1);
+    const QString log = Run(R"(imagestack s = openimage("a.mrc", 1); s.show(); print("on"))");
+    PhysicalMemorySize = memory;
+    QVERIFY2(log.startsWith("File is too large to hold in memory") && log.endsWith(" on"), qPrintable(log));
+    QVERIFY(FrontImageWindow->close());
+
+    // A failure opens none either where "try" catches it.
+    init();
+    QCOMPARE(Run(R"(saveimage(createimage(8, 8), "a.tif")
+                    image a = createimage(32, 32); show(a)
+                    setpeaklist(a, createimage(3, 1))
+                    try { openimage("none.tif") } catch { print(1) }
+                    try { openimage("a.tif", 99, 99) } catch { print(2) }
+                    try { fitpeaks(a) } catch { print(3) })"),
+             QString("1 2 3"));
+    QCOMPARE(Recorded().messages, QStringList());
+    QVERIFY(FrontImageWindow->close());
 }
 
 void TBuiltinsTest::failures_data()
@@ -150,17 +173,17 @@ void TBuiltinsTest::failures_data()
         const QString message = QString("Error: %1 in line 1 \n%2").arg(text, script);
         QTest::newRow(script) << QString(script) << message << false;
     };
-    // Wrong counts can be caught; what is wrong with an argument ends the run; some
-    // functions first say what is missing.
+    // Wrong counts can be caught; what is wrong with an argument ends the run; what
+    // depends on the data can be caught too.
     throws("getwidth()", "Wrong number of arguments to 'getwidth(image)'");
     ends("getwidth(3)", "Argument arg to GetWidth is not an image");
     ends("image a; getwidth(a)", "The Image a does not exist");
-    throws("image a; getpixel(a, 0, 0)", "The Image a does not exist|Script Execution Error");
-    throws("image a(4, 4); getpixel(a, -0.5, 0)", "Pixel [-1,0] is not within image|Script Execution Error");
-    throws("image a(4, 4); setpixel(a, 4, 0, 1)", "Pixel [4,0] is not within image|Script Execution Error");
+    throws("image a; getpixel(a, 0, 0)", "The Image a does not exist");
+    throws("image a(4, 4); getpixel(a, -0.5, 0)", "Pixel [-1,0] is not within image");
+    throws("image a(4, 4); setpixel(a, 4, 0, 1)", "Pixel [4,0] is not within image");
     ends("getsize(createimage(3, 3), 1, 2)", "Argument 2 is not a variable");
     throws("getfrontimage()", "No (or undefined) front image window");
-    throws("getnamedimage(\"none\")", "The image 'none' does not exist|Script Execution Error");
+    throws("getnamedimage(\"none\")", "The image 'none' does not exist");
     ends("image a(4, 4); setselection(a, 0, 0, 1, 1)", "SetSelection: The Image a is not displayed");
     // Sizes
     throws("createimage(\"a\", \"b\", 3)", "The dimensions must be numbers");
@@ -168,7 +191,7 @@ void TBuiltinsTest::failures_data()
     ends("random(1e6, 1e6)", "The dimensions are too large for the memory");
     throws("image a; a = random()", "Unkown Image Dimensions");
     throws("image a(4, 4), b(3, 4); complex(a, b)",
-           "Images need to have the same dimensions|Script Execution Error");
+           "Images need to have the same dimensions");
     // What an operation of the program tells, in an expression or a function
     throws("image a(3, 3), b(4, 4); a = a*b", "Trying to multiply two arrays of unequal size [3,3] * [4,4]");
     throws("image a(3, 3), b; a = b", "The Image b does not exist");
@@ -182,7 +205,7 @@ void TBuiltinsTest::failures_data()
     ends("image a(4, 4); real(a)", "The Image a is not Complex");
     throws("exp(\"a\")", "Wrong type of arguments to exp");
     throws("compleximage a(4, 4); clip(a, 0, 1)", "Clip does not take a complex image");
-    throws("image a(4, 4); negate(a*2)", "arg is not an image|Script Execution Error");
+    throws("image a(4, 4); negate(a*2)", "arg is not an image");
     throws("invert(createimage(4, 1))", "Invert is not implemented on a 1D image");
     // Members
     ends("image a(4, 4); a.ceiling()", "Wrong number of arguments to 'ceiling(number x'");
@@ -200,7 +223,7 @@ void TBuiltinsTest::failures_data()
     ends("microscope m; m.lens()", "lens is not a member function of class Microscope");
     ends("microscope m; m = 3", "No match for Microscope = Number");
     ends("image a(4, 4); calculateimagefromwave(a, a)", "The Microscope Variable  a does not exist");
-    throws("image a(4, 4); shiftwavefocus(a, 3)", "The Image a is not complex|Script Execution Error");
+    throws("image a(4, 4); shiftwavefocus(a, 3)", "The Image a is not complex");
     throws("compleximage a(4, 4); shiftwavefocus(a, 3, 0)", "Voltage and sampling must be greater than 0");
     throws("compleximage a(4, 4); propagateexitwave(a, 0, 9, 0)", "The focus step must not be 0");
     throws("compleximage a(4, 4); propagateexitwave(a, 0, 1e9, 0.001)", "Out of Memory");
@@ -210,7 +233,7 @@ void TBuiltinsTest::failures_data()
            "Wrong number of arguments to AlignTwoImages(Image,Image,[number method=0(CrossCorr=default),"
            "1(Phase-Corr)],[number],[number],[number]) ");
     // Files
-    throws("openimage(\"none.tif\")", "The file none.tif was not found|I/O Error");
+    throws("openimage(\"none.tif\")", "The file none.tif was not found");
     throws("openimage(3, 4, 5)", "Wrong number of arguments to openimage");
 
     throws("solveaxequalb(creatematrix(3, 2), createvector(2))",

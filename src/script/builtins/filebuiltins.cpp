@@ -50,11 +50,11 @@ bool IsRead(const TRef<TImage3D> &volume)
     return volume->voxels.count > 0;
 }
 
-/// Runs a reader. What it has to say comes in one message with the name of the file. It
+/// Runs a reader. What went wrong comes in one text with the name of the file. The reader
 /// says nothing when the user has cancelled, or when the file has got a window of its
 /// own: then there is no image.
 template<typename TReader>
-auto Read(const QString &path, TReader reader, const char *error = "I/O Error")
+auto Read(const QString &path, TReader reader)
 {
     TMessageCollector messages;
     auto document = reader(path);
@@ -62,11 +62,10 @@ auto Read(const QString &path, TReader reader, const char *error = "I/O Error")
     if (reasons.isEmpty())
         return document;
     if (IsRead(document)) {
-        Tell(reasons);
+        ShowNotice(reasons);
         return document;
     }
-    Tell(QString("The file %1 could not be read\n").arg(QFileInfo(path).fileName()) + reasons);
-    throw TScriptException{error};
+    throw TScriptException{QString("The file %1 could not be read\n").arg(QFileInfo(path).fileName()) + reasons};
 }
 
 TRef<TImage> ReadImage(const QString &path)
@@ -108,9 +107,7 @@ void OpenNumbers(TScriptArguments &arguments)
     layout.dataType = arguments.Rounded(3, kFloat32);
     layout.byteOffset = arguments.Rounded(4, 0);
     layout.swapBytes = arguments.Rounded(5, 0) != 0;
-    ScriptResult = Read(
-        path, [&layout](const QString &file) { return ReadRawImage(file, layout); },
-        "I/O Arreor");
+    ScriptResult = Read(path, [&layout](const QString &file) { return ReadRawImage(file, layout); });
 }
 
 /// A file with several images gives the first one, which knows the others; the second
@@ -152,7 +149,7 @@ void OpenStack(TScriptArguments &arguments)
         if (TScriptVariable document = DocumentOf(image.Get()); document.IsStack())
             ScriptResult = std::move(document);
         else
-            Tell(QString("The Image %1 is not a Stack Image").arg(image->name));
+            ShowNotice(QString("The Image %1 is not a Stack Image").arg(image->name));
         return;
     }
     const QString path = ExistingFile(arguments, "OpenStack must be called with a string");
@@ -178,7 +175,7 @@ void SaveToOwnFile(const TScriptVariable &value)
     TImage &image = *ShownImage(value);
     if (image.path.isEmpty()) {
         const char *const what = value.IsVolume() ? "path" : "specification";
-        return Tell(QString("The image %1 does not have a file %2").arg(image.name, what));
+        return ShowNotice(QString("The image %1 does not have a file %2").arg(image.name, what));
     }
     if (TImage3D *const volume = value.Volume())
         volume->SaveAsMRC(image.path);

@@ -17,7 +17,7 @@ void FourierTransform(TScriptArguments &arguments)
     arguments.Expect(1, 5, wrongCount);
     if (arguments.Count() > 1)
         arguments.Expect(5, wrongCount);
-    const TImage &image = ImageOrBox(arguments, 0, "Argument %s to FFT is not an image");
+    const TImage &image = ImageOrThrow(arguments, 0, "Argument %s to FFT is not an image");
     const auto copy = [&] {
         if (arguments.Count() == 1)
             return new TImage(image);
@@ -34,7 +34,7 @@ void InverseTransform(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to ifft");
     static const char *const wrongType = "Argument %s to IFFT is not an image";
-    ImageOrBox(arguments, 0, wrongType);
+    ImageOrThrow(arguments, 0, wrongType);
     GiveChanged(arguments, wrongType, nullptr, [](TImage &image) { image.IFFT(!image.returnsToReal); });
 }
 
@@ -101,14 +101,14 @@ void Butterworth(TScriptArguments &arguments)
     if (arguments[0].IsNumber()) {
         const int size = arguments.Int(0);
         if (size < 32)
-            FailWithBox("The Image requested is too small ( size >= 32 )");
+            throw TScriptException{"The Image requested is too small ( size >= 32 )"};
         CheckNewSize(size, size);
         ScriptResult = CreateButterworthFilterImage(size, arguments.Number(1, 0.2f), arguments.Number(2, 1.5f),
                                                     arguments.Int(3, 6));
         return;
     }
     static const char *const wrongType = "Argument %s to ButterworthFilter is not an image";
-    ImageOrBox(arguments, 0, wrongType);
+    ImageOrThrow(arguments, 0, wrongType);
     GiveChanged(arguments, wrongType, nullptr,
                 [cutoff = arguments.Number(1, 0), order = arguments.Int(2, 6)](TImage &image) {
                     ApplyButterworthFilter(image, cutoff, order);
@@ -119,7 +119,7 @@ void Wiener(TScriptArguments &arguments)
 {
     arguments.Expect(1, 2, "Wrong number of arguments to WienerFilter");
     static const char *const wrongType = "Argument %s to WienerFilter is not an image";
-    ImageOrBox(arguments, 0, wrongType);
+    ImageOrThrow(arguments, 0, wrongType);
     GiveChanged(arguments, wrongType, "WienerFilter",
                 [strength = arguments.Number(1, 1)](TImage &image) { WienerFilter(image, strength); });
 }

@@ -162,7 +162,7 @@ void FitAll(TScriptArguments &arguments)
                                      : FitPeakShapes(*values, PlacesOf(*peaks), wanted.options, TPeakModel(fit.kind));
     }();
     if (fits.peaks.empty())
-        ScriptError(kNothingFitted);
+        throw TScriptException{kNothingFitted};
     if (fit.kind == kGaussianPeak)
         KeepFittedPeaks(*peaks, fits);
     else
@@ -210,7 +210,7 @@ void FitDoublePeaks(TScriptArguments &arguments)
     TView &view = *WindowOf(arguments);
     const TPeakFits fits = FitDoublePeaks(*ValuesUnderPeaks(view), *peaks, options);
     if (fits.peaks.empty())
-        ScriptError(kNothingFitted);
+        throw TScriptException{kNothingFitted};
     // The last pair is the newest.
     ReplacePeaks(view, std::make_unique<TPeakList>(*PeaksOfPairs(fits.rows)));
     if (arguments.Flag(1))

@@ -58,7 +58,7 @@ void ShiftOrigin(TScriptArguments &arguments)
     static const char *const wrongCount = "Wrong number of arguments to ShiftOrigin/ShiftCenter";
     static const char *const wrongType = "Argument %s to ShiftOrigin is not an image";
     arguments.Expect(1, 3, wrongCount);
-    ImageOrBox(arguments, 0, wrongType);
+    ImageOrThrow(arguments, 0, wrongType);
     if (arguments.Count() == 1)
         return ChangeInPlace(arguments, wrongType, "ShiftOrigin", [](TImage &image) {
             image.Shift(float(image.width / 2), float(image.height / 2));
@@ -104,7 +104,7 @@ void Repeat(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to Repeat");
     static const char *const wrongType = "Argument %s to Repeat is not an image";
-    const TImage &source = ImageOrBox(arguments, 0, wrongType);
+    const TImage &source = ImageOrThrow(arguments, 0, wrongType);
     const int nx = arguments.Rounded(1), ny = arguments.Rounded(2);
     CheckNewSize(qint64(source.width) * nx, qint64(source.height) * ny);
     GiveChanged(arguments, wrongType, "Repeat", [=](TImage &image) { image.Repeat(nx, ny); });

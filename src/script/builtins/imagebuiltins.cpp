@@ -131,7 +131,7 @@ void GiveFoundImage(TScriptArguments &arguments, TImage *image)
 
 [[noreturn]] void FailUnknownImage(const QString &name)
 {
-    FailWithBox(QString("The image '%1' does not exist").arg(name));
+    throw TScriptException{QString("The image '%1' does not exist").arg(name)};
 }
 
 void GetNamedImage(TScriptArguments &arguments)
@@ -175,7 +175,7 @@ void GetName(TScriptArguments &arguments)
 void SetName(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to SetName");
-    ImageOrBox(arguments, 0, "Argument %s to SetName is not an image").SetName(arguments.Text(1));
+    ImageOrThrow(arguments, 0, "Argument %s to SetName is not an image").SetName(arguments.Text(1));
 }
 
 void GetWidth(TScriptArguments &arguments)
@@ -302,14 +302,14 @@ QPoint PixelOf(TScriptArguments &arguments, const TImage &image)
 {
     const QPoint pixel(arguments.Rounded(1), arguments.Rounded(2));
     if (!QRect(0, 0, image.width, image.height).contains(pixel))
-        FailWithBox(QString("Pixel [%1,%2] is not within image").arg(pixel.x()).arg(pixel.y()));
+        throw TScriptException{QString("Pixel [%1,%2] is not within image").arg(pixel.x()).arg(pixel.y())};
     return pixel;
 }
 
 void GetPixel(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to GetPixel");
-    const TImage &image = ImageOrBox(arguments, 0, "Argument %s to GetPixel is not an image");
+    const TImage &image = ImageOrThrow(arguments, 0, "Argument %s to GetPixel is not an image");
     const QPoint pixel = PixelOf(arguments, image);
     const float *const value = image.array.PixelPtr(pixel.x(), pixel.y());
     if (image.isComplex)
@@ -321,7 +321,7 @@ void GetPixel(TScriptArguments &arguments)
 void GetPixelAmplitude(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to GetPixelAmplitude(number,number)");
-    const TImage &image = ImageOrBox(arguments, 0, "Argument %s to GetPixelAmplitude is not an image");
+    const TImage &image = ImageOrThrow(arguments, 0, "Argument %s to GetPixelAmplitude is not an image");
     const QPoint pixel = PixelOf(arguments, image);
     ScriptResult = image.GetModulusAt(pixel.x(), pixel.y());
 }
@@ -329,7 +329,7 @@ void GetPixelAmplitude(TScriptArguments &arguments)
 void GetPixelPhase(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to GetPixelPhase(number x, number y)");
-    const TImage &image = ImageOrBox(arguments, 0, "Argument %s to GetPixelPhase is not an image");
+    const TImage &image = ImageOrThrow(arguments, 0, "Argument %s to GetPixelPhase is not an image");
     const QPoint pixel = PixelOf(arguments, image);
     ScriptResult = image.PhaseAt(pixel.x(), pixel.y());
 }
@@ -338,7 +338,7 @@ void GetPixelReal(TScriptArguments &arguments)
 {
     arguments.Expect(
         3, 4, "Wrong number of arguments to GetPixelReal(number x, number y [, number radiusToAverage])");
-    const TImage &image = ImageOrBox(arguments, 0, "Argument %s to GetPixelReal is not an image");
+    const TImage &image = ImageOrThrow(arguments, 0, "Argument %s to GetPixelReal is not an image");
     const QPoint pixel = PixelOf(arguments, image);
     ScriptResult = image.GetPixelReal(pixel.x(), pixel.y(), arguments.Rounded(3, 0));
 }
@@ -347,7 +347,7 @@ void GetPixelImag(TScriptArguments &arguments)
 {
     arguments.Expect(
         3, 4, "Wrong number of arguments to GetPixelImag(number x, number y [, number radiusToAverage])");
-    const TImage &image = ImageOrBox(arguments, 0, "Argument %s to GetPixelImag is not an image");
+    const TImage &image = ImageOrThrow(arguments, 0, "Argument %s to GetPixelImag is not an image");
     const QPoint pixel = PixelOf(arguments, image);
     ScriptResult = image.GetPixelImag(pixel.x(), pixel.y(), arguments.Rounded(3, 0));
 }
@@ -358,7 +358,7 @@ void SetPixel(TScriptArguments &arguments)
     arguments.Expect(4, "Wrong number of arguments to SetPixel");
     if (!arguments[0].referent)
         return;
-    TImage &image = ImageOrBox(arguments, 0, "Argument %s to SetPixel is not an image");
+    TImage &image = ImageOrThrow(arguments, 0, "Argument %s to SetPixel is not an image");
     const QPoint pixel = PixelOf(arguments, image);
     const TScriptVariable &value = arguments[3];
     if (value.type == kComplexType)
@@ -375,7 +375,7 @@ void GetSurveyMode(TScriptArguments &arguments)
     arguments.Expect(1,
                      "Wrong number of arguments to GetSurveyMode(SurveyMode kCrossHair=0, kEntireImage = 1 ");
     ScriptResult =
-        ImageOrBox(arguments, 0, "Argument %s to GetSurveyMode is not an image", "%s is not an image")
+        ImageOrThrow(arguments, 0, "Argument %s to GetSurveyMode is not an image", "%s is not an image")
             .displayRangeMode;
 }
 

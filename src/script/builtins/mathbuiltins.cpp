@@ -207,8 +207,8 @@ void Negate(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to Negate");
     if (!arguments[0].referent)
-        FailWithBox(arguments.WithName(0, "%s is not an image"));
-    ImageOrBox(arguments, 0, "Argument %s to Negate is not an image");
+        throw TScriptException{arguments.WithName(0, "%s is not an image")};
+    ImageOrThrow(arguments, 0, "Argument %s to Negate is not an image");
     ScriptResult = arguments.CopyOfImage(0);
     NegateVariable(ScriptResult);
 }
@@ -325,7 +325,7 @@ void CombineTwo(TScriptArguments &arguments, TGetter get, TCombine combine)
         }
     }
     if (!HaveSameSize(*objects[0], *objects[1]))
-        FailWithBox("Images need to have the same dimensions");
+        throw TScriptException{"Images need to have the same dimensions"};
     ScriptResult = combine(*objects[0], *objects[1]);
 }
 

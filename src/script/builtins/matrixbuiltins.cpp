@@ -68,7 +68,7 @@ void Invert(TScriptArguments &arguments)
     arguments.Expect(1, "Wrong number of arguments to invert");
     if (arguments[0].IsMatrix())
         return InvertMatrix(arguments);
-    if (ImageOrBox(arguments, 0, "Argument %s to invert is not an image").height == 1)
+    if (ImageOrThrow(arguments, 0, "Argument %s to invert is not an image").height == 1)
         throw TScriptException{"Invert is not implemented on a 1D image"};
     ScriptResult = arguments.CopyOfImage(0);
     NegateVariable(ScriptResult);

@@ -191,13 +191,13 @@ void SavePeaksWithDialog(TScriptArguments &arguments)
 TPeakList &PeaksOfWave(TScriptArguments &arguments, const char *noVariable, const char *notComplex)
 {
     if (arguments[0].IsImage() && !arguments[0].referent)
-        FailWithBox(arguments.WithName(0, noVariable));
-    const TImage &wave = ImageOrBox(arguments, 0, notComplex);
+        throw TScriptException{arguments.WithName(0, noVariable)};
+    const TImage &wave = ImageOrThrow(arguments, 0, notComplex);
     if (!wave.isComplex)
-        FailWithBox(arguments.WithName(0, "The Image %s is not complex"));
+        throw TScriptException{arguments.WithName(0, "The Image %s is not complex")};
     TPeakList *const peaks = wave.widget ? PeaksOf(*wave.widget) : nullptr;
     if (!peaks)
-        FailWithBox(arguments.WithName(0, "The Image %s does not contain a peak list"));
+        throw TScriptException{arguments.WithName(0, "The Image %s does not contain a peak list")};
     return *peaks;
 }
 

@@ -18,7 +18,7 @@ const TImage &RealImage(TScriptArguments &arguments, const char *wrongType)
 {
     if (arguments[0].type == kComplexImageType)
         arguments.WrongType(0, wrongType);
-    return ImageOrBox(arguments, 0, wrongType);
+    return ImageOrThrow(arguments, 0, wrongType);
 }
 
 void Radon(TScriptArguments &arguments)

@@ -27,7 +27,7 @@ template<typename TValue>
 void GiveMeasure(TScriptArguments &arguments, const char *wrongType, TValue (TArray::*measure)(const DRect &) const,
                  std::complex<float> (TArray::*ofParts)(const DRect &) const)
 {
-    const TArray pixels = MeasuredPixels(arguments, ImageOrBox(arguments, 0, wrongType));
+    const TArray pixels = MeasuredPixels(arguments, ImageOrThrow(arguments, 0, wrongType));
     if (pixels.isComplex)
         ScriptResult = (pixels.*ofParts)({});
     else
@@ -71,7 +71,7 @@ void GiveExtremeOfNumbers(TScriptArguments &arguments, const TExtreme &extreme)
 
 void GiveExtremeWithPosition(TScriptArguments &arguments, const TExtreme &extreme)
 {
-    TImage &image = ImageOrBox(arguments, 0, extreme.wrongType);
+    TImage &image = ImageOrThrow(arguments, 0, extreme.wrongType);
     int x = 0, y = 0;
     const float value = (image.array.*extreme.withPosition)(x, y);
     arguments.SetOutput(1, float(x));
@@ -97,8 +97,8 @@ void Extreme(TScriptArguments &arguments)
     else if (count == 3 && numbers == 2 && arguments[0].IsImage())
         GiveExtremeWithPosition(arguments, extreme);
     else if (count == 2 && arguments[0].IsImage() && arguments[1].IsImage())
-        ScriptResult = extreme.ofImages(ImageOrBox(arguments, 0, "", "Image %s does not exist"),
-                                        ImageOrBox(arguments, 1, "", "Image %s does not exist"));
+        ScriptResult = extreme.ofImages(ImageOrThrow(arguments, 0, "", "Image %s does not exist"),
+                                        ImageOrThrow(arguments, 1, "", "Image %s does not exist"));
 }
 
 void Maximum(TScriptArguments &arguments)
@@ -144,7 +144,7 @@ void Variance(TScriptArguments &arguments)
 void Sum(TScriptArguments &arguments)
 {
     arguments.Expect(1, 5, "Wrong number of arguments to Sum");
-    const TImage &image = ImageOrBox(arguments, 0, "Argument %s to Sum is not an image");
+    const TImage &image = ImageOrThrow(arguments, 0, "Argument %s to Sum is not an image");
     if (image.isComplex)
         ScriptResult = std::complex<float>(image.ComplexSum());
     else

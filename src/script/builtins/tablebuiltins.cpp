@@ -10,7 +10,7 @@ void CreateTableFromImage(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to CreateTableFromImage()(image)");
     const TImage &image =
-        ImageOrBox(arguments, 0, "Argument %s to CreateTableFromImage is not an image", "The Image %s does not exist");
+        ImageOrThrow(arguments, 0, "Argument %s to CreateTableFromImage is not an image", "The Image %s does not exist");
     const auto copy = TRef<TImage>::Adopt(new TImage(image));
     copy->SetName(image.name);
     auto *const table = new TTable(copy.Get(), 60, 24);
@@ -41,17 +41,17 @@ void GetFrontTable(TScriptArguments &)
 QPoint EntryOf(TScriptArguments &arguments, const TImage &table)
 {
     if (table.displayType != kTable)
-        FailWithBox(arguments.WithName(0, "The specified target %s is not a Table"));
+        throw TScriptException{arguments.WithName(0, "The specified target %s is not a Table")};
     const int column = arguments.Rounded(1), row = arguments.Rounded(2);
     if (column < 1 || column > table.width || row < 1 || row > table.height)
-        FailWithBox(QString("Entry [%1,%2] is not within the table").arg(column).arg(row));
+        throw TScriptException{QString("Entry [%1,%2] is not within the table").arg(column).arg(row)};
     return {column - 1, row - 1};
 }
 
 void GetTableEntry(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to GetTableEntry");
-    const TImage &table = ImageOrBox(arguments, 0, "Argument %s to GetTableEntry is not an Image/Table",
+    const TImage &table = ImageOrThrow(arguments, 0, "Argument %s to GetTableEntry is not an Image/Table",
                                      "The Table/Image %s does not exist");
     const QPoint place = EntryOf(arguments, table);
     const float *const value = table.array.PixelPtr(place.x(), place.y());
@@ -66,7 +66,7 @@ void SetTableEntry(TScriptArguments &arguments)
     arguments.Expect(4, "Wrong number of arguments to SetTableEntry");
     if (!arguments[0].referent)
         return; // the table of an expression is lost anyway
-    TImage &table = ImageOrBox(arguments, 0, "Argument %s to SetTableEntry is not an image/table",
+    TImage &table = ImageOrThrow(arguments, 0, "Argument %s to SetTableEntry is not an image/table",
                                "The Image/Table %s does not exist");
     const QPoint place = EntryOf(arguments, table);
     float *const value = table.array.PixelPtr(place.x(), place.y());

@@ -9,7 +9,7 @@ void Surface(TScriptArguments &arguments)
 {
     constexpr const char *kNoImage = "Argument %s to Surface is not a real image";
     arguments.Expect(1, "Wrong number of arguments to Surface(Image)");
-    const TImage &image = ImageOrBox(arguments, 0, kNoImage);
+    const TImage &image = ImageOrThrow(arguments, 0, kNoImage);
     if (image.isComplex)
         arguments.WrongType(0, kNoImage);
     if (image.height == 1)
@@ -24,7 +24,7 @@ void IsoSurface(TScriptArguments &arguments)
 {
     arguments.Expect(2, 5, "Wrong number of arguments to IsoSurface(Image3D,number)");
     if (arguments[0].IsVolume() && !arguments[0].Volume())
-        FailWithBox(arguments.WithName(0, "The Image3D %s does not exist"));
+        throw TScriptException{arguments.WithName(0, "The Image3D %s does not exist")};
     const TImage3D &volume = arguments.Volume(0, "Argument %s to IsoSurface is not a real image3D");
     if (volume.nz == 1)
         throw TScriptException{"IsoSurface is not implemented on a 2D image"};

@@ -72,17 +72,17 @@ void MeasureShift(TScriptArguments &arguments)
 
 TImage &WaveInPlace(TScriptArguments &arguments, const char *wrongType)
 {
-    TImage &wave = ImageOrBox(arguments, 0, wrongType);
+    TImage &wave = ImageOrThrow(arguments, 0, wrongType);
     if (!wave.isComplex)
-        FailWithBox(arguments.WithName(0, "The Image %s is not complex"));
+        throw TScriptException{arguments.WithName(0, "The Image %s is not complex")};
     return wave;
 }
 
 void ApplyPlate(TScriptArguments &arguments)
 {
     arguments.Expect(2, 5, "Wrong number of arguments to ApplyFocusPlate");
-    const TImage &wave = ImageOrBox(arguments, 0, "First Argument %s to ApplyFocusPlate is not an image");
-    const TImage &plate = ImageOrBox(arguments, 1, "Second Argument %s to ApplyFocusPlate is not an image");
+    const TImage &wave = ImageOrThrow(arguments, 0, "First Argument %s to ApplyFocusPlate is not an image");
+    const TImage &plate = ImageOrThrow(arguments, 1, "Second Argument %s to ApplyFocusPlate is not an image");
     const TWaveOptions options(arguments, 2, wave, 0.2f);
     ScriptResult = ApplyFocusPlate(wave, plate, options.voltage, options.samplingX, options.samplingY);
 }
@@ -129,7 +129,7 @@ void ShiftFocus(TScriptArguments &arguments)
 void FillWithCTF(TScriptArguments &arguments)
 {
     arguments.Expect(2, 4, "Wrong number of arguments to CalculateCTF");
-    TImage &image = ImageOrBox(arguments, 0, "First Argument %s to CalculateCTF is not an image");
+    TImage &image = ImageOrThrow(arguments, 0, "First Argument %s to CalculateCTF is not an image");
     TMicroscope microscope;
     microscope.startFocus = arguments.Number(1);
     microscope.SetHighVoltage(AboveZero(arguments, 2, microscope.voltage, "voltage"));
@@ -141,7 +141,7 @@ void FillWithCTF(TScriptArguments &arguments)
 /// The picture keeps the calibration of the wave.
 void GiveImageFromWave(TScriptArguments &arguments, const char *wrongType, bool linear)
 {
-    const TImage &wave = ImageOrBox(arguments, 0, wrongType);
+    const TImage &wave = ImageOrThrow(arguments, 0, wrongType);
     if (!wave.InRealSpace())
         ScriptError("A Fourier transform is no wave. Please transform it back first");
     const TScriptMicroscope *const scope = arguments[1].Microscope();

@@ -36,7 +36,7 @@ void DisplayAt(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to DisplayAt(image,number,number)");
     TImage &image =
-        ImageOrBox(arguments, 0, "Argument %s to DisplayAt is not an image", "%s is not an image");
+        ImageOrThrow(arguments, 0, "Argument %s to DisplayAt is not an image", "%s is not an image");
     image.ShowAt(arguments.Rounded(1), arguments.Rounded(2));
     RefreshShown(image);
 }
@@ -44,7 +44,7 @@ void DisplayAt(TScriptArguments &arguments)
 void UpdateImage(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to UpdateImage(image)");
-    RefreshShown(ImageOrBox(arguments, 0, "Argument %s to UpdateImage is not an image"));
+    RefreshShown(ImageOrThrow(arguments, 0, "Argument %s to UpdateImage is not an image"));
 }
 
 /// A shown image moves into a window of the new kind, with the same tag.
