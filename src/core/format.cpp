@@ -4,6 +4,8 @@
 
 #include <QTextCodec>
 
+#include <array>
+#include <charconv>
 #include <cmath>
 
 bool IsIntegral(float value)
@@ -36,6 +38,17 @@ QString FormatNumber(float value)
 QString FormatComplex(float re, float im)
 {
     return FormatNumber(re) + QStringLiteral(", ") + FormatNumber(im);
+}
+
+QByteArray DecimalText(double value, int decimals)
+{
+    constexpr int kDigits = 6;
+    if (value != 0 && std::fabs(value) < 0.1)
+        decimals = std::max(decimals, kDigits - 1 - int(std::floor(std::log10(std::fabs(value)))));
+    std::array<char, 400> text; // room for the longest numbers
+    const char *const end =
+        std::to_chars(text.begin(), text.end(), value + 0.0, std::chars_format::fixed, decimals).ptr; // no "-0"
+    return QByteArray(text.data(), int(end - text.data()));
 }
 
 int StrCaseCompare(const QString &a, const QString &b)

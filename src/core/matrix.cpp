@@ -506,12 +506,13 @@ void Matrix::Print() const
         WriteToLog(QStringLiteral("\nMatrix is not yet defined"));
         return;
     }
+    const double largest = Largest(data);
     QString text = QString::asprintf("\n------------\nMatrix rows: %d , cols: %d\n", rows, cols);
     for (int row = 0; row < rows; ++row) {
         for (int col = 0; col < cols; ++col) {
             const TNumber z = ElementComplex(row, col);
-            text += complex ? QString::asprintf("    (%.2f,%.2f)", z.real(), z.imag())
-                            : QString::asprintf("    %.2f", z.real());
+            const QString real = PrintedNumber(z.real(), largest);
+            text += complex ? "    (" + real + ',' + PrintedNumber(z.imag(), largest) + ')' : "    " + real;
         }
         text += '\n';
     }

@@ -1,7 +1,10 @@
 #include "core/numberblock.h"
 
+#include "core/format.h"
 #include "core/numbers.h"
 
+#include <algorithm>
+#include <cmath>
 #include <new>
 
 std::vector<double> NewNumbers(double count, const QString &failure)
@@ -28,4 +31,19 @@ double PhaseInDegrees(TNumber number)
     float angle = float(std::arg(number));
     RadToDeg(angle);
     return angle;
+}
+
+QString PrintedNumber(double number, double largest)
+{
+    constexpr double kRounding = 1e-12;
+    return DecimalText(std::fabs(number) < kRounding * largest ? 0 : number, 2);
+}
+
+double Largest(const std::vector<double> &numbers)
+{
+    double largest = 0;
+    for (const double number : numbers)
+        if (std::isfinite(number))
+            largest = std::max(largest, std::fabs(number));
+    return largest;
 }

@@ -13,6 +13,9 @@ using TNumber = std::complex<double>;
 std::vector<double> NewNumbers(double count, const QString &failure);
 void MakePairs(std::vector<double> &numbers, const QString &failure);
 double PhaseInDegrees(TNumber number); ///< in single precision
+/// For the log. Beside larger ones, what rounding leaves of a zero is one.
+QString PrintedNumber(double number, double largest);
+double Largest(const std::vector<double> &numbers); ///< by its size
 
 /// Puts change(number) in the place of each pair.
 template<typename TChange>

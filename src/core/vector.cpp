@@ -214,13 +214,14 @@ void Vector::Print() const
         WriteToLog(QStringLiteral("\nVector is not yet defined"));
         return;
     }
+    const double largest = Largest(data);
     QString text = QString::asprintf("\n------------\nVector size: %d \n", size);
     for (int i = 0; i < size; ++i) {
         if (i % 8 == 0)
             text += '\n';
         const TNumber z = ElementComplex(i);
-        text += complex ? QString::asprintf("    (%6.2f,%6.2f)", z.real(), z.imag())
-                        : QString::asprintf("    %6.2f", z.real());
+        const QString real = PrintedNumber(z.real(), largest).rightJustified(6);
+        text += complex ? "    (" + real + ',' + PrintedNumber(z.imag(), largest).rightJustified(6) + ')' : "    " + real;
     }
     WriteToLog(text + QStringLiteral("\n------------\n"));
 }

@@ -1,5 +1,6 @@
 #include "displayobjects/peaklist.h"
 
+#include "core/format.h"
 #include "core/lists.h"
 #include "core/numbers.h"
 #include "core/paint.h"
@@ -204,7 +205,7 @@ void TPeakList::PrintPeakValues(int radius)
             continue;
         const float first = radius == -1 ? image->GetModulusAt(x, y) : image->GetPixelReal(x, y, radius);
         const float second = radius == -1 ? image->PhaseAt(x, y) : image->GetPixelImag(x, y, radius);
-        text += QString::asprintf("%d\t%f\t%f\n", number, first, second);
+        text += QString::number(number) + '\t' + DecimalText(first) + '\t' + DecimalText(second) + '\n';
     }
     WriteToLog(text + '\n');
 }

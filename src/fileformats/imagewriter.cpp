@@ -1,6 +1,7 @@
 #include "fileformats/imagewriter.h"
 
 #include "core/byteorder.h"
+#include "core/format.h"
 #include "core/host.h"
 #include "core/pixelloops.h"
 #include "core/safewriter.h"
@@ -8,7 +9,6 @@
 #include "fileformats/mrc.h"
 #include "fileformats/tiff.h"
 
-#include <charconv>
 #include <cmath>
 #include <limits>
 #include <vector>
@@ -122,15 +122,6 @@ void WriteNumbersAs(TSafeWriter &file, const TArray &array, int typeCode, bool s
 
 // --- texts
 
-/// As "%f" prints it, whatever the locale.
-void AppendNumber(QByteArray &text, double value)
-{
-    char digits[64]; // of the largest float there are 39
-    const std::to_chars_result end =
-        std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, 6);
-    text.append(digits, int(end.ptr - digits));
-}
-
 void WriteText(TSafeWriter &file, const TArray &array, bool again)
 {
     constexpr int kPieceBytes = 1 << 20;
@@ -139,12 +130,11 @@ void WriteText(TSafeWriter &file, const TArray &array, bool again)
     for (int y = 0; y < array.height; ++y) {
         for (int x = 0; x < array.width; ++x) {
             if (!array.isComplex) {
-                AppendNumber(text.append('\t'), *value++);
+                text += '\t' + DecimalText(*value++);
                 continue;
             }
-            AppendNumber(text.append(again ? "" : "(\t"), *value++);
-            AppendNumber(text.append('\t'), *value++);
-            text.append(again ? '\t' : ')');
+            text += (again ? "" : "(\t") + DecimalText(*value++);
+            text += '\t' + DecimalText(*value++) + (again ? '\t' : ')');
         }
         text.append('\n');
         if (text.size() >= kPieceBytes || y == array.height - 1) {

@@ -2,6 +2,7 @@
 
 #include "core/clipboard.h"
 #include "core/filereader.h"
+#include "core/format.h"
 #include "core/host.h"
 #include "core/numbers.h"
 #include "core/safewriter.h"
@@ -370,7 +371,7 @@ QByteArray TPlot::Text() const
     for (const TPlottedCurve &curve : curves) {
         text += "X\tY\n";
         for (int i = 0; i < int(curve.x.size()); ++i)
-            text += QByteArray::number(double(curve.x[i]), 'f', 6) + '\t' + QByteArray::number(double(curve.y[i]), 'f', 6)
+            text += DecimalText(curve.x[i]) + '\t' + DecimalText(curve.y[i])
                     + '\n';
         text += '\n';
     }

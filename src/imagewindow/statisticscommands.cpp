@@ -1,3 +1,4 @@
+#include "core/format.h"
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "documents/curves.h"
@@ -16,18 +17,18 @@ QString ExtremesOf(const TArray3D &voxels)
 {
     int x, y, z;
     const float minimum = voxels.MinValue(&x, &y, &z);
-    const QString text = QString::asprintf("Min = %f at (%d,%d,%d)\n", minimum, x, y, z);
+    const QString text = "Min = " + DecimalText(minimum) + QString(" at (%1,%2,%3)\n").arg(x).arg(y).arg(z);
     const float maximum = voxels.MaxValue(&x, &y, &z);
-    return text + QString::asprintf("Max = %f at (%d,%d,%d)\n", maximum, x, y, z);
+    return text + "Max = " + DecimalText(maximum) + QString(" at (%1,%2,%3)\n").arg(x).arg(y).arg(z);
 }
 
 QString ExtremesOf(TArray &pixels)
 {
     int x, y;
     const float minimum = pixels.MinWithPosition(x, y);
-    const QString text = QString::asprintf("Min = %f at (%d,%d)\n", minimum, x, y);
+    const QString text = "Min = " + DecimalText(minimum) + QString(" at (%1,%2)\n").arg(x).arg(y);
     const float maximum = pixels.MaxWithPosition(x, y);
-    return text + QString::asprintf("Max = %f at (%d,%d)\n", maximum, x, y);
+    return text + "Max = " + DecimalText(maximum) + QString(" at (%1,%2)\n").arg(x).arg(y);
 }
 
 /// Of a section those of its volume, but the deviation of the section itself.
@@ -46,9 +47,9 @@ void Report(TView &view)
     if (statistics & kExtremes)
         text += voxels ? ExtremesOf(*voxels) : ExtremesOf(image.array);
     if (statistics & kMoments)
-        text += QString::asprintf("Mean = %f\nStdv = %.2f\n", mean, double(image.sigma));
+        text += "Mean = " + DecimalText(mean) + "\nStdv = " + DecimalText(image.sigma, 2) + '\n';
     if (statistics & kSum)
-        text += QString::asprintf("Sum = %.2f\n", count * mean);
+        text += "Sum = " + DecimalText(count * mean, 2) + '\n';
     WriteToLog(text);
 }
 

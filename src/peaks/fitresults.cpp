@@ -1,6 +1,7 @@
 #include "peaks/fitresults.h"
 
 #include "core/filereader.h"
+#include "core/format.h"
 #include "core/host.h"
 #include "core/safewriter.h"
 #include "core/view.h"
@@ -117,9 +118,9 @@ void LogFits(const TArray &rows, int kind)
     QString text = TextsOf(kind).logTitles;
     for (int row = 0; row < rows.height; ++row) {
         text += QString::asprintf("%.0f\t%.0f", double(rows.ValueAt(0, row)), double(rows.ValueAt(1, row)));
-        for (int column = 2; column < rows.width; ++column)
-            text += QString::asprintf(column == 4 ? "\t%.3f" : "\t%.2f", double(rows.ValueAt(column, row)));
-        text += '\n';
+        for (int column = 2; column < rows.width - 1; ++column)
+            text += '\t' + DecimalText(rows.ValueAt(column, row), column == 4 ? 3 : 2);
+        text += QString::asprintf("\t%.2f\n", double(rows.ValueAt(rows.width - 1, row))); // a chi-square
     }
     WriteToLog(text);
 }
@@ -135,7 +136,7 @@ void SaveFits(const TArray &rows, int kind)
     for (int row = 0; row < rows.height; ++row) {
         for (int column = 0; column < rows.width; ++column) {
             const int digits = column >= rows.width - 2 ? 6 : column < 2 && !isPair ? 0 : 4;
-            text += QByteArray::number(double(rows.ValueAt(column, row)), 'f', digits);
+            text += DecimalText(rows.ValueAt(column, row), digits);
             text += column + 1 < rows.width ? '\t' : '\n';
         }
     }

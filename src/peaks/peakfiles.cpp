@@ -1,4 +1,5 @@
 #include "core/filereader.h"
+#include "core/format.h"
 #include "core/host.h"
 #include "core/safewriter.h"
 #include "displayobjects/peakarray.h"
@@ -90,10 +91,10 @@ struct TRegion {
 
 QByteArray TextFile(const TPeakArray &peaks)
 {
-    QString text = "X\tY\tIntensity\n";
+    QByteArray text = "X\tY\tIntensity\n";
     for (int i = 0; i < peaks.count; ++i)
-        text += QString::asprintf("%f\t%f\t%f\n", peaks.x[i], peaks.y[i], peaks.value[i]);
-    return text.toUtf8();
+        text += DecimalText(peaks.x[i]) + '\t' + DecimalText(peaks.y[i]) + '\t' + DecimalText(peaks.value[i]) + '\n';
+    return text;
 }
 
 QByteArray StructureFile(const TPeakArray &peaks)

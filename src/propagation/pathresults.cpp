@@ -1,6 +1,7 @@
 #include "propagation/pathresults.h"
 
 #include "core/filereader.h"
+#include "core/format.h"
 #include "core/host.h"
 #include "core/numbers.h"
 #include "core/safewriter.h"
@@ -91,15 +92,22 @@ void ShowFocusPlate(const TPeakPaths &paths, int width, int height)
 void SaveFittedData(const TPeakPaths &paths)
 {
     const DPoint common = paths.commonPoint.value_or(DPoint());
-    QString text = QString::asprintf("Fitted Data for %d number of peaks and %d focus values\nCommon Point\t%f\t%f\n",
-                                     int(paths.peaks.size()), paths.planes.steps + 1, common.x, common.y);
+    const auto columns = [](std::initializer_list<double> values) {
+        QString text;
+        for (const double value : values)
+            text += '\t' + DecimalText(value);
+        return text + '\n';
+    };
+    QString text = QString("Fitted Data for %1 number of peaks and %2 focus values\nCommon Point")
+                       .arg(paths.peaks.size())
+                       .arg(paths.planes.steps + 1);
+    text += columns({common.x, common.y});
     text += "image-x\timage-y\tOrigin-x\tOrigin-y\tRadius  \tIntersect-x\tIntersect-y\tFocus Offset\n";
     for (const TPeakPath &path : paths.peaks) {
         const TPlaneCircle circle = path.circle.value_or(TPlaneCircle());
         const DPoint opposite = path.opposite.value_or(DPoint());
-        text += QString::asprintf("%4d\t%4d\t%f\t%f\t%f\t%f\t%f\t%f\n", RoundToInt(path.x), RoundToInt(path.y),
-                                  circle.centre.x, circle.centre.y, circle.radius, opposite.x, opposite.y,
-                                  path.focus.value_or(0));
+        text += QString::asprintf("%4d\t%4d", RoundToInt(path.x), RoundToInt(path.y));
+        text += columns({circle.centre.x, circle.centre.y, circle.radius, opposite.x, opposite.y, path.focus.value_or(0)});
     }
     QString path, error;
     if (GetSaveFileName("Save Fitted Data to:", "FocusPropagationData.txt", path, Code("TEXT"))

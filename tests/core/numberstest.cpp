@@ -26,6 +26,7 @@ private slots:
     void byteOrder();
     void formats_data();
     void formats();
+    void decimals();
     void caseCompare();
     void sorting();
     void median_data();
@@ -174,6 +175,16 @@ void TNumbersTest::formats()
     QFETCH(QString, text);
     QCOMPARE(FormatNumber(value), text);
     QCOMPARE(FormatComplex(1, value), "1, " + text);
+}
+
+/// Six digits, also of values that six decimals would make zeros.
+void TNumbersTest::decimals()
+{
+    for (const auto &[value, text] : {std::pair(0.0, "0.000000"), {0.25, "0.250000"}, {-0.0125, "-0.0125000"},
+                                      {1e-10, "0.000000000100000"}, {12345.5, "12345.500000"}})
+        QCOMPARE(DecimalText(value), QByteArray(text));
+    QCOMPARE(DecimalText(12.345, 2), QByteArray("12.35"));
+    QCOMPARE(DecimalText(0.0012345678, 2), QByteArray("0.00123457"));
 }
 
 void TNumbersTest::caseCompare()

@@ -207,11 +207,11 @@ void TSaveTest::levels()
 
 void TSaveTest::texts()
 {
-    TImage real = MakeImage({0, -1.5, 2, 3, 4, 1e10f});
+    TImage real = MakeImage({0, -1.5, 2, 3, 1.25e-7f, 1e10f});
     TImage complex = MakeImage({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
     real.ExportScaled(Path("real.txt"), kSaveText);
     QCOMPARE(Bytes("real.txt"), QByteArray("\t0.000000\t-1.500000\t2.000000\n"
-                                           "\t3.000000\t4.000000\t10000000000.000000\n"));
+                                           "\t3.000000\t0.000000125000\t10000000000.000000\n"));
     complex.ExportScaled(Path("complex.txt"), kSaveText);
     QCOMPARE(Bytes("complex.txt").left(41), QByteArray("(\t0.000000\t1.000000)(\t2.000000\t3.000000)("));
     complex.Save();

@@ -1,3 +1,4 @@
+#include "core/format.h"
 #include "core/host.h"
 #include "displayobjects/peaklist.h"
 #include "documents/shownpart.h"
@@ -280,8 +281,9 @@ void FitCircles(TScriptArguments &arguments)
         double x, y, radius;
         const double sum = FitCircle(PointsOfRow(image, row), x, y, radius);
         if (inLog)
-            WriteToLog(QString::asprintf("Circle Number %d : x0 = %f , y0 = %f , r0 = %f  ; ChiSq = %f  \n",
-                                         row + 1, x, y, radius, sum));
+            WriteToLog(QString("Circle Number %1 : x0 = %2 , y0 = %3 , r0 = %4  ; ChiSq = %5  \n")
+                           .arg(row + 1)
+                           .arg(DecimalText(x), DecimalText(y), DecimalText(radius), QString::number(sum, 'f', 6)));
         int column = 0;
         for (const double value : {x, y, radius, sum})
             circles->SetPixel(column++, row, float(value));
