@@ -1,6 +1,7 @@
 #include "documents/curves.h"
 
 #include "core/numbers.h"
+#include "core/view.h"
 #include "documents/image.h"
 
 #include <algorithm>
@@ -41,6 +42,17 @@ void SetValues(TImage &image, TArray array, int displayType)
     image.extentX = float(image.width) * image.samplingX;
     image.extentY = float(image.height) * image.samplingY;
     image.ContentChanged();
+}
+
+/// The x of a sample between others, and beyond the ends straight on. The stride is the
+/// number of floats from one to the next.
+double PlaceAmong(const float *x, int count, int stride, double sample)
+{
+    if (count < 2)
+        return x[0] + sample;
+    const int before = std::clamp(int(std::floor(sample)), 0, count - 2);
+    const double from = x[before * stride], to = x[(before + 1) * stride];
+    return from + (sample - before) * (to - from);
 }
 
 TArray RowOf(const TArray &array, int row)
@@ -89,6 +101,17 @@ TCurveKind CurveKind(const TImage &image)
 bool IsPlotted(const TImage &image)
 {
     return image.displayType == kLines || image.displayType == kArgand || image.displayType == kComplexLines;
+}
+
+bool HasOrigin(const TImage &image)
+{
+    return image.height == 1 || IsPlotted(image);
+}
+
+void CountFromMiddle(TImage &image)
+{
+    if (image.height == 1)
+        image.xOrigin = -float(image.width / 2) * image.samplingX;
 }
 
 int CountCurves(const TImage &image)
@@ -146,11 +169,9 @@ TSampleAxis SampleAxis(const TImage &image)
 double PlaceOfSample(const TImage &image, double sample)
 {
     const TCurveKind kind = CurveKind(image);
-    if (!HoldsX(kind) || image.width < 2)
+    if (!HoldsX(kind))
         return SampleAxis(image).At(sample);
-    const int step = image.isComplex ? 2 : 1, before = std::clamp(int(sample), 0, image.width - 2);
-    const float *const x = image.array.Read() + before * step;
-    return x[0] + (sample - before) * (double(x[step]) - x[0]);
+    return PlaceAmong(image.array.Read(), image.width, image.isComplex ? 2 : 1, sample);
 }
 
 TRef<TImage> CurveValues(const TImage &image)
@@ -173,39 +194,80 @@ TRef<TImage> CurveValues(const TImage &image)
     return values;
 }
 
-void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, bool eachAlone)
+TRef<TImage> ValuesOf(const TView &view)
 {
-    const TCurveKind kind = CurveKind(image);
-    const TRef<TImage> values = CurveValues(image);
-    const float origin = values->xOrigin;
-    if (eachAlone)
-        RunOnRows(*values, operation);
-    else
-        operation(*values);
+    return view.IsGraph() ? CurveValues(*view.ShownImage()) : TRef<TImage>(view.ShownImage());
+}
 
-    // Of a picture it is the logarithm of the intensity that shows most; a curve is read.
-    if (image.InRealSpace() && !values->InRealSpace())
-        values->complexDisplayMode = kShowModulus;
-    const bool keepsX = HoldsX(kind) && !values->isComplex && values->InRealSpace() && values->unitCode == image.unitCode;
-    if (!keepsX) {
-        if (values->displayType != kArgand)
-            values->displayType = values->isComplex ? kComplexLines : kLines;
-        return Become(image, *values);
+namespace {
+
+/// Those of x/y data at even steps of x, on straight lines between the points. Curves that
+/// turn back along x stay as they are.
+TRef<TImage> EvenValues(const TImage &image)
+{
+    const TRef<TImage> values = CurveValues(image);
+    const TSampleAxis axis = SampleAxis(image);
+    for (int row = 0; row < values->height; ++row) {
+        auto [x, y] = CurveOf(image, row);
+        if (x.front() > x.back()) {
+            std::reverse(x.begin(), x.end());
+            std::reverse(y.begin(), y.end());
+        }
+        if (x.size() < 2 || !std::is_sorted(x.begin(), x.end()))
+            continue;
+        float *const target = values->array.PixelPtr(0, row);
+        for (size_t i = 0, before = 0; i < x.size(); ++i) {
+            const double place = axis.At(double(i));
+            while (before + 2 < x.size() && x[before + 1] < place)
+                ++before;
+            const double step = double(x[before + 1]) - x[before];
+            const double part = step > 0 ? std::clamp((place - x[before]) / step, 0.0, 1.0) : 0;
+            target[i] = float(y[before] + part * (double(y[before + 1]) - y[before]));
+        }
     }
-    const TSampleAxis axis = SampleAxis(*values);
-    const int width = values->width, height = values->height;
-    const bool isSameX = width == image.width && values->xOrigin == origin;
-    TArray points(width, height, TArray::kComplex);
+    return values;
+}
+
+/// Gives the points of an image other values, whose axis counts its samples from the first.
+void PutValues(TImage &image, TImage &values)
+{
+    const double first = values.xOrigin / SampleAxis(image).step, step = values.samplingX / SampleAxis(image).step;
+    TArray points(values.width, values.height, TArray::kComplex);
     float *target = points.Write();
-    for (int row = 0; row < height; ++row) {
+    for (int row = 0; row < values.height; ++row) {
         const std::vector<float> x = CurveOf(image, std::min(row, CountCurves(image) - 1)).x;
-        const float *const y = values->array.PixelPtr(0, row);
-        for (int i = 0; i < width; ++i) {
-            *target++ = isSameX ? x[i] : float(axis.At(i));
+        const float *const y = values.array.PixelPtr(0, row);
+        for (int i = 0; i < values.width; ++i) {
+            *target++ = float(PlaceAmong(x.data(), int(x.size()), 1, first + i * step));
             *target++ = y[i];
         }
     }
-    SetValues(*values, std::move(points), kLines);
+    SetValues(values, std::move(points), kLines);
+    Become(image, values);
+}
+
+} // namespace
+
+void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, bool eachAlone)
+{
+    const auto run = [&](TImage &values) { eachAlone ? RunOnRows(values, operation) : operation(values); };
+    TRef<TImage> values = CurveValues(image);
+    if (HoldsX(CurveKind(image))) {
+        values->xOrigin = 0;
+        run(*values);
+        // An axis that moves without more samples is another one, as that of a correlation.
+        const bool keepsX = !values->isComplex && values->InRealSpace() && values->unitCode == image.unitCode
+                            && (values->xOrigin == 0 || values->width != image.width);
+        if (keepsX)
+            return PutValues(image, *values);
+        values = EvenValues(image);
+    }
+    run(*values);
+    // Of a picture it is the logarithm of the intensity that shows most; a curve is read.
+    if (image.InRealSpace() && !values->InRealSpace())
+        values->complexDisplayMode = kShowModulus;
+    if (values->displayType != kArgand)
+        values->displayType = values->isComplex ? kComplexLines : kLines;
     Become(image, *values);
 }
 

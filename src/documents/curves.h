@@ -3,10 +3,12 @@
 #include "core/document.h"
 #include "core/geometry.h"
 
+#include <cmath>
 #include <functional>
 #include <vector>
 
 class TImage;
+class TView;
 
 // The rows of an image as curves, for graphs and for the commands that run on them.
 
@@ -21,6 +23,9 @@ enum class TCurveKind {
 TCurveKind CurveKind(const TImage &image);
 int CountCurves(const TImage &image);
 bool IsPlotted(const TImage &image); ///< its display type is one of those with curves
+/// Whether positions along x count from its origin. Those of pictures count from the corner.
+bool HasOrigin(const TImage &image);
+void CountFromMiddle(TImage &image); ///< there a line has its 0, as over shifts and frequencies
 
 /// A curve as it is plotted.
 struct TCurve {
@@ -32,7 +37,12 @@ TCurve CurveOf(const TImage &image, int index);
 /// lie if they were.
 struct TSampleAxis {
     double first = 0, step = 1;
-    double At(double sample) const { return first + sample * step; }
+    /// What is 0 but for rounding is 0: the middle of a transform is read so.
+    double At(double sample) const
+    {
+        const double x = first + sample * step;
+        return std::abs(x) < 1e-3 * step ? 0 : x;
+    }
 };
 TSampleAxis SampleAxis(const TImage &image);
 double PlaceOfSample(const TImage &image, double sample); ///< its x; of x/y data that of the first curve
@@ -40,8 +50,11 @@ double PlaceOfSample(const TImage &image, double sample); ///< its x; of x/y dat
 /// The y values as an image that operations can work on: x/y data lose their x, others are
 /// the image itself.
 TRef<TImage> CurveValues(const TImage &image);
+TRef<TImage> ValuesOf(const TView &view); ///< the same of a graph; of other views their image
 /// Runs an operation on the curves of an image, each by itself or all of them as one
-/// picture. x/y data stay x/y data as long as their x axis keeps its meaning.
+/// picture. x/y data stay x/y data as long as their x axis keeps its meaning: new samples
+/// lie between those around them. Other axes, as those of transforms, need even steps, and
+/// get the values there.
 void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, bool eachAlone);
 
 /// The columns of samples whose x lies in a selection over a graph; all rows. Columns count

@@ -11,7 +11,7 @@ void TImage::FFT()
         return;
     returnsToReal = isReal;
     logScale = true;
-    complexDisplayMode = kShowModulusSquared;
+    complexDisplayMode = height == 1 ? kShowModulus : kShowModulusSquared; // a curve is read
     axisAngle = 180 - axisAngle;
     ArrayReplaced();
     ContentChanged();

@@ -23,6 +23,12 @@ const TUnit kUnits[] = {
     {kPerElectronVolt, "1/eV", "Counts", kElectronVolt},
 };
 
+/// The unit of a transform, where it is none of ours: 1/s, and back.
+QString Reciprocal(const QString &unit)
+{
+    return unit.isEmpty() ? unit : unit.startsWith("1/") ? unit.mid(2) : "1/" + unit;
+}
+
 const TUnit *FindUnit(int code)
 {
     for (const TUnit &unit : kUnits) {
@@ -49,7 +55,12 @@ void TImage::ToggleReciprocalUnits()
         unitCode = unit->reciprocal;
         samplingX = 1 / (width * samplingX);
         samplingY = 1 / (height * samplingY);
-        UpdateUnitStrings();
+        if (UnitNamed(unitX)) {
+            UpdateUnitStrings();
+        } else {
+            unitY = unitY == unitX ? Reciprocal(unitX) : unitY; // or what a curve counts
+            unitX = Reciprocal(unitX);
+        }
     }
     extentX = width * samplingX;
     extentY = height * samplingY;

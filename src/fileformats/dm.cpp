@@ -10,6 +10,7 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
 #include <climits>
 #include <cmath>
 
@@ -47,6 +48,8 @@ constexpr struct TLengthUnit {
     {"1/µm", kPerNanometre, 0.001},
     {"1/μm", kPerNanometre, 0.001},
     {"eV", kElectronVolt, 1},
+    {"keV", kElectronVolt, 1000},
+    {"meV", kElectronVolt, 0.001},
 };
 
 /// A picture is worth more than the lines beside it, and values more than colours. The
@@ -94,17 +97,14 @@ bool FindImages(const TDMDataSet &set, TImageSeries &series)
 
 void Calibrate(const TDMDataSet &set, TImage &image)
 {
-    int unit = kPixels;
-    double factor = 1;
-    for (const TLengthUnit &row : kUnits) {
-        if (set.x.unit == row.name) {
-            unit = row.code;
-            factor = row.factor;
-        }
-    }
+    const auto *const known =
+        std::find_if(std::begin(kUnits), std::end(kUnits), [&](auto &row) { return set.x.unit == row.name; });
+    const auto &[name, unit, factor] = known != std::end(kUnits) ? *known : kUnits[0];
     // An image has one unit for both axes.
     const double x = set.x.scale * factor;
     image.SetCalibration(x, set.y.unit == set.x.unit ? set.y.scale * factor : x, unit);
+    if (known == std::end(kUnits) && !set.x.unit.isEmpty() && image.samplingX == float(x))
+        image.unitX = image.unitY = set.x.unit; // only a text for us
     if (image.height == 1 && std::isfinite(set.x.origin))
         image.xOrigin = float(0 - set.x.origin * image.samplingX);
 }

@@ -1,4 +1,5 @@
 #include "core/host.h"
+#include "documents/curves.h"
 #include "documents/image.h"
 #include "frame/commandtables.h"
 
@@ -9,7 +10,7 @@ namespace {
 template<int typeCode>
 void Export(TView &view)
 {
-    const TRef<TImage> image(view.ShownImage());
+    const TRef<TImage> image = ValuesOf(view);
     QString path;
     if (GetSaveFileName("Export Image As", "untitled.raw", path, Code("BIN ")))
         image->ExportRaw(path, typeCode, false);

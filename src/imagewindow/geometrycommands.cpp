@@ -1,5 +1,6 @@
 #include "core/numbers.h"
 #include "core/report.h"
+#include "documents/curves.h"
 #include "documents/image.h"
 #include "frame/commandtables.h"
 #include "frame/recordform.h"
@@ -57,9 +58,11 @@ void AskForScale(TView &view)
 /// The border has a value, or the mean of what is selected.
 void AskForPadding(TView &view)
 {
-    const TRef<TImage> part = CopySelected(view, false);
+    TRef<TImage> part = CopySelected(view, false);
     if (!part)
         return;
+    if (view.IsGraph())
+        part = CurveValues(*part);
     const auto doubled = [](int size) { return size > 1 ? 2 * size : 1; };
     int width = doubled(part->width), height = doubled(part->height), withMean = 0;
     float value = 0;
@@ -77,8 +80,6 @@ void AskForPadding(TView &view)
         return ShowMessage("New Dimensions must be greater than the original image dimension");
     const std::complex<float> border = withMean ? part->array.ComplexMean() : value;
     const auto pad = [=](TImage &image) {
-        if (image.height == 1) // a spectrum stays where it is
-            image.xOrigin -= float((width - image.width) / 2) * image.samplingX;
         PadWithConstant(image, width, height, kCentred, border);
     };
     TImageCommand{"Padded ", "PadWithConstant", pad, nullptr, kCurvesTogether}(view);

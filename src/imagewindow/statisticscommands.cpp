@@ -35,7 +35,7 @@ QString ExtremesOf(TArray &pixels)
 template<unsigned statistics>
 void Report(TView &view)
 {
-    const TRef<TImage> shown = view.IsGraph() ? CurveValues(*view.ShownImage()) : TRef<TImage>(view.ShownImage());
+    const TRef<TImage> shown = ValuesOf(view);
     TImage &image = *shown;
     const auto *const section = dynamic_cast<const TSectionImage *>(&image);
     const TArray3D *const voxels = section ? &section->volume->voxels : nullptr;

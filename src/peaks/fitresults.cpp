@@ -14,8 +14,7 @@
 
 TRef<TImage> ValuesUnderPeaks(const TView &view)
 {
-    const TImage &image = *view.ShownImage();
-    return ShownPart(view.IsGraph() ? *CurveValues(image) : image);
+    return ShownPart(*ValuesOf(view));
 }
 
 TRef<TImage3D> ValuesUnderPeaks(TImage3D &volume)

@@ -3,6 +3,7 @@
 #include "core/frequency.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
+#include "documents/curves.h"
 #include "documents/image.h"
 #include "processing/checks.h"
 
@@ -172,6 +173,7 @@ TRef<TImage> CorrelateRegions(const TImage &first, const TImage &second, const I
     a.ResetStatistics();
     auto correlation = TRef<TImage>::Adopt(new TImage(std::move(a), 90));
     correlation->SetCalibration(first.samplingX, first.samplingY, first.unitCode);
+    CountFromMiddle(*correlation);
     return correlation;
 }
 
@@ -181,8 +183,7 @@ void AutoCorrelate(TImage &image)
     image.array.ShiftOrigin(1);
     image.array.fourierOrder = 0;
     image.logScale.reset();
-    if (image.height == 1) // a curve over the shift, which is 0 in the middle
-        image.xOrigin = -float(image.width / 2) * image.samplingX;
+    CountFromMiddle(image);
     image.ArrayReplaced();
     image.ContentChanged();
 }

@@ -3,6 +3,7 @@
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
+#include "documents/curves.h"
 #include "documents/imagefunctions.h"
 #include "processing/checks.h"
 
@@ -326,6 +327,8 @@ void PadWithConstant(TImage &image, int width, int height, int placement, std::c
         top = (height - image.height) / 2;
     }
     padded.Paste(TImage(Picture(image), 90), left, top);
+    if (!image.array.fourierOrder && HasOrigin(image))
+        image.xOrigin -= float(left) * image.samplingX; // curves stay where they are
     TakePicture(image, std::move(padded.array));
 }
 

@@ -3,6 +3,7 @@
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
+#include "documents/curves.h"
 #include "documents/imagefunctions.h"
 #include "processing/checks.h"
 
@@ -273,6 +274,5 @@ void TImage::MakePowerSpectrum()
     ArrayReplaced();
     ContentChanged();
     ToggleReciprocalUnits();
-    if (height == 1) // a curve over the frequency
-        xOrigin = -float(width / 2) * samplingX;
+    CountFromMiddle(*this);
 }

@@ -408,7 +408,7 @@ void TImageTest::transforms()
     QCOMPARE(image.returnsToReal, !complex);
     QCOMPARE(image.axisAngle, 180 - axisAngle);
     QCOMPARE(image.unitX, QString("1/nm"));
-    QCOMPARE(image.complexDisplayMode, int(kShowModulusSquared));
+    QCOMPARE(image.complexDisplayMode, int(size.height() == 1 ? kShowModulus : kShowModulusSquared));
 
     {
         TImage fromFile(image); // with the zero frequency in the middle

@@ -205,6 +205,7 @@ void TDMTest::calibration_data()
     QTest::newRow("per nanometre") << "1/nm" << int(kPerNanometre) << 0.5;
     QTest::newRow("per micrometre") << QString::fromUtf8("1/µm") << int(kPerNanometre) << 0.0005;
     QTest::newRow("electron volts") << "eV" << int(kElectronVolt) << 0.5;
+    QTest::newRow("thousands of electron volts") << "keV" << int(kElectronVolt) << 500.0;
     QTest::newRow("none") << "" << int(kPixels) << 0.5;
     QTest::newRow("unknown") << "furlong" << int(kPixels) << 0.5;
 }
@@ -223,6 +224,8 @@ void TDMTest::calibration()
     QCOMPARE(ReconstructionSetup().sampling,
              float(code == kAngstrom ? sampling : code == kNanometre ? 10 * sampling : 0.2f));
     QCOMPARE(spectrum->unitCode, code);
+    if (code == kPixels)
+        QCOMPARE(spectrum->unitX, unit.isEmpty() ? "Pixels" : unit);
     QCOMPARE(spectrum->samplingX, float(sampling));
     QCOMPARE(spectrum->extentX, float(3 * sampling));
     QCOMPARE(spectrum->xOrigin, float(-20 * sampling)); // the 20th value is the one at 0
