@@ -133,5 +133,5 @@ void TPeakHistogramDisplay::DrawGraph(QPainter *painter)
             plot.DrawCurve(painter, curve.x.data(), part.data(), curve.count, style);
         }
     }
-    plot.DrawObjects(painter);
+    plot.DrawForeground(painter);
 }

@@ -120,13 +120,13 @@ TCommandTable RepresentationCommands()
         {"doCommandViewAsLinePlot", Code("lplt"), kPlain | kLineWindows, ViewAs<kLines>, kLineWindows,
          IsShownAs<kLines>},
         {"doCommandViewAsArgandPlot", Code("argn"), kReal | kComplex | kPlain | kArgandWindows, ViewAs<kArgand>,
-         kComplex | kArgandWindows, IsShownAs<kArgand>},
+         kReal | kComplex | kArgandWindows, IsShownAs<kArgand>},
         {"doCommandViewAsSurfacePlot", 3, kReal | kPlain | kSurfaceWindows, ViewAs<kSurface>, kNotForCurves,
          IsShownAs<kSurface>},
         {"doCommandCreateTable", Code("TBLE"), kPlain | kTableWindows, CreateTable, kTableWindows},
         {"doCommandCreateLinePlot", Code("LPLT"), kPlain | kLineWindows, CreateLinePlot, kLineWindows},
         {"doCommandCreateArgandPlot", Code("ARGN"), kReal | kComplex | kPlain | kArgandWindows, CreateArgandPlot,
-         kComplex | kArgandWindows},
+         kReal | kComplex | kArgandWindows},
         {"doCommandCreateSurfacePlot", 0, kSurfaceWindows, CreateSurfacePlot},
     };
     return rows;

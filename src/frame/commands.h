@@ -34,6 +34,7 @@ enum TNeed : unsigned {
     kComplexOrSection = 1 << 9,
     kRealUnits = 1 << 10, ///< pixels, Angstrom or nm
     kUnlinked = 1 << 11,  ///< no linked transform yet
+    kOnePart = 1 << 23,   ///< of complex values one part is shown, and no Argand plot of two
 
     kSelection = 1 << 12, ///< these hold for what is drawn over the image
     kLattice = 1 << 13,

@@ -10,19 +10,17 @@ constexpr double kResolution = 1e-6; ///< of single precision, in which the valu
 
 TAxisRange TAxisRange::Widened() const
 {
-    if (!(min <= max))
-        return {-0.05, 0.05};
-    if (min < max)
+    if (IsUsable())
         return *this;
-    if (min == 0)
-        return {-0.05, 0.05};
+    // Values that differ by their rounding are one.
     const double top = max + 0.05 * std::abs(max);
-    return {min - 0.05 * std::abs(top), top};
+    const TAxisRange wider{min - 0.05 * std::abs(top), top};
+    return min <= max && wider.IsUsable() ? wider : TAxisRange{-0.05, 0.05};
 }
 
 TAxisRange TAxisRange::WithMargins() const
 {
-    if (!(min < max))
+    if (!IsUsable())
         return Widened();
     const double margin = Span() / 20;
     return {min - margin, max + margin};
@@ -50,9 +48,11 @@ TAxisTicks::TAxisTicks(const TAxisRange &range, int pixels, const TDivisions &di
     const double power = std::log10(range.Span());
     const int decade = int(power < 0 ? power - 1 : power);
     const double size = std::pow(10.0, decade), length = pixels * size / range.Span();
-    const int parts = length > divisions[0] ? 10 : length > divisions[1] ? 5 : length > divisions[2] ? 2 : 1;
-    step = size / parts;
     const double slack = range.Span() / 10000;
+    int parts = length > divisions[0] ? 10 : length > divisions[1] ? 5 : length > divisions[2] ? 2 : 1;
+    if (std::floor((range.max + slack) / size) <= std::ceil((range.min - slack) / size))
+        parts = std::max(parts, 2); // a single number tells no scale
+    step = size / parts;
     const auto first = std::int64_t(std::ceil((range.min - slack) / step));
     const auto last = std::int64_t(std::floor((range.max + slack) / step));
     for (std::int64_t n = first; n <= last; ++n)

@@ -3,7 +3,8 @@
 #include "core/host.h"
 #include "core/numbers.h"
 #include "core/paint.h"
-#include "documents/image.h"
+#include "documents/curves.h"
+#include "documents/imagefunctions.h"
 #include "graphs/plot.h"
 
 #include <QMouseEvent>
@@ -44,18 +45,18 @@ DPoint TGraphRuler::EndOnScreen(double x) const
 
 double TGraphRuler::Length() const
 {
-    double ends[2], y;
-    mPlot.SnapToCurve(EndOnScreen(firstX).x, ends[0], y);
-    mPlot.SnapToCurve(EndOnScreen(secondX).x, ends[1], y);
-    return std::abs(ends[1] - ends[0]);
+    double first = firstX, second = secondX, value;
+    mPlot.ReadCurve(first, value);
+    mPlot.ReadCurve(second, value);
+    return std::abs(second - first);
 }
 
 /// Lengths of images are told in pixels too. Other units only have their own.
 QString TGraphRuler::LengthText(bool isLabel) const
 {
-    const TImage *const image = mPlot.Image();
+    const QString unitX = mPlot.XUnit();
+    const int unit = UnitNamed(unitX).value_or(kPixels);
     const double length = Length();
-    const int unit = image ? image->unitCode : int(kPixels);
     if (unit >= kAngstrom && unit <= kPerNanometre) {
         static constexpr struct {
             const char *name;
@@ -65,9 +66,9 @@ QString TGraphRuler::LengthText(bool isLabel) const
         return QString("%1 %2%3(%4 Px)")
             .arg(length, 0, 'f', isLabel ? labelDecimals : infoDecimals)
             .arg(name, isLabel ? " " : "")
-            .arg(length / image->samplingX, 0, 'f', 1);
+            .arg(length / SampleAxis(*mPlot.Image()).step, 0, 'f', 1);
     }
-    const QString name = mPlot.XUnit() == "Pixels" ? "Px" : mPlot.XUnit();
+    const QString name = unitX == "Pixels" ? "Px" : unitX;
     return mPlot.CountsSamples() ? (QString::number(RoundToInt(length)) + ' ' + name).trimmed()
                                  : ValueWithUnit(length, 1, name);
 }

@@ -95,7 +95,7 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
     for (int i = 0; i < 4; ++i) {
         mLimits[i] = Named<QLineEdit>(kLimits[i]);
         grid->addWidget(mLimits[i], 2 + i / 2, 1 + i % 2, 1, 1 + i % 2);
-        connect(mLimits[i], &QLineEdit::textEdited, this, &TGraphStyleDialog::ChangeLimits);
+        connect(mLimits[i], &QLineEdit::textEdited, this, [this, i](const QString &text) { ChangeLimit(i, text); });
     }
 
     mGrid = Named<QCheckBox>("drawGrid", QString("Draw Grid"));
@@ -199,18 +199,13 @@ void TGraphStyleDialog::SetOpacity(float opacity)
     Changed();
 }
 
-void TGraphStyleDialog::ChangeLimits()
+void TGraphStyleDialog::ChangeLimit(int index, const QString &text)
 {
-    // What isn't a number yet waits for its next digit.
-    const auto take = [this](TAxisRange &axis, int first) {
-        bool isMin, isMax;
-        const double min = mLimits[first]->text().toDouble(&isMin), max = mLimits[first + 1]->text().toDouble(&isMax);
-        if (isMin && isMax)
-            axis.Take(min, max);
-    };
-    take(mPlot.xAxis, 0);
-    take(mPlot.yAxis, 2);
-    Changed();
+    bool isNumber; // else it waits for its next digit
+    const double limit = text.toDouble(&isNumber);
+    TAxisRange &axis = index < 2 ? mPlot.xAxis : mPlot.yAxis;
+    if (isNumber && (index % 2 == 0 ? axis.Take(limit, axis.max) : axis.Take(axis.min, limit)))
+        Changed();
 }
 
 void TGraphStyleDialog::Refresh()

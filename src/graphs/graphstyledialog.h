@@ -24,7 +24,7 @@ private:
     TGraphStyle &Style();
     void Changed();
     void SetOpacity(float opacity);
-    void ChangeLimits();
+    void ChangeLimit(int index, const QString &text);
 
     TPlot &mPlot;
     QComboBox *mCurve;

@@ -20,9 +20,8 @@
 namespace {
 
 /// Compares steps, allowing for the precision of values far from 0.
-bool IsUneven(const std::vector<float> &x)
+bool IsUneven(const std::vector<float> &x, int count)
 {
-    const int count = int(x.size());
     if (count < 2 || x[0] == x[1])
         return false;
     const double step = double(x[1]) - x[0], mean = (double(x[count - 1]) - x[0]) / (count - 1);
@@ -30,14 +29,35 @@ bool IsUneven(const std::vector<float> &x)
     return std::abs(mean - step) > 1e-5 * std::abs(step) + precision;
 }
 
+/// By which the x of one image become those of another. None when their units have nothing in
+/// common.
+std::optional<double> UnitRatio(const TImage &from, const TImage &to)
+{
+    const auto isLength = [](const TImage &image) { return image.unitCode == kAngstrom || image.unitCode == kNanometre; };
+    if (from.unitX == to.unitX)
+        return 1;
+    if (isLength(from) && isLength(to))
+        return InAngstrom(1, from.unitCode) / InAngstrom(1, to.unitCode);
+    return {};
+}
+
+/// Whether samples of the second lie where the first has its own.
+bool HaveSameAxis(const TImage &first, const TImage &second, double scale)
+{
+    const TSampleAxis axis = SampleAxis(first), other = SampleAxis(second);
+    const auto areNear = [&](int i) { return std::abs(axis.At(i) - scale * other.At(i)) < 0.01 * axis.step; };
+    return areNear(0) && areNear(second.width - 1);
+}
+
 } // namespace
 
-FRGBColor CurveColor(const FRGBColor &first, double turn)
+FRGBColor CurveColor(double turn)
 {
+    // The saturation of the first curve is their value, its value the hue to begin with.
     float value, hue, saturation;
-    GetColorHsv(RGBToColor(first), value, hue, saturation);
+    GetColorHsv(RGBToColor(TGraphStyle().color), value, hue, saturation);
     const double newHue = value + turn;
-    return ColorToRGB(QColor::fromHsvF(newHue > 1 ? newHue - 1 : newHue, std::max(hue, 0.0f), saturation));
+    return ColorToRGB(QColor::fromHsvF(newHue > 1 ? newHue - 1 : newHue, hue, saturation));
 }
 
 TPlot::TPlot(TObjectView &view, const THabits &habits) : mView(view), mHabits(habits) {}
@@ -90,7 +110,7 @@ void TPlot::ImageChanged(TImage *image, bool resetAxes)
     if (resetAxes)
         ResetAxes();
     if (mCursor)
-        PlaceCursor({mCursor->pointer, 0});
+        MoveCursor(mCursor->x);
     Update();
 }
 
@@ -134,7 +154,7 @@ int TPlot::PlotStyle() const
     case TCurveKind::kRowPairs: return TGraphStyle::kPointsAndLine;
     case TCurveKind::kComplexSamples: return TGraphStyle::kPoints;
     case TCurveKind::kPoints:
-        if (IsUneven(curves[0].x))
+        if (IsUneven(curves[0].x, curves[0].count))
             return TGraphStyle::kPoints;
         break;
     case TCurveKind::kSamples: break;
@@ -150,7 +170,7 @@ void TPlot::StyleCurves(int firstNew)
         TGraphStyle &style = curves[i].style = first;
         style.drawStyle = PlotStyle();
         if (i > 0)
-            style.color = CurveColor(first.color, double(i) / count);
+            style.color = CurveColor(double(i) / count);
     }
 }
 
@@ -186,8 +206,12 @@ QString TPlot::XUnit() const
 QString TPlot::YUnit() const
 {
     // An image has one unit for both of its axes, but the values of a curve are no lengths.
-    static const QStringList kLengths{"Pixels", "1/Pixels", "A", "1/A", "nm", "1/nm"};
-    return mImage && !kLengths.contains(mImage->unitY) ? mImage->unitY : QString();
+    static const QStringList kLengths{"1/Pixels", "A", "1/A", "nm", "1/nm"};
+    if (!mImage || mImage->unitY == "Pixels")
+        return {};
+    const bool isOfImage = CurveKind(*mImage) != TCurveKind::kPoints
+                           && (mImage->unitY == mImage->unitX || kLengths.contains(mImage->unitY));
+    return isOfImage ? QString() : mImage->unitY;
 }
 
 // --- a profile, and points
@@ -274,33 +298,42 @@ bool TPlot::Paste(const TImage &other)
         ShowMessage("Real and complex data cannot be plotted in one graph");
         return false;
     }
+    // Without a common unit a curve takes the axis of the graph.
+    const std::optional<double> scale = UnitRatio(other, *mImage);
+    const bool sharesAxis = !scale || HaveSameAxis(*mImage, other, *scale);
+    if (!mImage->InRealSpace() && (other.width != mImage->width || !sharesAxis)) {
+        ShowMessage("Only transforms of the same length and sampling can be plotted in one graph");
+        return false;
+    }
 
-    // The rows as the present image holds them.
-    const bool isComplex = mImage->isComplex;
-    const int floats = isComplex ? 2 : 1, before = mImage->height, oldCurves = int(curves.size());
-    const int added = CountCurves(other), rowsEach = kind == TCurveKind::kRowPairs ? 2 : 1;
-    const int first = oldCurves * rowsEach, width = std::max(mImage->width, other.width);
-    TArray rows(width, std::min(first, before) + added * rowsEach, isComplex ? TArray::kComplex : TArray::kReal);
+    // The rows as the present image holds them. Samples at other places make x/y data of all.
+    const bool ownX = intoPoints || (kind == TCurveKind::kSamples && !sharesAxis);
+    const bool isComplex = mImage->isComplex || (ownX && !intoPoints);
+    const int oldCurves = int(curves.size()), added = CountCurves(other);
+    const int rowsEach = kind == TCurveKind::kRowPairs ? 2 : 1, width = std::max(mImage->width, other.width);
+    TArray rows(width, (oldCurves + added) * rowsEach, isComplex ? TArray::kComplex : TArray::kReal);
     rows.fourierOrder = mImage->array.fourierOrder;
-    for (int i = 0; i < first; ++i)
-        std::copy_n(mImage->array.PixelPtr(0, i), mImage->width * floats, rows.PixelPtr(0, i));
-    for (int i = 0; i < added; ++i) {
-        float *const row = rows.PixelPtr(0, first + i * rowsEach);
-        if (!intoPoints) {
-            std::copy_n(other.array.PixelPtr(0, i), other.width * floats, row);
+    for (int i = 0; i < oldCurves + added; ++i) {
+        const TImage &source = i < oldCurves ? *mImage : other;
+        const int index = i < oldCurves ? i : i - oldCurves;
+        float *const row = rows.PixelPtr(0, i * rowsEach);
+        if (!ownX) {
+            std::copy_n(source.array.PixelPtr(0, index), source.width * (isComplex ? 2 : 1), row);
             continue;
         }
-        const TCurve curve = CurveOf(other, i);
-        for (int j = 0; j < other.width; ++j) {
-            row[isComplex ? 2 * j : j] = curve.x[j];
-            row[isComplex ? 2 * j + 1 : width + j] = curve.y[j];
+        const TCurve curve = CurveOf(source, index);
+        const double unit = i < oldCurves ? 1 : scale.value_or(1);
+        for (int j = 0; j < width; ++j) {
+            const int point = std::min(j, source.width - 1); // a short one stays at its end
+            row[isComplex ? 2 * j : j] = float(unit * curve.x[point]);
+            row[isComplex ? 2 * j + 1 : width + j] = curve.y[point];
         }
     }
 
     const auto joined = TRef<TImage>::Adopt(new TImage(*mImage));
     joined->array = std::move(rows);
     joined->ArrayReplaced();
-    joined->displayType = mImage->displayType;
+    joined->displayType = isComplex == mImage->isComplex ? mImage->displayType : int(kLines);
     joined->ContentChanged();
     joined->extentX = float(width) * joined->samplingX;
     joined->complexDisplayMode = mImage->complexDisplayMode;
@@ -311,14 +344,13 @@ bool TPlot::Paste(const TImage &other)
     for (const TPlottedCurve &curve : curves)
         counts.push_back(curve.count);
     counts.resize(oldCurves + added, other.width);
-    const FRGBColor firstColor = curves[0].style.color;
     ImageChanged(joined.Get(), false);
     const int count = int(curves.size());
     for (int i = 0; i < count; ++i) {
         curves[i].count = counts[i];
         curves[i].style.drawStyle = PlotStyle();
         if (mHabits.pastingRecolours)
-            curves[i].style.color = CurveColor(firstColor, (i + 1.0) / count);
+            curves[i].style.color = CurveColor((i + 1.0) / count);
     }
     FindExtents();
     ResetAxes();
@@ -370,9 +402,8 @@ QByteArray TPlot::Text() const
     QByteArray text;
     for (const TPlottedCurve &curve : curves) {
         text += "X\tY\n";
-        for (int i = 0; i < int(curve.x.size()); ++i)
-            text += DecimalText(curve.x[i]) + '\t' + DecimalText(curve.y[i])
-                    + '\n';
+        for (int i = 0; i < curve.count; ++i)
+            text += DecimalText(curve.x[i]) + '\t' + DecimalText(curve.y[i]) + '\n';
         text += '\n';
     }
     return text;
@@ -446,14 +477,15 @@ TMapping TPlot::SampleMapping() const
 
 bool TPlot::CountsSamples() const
 {
-    return !curves.empty() && xExtent.Span() + 1 == double(curves[0].x.size());
+    if (activeCurve >= int(curves.size()) || curves[activeCurve].x.empty())
+        return false;
+    const std::vector<float> &x = curves[activeCurve].x;
+    return x[0] == std::floor(x[0])
+           && std::adjacent_find(x.begin(), x.end(), [](float a, float b) { return b != a + 1; }) == x.end();
 }
 
-void TPlot::SnapToCurve(double pixelX, double &x, double &y) const
+void TPlot::ReadCurve(double &x, double &y) const
 {
-    x = pixelX;
-    y = 0;
-    mView.PixelToData(x, y);
     y = 0;
     if (activeCurve >= int(curves.size()))
         return;

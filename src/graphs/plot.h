@@ -20,12 +20,12 @@ class QWheelEvent;
 class TArray;
 class TGraphStyleDialog;
 class TLineTrace;
+class TObject;
 class TObjectView;
 
-/// The colour of a further curve, where a turn of 1 is all hues. It takes the saturation of the
-/// first for value and its value for the hue to begin with, which gives light colours beside a
-/// dark one.
-FRGBColor CurveColor(const FRGBColor &first, double turn);
+/// The colour of a further curve, where a turn of 1 is all hues: light ones, beside the dark one
+/// that the first curve has.
+FRGBColor CurveColor(double turn);
 
 /// Curves with axes, and what the mouse does to them: the content of graph windows and of
 /// graph panes. It plots the rows of an image (documents/curves.h), or points that arrive
@@ -84,25 +84,26 @@ public:
     /// Screen and samples, for selections: x counts samples, and the
     /// rows of the image share the height of the data.
     TMapping SampleMapping() const;
-    /// The sample of the active curve that is nearest along x; beside the curve the place
-    /// itself and 0.
-    void SnapToCurve(double pixelX, double &x, double &y) const;
+    /// The sample of the active curve that is nearest to x; beside the curve x stays, and the
+    /// value is 0.
+    void ReadCurve(double &x, double &y) const;
     int NearestCurve(const QPointF &point) const;
-    bool CountsSamples() const; ///< the x axis: 0, 1, 2 …
+    bool CountsSamples() const; ///< the x axis, in whole numbers: 0, 1, 2 …
     /// Shows on the image of the trace what is read off its profile.
     void MarkTrace(double x1, double x2 = -1);
     void UnmarkTrace();
 
     // --- painting (graphs/plotpainting.cpp)
     void Paint(QPainter *painter); ///< all of it
-    void DrawBackground(QPainter *painter); ///< white, frame and units
+    void DrawBackground(QPainter *painter); ///< white, and the frame
     void DrawPlotFrame(QPainter *painter);
     /// The range holds for all that is drawn until the next call.
     void SetRangeAndDrawAxes(QPainter *painter, const TAxisRange &x, const TAxisRange &y, bool xGrid, bool yGrid);
     void DrawAxes(QPainter *painter, bool xGrid, bool yGrid);
     void DrawCurve(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style);
     void DrawCircle(QPainter *painter, float x, float y, float radius, const TGraphStyle &style);
-    void DrawObjects(QPainter *painter); ///< display objects, cursor, selection
+    /// What lies over the curves: the numbers of the axes, display objects, cursor, selection.
+    void DrawForeground(QPainter *painter);
     bool showsXNumbers = true, showsYNumbers = true, axesOnTop = true;
 
     // --- input (graphs/plotinput.cpp)
@@ -117,14 +118,11 @@ public:
     void ZoomAt(const QPointF &point, double factor);
     void GrabAxes(const QPoint &point); ///< what follows drags them, as with the hand tool
     void PlaceCursor(const QPoint &point);
+    void MoveCursor(double x);
     void RemoveCursor();
     bool mayZoom = true;
 
 private:
-    struct TCursor {
-        double x = 0, y = 0;
-        int pointer = 0; ///< where the mouse has it
-    };
     enum class TDrag { kNone, kObject, kSelection, kCursor, kZoomFrame, kRuler, kPan, kStretchX, kStretchY };
 
     void ReadCurves();
@@ -136,12 +134,16 @@ private:
 
     int Column(double x) const;
     int Row(double y) const;
-    void DrawUnits(QPainter *painter);
+    TAxisTicks TicksOf(bool isX) const;
+    void DrawNumbers(QPainter *painter);
+    void DrawNumbers(QPainter *painter, const TAxisTicks &axis, bool isX, int end);
     void DrawBars(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style) const;
     void DrawLines(QPainter *painter, const float *x, const float *y, int count) const;
     void DrawMarkers(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style) const;
     void DrawCursor(QPainter *painter) const;
 
+    TObject *ObjectAt(const QPoint &point) const;
+    void DescribeSelected() const; ///< or the image
     void PressPointer(QMouseEvent *event);
     void BeginSelection(const QPoint &point);
     void BeginRuler(const QPoint &point);
@@ -156,7 +158,7 @@ private:
     TRef<TImage> mImage;
     TLineTrace *mTrace = nullptr; ///< its owner tells when it dies
     TAxisRange mXDrawn, mYDrawn;
-    std::optional<TCursor> mCursor;
+    std::optional<DPoint> mCursor; ///< the sample that is read
     TDrag mDrag = TDrag::kNone;
     QPoint mPressPoint, mLastPoint;
     bool mNewSelection = false;

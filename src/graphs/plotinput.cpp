@@ -63,11 +63,32 @@ void TPlot::Press(QMouseEvent *event)
     Update();
 }
 
+/// A selected object comes first: its handles are at hand where another one overlaps it.
+TObject *TPlot::ObjectAt(const QPoint &point) const
+{
+    if (mView.displayObjects)
+        for (TObject *object : *mView.displayObjects)
+            if (object->IsSelected() && object->HitTest(point))
+                return object;
+    return mView.ObjectAt(point);
+}
+
+void TPlot::DescribeSelected() const
+{
+    TObject *const selected = mView.displayObjects ? mView.displayObjects->FindSelected() : nullptr;
+    if (selected)
+        ShowInfoOfObject(selected);
+    else if (mView.selection && mView.selection->IsSelected())
+        ShowInfoOfObject(mView.selection.get());
+    else
+        ShowInfoOfObject(Image());
+}
+
 void TPlot::PressPointer(QMouseEvent *event)
 {
     const QPoint point = event->pos();
     const bool shift = event->modifiers() & Qt::ShiftModifier, alt = event->modifiers() & Qt::AltModifier;
-    TObject *const hit = mView.ObjectAt(point);
+    TObject *const hit = ObjectAt(point);
     if (alt && !(hit && hit->IsSelected())) {
         mDrag = AxisDragAt(point);
         return;
@@ -167,6 +188,7 @@ void TPlot::Move(QMouseEvent *event)
 {
     const QPoint point = event->pos(), last = std::exchange(mLastPoint, point);
     if (!(event->buttons() & Qt::LeftButton)) {
+        DescribeSelected(); // the values are those of this graph
         if (mView.GetViewRect().contains(point)) {
             double x = point.x(), y = point.y();
             mView.PixelToData(x, y);
@@ -345,7 +367,7 @@ bool TPlot::KeyPress(QKeyEvent *event)
 void TPlot::ContextMenu(QContextMenuEvent *event)
 {
     event->accept();
-    TObject *const hit = mView.ObjectAt(event->pos());
+    TObject *const hit = ObjectAt(event->pos());
     if (hit && hit->IsSelected()) {
         hit->ContextMenu(event);
         return;
@@ -366,11 +388,17 @@ void TPlot::ContextMenu(QContextMenuEvent *event)
 void TPlot::PlaceCursor(const QPoint &point)
 {
     const QRect frame = mView.GetViewRect();
-    TCursor cursor;
-    cursor.pointer = std::clamp(point.x(), frame.left(), frame.right());
-    SnapToCurve(cursor.pointer, cursor.x, cursor.y);
-    mCursor = cursor;
-    MarkTrace(cursor.x);
+    double x = std::clamp(point.x(), frame.left(), frame.right()), y = 0;
+    mView.PixelToData(x, y);
+    MoveCursor(x);
+}
+
+void TPlot::MoveCursor(double x)
+{
+    double y;
+    ReadCurve(x, y);
+    mCursor = DPoint(x, y);
+    MarkTrace(x);
     Update();
 }
 

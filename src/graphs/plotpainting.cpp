@@ -19,6 +19,7 @@ namespace {
 
 constexpr int kLeastXDistance = 50, kLeastYDistance = 30; ///< between minor ticks with a text
 const FRGBColor kCursorColor{1, 0, 0, 1};
+const QColor kTextBackground(255, 255, 255, 210); ///< over curves
 
 QFont PlotFont(double points)
 {
@@ -44,7 +45,7 @@ QLineF Clipped(const QLineF &line, const QRectF &rect)
     return {from > 0 ? line.pointAt(from) : line.p1(), to < 1 ? line.pointAt(to) : line.p2()};
 }
 
-/// Every how many majors have room for their texts.
+/// Every how many ticks have room for their texts.
 int LabelStride(double distance, int width)
 {
     for (const int stride : {1, 2, 5})
@@ -76,14 +77,13 @@ void TPlot::Paint(QPainter *painter)
         DrawCurve(painter, curve.x.data(), curve.y.data(), curve.count, curve.style);
     if (axesOnTop)
         DrawAxes(painter, false, false);
-    DrawObjects(painter);
+    DrawForeground(painter);
 }
 
 void TPlot::DrawBackground(QPainter *painter)
 {
     painter->fillRect(mView.Widget()->rect(), Qt::white);
     DrawPlotFrame(painter);
-    DrawUnits(painter);
 }
 
 void TPlot::DrawPlotFrame(QPainter *painter)
@@ -93,26 +93,6 @@ void TPlot::DrawPlotFrame(QPainter *painter)
     painter->setBrush(Qt::NoBrush);
     painter->drawRect(frame.left(), frame.top(), frame.right() - frame.left(), frame.bottom() - frame.top());
     painter->setPen(Qt::black);
-}
-
-/// Below the x axis, and along the y axis at the edge of the view.
-void TPlot::DrawUnits(QPainter *painter)
-{
-    const QRect frame = mView.GetViewRect();
-    painter->setFont(PlotFont(9 * 1.2));
-    const QFontMetrics metrics(painter->font());
-    if (!XUnit().isEmpty()) {
-        const QString text = '[' + XUnit() + ']';
-        painter->drawText(frame.center().x() - metrics.horizontalAdvance(text) / 2, frame.bottom() + 30, text);
-    }
-    if (!YUnit().isEmpty()) {
-        const QString text = '[' + YUnit() + ']';
-        painter->save();
-        painter->translate(metrics.ascent() + 1, frame.center().y() + metrics.horizontalAdvance(text) / 2);
-        painter->rotate(-90);
-        painter->drawText(0, 0, text);
-        painter->restore();
-    }
 }
 
 // --- axes
@@ -145,50 +125,92 @@ void TPlot::DrawAxes(QPainter *painter, bool xGrid, bool yGrid)
     const QRect frame = mView.GetViewRect();
     const int left = frame.left(), right = frame.right(), top = frame.top(), bottom = frame.bottom();
     const int width = mView.Widget()->width(), height = mView.Widget()->height();
-    painter->setFont(PlotFont(9));
-    const QFontMetrics metrics(painter->font());
     const QPen axisPen(Qt::black, 2), gridPen(Qt::darkGray, 1, Qt::DashLine);
-
-    const auto drawAxis = [&](const TAxisRange &range, bool isX, bool grid, bool showsNumbers) {
-        const int length = isX ? right - left : bottom - top;
-        const TAxisTicks axis(range, length, isX ? mHabits.xDivisions : mHabits.yDivisions);
-        const double distance = length * axis.step / range.Span();
-        int widest = metrics.height();
-        if (isX)
-            for (const auto &tick : axis.ticks)
-                widest = std::max(widest, metrics.horizontalAdvance(axis.Text(tick.value)) + 6);
-        const bool minorTexts = distance > std::max(widest, isX ? kLeastXDistance : kLeastYDistance);
-        const int majors = int(std::count_if(axis.ticks.begin(), axis.ticks.end(), [](auto &t) { return t.isMajor; }));
-        const int stride = minorTexts || majors < 2 ? 1 : LabelStride(length / double(majors), widest);
-        int major = 0;
-        for (const auto &[value, isMajor] : axis.ticks) {
+    painter->setPen(axisPen);
+    painter->drawLine(left, bottom, right, bottom);
+    painter->drawLine(left, bottom, left, top);
+    for (const bool isX : {true, false}) {
+        for (const auto &[value, isMajor] : TicksOf(isX).ticks) {
             const int place = isX ? Column(value) : Row(value);
-            if (grid && place > (isX ? left : top) && place < (isX ? right : bottom)) {
+            if ((isX ? xGrid : yGrid) && place > (isX ? left : top) && place < (isX ? right : bottom)) {
                 painter->setPen(gridPen);
                 painter->drawLine(isX ? QLine(place, bottom - 2, place, top + 2) : QLine(left + 2, place, right - 2, place));
             }
             painter->setPen(axisPen);
             const int reach = RoundToInt(isX ? height * (isMajor ? 0.015 : 0.01) : width * (isMajor ? 0.0105 : 0.007));
             painter->drawLine(isX ? QLine(place, bottom, place, bottom - reach) : QLine(left, place, left + reach, place));
-            const bool hasText = isMajor ? major++ % stride == 0 : minorTexts;
-            if (!showsNumbers || !hasText)
-                continue;
-            const QString text = axis.Text(value);
-            const int size = metrics.horizontalAdvance(text);
-            painter->drawText(isX ? QPoint(place - size / 2, bottom + 15) : QPoint(left - size - 4, place + metrics.ascent() / 2 - 1), text);
         }
-        if (!showsNumbers || !axis.exponent)
-            return;
-        const QString text = QString(isX ? "* 10 ** %1" : "*10**%1").arg(axis.exponent);
-        const int size = metrics.horizontalAdvance(text);
-        painter->drawText(isX ? QPoint(right - size, bottom + 30) : QPoint(std::max(left - size + 8, 0), top - 8), text);
-    };
-    painter->setPen(axisPen);
-    painter->drawLine(left, bottom, right, bottom);
-    painter->drawLine(left, bottom, left, top);
-    drawAxis(mXDrawn, true, xGrid, showsXNumbers);
-    drawAxis(mYDrawn, false, yGrid, showsYNumbers);
+    }
     painter->setPen(Qt::black);
+}
+
+TAxisTicks TPlot::TicksOf(bool isX) const
+{
+    const QRect frame = mView.GetViewRect();
+    return isX ? TAxisTicks(mXDrawn, frame.right() - frame.left(), mHabits.xDivisions)
+               : TAxisTicks(mYDrawn, frame.bottom() - frame.top(), mHabits.yDivisions);
+}
+
+/// The numbers beside the ticks, and what they count: the power of ten that they are multiplied
+/// by, and the unit. That stands above the y axis and below the x axis; in a window too low for
+/// it, it ends the row of numbers.
+void TPlot::DrawNumbers(QPainter *painter)
+{
+    const QRect frame = mView.GetViewRect();
+    const QSize size = mView.Widget()->size();
+    const TAxisTicks x = TicksOf(true), y = TicksOf(false);
+    const auto scaleOf = [](const TAxisTicks &axis, bool showsNumbers, const char *power, const QString &unit) {
+        const QString factor = showsNumbers && axis.exponent ? QString(power).arg(axis.exponent) : QString();
+        return (factor + (unit.isEmpty() ? unit : " [" + unit + ']')).trimmed();
+    };
+    const QString xScale = scaleOf(x, showsXNumbers, "* 10 ** %1", XUnit());
+    const QString yScale = scaleOf(y, showsYNumbers, "*10**%1", YUnit());
+    painter->setPen(Qt::black);
+    painter->setFont(PlotFont(9 * 1.2));
+    const QFontMetrics metrics(painter->font());
+    const int xWidth = metrics.horizontalAdvance(xScale), yWidth = metrics.horizontalAdvance(yScale);
+    painter->drawText(std::max(frame.left() - yWidth + 8, 2), std::max(frame.top() - 8, metrics.ascent()), yScale);
+    const bool hasRow = frame.bottom() + 30 + metrics.descent() <= size.height();
+    const int xPlace = hasRow ? frame.center().x() - xWidth / 2 : size.width() - xWidth - 2;
+    painter->drawText(xPlace, frame.bottom() + (hasRow ? 30 : 15), xScale);
+    painter->setFont(PlotFont(9));
+    if (showsXNumbers)
+        DrawNumbers(painter, x, true, hasRow ? size.width() : xPlace);
+    if (showsYNumbers)
+        DrawNumbers(painter, y, false, 0);
+}
+
+/// Those of one axis that have room; of the x axis they end before a place.
+void TPlot::DrawNumbers(QPainter *painter, const TAxisTicks &axis, bool isX, int end)
+{
+    const QRect frame = mView.GetViewRect();
+    const QFontMetrics metrics(painter->font());
+    int size = metrics.height();
+    if (isX)
+        for (const auto &tick : axis.ticks)
+            size = std::max(size, metrics.horizontalAdvance(axis.Text(tick.value)) + 6);
+    const int length = isX ? frame.right() - frame.left() : frame.bottom() - frame.top();
+    const double distance = length * axis.step / (isX ? mXDrawn : mYDrawn).Span();
+    const int majors = int(std::count_if(axis.ticks.begin(), axis.ticks.end(), [](auto &tick) { return tick.isMajor; }));
+    const bool all = majors < 2 || distance > std::max(size, isX ? kLeastXDistance : kLeastYDistance);
+    const int stride = LabelStride(all ? distance : length / double(majors), size);
+    int index = 0;
+    for (const auto &[value, isMajor] : axis.ticks) {
+        if (!(all || isMajor) || index++ % stride != 0)
+            continue;
+        const QString text = axis.Text(value);
+        const int width = metrics.horizontalAdvance(text);
+        if (isX) {
+            if (const int left = Column(value) - width / 2; left + width < end)
+                painter->drawText(left, frame.bottom() + 15, text);
+            continue;
+        }
+        // A long one reaches over the curves rather than lose its first digits.
+        const int left = std::max(frame.left() - width - 4, 1), baseline = Row(value) + metrics.ascent() / 2 - 1;
+        if (left + width > frame.left())
+            painter->fillRect(left, baseline - metrics.ascent(), width, metrics.height(), kTextBackground);
+        painter->drawText(left, baseline, text);
+    }
 }
 
 // --- curves
@@ -196,6 +218,23 @@ void TPlot::DrawAxes(QPainter *painter, bool xGrid, bool yGrid)
 void TPlot::DrawCurve(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style)
 {
     const QRect frame = mView.GetViewRect();
+    if (style.color.alpha < 1) {
+        // By itself first: over each other, its own lines and markers would be denser.
+        const double ratio = std::clamp(painter->deviceTransform().m11(), 1.0, 4.0);
+        QImage layer((QSizeF(mView.Widget()->size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+        layer.setDevicePixelRatio(ratio);
+        layer.fill(Qt::transparent);
+        QPainter onLayer(&layer);
+        TGraphStyle opaque = style;
+        opaque.color.alpha = 1;
+        DrawCurve(&onLayer, x, y, count, opaque);
+        onLayer.end();
+        painter->save();
+        painter->setOpacity(double(style.color.alpha));
+        painter->drawImage(0, 0, layer);
+        painter->restore();
+        return;
+    }
     painter->save();
     painter->setClipRect(frame);
     painter->setPen(QPen(RGBToColor(style.color), 2));
@@ -352,8 +391,9 @@ void TPlot::DrawCircle(QPainter *painter, float x, float y, float radius, const 
 
 // --- over the curves
 
-void TPlot::DrawObjects(QPainter *painter)
+void TPlot::DrawForeground(QPainter *painter)
 {
+    DrawNumbers(painter);
     painter->save();
     painter->setClipRect(mView.GetViewRect());
     SetGraphPainter(painter);
@@ -391,9 +431,10 @@ void TPlot::DrawCursor(QPainter *painter) const
         const QFontMetrics metrics(painter->font());
         const int width = metrics.horizontalAdvance(text);
         const int left = column + 4 + width <= frame.right() ? column + 4 : column - 4 - width;
-        painter->fillRect(left, baseline - metrics.ascent(), width, metrics.height(), QColor(255, 255, 255, 210));
+        painter->fillRect(left, baseline - metrics.ascent(), width, metrics.height(), kTextBackground);
         painter->drawText(left, baseline, text);
     };
     drawText(xText, frame.bottom() - 10);
-    drawText(yText, int(frame.bottom() + 0.9 * (frame.top() - frame.bottom())));
+    // Below the line of rulers, which have their length above it.
+    drawText(yText, int(frame.top() + 0.1 * frame.height()) + QFontMetrics(painter->font()).ascent() + 6);
 }

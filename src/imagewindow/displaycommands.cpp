@@ -38,13 +38,13 @@ bool HasPalette(const TView &view)
 TCommandTable DisplayCommands()
 {
     static const TCommand rows[] = {
-        {"displayImageModulus", Code("modu"), kComplex, ShowPart<kShowModulus>, kComplex,
+        {"displayImageModulus", Code("modu"), kOnePart, ShowPart<kShowModulus>, kOnePart,
          ShowsPart<kShowModulus>},
-        {"displayImagePhase", Code("phas"), kComplex, ShowPart<kShowPhase>, kComplex, ShowsPart<kShowPhase>},
-        {"displayImageModulusSquare", Code("mdsq"), kComplex, ShowPart<kShowModulusSquared>, kComplex,
+        {"displayImagePhase", Code("phas"), kOnePart, ShowPart<kShowPhase>, kOnePart, ShowsPart<kShowPhase>},
+        {"displayImageModulusSquare", Code("mdsq"), kOnePart, ShowPart<kShowModulusSquared>, kOnePart,
          ShowsPart<kShowModulusSquared>},
-        {"displayImageRealPart", Code("real"), kComplex, ShowPart<kShowReal>, kComplex, ShowsPart<kShowReal>},
-        {"displayImageImaginaryPart", Code("imag"), kComplex, ShowPart<kShowImaginary>, kComplex,
+        {"displayImageRealPart", Code("real"), kOnePart, ShowPart<kShowReal>, kOnePart, ShowsPart<kShowReal>},
+        {"displayImageImaginaryPart", Code("imag"), kOnePart, ShowPart<kShowImaginary>, kOnePart,
          ShowsPart<kShowImaginary>},
         {"doSetGrayScalePalette", Code("gray"), 0, SetPalette<&TImage::ResetGrayPalette>, kNotForCurves,
          HasPalette<kGreyPalette>},

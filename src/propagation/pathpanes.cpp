@@ -62,7 +62,7 @@ void TPropagatePeaksWidget::SetPaths(const TPeakPaths *newPaths)
         curve.count = path.Planes() - 1; // the last plane is left out
         curve.style = mStyle;
         if (i > 0)
-            curve.style.color = CurveColor(mStyle.color, double(i) / double(count));
+            curve.style.color = CurveColor(double(i) / double(count));
         plot.curves.push_back(std::move(curve));
         for (int plane = 0; plane < path.Planes(); ++plane) {
             plot.xExtent.Include(path.At(plane).x);
@@ -173,7 +173,7 @@ void TPropagatePeaksWidget::DrawPaths(QPainter *painter)
         DrawPath(painter, mSelected, style);
     }
     plot.DrawAxes(painter, false, false);
-    plot.DrawObjects(painter);
+    plot.DrawForeground(painter);
 }
 
 /// With a ring behind its longest step, and its circle.

@@ -23,6 +23,7 @@ private slots:
             {1, 1.004, 0, "1.0000", "1.0040"},
             {100, 100.5, 0, "100.0", "100.5"},
             {-0.0005, 0.0005, -4, "-5.00", "5.00"},
+            {225, 1875, 0, "400", "1800"},
         };
         for (const auto &[min, max, exponent, first, last] : kCases) {
             const TAxisTicks axis({min, max}, 560, {500, 250, 125});
@@ -44,6 +45,10 @@ private slots:
         const TAxisRange constant = TAxisRange{3, 3}.WithMargins();
         QVERIFY(std::abs(constant.max - 3.15) < 1e-9 && std::abs(constant.min - (3 - 0.05 * 3.15)) < 1e-9);
         QCOMPARE((TAxisRange{0, 10}.WithMargins().min), -0.5);
+        // Values that differ by their rounding, the smallest and nearly the largest.
+        for (const auto &range : {TAxisRange{3, 3.0000002}, TAxisRange{-5e8, -5e8 + 32}, TAxisRange{1e-42, 3e-42}, TAxisRange{-3e38, 3e38}})
+            for (const TAxisRange &shown : {range.Widened(), range.WithMargins()})
+                QVERIFY(shown.IsUsable() && shown.min <= range.min && shown.max >= range.max);
         for (const double factor : {1.2, 1 / 1.2}) {
             TAxisRange axis{20000, 21000};
             for (int i = 0; i < 2000; ++i)

@@ -16,6 +16,7 @@
 #include "graphs/graphwindow.h"
 #include "graphs/runningchisquarewindow.h"
 #include "peaks/table.h"
+#include "processing/correlation.h"
 
 #include <QComboBox>
 #include <QTemporaryDir>
@@ -124,6 +125,23 @@ private slots:
         }
     }
 
+    /// A curve that lies over itself is no denser there.
+    void opacityIsThatOfTheCurve()
+    {
+        TGraphWindow *const graph = OpenGraph(NewLine(400, [](int x) { return x % 2; }));
+        TGraphStyle &style = graph->plot.curves[0].style;
+        style.showGrid = false;
+        style.drawStyle = TGraphStyle::kFilledAndLine;
+        style.color = {0, 0, 0, 0.4f};
+        const QImage picture = graph->Widget()->grab().toImage();
+        const QRect frame = graph->GetViewRect().adjusted(20, 20, -20, -20);
+        int darkest = 255;
+        for (int y = frame.top(); y < frame.bottom(); ++y)
+            for (int x = frame.left(); x < frame.right(); ++x)
+                darkest = std::min(darkest, qGray(picture.pixel(x, y)));
+        QVERIFY(std::abs(darkest - 0.6 * 255) <= 2);
+    }
+
     void aTransformShowsItsFrequencies()
     {
         const auto wave = NewLine(512, [](int i) { return 3 * std::cos(TwoPi * 20 * i / 512); }, 0.5f, kNanometre);
@@ -161,6 +179,74 @@ private slots:
         }
     }
 
+    /// The first and the last sample and a peak between them, after one command or several.
+    void curvesStayInPlace()
+    {
+        const auto peak = [](int x, int = 0) { return 10 * std::exp(-0.5 * (x - 12) * (x - 12)); };
+        const auto spectrum = NewLine(40, peak, 0.5f, kElectronVolt);
+        const auto pair = NewImage(40, 2, "Pair", peak);
+        pair->SetCalibration(0.5, 0.5, kElectronVolt);
+        pair->displayType = kLines;
+        spectrum->xOrigin = pair->xOrigin = -20;
+        const auto x = NewLine(40, [](int i) { return 10 - 0.5 * i; }), uneven = NewLine(40, [](int i) { return i * i; });
+        enum { kSpectrum, kPair, kFalling, kUneven };
+        TGraphWindow *const graphs[] = {OpenGraph(spectrum), OpenGraph(pair),
+                                        new TGraphWindow("Falling", &x->array, spectrum->array, "eV", "Counts"),
+                                        new TGraphWindow("Uneven", &uneven->array, spectrum->array, "mrad", "nm")};
+        static const struct {
+            int graph;
+            QList<const char *> commands;
+            double first, last, peak;
+            const char *unit;
+        } kCases[] = {
+            {kSpectrum, {"doSmooth"}, -20, -0.5, -14, "eV"},
+            {kSpectrum, {"doOversample"}, -20, -0.25, -14, "eV"},
+            {kSpectrum, {"doPad"}, -25, 4.5, -14, "eV"},
+            {kSpectrum, {"doAutoCorrelate"}, -10, 9.5, 0, "eV"},
+            {kSpectrum, {"doCommandFFT"}, -1, 0.95, 0, "1/eV"},
+            {kSpectrum, {"doPowerSpectrum"}, -1, 0.95, 0, "1/eV"},
+            {kSpectrum, {"doCommandFFT", "extractImageRealPart"}, -1, 0.95, 0, "1/eV"},
+            {kSpectrum, {"doCommandFFT", "doCommandIFFT"}, -20, -0.5, -14, "eV"},
+            {kPair, {"doOversample"}, -20, -0.25, -14, "eV"},
+            {kPair, {"doPad"}, -25, 4.5, -14, "eV"},
+            {kPair, {"doAutoCorrelate"}, -10, 9.5, 0, "eV"},
+            {kPair, {"doCommandFFT", "doCommandIFFT"}, -20, -0.5, -14, "eV"},
+            {kFalling, {"doSmooth"}, 10, -9.5, 4, "eV"},
+            {kFalling, {"doOversample"}, 10, -9.75, 4, "eV"},
+            {kFalling, {"doPad"}, 15, -14.5, 4, "eV"},
+            {kFalling, {"doAutoCorrelate"}, -10, 9.5, 0, "eV"},
+            {kFalling, {"doCommandFFT", "doCommandIFFT"}, -9.5, 10, 4, "eV"},
+            {kUneven, {"doOversample"}, 0, 1521 + 77 / 2.0, 144, "mrad"},
+            {kUneven, {"doPad"}, -10, 1521 + 10 * 77, 144, "mrad"},
+            {kUneven, {"doPowerSpectrum"}, -20 / 1560.0, 19 / 1560.0, 0, "1/mrad"},
+            {kUneven, {"doCommandFFT", "doCommandIFFT"}, 0, 1521, 156, "mrad"}, // in steps of 39
+        };
+        for (const auto &[graph, commands, first, last, place, unit] : kCases) {
+            TGraphWindow *window = graphs[graph];
+            const int height = graph == kPair ? 2 : 1;
+            for (const char *command : commands) {
+                if (command == QString("doPad"))
+                    AcceptDialog({{"width", "60"}, {"height", QString::number(height)}});
+                else if (command == QString("doOversample"))
+                    AcceptDialog();
+                window = GraphFrom(window, command);
+                QVERIFY(window);
+            }
+            QCOMPARE(int(window->plot.curves.size()), height);
+            for (const auto &curve : window->plot.curves) {
+                const double highest = curve.x[std::max_element(curve.y.begin(), curve.y.end()) - curve.y.begin()];
+                const double off = std::max({std::abs(curve.x.front() - first), std::abs(curve.x.back() - last),
+                                             std::abs(highest - place)});
+                if (!(off < 1e-6 * std::abs(last - first)))
+                    qWarning("%d %s: %g ... %g, peak at %g", graph, commands.last(), curve.x.front(), curve.x.back(), highest);
+                QVERIFY(off < 1e-6 * std::abs(last - first));
+            }
+            QCOMPARE(window->plot.XUnit(), QString(unit));
+        }
+        QCOMPARE(graphs[kUneven]->plot.YUnit(), QString("nm"));
+        QCOMPARE(CurveOf(*CrossCorrelate(*spectrum, *spectrum), 0).x[20], 0.0f);
+    }
+
     /// Each by itself; x/y data stay so, and statistics mean y.
     void commandsTakeCurves()
     {
@@ -181,6 +267,16 @@ private slots:
         QVERIFY(!points->HasCommand("extractImageRealPart"));
         points->RunCommand("doReportAllStatistics");
         QVERIFY(Recorded().log.contains("Mean = 3.000000") && Recorded().log.contains("Sum = 12.00"));
+        QTemporaryDir folder;
+        Recorded().paths << folder.filePath("values.raw");
+        points->RunCommand("doExportAs4ByteReal");
+        QFile file(folder.filePath("values.raw"));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readAll(), QByteArray(reinterpret_cast<const char *>(y), sizeof y));
+        AcceptDialog({{"width", "6"}, {"padWithMean", ""}});
+        TGraphWindow *const padded = GraphFrom(points, "doPad");
+        QVERIFY(padded);
+        QCOMPARE(padded->plot.curves[0].y[0], 3.0f);
         TGraphWindow *const inverse = GraphFrom(points, "doInvert");
         QVERIFY(inverse);
         QCOMPARE(inverse->plot.curves[0].x, std::vector<float>(x, x + 4));
@@ -247,6 +343,12 @@ private slots:
         double x = 2.5, y = 560;
         graph->DataToPixel(x, y);
         QTest::mouseClick(graph->Widget(), Qt::LeftButton, {}, QPoint(int(x), int(y)));
+        QVERIFY(trace->marker1.set);
+        QVERIFY(std::abs(trace->marker1.position - 50) <= 1);
+
+        // It stays there when the curve is made anew, whatever part of it is seen.
+        graph->plot.xAxis.Take(2, 3);
+        image->UpdateDisplay(true);
         QVERIFY(trace->marker1.set);
         QVERIFY(std::abs(trace->marker1.position - 50) <= 1);
 
@@ -326,6 +428,42 @@ private slots:
         SetCurrentTool(kRulerTool);
         QTest::mouseClick(canvas, Qt::LeftButton, {}, pixel(60));
         QCOMPARE(graph->displayObjects->Count(), 1);
+
+        // Of two that overlap, the selected one has its handles at hand.
+        SetCurrentTool(kRulerTool);
+        DragOver(canvas, pixel(10), pixel(40));
+        auto *const longer = static_cast<TGraphRuler *>(graph->displayObjects->NewestItem());
+        longer->SetSelected(false);
+        ruler->SetSelected(true);
+        const QPoint end(pixel(40).x(), frame.top() + frame.height() / 10);
+        DragOver(canvas, end, end + pixel(55) - pixel(40));
+        QCOMPARE(ruler->GetInfoText(), QString("Ruler:\nL=35 eV"));
+        QCOMPARE(longer->GetInfoText(), QString("Ruler:\nL=30 eV"));
+    }
+
+    /// Whatever part of the curve is seen, and wherever its samples lie.
+    void readingsAreThoseOfSamples()
+    {
+        const auto line = NewLine(3000, [](int x) { return x; });
+        for (const double origin : {0.0, 0.4}) {
+            line->xOrigin = float(origin);
+            TGraphWindow *const graph = OpenGraph(line);
+            QCOMPARE(graph->plot.CountsSamples(), origin == 0);
+            auto *const ruler = new TGraphRuler({100, 100}, graph, graph->plot, {1, 0, 0, 1});
+            graph->AddDisplayObject(ruler);
+            ruler->firstX = 1000.6;
+            ruler->secondX = 1201.3;
+            const double length = ruler->Length();
+            QVERIFY(std::abs(length - (origin == 0 ? 200 : 201)) < 1e-3);
+            graph->plot.xAxis.Take(995, 1205);
+            QCOMPARE(ruler->Length(), length);
+
+            Recorded().description = "Another image"; // the read-out is of this one
+            QMouseEvent move(QEvent::MouseMove, {200, 200}, Qt::NoButton, Qt::NoButton, {});
+            QApplication::sendEvent(graph->Widget(), &move);
+            QVERIFY(Recorded().description.contains(line->name));
+            line->InvalidateDisplay();
+        }
     }
 
     void pastedCurvesJoin()
@@ -353,6 +491,58 @@ private slots:
         QVERIFY(points->plot.Paste(*shorter));
         QCOMPARE(points->plot.curves[1].x[3], 8.5f);
         QCOMPARE(points->plot.curves[0].x[2], 4.0f);
+    }
+
+    /// Spectra that were taken with other energies for each sample, and profiles in other units.
+    void pastedCurvesKeepTheirX()
+    {
+        static const struct {
+            int unit, otherUnit;
+            float first, last;
+        } kCases[] = {{kElectronVolt, kElectronVolt, 300, 309.8f}, {kNanometre, kAngstrom, 30, 30.98f},
+                      {kNanometre, kPixels, -20, 4.5f}}; // which has no x of its own
+        for (const auto &[unit, otherUnit, first, last] : kCases) {
+            const auto line = NewLine(40, [](int x) { return x; }, 0.5f, unit);
+            const auto other = NewLine(50, [](int x) { return -x; }, 0.2f, otherUnit);
+            line->xOrigin = -20;
+            other->xOrigin = 300;
+            TGraphWindow *const graph = OpenGraph(line);
+            graph->plot.curves[0].style.color = {1, 1, 1, 1};
+            QVERIFY(graph->plot.Paste(*other));
+            const auto &old = graph->plot.curves[0], &pasted = graph->plot.curves[1];
+            QCOMPARE(old.x[39], -0.5f);
+            QCOMPARE(old.count, 40);
+            QCOMPARE(pasted.x[0], first);
+            QCOMPARE(pasted.x[49], last);
+            QCOMPARE(pasted.y[49], -49.0f);
+            QVERIFY(pasted.style.color.blue < 0.5); // and can be seen
+            QCOMPARE(graph->plot.Text().count('\n'), 2 * 2 + 40 + 50);
+        }
+        const auto transform = [](int width) {
+            const auto line = NewLine(width, [](int x) { return x; });
+            line->FFT();
+            return line;
+        };
+        TGraphWindow *const graph = OpenGraph(transform(64));
+        QVERIFY(graph->plot.Paste(*transform(64)));
+        QVERIFY(!graph->plot.Paste(*transform(32)));
+        QCOMPARE(Recorded().messages.size(), 1);
+    }
+
+    void aTransformIsReadByItsModulus()
+    {
+        const auto line = NewLine(8, [](int) { return 2; });
+        line->FFT();
+        line->Show();
+        auto *const graph = dynamic_cast<TGraphWindow *>(line->widget);
+        QVERIFY(graph);
+        QCOMPARE(graph->plot.curves[0].y[4], 16.0f);
+        QVERIFY(graph->HasCommand("displayImagePhase") && !graph->HasCommand("doCommandViewAsArgandPlot"));
+        line->IFFT(true);
+        line->Redraw();
+        QVERIFY(graph->HasCommand("doCommandViewAsArgandPlot"));
+        line->SetDisplayType(kArgand);
+        QVERIFY(!graph->HasCommand("displayImagePhase"));
     }
 
     /// In the place of an image window a graph asks and saves as that does.
@@ -477,7 +667,11 @@ private slots:
             QTest::keyClicks(edit, text);
         };
         type("xMin", "5");
-        type("yMax", "-100"); // below the minimum
+        type("yMax", "-200"); // below the minimum
+        const double last = graph->plot.xAxis.max = 19.123456789;
+        type("yMin", "-7");
+        QCOMPARE(graph->plot.yAxis.min, -7.0);
+        QCOMPARE(graph->plot.xAxis.max, last);
         type("opacityValue", "50");
         QCOMPARE(graph->plot.xAxis.min, 5.0);
         QVERIFY(graph->plot.yAxis.max > 38);
