@@ -21,11 +21,9 @@ std::vector<TWaiting> Waiting;
 
 } // namespace
 
-TJobGuard::TJobGuard() : mStarted(!IsInterrupted())
+TJobGuard::TJobGuard() : mStarted(MayStart())
 {
-    if (!mStarted) {
-        ShowMessage("Another calculation is still running.\nPlease stop it or wait for its end.");
-    } else if (Depth++ == 0) {
+    if (mStarted && Depth++ == 0) {
         EventsOfJob = EventDepth();
         StopFlag = false;
     }
@@ -38,6 +36,14 @@ TJobGuard::~TJobGuard()
     for (TWaiting &waiting : std::exchange(Waiting, {}))
         if (waiting.context)
             WhenIdle(waiting.context, std::move(waiting.action));
+}
+
+bool TJobGuard::MayStart()
+{
+    const bool may = !IsInterrupted();
+    if (!may)
+        ShowMessage("Another calculation is still running.\nPlease stop it or wait for its end.");
+    return may;
 }
 
 bool TJobGuard::IsRunning()

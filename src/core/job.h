@@ -18,6 +18,9 @@ public:
     TJobGuard &operator=(const TJobGuard &) = delete;
     explicit operator bool() const { return mStarted; }
 
+    /// For a command that asks before it works: false, and the user has been told, when its
+    /// guard would be refused now.
+    static bool MayStart();
     static bool IsRunning();
     /// Whether the caller comes in through events that a running job has let
     /// through: a command, or the user who closes a window.

@@ -108,4 +108,6 @@ void SetMicroscopeList(std::vector<MicroscopeEntry> list);
 void ReadDefaultMicroscope();
 /// The program-wide set-up gets it too.
 void SetDefaultMicroscope(const MicroscopeEntry &entry);
+/// That of a job, in Å and rad, which has a set-up of its own.
+void KeepDefaultMicroscope(const TMicroscope &microscope);
 MicroscopeEntry DefaultMicroscopeEntry();

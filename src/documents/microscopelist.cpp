@@ -61,6 +61,13 @@ void UseAsDefault(const MicroscopeEntry &entry)
     DefaultMicroscope.ConvertToComputing();
 }
 
+void StoreDefault(const MicroscopeEntry &entry)
+{
+    QSettings store;
+    store.beginGroup("defaultMicroscope");
+    WriteEntry(store, entry);
+}
+
 } // namespace
 
 bool MicroscopeEntry::IsUsable() const
@@ -111,9 +118,13 @@ void ReadDefaultMicroscope()
 void SetDefaultMicroscope(const MicroscopeEntry &entry)
 {
     UseAsDefault(entry);
-    QSettings store;
-    store.beginGroup("defaultMicroscope");
-    WriteEntry(store, entry);
+    StoreDefault(entry);
+}
+
+void KeepDefaultMicroscope(const TMicroscope &microscope)
+{
+    DefaultMicroscope = microscope;
+    StoreDefault(DefaultMicroscopeEntry());
 }
 
 MicroscopeEntry DefaultMicroscopeEntry()

@@ -31,6 +31,13 @@ TReconstructionSetup &TReconstructionSetup::operator=(const TReconstructionSetup
 
 TReconstructionSetup::~TReconstructionSetup() = default;
 
+void TReconstructionSetup::Share(const TReconstructionSetup &source)
+{
+    *this = source;
+    seriesStack = source.seriesStack;
+    exitWaveImage = source.exitWaveImage;
+}
+
 float TReconstructionSetup::NominalFocus(int index) const
 {
     return microscope.startFocus + float(index * increment) * microscope.focusStep;
@@ -61,7 +68,10 @@ void TReconstructionSetup::Reset()
     exitWavePath.clear();
     seriesStack = nullptr;
     exitWaveImage = nullptr;
-    useExistingExitWave = exitWaveLoaded = seriesReady = multiImage = false;
+    useExistingExitWave = exitWaveLoaded = seriesReady = multiImage = useCustomFocii = false;
+    // Texts and lists of series set these, and no control shows them.
+    nonLinearImaging = false;
+    microscope.vibrationX = microscope.vibrationY = 0;
     baseName = fresh.baseName;
     seriesExtension.clear();
     reconstructionRect = fresh.reconstructionRect;

@@ -95,10 +95,11 @@ struct TReconstructionSetup : TReconstructionValues {
     TReconstructionSetup(const TReconstructionSetup &source);
     TReconstructionSetup &operator=(const TReconstructionSetup &source);
     ~TReconstructionSetup();
+    void Share(const TReconstructionSetup &source); ///< start wave and stack too
 
     void AllocateImageTables(int n); ///< nominal focus, unlocked, no shifts; sets numImages
     void FreeImageTables();
-    void Reset(); ///< forgets the series, keeps the options
+    void Reset(); ///< forgets the series and what only it can tell, keeps the options
     float NominalFocus(int index) const;
 
     TRef<TImageStack> seriesStack; ///< of a series that is one

@@ -1,6 +1,7 @@
 #include "exitwave/correctionwindow.h"
 
 #include "core/host.h"
+#include "core/job.h"
 #include "core/numbers.h"
 #include "core/programstate.h"
 #include "core/safewriter.h"
@@ -314,16 +315,24 @@ void TAberrationCorrectionWindow::RecreateSeries()
     if (!MayReplaceFiles(paths))
         return;
 
-    WriteToLog("Creating/Saving Series...");
-    const TImage &wave = mCorrectedWave ? *mCorrectedWave : *mWave;
+    const TJobGuard job;
+    if (!job)
+        return;
+    // The controls may be used meanwhile.
+    const TImage wave(mCorrectedWave ? *mCorrectedWave : *mWave);
     TMicroscope microscope = ComputingMicroscope(mSetup);
     ReplaceCorrection(microscope, {}, mApplied);
+    std::vector<float> foci = mSetup.foundFocusTable;
+    for (float &focus : foci)
+        focus += mApplied.focus;
+
+    WriteToLog("Creating/Saving Series...");
     TImage image(wave.width, wave.height);
     const auto progress = NewLateProgressReporter("Creating the series");
     for (int i = 0; i < paths.size(); ++i) {
         if (progress->Report(float(i) / float(paths.size())))
-            return;
-        microscope.startFocus = mSetup.foundFocusTable[std::size_t(i)] + mApplied.focus;
+            return WriteToLog("\n---- Canceled ----\n");
+        microscope.startFocus = foci[std::size_t(i)];
         CalculateImageFromWave(wave.array, microscope, wave.samplingX, wave.samplingY, image.array, true);
         if (!image.ExportRaw(paths[i], kFloat32, false))
             return;

@@ -56,6 +56,14 @@ void TRunningChiSquareWindow::finished()
     End("Finished");
 }
 
+/// Nobody could stop the run any more.
+void TRunningChiSquareWindow::closeEvent(QCloseEvent *event)
+{
+    if (mStop->isEnabled())
+        stop();
+    TWindow::closeEvent(event);
+}
+
 void TRunningChiSquareWindow::End(const QString &text)
 {
     mStop->setText(text);

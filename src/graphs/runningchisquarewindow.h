@@ -18,8 +18,8 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 };
 
-/// The window of a running reconstruction, which can be stopped there. The user may close it
-/// at any time, which deletes it: the job keeps it in a QPointer.
+/// The window of a running reconstruction, which can be stopped there, also by closing it. That
+/// deletes the window: the job keeps it in a QPointer.
 class TRunningChiSquareWindow : public TWindow {
     Q_OBJECT
 
@@ -35,6 +35,9 @@ public slots:
     void doCommandSave() override { mGraph->plot.SaveAsText(); }
     void doCommandSaveAs() override { mGraph->plot.SaveAsText(); }
     void on_actionFileMenuAboutToShow() override;
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
 
 private:
     void End(const QString &text);

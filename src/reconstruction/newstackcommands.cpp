@@ -209,6 +209,8 @@ TRef<TImageStack> ReadStack(const TReconstructionSetup &setup)
 
 void CreateStackFromFiles()
 {
+    if (!TJobGuard::MayStart())
+        return;
     TReconstructionSetup setup;
     TRunCreateImageStackDialog dialog(setup);
     if (!RunDialog(dialog))

@@ -30,8 +30,11 @@ public:
     }
     ~TRunWindows() override
     {
-        if (mFit)
-            mFit->finished();
+        if (!mFit)
+            return;
+        mFit->finished();
+        if (!mHasPoints) // the run has not come that far
+            mFit->close();
     }
 
     void Label(const QString &text) override
@@ -44,6 +47,7 @@ public:
     {
         if (mFit)
             mFit->addPoint(iteration, float(chiSquare));
+        mHasPoints = true;
         mMostImages = std::max(mMostImages, TImage::imageCount.load());
         mMostMemory = std::max(mMostMemory, TImage::imageMemory.load());
     }
@@ -79,6 +83,7 @@ private:
     }
 
     QPointer<TRunningChiSquareWindow> mFit = new TRunningChiSquareWindow;
+    bool mHasPoints = false;
     TRef<TImage> mAmplitude, mPhase;
     const int mImagesBefore = TImage::imageCount;
     const qint64 mMemoryBefore = TImage::imageMemory;
@@ -88,24 +93,24 @@ private:
 
 void RunExitWave()
 {
-    TReconstructionSetup choices = ReconstructionSetup();
-    if (!AskForExitWave(choices))
+    if (!TJobGuard::MayStart())
+        return;
+    TReconstructionSetup setup = ReconstructionSetup();
+    if (!AskForExitWave(setup))
         return;
     const TJobGuard job;
     if (!job)
         return;
-    // Other commands go on with the series, and the next run with the choices.
-    TReconstructionSetup &setup = ReconstructionSetup();
-    setup = choices;
-    setup.seriesStack = choices.seriesStack;
-    setup.exitWaveImage = choices.exitWaveImage;
-
+    // The next dialog begins with the choices, and other commands go on with the series and
+    // what the run has found. What they change meanwhile must not reach the run.
+    ReconstructionSetup().Share(setup);
     OpenLogWindow();
     WriteToLog("\n\n*** Starting Gerchberg-Saxton Reconstruction ***\n\n");
     PrintToLog("Running GS Reconstruction...");
     TRunWindows windows;
     windows.Label("Setting Starting Images");
     TExitWave result = ReconstructExitWave(ReadSeries(setup, kExitWaveBytesPerPixel), setup, windows);
+    ReconstructionSetup().Share(setup);
     if (!result.wave)
         return;
     if (result.wasStopped)
@@ -120,6 +125,8 @@ void RunExitWave()
 
 void RunPotential()
 {
+    if (!TJobGuard::MayStart())
+        return;
     TReconstructionSetup setup = ReconstructionSetup();
     if (!AskForPotential(setup))
         return;
@@ -137,6 +144,8 @@ void RunPotential()
 
 void RunPhase()
 {
+    if (!TJobGuard::MayStart())
+        return;
     TReconstructionSetup setup;
     setup.numImages = 3;
     if (!ChooseTIESeries(setup))

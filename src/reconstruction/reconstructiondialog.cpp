@@ -24,12 +24,6 @@ namespace {
 
 constexpr double kAboveZero = TRecordForm::kAboveZero;
 
-MicroscopeEntry EntryOf(const TMicroscope &microscope)
-{
-    return {microscope.name,        microscope.voltage,     microscope.cs,      microscope.cs5,
-            microscope.focusSpread, microscope.convergence, microscope.aperture};
-}
-
 /// What both dialogs have.
 class TReconstructionDialog : public QDialog {
 public:
@@ -182,8 +176,7 @@ void TReconstructionDialog::accept()
     }
     TakeChoices();
     mSetup.microscope.SetHighVoltage(mSetup.microscope.voltage);
-    SetDefaultMicroscope(EntryOf(mSetup.microscope));
-    DefaultMicroscope = ComputingMicroscope(mSetup); // which knows more than is stored
+    KeepDefaultMicroscope(ComputingMicroscope(mSetup));
     QDialog::accept();
 }
 

@@ -138,6 +138,8 @@ void AlignImageSeries(const TReconstructionSetup &setup)
 
 void AskToAlignSeries()
 {
+    if (!TJobGuard::MayStart())
+        return;
     TReconstructionSetup setup;
     setup.phaseCorrelationCutoff = TwoDigits(setup.phaseCorrelationCutoff);
     TAlignImageSeriesDialog dialog(setup);
@@ -150,7 +152,7 @@ void AskToAlignSeries()
 void AskToAlignStack(TView &view)
 {
     const auto *const image = dynamic_cast<TStackImage *>(view.ShownImage());
-    if (!image || !image->stack)
+    if (!image || !image->stack || !TJobGuard::MayStart())
         return;
     const TRef<TImageStack> stack(image->stack);
     TReconstructionSetup setup = ReconstructionSetup();

@@ -276,6 +276,7 @@ void TCorrectionTest::recreatedSeries()
     write("before.1_");
     EnterErrors();
     Click("applyPhasePlate");
+    StopFlag = true; // of an earlier job
     write("after_");
     QVERIFY(Recorded().log.contains("Finished"));
     for (const char *const number : {"07.raw", "08.raw"}) {

@@ -2,6 +2,7 @@
 #include "documents/imagestack.h"
 #include "fileformats/series.h"
 #include "frame/commands.h"
+#include "graphs/runningchisquarewindow.h"
 #include "reconstruction/reconstructiondialog.h"
 #include "simulatedseries.h"
 #include "support/images.h"
@@ -46,6 +47,8 @@ private slots:
     void exitWave();
     void allResults();
     void shownStack();
+    void ownSetup();
+    void closedWindow();
     void earlierSetup();
     void startWave();
     void potential();
@@ -65,6 +68,26 @@ private:
         return nullptr;
     }
 
+    static TRunningChiSquareWindow *RunningFit()
+    {
+        for (TWindow *const window : WindowList)
+            if (auto *const fit = dynamic_cast<TRunningChiSquareWindow *>(window); fit && fit->isVisible())
+                return fit;
+        return nullptr;
+    }
+    /// As soon as a reconstruction works.
+    void WhileItRuns(const std::function<void()> &action)
+    {
+        connect(&mClock, &QTimer::timeout, this, [this, action] {
+            if (!RunningFit())
+                return;
+            mClock.disconnect();
+            action();
+        });
+        mClock.start(0);
+    }
+
+    QTimer mClock;
     QTemporaryDir mFolder;
     const TArray mWave = WaveOf(AtomPhase(0.8));
 };
@@ -138,6 +161,39 @@ void TReconstructionDialogsTest::shownStack()
     QVERIFY(wave);
     QVERIFY(RelativeError(wave->array, mWave) < 0.0121);
     QVERIFY(ReadSeriesImage(ReconstructionSetup(), 19));
+}
+
+/// Neither other windows nor a second run change the one that works.
+void TReconstructionDialogsTest::ownSetup()
+{
+    Recorded().paths = QStringList{Path(1)};
+    AcceptDialog(kChoices);
+    WhileItRuns([] {
+        TReconstructionSetup &setup = ReconstructionSetup();
+        setup.sampling = 0.1f;
+        setup.microscope.SetHighVoltage(100);
+        setup.FreeImageTables();
+        RunCommand("doExitWaveReconstruction");
+    });
+    RunCommand("doExitWaveReconstruction");
+    QCOMPARE(Recorded().messages.size(), 1);
+    TImage *const wave = Shown("atoms__ExitWave");
+    QVERIFY(wave);
+    QVERIFY(RelativeError(wave->array, mWave) < 0.0121);
+    QCOMPARE(wave->samplingX, 0.2f);
+    QCOMPARE(ReconstructionSetup().sampling, 0.2f);
+    QCOMPARE(ReconstructionSetup().foundFocusTable.size(), size_t(20));
+}
+
+/// That stops the run, which shows what it has.
+void TReconstructionDialogsTest::closedWindow()
+{
+    Recorded().paths = QStringList{Path(1)};
+    AcceptDialog(kChoices);
+    WhileItRuns([] { RunningFit()->close(); });
+    RunCommand("doExitWaveReconstruction");
+    QVERIFY(Recorded().log.contains("Canceled"));
+    QVERIFY(!Recorded().log.contains("Cycle #2"));
 }
 
 /// The text that a run leaves describes it.
@@ -260,6 +316,7 @@ void TReconstructionDialogsTest::microscopes()
     QCOMPARE(setup.microscope.voltage, 200.f);
     QCOMPARE(setup.microscope.cs, 1.f);
     QCOMPARE(DefaultMicroscope.cs, 1e7f);
+    QCOMPARE(ReconstructionSetup().microscope.voltage, 300.f);
 }
 
 void TReconstructionDialogsTest::unreadableSeries()
@@ -271,6 +328,7 @@ void TReconstructionDialogsTest::unreadableSeries()
     RunCommand("doExitWaveReconstruction");
     QCOMPARE(Recorded().messages, QStringList("The image other_2.tif has another size than the first one"));
     QVERIFY(!Shown("other__ExitWave"));
+    QVERIFY(!RunningFit());
 }
 
 TAVRO_TEST(TReconstructionDialogsTest)

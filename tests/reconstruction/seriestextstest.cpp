@@ -245,6 +245,10 @@ void TSeriesTextsTest::lists()
     QVERIFY(!setup.imagesAreSimulated && setup.alignImages);
     QCOMPARE(RawImportSettings.byteOffset, qint64(4));
     QCOMPARE(ReadSeriesImage(setup, 0)->PixelValue(1, 0), 2.f);
+    // No other series has that.
+    setup.Reset();
+    QCOMPARE(setup.microscope.vibrationY, 0.f);
+    QCOMPARE(setup.microscope.aperture, 1.5f);
 }
 
 void TSeriesTextsTest::damagedLists_data()
