@@ -2,6 +2,7 @@
 
 #include "core/programstate.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "fileformats/hdffile.h"
 
 #include <QJsonDocument>
@@ -83,16 +84,15 @@ TEMDAxis ReadAxis(const HDFFileContents &contents, const HDFFileObject &object)
         else if (attribute.name.contains("units"))
             unit = attribute.Text().remove(QRegularExpression("[][_]"));
     }
-    if (unit.compare("A", Qt::CaseInsensitive) == 0)
-        axis.unit = kAngstrom;
-    else if (unit.compare("nm", Qt::CaseInsensitive) == 0)
-        axis.unit = kNanometre;
+    axis.unit = UnitNamed(unit).value_or(kPixels);
 
     const HDFDataset values(contents.file, object.path);
     if (values.dimensions.size() == 1 && values.dimensions[0] > 1) {
         const std::vector<double> first = values.ReadNumbers({0}, {2});
-        if (!first.empty())
+        if (!first.empty()) {
+            axis.first = first[0];
             axis.step = first[1] - first[0];
+        }
     }
     return axis;
 }
@@ -162,6 +162,8 @@ TRef<TImage> ReadEMDPlane(const HDFDataset &data, const std::vector<TEMDAxis> &a
     const size_t x = data.hasRowsFirst, y = part.height > 1 ? !x : x;
     if (!axes.empty() && axes[x].unit == axes[y].unit)
         image->SetCalibration(axes[x].step, axes[y].step, axes[x].unit);
+    if (!axes.empty() && part.height == 1 && std::isfinite(float(axes[x].first)))
+        image->xOrigin = float(axes[x].first); // of a spectrum
     return image;
 }
 

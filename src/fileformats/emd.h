@@ -12,7 +12,7 @@ struct HDFFileObject;
 /// What a dimension of a data set is, as the file tells.
 struct TEMDAxis {
     QString name;
-    double step = 1; ///< from one value to the next
+    double first = 0, step = 1; ///< the first value, and from one to the next
     int unit = kPixels;
 
     bool IsComplex() const { return name.compare("complex", Qt::CaseInsensitive) == 0; }

@@ -36,6 +36,7 @@ TRef<TImage> NewPoints(const TArray &x, const TArray &y)
         }
     auto image = TRef<TImage>::Adopt(new TImage(std::move(points), 90));
     image->displayType = kLines;
+    image->complexDisplayMode = kShowImaginary; // y, where it is a picture
     const float step = width > 1 ? x.ValueAt(1, 0) - x.ValueAt(0, 0) : 1;
     if (step > 0 && std::isfinite(step))
         image->samplingX = image->samplingY = step;

@@ -308,7 +308,7 @@ bool TPlot::Paste(const TImage &other)
 
     // The rows as the present image holds them. Samples at other places make x/y data of all.
     const bool ownX = intoPoints || (kind == TCurveKind::kSamples && !sharesAxis);
-    const bool isComplex = mImage->isComplex || (ownX && !intoPoints);
+    const bool becomesPoints = ownX && !intoPoints, isComplex = mImage->isComplex || becomesPoints;
     const int oldCurves = int(curves.size()), added = CountCurves(other);
     const int rowsEach = kind == TCurveKind::kRowPairs ? 2 : 1, width = std::max(mImage->width, other.width);
     TArray rows(width, (oldCurves + added) * rowsEach, isComplex ? TArray::kComplex : TArray::kReal);
@@ -333,10 +333,10 @@ bool TPlot::Paste(const TImage &other)
     const auto joined = TRef<TImage>::Adopt(new TImage(*mImage));
     joined->array = std::move(rows);
     joined->ArrayReplaced();
-    joined->displayType = isComplex == mImage->isComplex ? mImage->displayType : int(kLines);
+    joined->displayType = becomesPoints ? int(kLines) : mImage->displayType;
     joined->ContentChanged();
     joined->extentX = float(width) * joined->samplingX;
-    joined->complexDisplayMode = mImage->complexDisplayMode;
+    joined->complexDisplayMode = becomesPoints ? int(kShowImaginary) : mImage->complexDisplayMode;
     joined->windowTag = mImage->windowTag;
     joined->name = mImage->name;
 

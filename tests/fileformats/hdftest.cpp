@@ -203,6 +203,11 @@ void THDFTest::calibration()
             SetText(axis, "name", "R_x");
             SetText(axis, "units", units[i]);
         }
+        const THDFHandle spectrum = AddGroup(file, "spectrum");
+        SetNumber(spectrum, "emd_group_type", H5T_STD_I64LE, 1);
+        AddData(spectrum, "data", H5T_IEEE_F32LE, {4}, Counting(4));
+        SetText(AddData(spectrum, "dim1", H5T_IEEE_F64LE, {4}, {-20, -19.5, -19, -18.5}), "units", "[e_V]");
+
         const QByteArray text = kPixelSize;
         std::vector<double> letters;
         for (const char letter : text)
@@ -226,6 +231,13 @@ void THDFTest::calibration()
 
     const TRef<TImage> picture = ReadEMDPlane(HDFDataset(contents->file, plain.path),
                                               ReadEMDAxes(*contents, plain, 3), {{0, 0, 0}, {true, true, false}});
+    const HDFFileObject &data = *contents->Find("spectrum/data");
+    const TRef<TImage> spectrum =
+        ReadEMDPlane(HDFDataset(contents->file, data.path), ReadEMDAxes(*contents, data, 1), {{0}, {true}});
+    QCOMPARE(spectrum->unitCode, int(kElectronVolt));
+    QCOMPARE(spectrum->samplingX, 0.5f);
+    QCOMPARE(spectrum->xOrigin, -20.0f);
+
     QCOMPARE(picture->samplingX, 0.07f);
     QCOMPARE(picture->samplingY, 0.05f);
     QCOMPARE(picture->unitCode, int(kNanometre));
