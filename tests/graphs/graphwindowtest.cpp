@@ -346,12 +346,6 @@ private slots:
         QVERIFY(trace->marker1.set);
         QVERIFY(std::abs(trace->marker1.position - 50) <= 1);
 
-        // It stays there when the curve is made anew, whatever part of it is seen.
-        graph->plot.xAxis.Take(2, 3);
-        image->UpdateDisplay(true);
-        QVERIFY(trace->marker1.set);
-        QVERIFY(std::abs(trace->marker1.position - 50) <= 1);
-
         const double last = graph->plot.xAxis.max;
         trace->imageEnd = {60, 50};
         trace->ComputeProfile();
@@ -464,6 +458,27 @@ private slots:
             QVERIFY(Recorded().description.contains(line->name));
             line->InvalidateDisplay();
         }
+    }
+
+    void theCursorStaysWhenTheCurveChanges()
+    {
+        const auto line = NewLine(400, [](int x) { return x; });
+        TGraphWindow *const graph = OpenGraph(line);
+        const auto cursorPlace = [graph] {
+            const QImage picture = graph->Widget()->grab().toImage();
+            double x = 0, y = graph->GetViewRect().center().y();
+            while (x < picture.width() && picture.pixel(int(x), int(y)) != QColor(Qt::red).rgb())
+                ++x;
+            graph->PixelToData(x, y);
+            return x;
+        };
+        graph->plot.xAxis.Take(100, 200);
+        double x = 120, y = 0;
+        graph->DataToPixel(x, y);
+        graph->plot.PlaceCursor({int(x), 0});
+        QVERIFY(std::abs(cursorPlace() - 120) < 0.5);
+        line->UpdateDisplay(true); // shows all of it
+        QVERIFY(std::abs(cursorPlace() - 120) < 1);
     }
 
     void pastedCurvesJoin()
