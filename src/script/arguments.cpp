@@ -79,12 +79,12 @@ QString TScriptArguments::WithName(int i, const char *text)
 
 int TScriptArguments::Int(int i)
 {
-    return TruncatedToInt(Number(i));
+    return TruncatedToInt(ExactNumber((*this)[i]));
 }
 
 int TScriptArguments::Rounded(int i)
 {
-    return RoundToInt(Number(i));
+    return RoundToInt(ExactNumber((*this)[i]));
 }
 
 const QString &TScriptArguments::Text(int i)

@@ -6,6 +6,7 @@
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "script/evaluator.h"
 #include "script/imagevalues.h"
 #include "script/interpreter.h"
 #include "script/scriptarray.h"
@@ -117,18 +118,28 @@ TRef<TImage> ShownSection(TImage3D &volume)
     return image;
 }
 
+/// Of what the target can't take, functions without a result and texts let scripts go on.
+void Refuse(const TScriptVariable &target, const TScriptVariable &value)
+{
+    RefusePair(target, "=", value);
+    if (!target.name)
+        return; // no variable of the script
+    const QString reason = value.type == kStringType ? QString(": \"%1\" is a text").arg(value.Text()) : QString();
+    LogForLine("There is nothing to assign to " + target.Name(), reason);
+}
+
 // --- by the type of the target
 
 void AssignToString(TScriptVariable &target, const TScriptVariable &value)
 {
     if (value.IsNumber())
-        target = FormatNumber(VariableToNumber(value));
+        target = NumberText(value);
     else if (value.type == kComplexType)
         target = FormatComplex(value.number.real(), value.number.imag());
     else if (value.type == kStringType)
         target = value;
     else
-        RefusePair(target, "=", value);
+        Refuse(target, value);
 }
 
 void Fill(TImage &image, const TScriptVariable &number)
@@ -200,7 +211,7 @@ void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
             Replace(target, TImage::FromScriptArray(*array));
         RefreshObject(target);
     } else {
-        RefusePair(target, "=", value);
+        Refuse(target, value);
     }
 }
 
@@ -229,7 +240,7 @@ void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
         if (!image)
             FailMissing("The Image %1 does not exist", value);
         if (!volume)
-            FailMissing("The Image3D %1 does not exist", target);
+            throw TScriptException{(value.name || !image->hasFile ? value.Name() : image->fileInfo.fileName()) + " is an image"};
         if (image->width != volume->nx || image->height != volume->ny)
             throw TScriptException{"Images need to have the same dimensions"};
         *volume = *image;
@@ -250,7 +261,7 @@ void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
             FailMissing("The ImageStack %1 does not exist", value);
         Replace(target, TRef<TImage3D>::Adopt(new TImage3D(*value.Stack())));
     } else {
-        RefusePair(target, "=", value);
+        Refuse(target, value);
     }
 }
 
@@ -266,7 +277,7 @@ void AssignToVector(TScriptVariable &target, const TScriptVariable &value)
     else if (value.GetVector())
         vector = *value.GetVector();
     else
-        RefusePair(target, "=", value);
+        Refuse(target, value);
 }
 
 void AssignToMatrix(TScriptVariable &target, const TScriptVariable &value)
@@ -281,7 +292,7 @@ void AssignToMatrix(TScriptVariable &target, const TScriptVariable &value)
     else if (value.GetMatrix())
         matrix = *value.GetMatrix();
     else
-        RefusePair(target, "=", value);
+        Refuse(target, value);
 }
 
 /// What every image of the stack becomes.
@@ -321,7 +332,7 @@ void AssignToStack(TScriptVariable &target, const TScriptVariable &value)
     } else if (IsScalar(value) || value.IsImage()) {
         FillStack(target, value);
     } else {
-        RefusePair(target, "=", value);
+        Refuse(target, value);
     }
 }
 
@@ -332,9 +343,9 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
     switch (target.type) {
     case kIntType:
         if (value.IsNumber())
-            target.integer = TruncatedToInt(VariableToNumber(value));
+            TakeNumber(target, value);
         else
-            RefusePair(target, "=", value);
+            Refuse(target, value);
         break;
     case kComplexType:
         if (value.IsNumber())
@@ -342,16 +353,16 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
         else if (value.type == kComplexType)
             target = value;
         else
-            RefusePair(target, "=", value);
+            Refuse(target, value);
         break;
     case kEmptyType:
     case kNumberType:
         if (value.IsNumber())
-            target = VariableToNumber(value);
+            TakeNumber(target, value);
         else if (value.HasObject() || value.type == kComplexType)
             target = value;
         else
-            RefusePair(target, "=", value);
+            Refuse(target, value);
         break;
     case kStringType: AssignToString(target, value); break;
     case kImageType:
@@ -367,9 +378,9 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
         if (value.Microscope())
             target = value;
         else
-            RefusePair(target, "=", value);
+            Refuse(target, value);
         break;
-    default: RefusePair(target, "=", value);
+    default: Refuse(target, value);
     }
     return target;
 }
@@ -382,9 +393,9 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
         return;
     case kNumberType:
         if (value.IsNumber())
-            target.number = VariableToNumber(value);
+            TakeNumber(target, value);
         else
-            RefusePair(target, "=", value);
+            Refuse(target, value);
         return;
     case kComplexType:
         if (IsScalar(value))
@@ -392,15 +403,15 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
         else if (value.Image())
             target = Taken(value);
         else
-            RefusePair(target, "=", value);
+            Refuse(target, value);
         return;
     case kStringType:
-        if (value.type == kIntType)
-            target = QString::number(value.integer);
+        if (IsWhole(value))
+            target = NumberText(value);
         else if (value.type == kNumberType)
-            target = QString::asprintf("%f", value.number.real());
+            target = QString(DecimalText(value.number.real()));
         else if (value.type == kComplexType)
-            target = QString::asprintf("%f,%f", value.number.real(), value.number.imag());
+            target = QString(DecimalText(value.number.real()) + ',' + DecimalText(value.number.imag()));
         else
             AssignVariable(target, value);
         return;

@@ -36,6 +36,8 @@ void EvalNumber(const TExpression &expression, TScriptVariable &result)
 {
     result.type = kNumberType;
     result.number = expression.number;
+    result.isWhole = expression.isWhole;
+    result.integer = expression.integer;
 }
 
 void EvalString(const TExpression &expression, TScriptVariable &result)
@@ -52,10 +54,14 @@ void ReadVariable(TScriptVariable &variable, TScriptVariable &result)
     case kIntType:
         result.type = kNumberType;
         result.number = float(variable.integer);
+        result.isWhole = true;
+        result.integer = variable.integer;
         return;
     case kNumberType:
     case kComplexType:
         result.type = variable.type;
+        result.isWhole = variable.isWhole;
+        result.integer = variable.integer;
         result.number = variable.number;
         return;
     case kComplexImageType:
@@ -69,6 +75,16 @@ void ReadVariable(TScriptVariable &variable, TScriptVariable &result)
     }
     result.object = variable.object;
     result.hold = TScriptVariable::kCopy;
+}
+
+std::shared_ptr<ScriptArray> HeldArray(const TExpression &expression)
+{
+    const TExpression *root = &expression;
+    while (root->evaluate == EvalIndex)
+        root = root->parts[0].get();
+    const TScriptVariable *const variable = root->name ? FindVariable(*root->name) : nullptr;
+    const auto *const array = variable ? std::get_if<std::shared_ptr<ScriptArray>>(&variable->object) : nullptr;
+    return array ? *array : nullptr;
 }
 
 TScriptVariable &NamedVariable(const TExpression &expression)
@@ -108,6 +124,7 @@ void EvalName(const TExpression &expression, TScriptVariable &result)
 /// The element of an array, a pixel or voxel, or a part of an image, volume or stack.
 void EvalIndex(const TExpression &expression, TScriptVariable &result)
 {
+    const auto held = HeldArray(expression);
     const TScriptVariable &variable = NamedVariable(*expression.parts[0]);
     if (variable.Array())
         ReadVariable(NamedVariable(expression), result);
@@ -144,6 +161,7 @@ void EvalUserFunction(const TExpression &expression, TScriptVariable &result)
 
 void EvalMember(const TExpression &expression, TScriptVariable &result)
 {
+    const auto held = HeldArray(*expression.parts[0]);
     TScriptVariable &object = NamedVariable(*expression.parts[0]);
     CurrentRun.position = expression.end;
     if (!expression.symbol)

@@ -10,7 +10,7 @@ using enum TMaskOperation;
 
 int WholePart(const TScriptVariable &value)
 {
-    return TruncatedToInt(VariableToNumber(value));
+    return TruncatedToInt(ExactNumber(value));
 }
 
 template<typename T>
@@ -55,7 +55,7 @@ bool CompareNumbers(const TScriptVariable &left, TMaskOperation operation, const
     const bool hasInt = left.type == kIntType || right.type == kIntType;
     if (isLogic || (hasInt && !isOrder) || (left.type == kIntType && right.type == kIntType))
         return Holds(WholePart(left), operation, WholePart(right));
-    return Holds(VariableToNumber(left), operation, VariableToNumber(right));
+    return Holds(ExactNumber(left), operation, ExactNumber(right));
 }
 
 TScriptVariable Compare(const TScriptVariable &left, TMaskOperation operation, const TScriptVariable &right)

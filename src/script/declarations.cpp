@@ -37,7 +37,7 @@ public:
             Evaluate();
         return mValue;
     }
-    int NextInt() { return TruncatedToInt(VariableToNumber(Next())); }
+    int NextInt() { return TruncatedToInt(ExactNumber(Next())); }
     void End() const
     {
         if (HasNext())
@@ -113,10 +113,8 @@ void Construct(TScriptVariable &variable, const TExpression &declarator)
     TConstruction arguments(declarator);
     switch (variable.type) {
     case kIntType:
-        variable.integer = TruncatedToInt(VariableToNumber(arguments.Next()));
-        break;
     case kNumberType:
-        variable.number = VariableToNumber(arguments.Next());
+        TakeNumber(variable, arguments.Next());
         break;
     case kComplexType: {
         const TScriptVariable &first = arguments.Next();

@@ -1,5 +1,6 @@
 #include "core/errors.h"
 
+#include "core/host.h"
 #include "script/arguments.h"
 #include "script/evaluator.h"
 
@@ -32,6 +33,13 @@ const char *const kSyntaxErrors[] = {
 int LineOf(const QString &text, int position)
 {
     return text.leftRef(position).count('\n') + 1;
+}
+
+void LogForLine(const QString &text, const QString &behind)
+{
+    const int line = LineOf(CurrentRun.text, CurrentRun.position);
+    if (CurrentRun.loggedLines.insert(line).second)
+        WriteToLog(QString("%1 in line %2%3\n").arg(text).arg(line).arg(behind));
 }
 
 void ShowScriptError(const QString &text)
@@ -68,7 +76,7 @@ void AbortScript()
 void RaiseParseError(const TParseError &error)
 {
     CurrentRun.position = error.position;
-    if (error.text)
+    if (!error.text.isEmpty())
         ScriptError(error.text);
     SyntaxError(TSyntaxError(error.error));
 }

@@ -82,7 +82,7 @@ TScriptVariable Compare(int operation, const TScriptVariable &left, const TScrip
     }
 }
 
-bool HoldsNumber(int operation, float left, float right)
+bool HoldsNumber(int operation, double left, double right)
 {
     switch (operation) {
     case kLess: return left < right;
@@ -160,7 +160,7 @@ void EvalRelational(const TExpression &expression, TScriptVariable &result)
     TScriptVariable right;
     Evaluate(second, right);
     if (result.type == kNumberType && right.type == kNumberType) {
-        result.number = HoldsNumber(expression.symbol, result.number.real(), right.number.real());
+        result.SetNumber(HoldsNumber(expression.symbol, result.Exact(), right.Exact()), true);
     } else {
         CurrentRun.position = expression.end;
         result = Compare(expression.symbol, result, right);
@@ -168,11 +168,17 @@ void EvalRelational(const TExpression &expression, TScriptVariable &result)
     Forget(result);
 }
 
+/// The most frequent pair takes the shortest way.
+bool AreNumbers(const TScriptVariable &left, const TScriptVariable &right)
+{
+    return left.type == kNumberType && right.type == kNumberType;
+}
+
 void EvalAdditive(const TExpression &expression, TScriptVariable &result)
 {
     EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
-        if (left.type == kNumberType && right.type == kNumberType)
-            left.number += joiner == '+' ? right.number : -right.number;
+        if (AreNumbers(left, right))
+            left.SetNumber(left.Exact() + (joiner == '+' ? right.Exact() : -right.Exact()), left.isWhole && right.isWhole);
         else if (joiner == '+')
             left += right;
         else
@@ -185,9 +191,9 @@ void EvalMultiplicative(const TExpression &expression, TScriptVariable &result)
     EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
         if (joiner == '%')
             ModuloAssign(left, right);
-        else if (left.type == kNumberType && right.type == kNumberType)
-            left.number = joiner == '*' ? left.number.real() * right.number.real()
-                                        : left.number.real() / right.number.real();
+        else if (AreNumbers(left, right))
+            left.SetNumber(joiner == '*' ? left.Exact() * right.Exact() : left.Exact() / right.Exact(),
+                           joiner == '*' && left.isWhole && right.isWhole);
         else if (joiner == '*')
             left *= right;
         else

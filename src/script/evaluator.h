@@ -4,6 +4,7 @@
 #include "core/report.h"
 #include "script/syntaxtree.h"
 
+#include <set>
 #include <span>
 
 // What the files of the interpreter call of each other.
@@ -17,6 +18,7 @@ struct TScriptRun {
     int quickStatements = 0; ///< since the last look at the clock, which costs more than they do
     const TExpression *call = nullptr; ///< whose arguments ParseArguments reads
     const char *stackLimit = nullptr;
+    std::set<int> loggedLines; ///< that LogForLine has told something for
 };
 extern TScriptRun CurrentRun;
 
@@ -80,6 +82,9 @@ void ReadVariable(TScriptVariable &variable, TScriptVariable &result);
 /// document in a window with that tag, which becomes a local variable. Anything else
 /// ends the run.
 TScriptVariable &NamedVariable(const TExpression &expression);
+/// The array that an expression reaches into, so that it stays: what stands in the expression
+/// may declare the variable anew.
+std::shared_ptr<ScriptArray> HeldArray(const TExpression &expression);
 
 // --- arguments.cpp
 /// Evaluates from left to right into as many values; none leaves its value empty.
@@ -117,6 +122,8 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
 
 // --- errors.cpp
 int LineOf(const QString &text, int position); ///< counted from 1
+/// Writes "text in line 3", and what comes behind it, to the log: once for each line.
+void LogForLine(const QString &text, const QString &behind);
 /// Shows the text with the number of the line, and the line up to the error.
 void ShowScriptError(const QString &text);
 [[noreturn]] void RaiseParseError(const TParseError &error);

@@ -23,7 +23,7 @@ bool ListByPrefix(const QString &prefix)
     const TScriptBuiltin *last = nullptr;
     int count = 0;
     for (const TScriptBuiltin *const builtin : BuiltinTable()) {
-        if (!QString(builtin->name).startsWith(prefix))
+        if (!QString(builtin->name).startsWith(prefix, Qt::CaseInsensitive))
             continue;
         WriteToLog(QString(builtin->name) + '\n');
         last = builtin;

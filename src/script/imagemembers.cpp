@@ -263,21 +263,11 @@ void GetCalibration(TImage &image, TScriptArguments &arguments)
     ScriptResult = image.samplingX;
 }
 
-void SetUnit(TImage &image, int code)
-{
-    if (code < kPixels || code > kElectronVolt)
-        ScriptError("Units are numbers from 0 to 6");
-    image.unitCode = code;
-    image.UpdateUnitStrings();
-}
-
 void SetCalibration(TImage &image, TScriptArguments &arguments)
 {
     if (arguments.Count() < 1 || arguments.Count() > 2)
         return;
-    image.samplingX = image.samplingY = arguments.Number(0);
-    image.extentX = image.width * image.samplingX;
-    image.extentY = image.height * image.samplingY;
+    SetPixelSize(image, arguments.Number(0), arguments.Number(0));
     if (arguments.Count() == 2)
         SetUnit(image, arguments.Rounded(1));
 }

@@ -25,6 +25,24 @@ void Log1(TImage &image)
     image.Log();
 }
 
+void SetPixelSize(TImage &image, float x, float y)
+{
+    if (!(x > 0 && y > 0) || std::isinf(x) || std::isinf(y))
+        ScriptError("The size of a pixel must be a number above 0");
+    image.samplingX = x;
+    image.samplingY = y;
+    image.extentX = float(image.width) * x;
+    image.extentY = float(image.height) * y;
+}
+
+void SetUnit(TImage &image, int code)
+{
+    if (code < kPixels || code > kPerElectronVolt)
+        ScriptError("Units are numbers from 0 to 7");
+    image.unitCode = code;
+    image.UpdateUnitStrings();
+}
+
 TImageOperation Ceiling(TScriptArguments &arguments)
 {
     ExpectOne(arguments, "Wrong number of arguments to 'ceiling(number x'",

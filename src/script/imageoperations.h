@@ -24,6 +24,10 @@ TImageOperation ReadOperation(TScriptArguments &arguments)
         return operation;
 }
 
+// Also for built-in functions. What isn't possible ends the run.
+void SetPixelSize(TImage &image, float x, float y);
+void SetUnit(TImage &image, int code);
+
 void Exp1(TImage &image); ///< the exponential minus 1
 void Log1(TImage &image); ///< the logarithm after adding 1
 

@@ -55,24 +55,32 @@ QString TextOf(const TScriptVariable &value)
         return value.Text();
     if (value.type == kComplexType)
         return FormatComplex(value.number.real(), value.number.imag());
-    return FormatNumber(VariableToNumber(value));
+    return NumberText(value);
 }
 
 // --- numbers
 
 /// Sums take the whole part of the right operand, products and quotients are cut.
-void CombineInt(int &left, TOperation operation, float right)
+void CombineInt(TScriptVariable &left, TOperation operation, double right)
 {
     if (operation == kDivide && right == 0)
         ScriptError("Division of an int by 0");
     if (operation == kAdd || operation == kSubtract) {
-        const unsigned whole = unsigned(TruncatedToInt(right));
-        left = int(operation == kAdd ? unsigned(left) + whole : unsigned(left) - whole);
+        const unsigned whole = unsigned(TruncatedToInt(right)), integer = unsigned(left.integer);
+        left.integer = int(operation == kAdd ? integer + whole : integer - whole);
         return;
     }
-    float result = float(left);
+    double result = double(left.integer);
     Combine(result, operation, right);
-    left = TruncatedToInt(result);
+    constexpr double kWholeFloats = 1 << 24; // up to there 10*0.7 is 7
+    left.integer = TruncatedToInt(std::fabs(result) < kWholeFloats ? double(float(result)) : result);
+}
+
+void CombineNumbers(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
+{
+    double result = ExactNumber(left);
+    Combine(result, operation, ExactNumber(right));
+    left.SetNumber(result, operation != kDivide && IsWhole(left) && IsWhole(right));
 }
 
 void CombineScalars(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
@@ -84,11 +92,9 @@ void CombineScalars(TScriptVariable &left, TOperation operation, const TScriptVa
         Combine(result, operation, right.number);
         left = result;
     } else if (left.type == kIntType) {
-        CombineInt(left.integer, operation, VariableToNumber(right));
+        CombineInt(left, operation, ExactNumber(right));
     } else {
-        float result = left.number.real();
-        Combine(result, operation, VariableToNumber(right));
-        left.number = result;
+        CombineNumbers(left, operation, right);
     }
 }
 
@@ -406,11 +412,11 @@ void RefusePair(const TScriptVariable &left, const char *sign, const TScriptVari
 TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &value)
 {
     if (target.IsNumber() && value.IsNumber()) {
-        const int divisor = TruncatedToInt(VariableToNumber(value));
+        const int divisor = TruncatedToInt(ExactNumber(value));
         if (divisor == 0)
             ScriptError("Remainder of a division by 0");
-        const int remainder = divisor == -1 ? 0 : TruncatedToInt(VariableToNumber(target)) % divisor;
-        SetNumberKeepingType(target, float(remainder));
+        const int remainder = divisor == -1 ? 0 : TruncatedToInt(ExactNumber(target)) % divisor;
+        SetNumberKeepingType(target, remainder, true);
     } else if (target.IsNumber() && value.Image()) {
         TScriptVariable result = value;
         TArray &array = result.Image()->array;
@@ -439,6 +445,7 @@ void NegateVariable(TScriptVariable &variable)
         variable.integer = int(0u - unsigned(variable.integer));
     } else if (variable.type == kNumberType) {
         variable.number = -variable.number.real();
+        variable.integer = -variable.integer;
     } else if (variable.type == kComplexType) {
         variable.number = -variable.number;
     } else if (!IsMissing(variable)) {

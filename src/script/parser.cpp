@@ -32,7 +32,9 @@ private:
     bool Accept(int delimiter);
     void Expect(int delimiter, TSyntaxError error);
     void SkipLineEnds();
-    [[noreturn]] void Fail(int error, const char *text = nullptr) const;
+    [[noreturn]] void Fail(int error, const QString &text = {}) const;
+    /// The current token is one where a name or a value is expected.
+    [[noreturn]] void RefuseKeyword() const;
     void CheckNesting() const
     {
         if (IsStackLow())
@@ -102,7 +104,12 @@ void TParser::SkipLineEnds()
     }
 }
 
-void TParser::Fail(int error, const char *text) const
+void TParser::RefuseKeyword() const
+{
+    Fail(kSyntaxError, Token().text + " is a word of the language");
+}
+
+void TParser::Fail(int error, const QString &text) const
 {
     const TToken &token = Token();
     throw TParseError{token.kind == kErrorToken ? token.symbol : error,
@@ -351,6 +358,11 @@ TStatementPtr TParser::Try()
 
 TStatementPtr TParser::Help()
 {
+    if (Token().Is('(')) { // the function of this name
+        TStatementPtr statement = New(ExecExpression);
+        statement->expressions.push_back(Call("help"));
+        return Finished(std::move(statement));
+    }
     TStatementPtr statement = New(ExecHelp);
     if (Token().kind == kIdentifierToken || Token().kind == kKeywordToken) {
         statement->text = Token().text;
@@ -373,6 +385,8 @@ void TParser::Parameters(TUserFunction &function)
             Fail(kTypeExpected);
         Next();
         const bool byReference = Accept('&');
+        if (Token().kind == kKeywordToken)
+            RefuseKeyword();
         if (Token().kind != kIdentifierToken)
             Fail(kNotAVariable);
         function.parameters.push_back({ScriptName(Token().text), byReference});
@@ -517,6 +531,7 @@ TExpressionPtr TParser::Atom()
         Next();
         TExpressionPtr number = New(EvalNumber);
         number->number = float(std::strtod(token.text.toLatin1(), nullptr));
+        number->integer = token.text.toLongLong(&number->isWhole);
         return number;
     }
     case kStringToken: {
@@ -532,7 +547,7 @@ TExpressionPtr TParser::Atom()
             return Declarators();
         if (token.symbol == kTertWord)
             return Tert();
-        Fail(kSyntaxError);
+        RefuseKeyword();
     case kDelimiterToken:
         if (token.symbol == kIncrement || token.symbol == kDecrement) {
             Next();
@@ -674,6 +689,8 @@ TExpressionPtr TParser::Declarators()
         Next();
         if (Token().Is('(') && declaration->parts.empty() && LookupBuiltin(type))
             return Call(type);
+        if (Token().kind == kKeywordToken)
+            RefuseKeyword();
         if (Token().kind != kIdentifierToken)
             Fail(Token().Is(kTextEnd) ? kNoExpression : kSemicolonExpected);
         const QString word = Token().text;

@@ -2,6 +2,7 @@
 
 #include "core/errors.h"
 #include "core/fileref.h"
+#include "core/format.h"
 #include "core/matrix.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
@@ -88,7 +89,7 @@ TScriptVariable::TScriptVariable(Matrix matrix)
 }
 
 TScriptVariable::TScriptVariable(const TScriptVariable &other)
-    : type(other.type), integer(other.integer), number(other.number)
+    : type(other.type), isWhole(other.isWhole), integer(other.integer), number(other.number)
 {
     if (other.HasObject())
         object = CopyOfObject(other);
@@ -102,6 +103,7 @@ TScriptVariable &TScriptVariable::operator=(const TScriptVariable &other)
 TScriptVariable &TScriptVariable::operator=(TScriptVariable &&other) noexcept
 {
     type = other.type;
+    isWhole = other.isWhole;
     integer = other.integer;
     number = other.number;
     object = std::move(other.object);
@@ -214,28 +216,50 @@ void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRe
     variable = TRef<TImage>::Adopt(rect ? new TImage(source, *rect) : new TImage(source));
 }
 
-void SetNumberKeepingType(TScriptVariable &variable, float value)
+void SetNumberKeepingType(TScriptVariable &variable, double value, bool isWhole)
 {
     if (variable.type == kIntType)
         variable.integer = TruncatedToInt(value);
+    else if (variable.type == kNumberType)
+        variable.SetNumber(value, isWhole);
     else
-        variable = value;
+        variable = isWhole ? TScriptVariable(qint64(value)) : TScriptVariable(value);
+}
+
+void TakeNumber(TScriptVariable &variable, const TScriptVariable &number)
+{
+    SetNumberKeepingType(variable, ExactNumber(number), IsWhole(number));
 }
 
 float VariableToNumber(const TScriptVariable &variable)
 {
-    if (variable.type == kNumberType)
-        return variable.number.real();
-    if (variable.type == kIntType)
-        return float(variable.integer);
-    throw TScriptException{"Variable is not a number"};
+    return float(ExactNumber(variable));
 }
 
-int TruncatedToInt(float value)
+int TruncatedToInt(double value)
 {
     if (std::isnan(value))
         return INT_MIN;
-    return int(std::clamp(double(value), double(INT_MIN), double(INT_MAX)));
+    return int(std::clamp(value, double(INT_MIN), double(INT_MAX)));
+}
+
+bool IsWhole(const TScriptVariable &number)
+{
+    return number.type == kIntType || (number.type == kNumberType && number.isWhole);
+}
+
+double ExactNumber(const TScriptVariable &number)
+{
+    if (number.type == kNumberType)
+        return number.Exact();
+    if (number.type == kIntType)
+        return double(number.integer);
+    throw TScriptException{"Variable is not a number"};
+}
+
+QString NumberText(const TScriptVariable &number)
+{
+    return IsWhole(number) ? QString::number(number.integer) : FormatNumber(VariableToNumber(number));
 }
 
 ScriptArray::ScriptArray(int count, int type) : items(size_t(count)), elementType(type)

@@ -59,6 +59,10 @@ struct TScriptVariable {
         requires std::is_arithmetic_v<T>
     TScriptVariable(T value) : type(kNumberType), number(float(value))
     {
+        if constexpr (std::is_integral_v<T>) {
+            isWhole = true;
+            integer = qint64(value);
+        }
     }
     TScriptVariable(std::complex<float> value) : type(kComplexType), number(value) {}
     TScriptVariable(const QString &text);
@@ -102,6 +106,16 @@ struct TScriptVariable {
     const QString &Text() const; ///< empty when it is no string
     bool HasObject() const { return object.index() != 0; }
 
+    /// Another value of a number. Whole ones keep all digits that a double has.
+    void SetNumber(double value, bool whole)
+    {
+        constexpr double kMost = 1LL << 53;
+        isWhole = whole && value >= -kMost && value <= kMost;
+        integer = isWhole ? qint64(value) : 0;
+        number = float(value);
+    }
+    double Exact() const { return isWhole ? double(integer) : double(number.real()); } ///< of a number
+
     void Own(); ///< the object becomes the value's own
     QString Name() const; ///< lower case, "arg" for temporaries
 
@@ -131,7 +145,9 @@ struct TScriptVariable {
                      std::shared_ptr<TScriptMicroscope>>;
 
     int type = kEmptyType;
-    int integer = 0;                 ///< of an int
+    /// Of a number: it is the integer, which has more digits than a float can hold.
+    bool isWhole = false;
+    qint64 integer = 0;              ///< of an int, too
     std::complex<float> number = 0;  ///< of a number, its real part, and of a complex one
     TObjectOfValue object;
     THold hold = kOwn;
@@ -149,11 +165,21 @@ void SetVariableInt(TScriptVariable &variable, int value);
 /// A copy of the image or of a part.
 void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRect *rect = nullptr);
 /// An int stays one and cuts the value; everything else becomes a number.
-void SetNumberKeepingType(TScriptVariable &variable, float value);
+void SetNumberKeepingType(TScriptVariable &variable, double value, bool isWhole = false);
+/// The same with a number of the script, whose digits it keeps.
+void TakeNumber(TScriptVariable &variable, const TScriptVariable &number);
 /// Throws "Variable is not a number" for everything but an int or number.
 float VariableToNumber(const TScriptVariable &variable);
 /// Toward zero; numbers beyond the range of int give its ends.
-int TruncatedToInt(float value);
+int TruncatedToInt(double value);
+
+// Ints and whole numbers in the text of a script keep all their digits, as dates in the names
+// of files need them. So do their sums, differences and products; everything else is a float.
+
+bool IsWhole(const TScriptVariable &number);
+/// Like VariableToNumber, with all digits.
+double ExactNumber(const TScriptVariable &number);
+QString NumberText(const TScriptVariable &number);
 
 /// The assignment "=" (assignment.cpp): the target takes a copy of the value,
 /// converted to what it holds already. Images, volumes and stacks on screen are

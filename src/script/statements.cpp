@@ -158,6 +158,5 @@ TFlow ExecEnd(const TStatement &)
 
 TFlow ExecError(const TStatement &statement)
 {
-    const QByteArray text = statement.text.toUtf8();
-    RaiseParseError({statement.error, statement.end, statement.text.isEmpty() ? nullptr : text.constData()});
+    RaiseParseError({statement.error, statement.end, statement.text});
 }

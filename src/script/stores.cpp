@@ -41,6 +41,20 @@ void ShowInNewWindow(const TScriptVariable &variable)
     }
 }
 
+/// "a = sharpen(a)" and "a = a.smooth()" have done what they say when nothing comes back.
+bool HasChangedTarget(const TExpression &assignment)
+{
+    const auto nameOf = [](const TExpression *expression) -> const TScriptName * {
+        while (expression && expression->evaluate == EvalIndex)
+            expression = expression->parts[0].get();
+        return expression ? expression->name : nullptr;
+    };
+    const TExpression &value = *assignment.parts[1];
+    const bool isCall = value.evaluate == EvalBuiltin || value.evaluate == EvalMember || value.evaluate == EvalUserFunction;
+    return isCall && !value.parts.empty() && nameOf(value.parts[0].get())
+           && nameOf(value.parts[0].get()) == nameOf(assignment.parts[0].get());
+}
+
 void Apply(int operation, TScriptVariable &target, const TScriptVariable &value)
 {
     switch (operation) {
@@ -70,13 +84,14 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
     EvaluateFor(target, target.type, *expression.parts[1], value);
     CurrentRun.position = expression.end;
     if (target.IsNumber() && value.type == kNumberType && expression.symbol == '=') {
-        SetNumberKeepingType(target, value.number.real());
+        TakeNumber(target, value);
         return ReadVariable(target, result);
     }
     TakeTime();
     switch (expression.symbol) {
     case '=':
-        RunOperation([&] { AssignVariable(target, value); });
+        if (value.type > kVoidType || !HasChangedTarget(expression))
+            RunOperation([&] { AssignVariable(target, value); });
         break;
     case kMoveTo:
         MoveInto(target, value);
@@ -113,6 +128,7 @@ void EvalAssignment(const TExpression &expression, TScriptVariable &result)
 {
     const TExpression &target = *expression.parts[0];
     if (target.evaluate == EvalIndex) {
+        const auto held = HeldArray(target);
         TScriptVariable &variable = NamedVariable(*target.parts[0]);
         if (variable.Array())
             Assign(expression, NamedVariable(target), result);
@@ -137,9 +153,10 @@ void EvalAssignment(const TExpression &expression, TScriptVariable &result)
 void EvalIncrement(const TExpression &expression, TScriptVariable &result)
 {
     const TExpression &target = *expression.parts[0];
-    const float step = expression.symbol == kIncrement ? 1 : -1;
+    const int step = expression.symbol == kIncrement ? 1 : -1;
     const bool givesNewValue = expression.number;
 
+    const auto held = HeldArray(target);
     if (target.evaluate == EvalIndex) {
         TScriptVariable &variable = NamedVariable(*target.parts[0]);
         if (!variable.Array()) {
@@ -161,9 +178,9 @@ void EvalIncrement(const TExpression &expression, TScriptVariable &result)
     if (!givesNewValue)
         ReadVariable(variable, result);
     if (variable.type == kIntType)
-        variable.integer = int(unsigned(variable.integer) + unsigned(int(step)));
+        variable.integer = int(unsigned(variable.integer) + unsigned(step));
     else
-        variable.number += step;
+        variable.SetNumber(variable.Exact() + step, variable.isWhole);
     if (givesNewValue)
         ReadVariable(variable, result);
 }

@@ -38,6 +38,8 @@ struct TExpression {
     /// May depend on what it is computed for (TExpressionTarget).
     bool readsTarget = false;
     float number = 0;
+    bool isWhole = false; ///< the number is the integer, with all its digits
+    qint64 integer = 0;
     QString text; ///< strings, and names of functions and members as written
     TScriptName *name = nullptr;
     const TScriptBuiltin *builtin = nullptr;
@@ -103,5 +105,5 @@ private:
 struct TParseError {
     int error; ///< TSyntaxError
     int position;
-    const char *text = nullptr; ///< instead of the one from the table
+    QString text; ///< instead of the one from the table
 };

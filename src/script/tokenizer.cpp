@@ -92,25 +92,28 @@ QString WithoutComments(QString text)
     };
 
     for (int i = 0; i < size;) {
-        int blankUntil = i;
-        if (c[i] == '"') {
-            do
-                ++i;
-            while (i < size && c[i] != '"' && c[i] != '\n');
-        } else if (c[i] == '\'' && i + 2 < size && c[i + 2] == '\'') {
-            i += 2;
-        } else if (c[i] == '/' && c[i + 1] == '/') {
-            blankUntil = endOfLine(i);
+        int end = i + 1; // of a text, a comment or a single character
+        bool isComment = true;
+        if (c[i] == '/' && c[i + 1] == '/') {
+            end = endOfLine(i);
         } else if (c[i] == '/' && c[i + 1] == '*') {
-            const int end = text.indexOf("*/", i + 2);
-            blankUntil = end < 0 ? size : end + 2;
+            const int last = text.indexOf("*/", i + 2);
+            end = last < 0 ? size : last + 2;
         } else if (c[i] == '\\') {
-            blankUntil = std::min(endOfLine(i) + 1, size);
+            end = std::min(endOfLine(i) + 1, size);
+        } else {
+            isComment = false;
+            if (c[i] == '"') {
+                while (end < size && c[end] != '"' && c[end] != '\n')
+                    ++end;
+                end = std::min(end + 1, size);
+            } else if (c[i] == '\'' && i + 2 < size && c[i + 2] == '\'') {
+                end = i + 3;
+            }
         }
-        if (blankUntil == i)
-            ++i;
-        for (; i < blankUntil; ++i)
-            c[i] = ' ';
+        if (isComment)
+            std::fill(c + i, c + end, QChar(' '));
+        i = end;
     }
     return text;
 }

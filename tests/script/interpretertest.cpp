@@ -72,7 +72,12 @@ void TInterpreterTest::values_data()
     print("1.5E+2", "150");
     print(".25", "0.250000");
     print("123456.7", "123457");
-    print("8388608", "8.3886e+06");
+    print("8388608", "8388608");
+    print("8388608.0", "8.3886e+06");
+    print("-20261201 - 1", "-20261202");
+    print("20261231 % 100", "31");
+    print("trunc(20261299/100)", "202612");
+    print("20261201 < 20261202 && 20261201 != 20261200", "1");
     print("'A'", "65");
     print("PI > 3 && pi < 4", "1");
     print("2 && 0.5", "0");
@@ -86,8 +91,17 @@ void TInterpreterTest::values_data()
 
     QTest::newRow("int variables") << "int i = 7; print(i/2); i /= 2; print(i); i += 2.7; print(i)"
                                    << "3.5000 3 5";
-    QTest::newRow("first texts of numbers") << "string s = 2.5; print(s); s = 2.5; print(s)"
-                                            << "2.500000 2.5000";
+    QTest::newRow("first texts of numbers")
+        << "string s = 2.5; print(s); s = 2.5; print(s); int i = 3; string t = i; print(t); string u = 2e-7; print(u)"
+        << "2.500000 2.5000 3 0.000000200000";
+    QTest::newRow("dates") << "for (int d = 20261203; d <= 20261204; d++) print(\"run_\" + d + \".tif\")"
+                           << "run_20261203.tif run_20261204.tif";
+    QTest::newRow("digits that are assigned")
+        << "number a = 20261201; a++; int b = a + 1; b *= 1; print(b); b += 20000001; print(b); print(a)"
+        << "20261203 40261204 20261202";
+    QTest::newRow("an array that is declared anew while it is assigned")
+        << "number a[3]; a[2] = number a[2]; print(a[1])"
+        << "There is nothing to assign to a in line 1 0";
     QTest::newRow("complex numbers")
         << "complexnumber z(1, 0.5); print(z); z *= z; print(z); print(z == z); z += 1; print(z)"
         << "1, 0.500000 0.750000, 1 1 1.7500, 1";
@@ -113,7 +127,13 @@ void TInterpreterTest::statements_data()
     QTest::newRow("comments") << "number x = 1 /* one */ + 2 // \"three\n"
                                  "print(x) // }\n/* print(4)\n*/ print(\"/* 5 */ // 6\")"
                               << "3 /* 5 */ // 6";
+    QTest::newRow("behind texts") << "print(\"a\") // \"b\"\nprint(\"a//b\") /* c */\nprint(\"a\" + \\\n1) // d\nprint('\"') // e"
+                                  << "a a//b a1 34";
     QTest::newRow("joined lines") << "print(1 + \\ and\n 2)" << "3";
+    QTest::newRow("nothing to assign")
+        << "image a(3, 3), b(3, 3); for (int i = 0; i < 2; i++) b = sharpen(a)\n"
+           "a = sharpen(a); a = a.smooth()\nnumber x = \"5\"; print(x)"
+        << "There is nothing to assign to b in line 1 There is nothing to assign to x in line 3: \"5\" is a text 0";
     QTest::newRow("true from 1 on") << "if (0.5) { print(1) } else print(2)\nif (-1.5) print(3)" << "2 3";
     QTest::newRow("else belongs to the nearest if") << "number x; if (0) if (1) x = 1; else x = 2; print(x)"
                                                     << "0";
@@ -356,6 +376,9 @@ void TInterpreterTest::errors_data()
     ends("image a(3, 3); imagestack s = a; a = s > 2", "No match for ImageStack > Number");
     ends("image a(3, 3); number m = a.mean", "mean needs parentheses");
     ends("complexnumber z(1, 2); number x = z", "No match for Number = ComplexNumber");
+    fails("number end = 5", "Error: end is a word of the language in line 1 \nnumber end");
+    ends("image a(3, 3); a.setscale(0)", "The size of a pixel must be a number above 0");
+    ends("image a(3, 3); setcalibrationunit(a, 8)", "Units are numbers from 0 to 7");
     fails("void f(number n) { }\nmain() { f() }", "parameter error in line 2 \nmain() { f()");
     fails("void f() { }\nf()", "Error: The function main is missing in line 1 \nvoid f(");
     fails("number f(number n) { return f(n) }\nmain() { f(1) }",
