@@ -120,7 +120,16 @@ QString ShownName(const TImage &image)
 std::optional<int> UnitNamed(const QString &text)
 {
     // The letter Å, or the sign of the unit, which looks the same.
-    const QString name = text.trimmed().normalized(QString::NormalizationForm_C).replace("Å", "A");
+    QString name = text.trimmed().normalized(QString::NormalizationForm_C).replace("Å", "A");
+    // Words, as dialogs have them, also in the plural.
+    static constexpr struct {
+        const char *begin, *sign;
+    } kWords[] = {{"pixel", "Pixels"}, {"angst", "A"}, {"nanomet", "nm"}};
+    const int start = name.startsWith("1/") ? 2 : 0;
+    for (const auto &word : kWords) {
+        if (name.midRef(start).startsWith(QLatin1String(word.begin), Qt::CaseInsensitive))
+            name = name.left(start) + word.sign;
+    }
     for (const TUnit &unit : kUnits) {
         if (name.compare(unit.x, Qt::CaseInsensitive) == 0)
             return unit.code;

@@ -39,3 +39,14 @@ QComboBox *ImageChoice(TRecordForm &form, const char *name, const QString &label
     });
     return list;
 }
+
+TRef<TImage> ImageBeside(const TImage *image)
+{
+    for (const TWindow *const window : WindowList) {
+        TImage *const shown = window->Kind() == Code("iwnd") ? window->ShownImage() : nullptr;
+        if (shown && shown != image && shown->GetType() == Code("imag")
+            && (!image || shown->InRealSpace() == image->InRealSpace()))
+            return TRef<TImage>(shown);
+    }
+    return {};
+}

@@ -20,3 +20,7 @@ class TRecordForm;
 ///     if (form.Run() && other)
 QComboBox *ImageChoice(TRecordForm &form, const char *name, const QString &label, TRef<TImage> &chosen,
                        std::initializer_list<TCode> kinds);
+
+/// What a dialog proposes beside an image: the oldest other one on screen that can be compared
+/// with it; any beside none.
+TRef<TImage> ImageBeside(const TImage *image);

@@ -31,17 +31,6 @@ void RunOn(const TImage &image, const TImageCommand &command)
         command(*view);
 }
 
-/// What a dialog proposes as the other image: the oldest one on screen that can be compared.
-TRef<TImage> ImageBeside(const TImage *image)
-{
-    for (const TWindow *const window : WindowList) {
-        TImage *const shown = window->Kind() == Code("iwnd") ? window->ShownImage() : nullptr;
-        if (shown && shown != image && shown->GetType() == Code("imag") && shown->InRealSpace() == image->InRealSpace())
-            return TRef<TImage>(shown);
-    }
-    return {};
-}
-
 /// False, and the user is told, when there was none to choose.
 bool IsChosen(const TRef<TImage> &other)
 {

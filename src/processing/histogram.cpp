@@ -24,6 +24,10 @@ struct TCounts {
 TRef<TImage> HistogramData(const TImage &values, int bins, float minimum, float maximum)
 {
     double low = minimum, high = maximum;
+    if (low == -1 && high == -1) {
+        low = values.array.Min({});
+        high = values.array.Max({});
+    }
     if (low == high) {
         const double margin = low == 0 ? 0.1 : 0.1 * std::abs(low);
         low -= margin;

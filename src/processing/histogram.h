@@ -4,8 +4,8 @@
 
 class TImage;
 
-/// Counts the values of an image between a minimum and a maximum, both included; of complex
-/// pixels their real parts. One row that shows itself as a graph: counts in the imaginary
+/// Counts the values of an image between a minimum and a maximum, both included, or with −1
+/// for both over its own range; of complex pixels their real parts. One row that shows itself as a graph: counts in the imaginary
 /// part, where to plot them in the real part.
 ///
 /// The middle of the first bin is the minimum, that of the last one the maximum. Each entry

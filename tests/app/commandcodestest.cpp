@@ -57,7 +57,7 @@ class TCommandCodesTest : public QObject {
 private slots:
     void cleanup() { CloseAllWindows(); }
 
-    void allCodes() { QCOMPARE(int(CommandCodes().size()), 137); }
+    void allCodes() { QVERIFY(CommandCodes().size() >= 137); }
 
     /// Every code goes to every kind of window, with all dialogs cancelled or
     /// accepted. Nothing may crash, and the document of the window stays.

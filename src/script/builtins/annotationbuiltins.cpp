@@ -193,7 +193,7 @@ void AnnotationType(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to AnnotationType(image,number)");
     const TAnnotation *const annotation = Find(arguments, "AnnotationType", TWrongType::kEnds);
-    ScriptResult = annotation ? float(annotation->subtype) : 0;
+    ScriptResult = annotation ? annotation->subtype : 0;
 }
 
 void CountAnnotations(TScriptArguments &arguments)
@@ -372,9 +372,9 @@ void VectorMap(TScriptArguments &arguments)
 
 const TScriptBuiltin kBuiltins[] = {
     {"createarrowannotation", 8, Create<kArrow>,
-     "number CreateArrowAnnotation(image source, number x1, number y1, number x2, number y2 [, number red, "
-     "number green, number blue])\n"
-     "\tDraws an arrow over an image"},
+     "number CreateArrowAnnotation(image source, number x1, number y1, number x2, number y2 [, number red = 0, "
+     "number green = 1, number blue = 0])\n"
+     "\tDraws an arrow over an image and gives its number"},
     {"createdoublearrowannotation", 5, Create<kDoubleArrow>,
      "number CreateDoubleArrowAnnotation(image source, number x1, number y1, number x2, number y2)\n"
      "\tDraws an arrow with two heads over an image"},
@@ -382,41 +382,42 @@ const TScriptBuiltin kBuiltins[] = {
      "number CreateLineAnnotation(image source, number x1, number y1, number x2, number y2)\n"
      "\tDraws a line over an image"},
     {"createboxannotation", 8, Create<kBox>,
-     "number CreateBoxAnnotation(image source, number top, number left, number bottom, number right [, number "
-     "red, number green, number blue])\n"
-     "\tDraws a rectangle over an image"},
+     "number CreateBoxAnnotation(image source, number top, number left, number bottom, number right [, number red = "
+     "0, number green = 1, number blue = 0])\n"
+     "\tDraws a rectangle over an image and gives its number"},
     {"createfilledboxannotation", 8, Create<kFilledBox>,
-     "number CreateFilledBoxAnnotation(image source, number top, number left, number bottom, number right [, "
-     "number red, number green, number blue])\n"
-     "\tDraws a filled rectangle over an image"},
+     "number CreateFilledBoxAnnotation(image source, number top, number left, number bottom, number right [, number "
+     "red = 0, number green = 1, number blue = 0])\n"
+     "\tDraws a filled rectangle over an image and gives its number"},
     {"createcircleannotation", 7, Create<kCircle>,
-     "number CreateCircleAnnotation(image source, number x, number y, number radius [, number red, number "
-     "green, number blue])\n"
-     "\tDraws a circle over an image"},
+     "number CreateCircleAnnotation(image source, number x, number y, number radius [, number red = 1, number green "
+     "= 0, number blue = 0])\n"
+     "\tDraws a circle over an image and gives its number"},
     {"createfilledcircleannotation", 7, Create<kFilledCircle>,
-     "number CreateFilledCircleAnnotation(image source, number x, number y, number radius [, number red, "
-     "number green, number blue])\n"
-     "\tDraws a disc over an image"},
+     "number CreateFilledCircleAnnotation(image source, number x, number y, number radius [, number red = 1, number "
+     "green = 0, number blue = 0])\n"
+     "\tDraws a disc over an image and gives its number"},
     {"createovalannotation", 8, Create<kOval>,
-     "number CreateOvalAnnotation(image source, number top, number left, number bottom, number right [, number "
-     "red, number green, number blue])\n"
-     "\tDraws an ellipse over an image"},
+     "number CreateOvalAnnotation(image source, number top, number left, number bottom, number right [, number red "
+     "= 0, number green = 1, number blue = 0])\n"
+     "\tDraws an ellipse over an image and gives its number"},
     {"createfilledovalannotation", 8, Create<kFilledOval>,
      "number CreateFilledOvalAnnotation(image source, number top, number left, number bottom, number right [, "
-     "number red, number green, number blue])\n"
-     "\tDraws a filled ellipse over an image"},
+     "number red = 0, number green = 1, number blue = 0])\n"
+     "\tDraws a filled ellipse over an image and gives its number"},
     {"createtextannotation", 5, Create<kText>,
      "number CreateTextAnnotation(image source, number top, number left, number bottom, number right)\n"
      "\tMakes room for a text over an image"},
     {"annotationtype", 2, AnnotationType,
-     "number AnnotationType(image source, number id)\n\tCode of the kind of an annotation"},
+     "number AnnotationType(image source, number id)\n"
+     "\tCode of the kind of an annotation, 0 when there is none"},
     {"countannotations", 1, CountAnnotations,
      "number CountAnnotations(image source)\n\tNumber of annotations over an image"},
     {"validannotation", 6, ValidAnnotation,
      "number ValidAnnotation(image source, number id)\n\t1 when there is an annotation with this number"},
     {"getnthannotationid", 2, GetNthAnnotationID,
      "number GetNthAnnotationID(image source, number n)\n"
-     "\tNumber of an annotation, counted from the newest"},
+     "\tNumber of the nth annotation, counted from 1 for the newest"},
     {"isannotationselected", 2, IsAnnotationSelected,
      "number IsAnnotationSelected(image source, number id)\n\t1 when the annotation is selected"},
     {"selectannotation", 2, SelectAnnotation,
@@ -438,21 +439,21 @@ const TScriptBuiltin kBuiltins[] = {
      "void GetAnnotationRect(image source, number id, number top, number left, number bottom, number right)\n"
      "\tGives the rectangle of an annotation in four variables"},
     {"fillcircle", 7, FillCircle,
-     "void FillCircle(image source, number x, number y, number radius [, number red, number green, number "
-     "blue])\n"
+     "void FillCircle(image source, number x, number y, number radius [, number red = 1, number green = 0, number "
+     "blue = 0])\n"
      "\tDraws a disc over an image"},
     {"framecircle", 7, FrameCircle,
-     "void FrameCircle(image source, number x, number y, number radius [, number red, number green, number "
-     "blue])\n"
+     "void FrameCircle(image source, number x, number y, number radius [, number red = 1, number green = 0, number "
+     "blue = 0])\n"
      "\tDraws a circle over an image"},
     {"createvectormap", 8, VectorMap,
-     "void CreateVectorMap(image x, image y [, number stepX [, number stepY [, number magnification [, number "
-     "red, number green, number blue]]]])\n"
+     "void CreateVectorMap(image x, image y [, number stepX = 16 [, number stepY = stepX [, number magnification = "
+     "10 [, number red = 0, number green = 0, number blue = 0]]]])\n"
      "\tDraws arrows for the vectors of two images"},
     {"vectormap", 8, VectorMap,
-     "void VectorMap(image x, image y [, number stepX [, number stepY [, number magnification [, number red, "
-     "number green, number blue]]]])\n"
-     "\tDraws arrows for the vectors of two images"},
+     "void VectorMap(image x, image y [, number stepX = 16 [, number stepY = stepX [, number magnification = 10 [, "
+     "number red = 0, number green = 0, number blue = 0]]]])\n"
+     "\tAs CreateVectorMap"},
 };
 
 } // namespace

@@ -84,21 +84,24 @@ void DotProduct(TScriptArguments &arguments)
 
 const TScriptBuiltin kBuiltins[] = {
     {"convolute", 4, Convolute,
-     "image Convolute(image first, image second [, image result] [, bool shift])\n"
-     "\tConvolution of two images"},
+     "image Convolute(image first, image second [, image result] [, bool centered = 1])\n"
+     "\tThe first image blurred by the second; not centered, it moves by half its size"},
     {"convolve", 4, Convolute,
-     "image Convolve(image first, image second [, image result] [, bool shift])\n"
-     "\tConvolution of two images"},
+     "image Convolve(image first, image second [, image result] [, bool centered = 1])\n"
+     "\tThe first image blurred by the second; not centered, it moves by half its size"},
     {"crosscorrelation", 3, CrossCorrelation,
      "image CrossCorrelation(image first, image second [, image result])\n"
-     "\tCross-correlation of two images"},
+     "\tHow well two images fit at each shift. The maximum lies as far to the right of the middle as the\n"
+     "\tsecond image lies to the right of the first, and as far above it as that lies below"},
     {"crosscorrelate", 3, CrossCorrelation,
      "image CrossCorrelate(image first, image second [, image result])\n"
-     "\tCross-correlation of two images"},
+     "\tAs CrossCorrelation"},
     {"correlate", 3, CrossCorrelation,
-     "image Correlate(image first, image second [, image result])\n\tCross-correlation of two images"},
+     "image Correlate(image first, image second [, image result])\n"
+     "\tAs CrossCorrelation"},
     {"cc", 3, CrossCorrelation,
-     "image CC(image first, image second [, image result])\n\tCross-correlation of two images"},
+     "image CC(image first, image second [, image result])\n"
+     "\tAs CrossCorrelation"},
     {"autocorrelation", 2, AutoCorrelation,
      "image AutoCorrelation(image source [, image result])\n\tCorrelation of an image with itself"},
     {"autocorrelate", 2, AutoCorrelation,
@@ -106,13 +109,15 @@ const TScriptBuiltin kBuiltins[] = {
     {"ac", 2, AutoCorrelation,
      "image AC(image source [, image result])\n\tCorrelation of an image with itself"},
     {"phasecorrelation", 5, CorrelatePhases,
-     "image PhaseCorrelation(image first, image second [, number cutoff = 0.3 [, number focusShift = 0 "
-     "[, number voltage = 300]]])\n"
-     "\tCorrelation of the phases of two images"},
+     "image PhaseCorrelation(image first, image second [, number cutoff = 0.3 [, number focusShift = 0 [, number "
+     "voltage = 300]]])\n"
+     "\tCorrelation of the phases of two images up to a frequency: in 1/A, without calibration a part of the\n"
+     "\thighest one. The difference in focus is in A, the voltage in kV. The maximum lies as that of\n"
+     "\tCrossCorrelation"},
     {"phasecorrelate", 5, CorrelatePhases,
-     "image PhaseCorrelate(image first, image second [, number cutoff = 0.3 [, number focusShift = 0 [, "
-     "number voltage = 300]]])\n"
-     "\tCorrelation of the phases of two images"},
+     "image PhaseCorrelate(image first, image second [, number cutoff = 0.3 [, number focusShift = 0 [, number "
+     "voltage = 300]]])\n"
+     "\tAs PhaseCorrelation"},
     {"dotproduct", 3, DotProduct,
      "number DotProduct(image first, image second [, bool normalize = 0])\n"
      "\tSum of the products of all pixels"},

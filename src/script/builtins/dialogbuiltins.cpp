@@ -52,7 +52,7 @@ void AskForNumber(TScriptArguments &arguments)
     ScriptResult = isAccepted;
 }
 
-/// Starts from the images of two variables, as far as windows show them, and gives them the
+/// Starts from the images of two variables, as far as windows show them, else from others, and gives them the
 /// chosen ones themselves.
 void ChooseTwoImages(TScriptArguments &arguments, int variable, const QString &title, const QString &prompt)
 {
@@ -65,6 +65,10 @@ void ChooseTwoImages(TScriptArguments &arguments, int variable, const QString &t
     for (int i = 0; i < 2; ++i) {
         if (arguments.View(variable + i))
             images[i] = TRef<TImage>(outputs[i]->Image());
+    }
+    for (int i = 0; i < 2; ++i) {
+        if (!images[i])
+            images[i] = ImageBeside(images[1 - i].Get());
         ImageChoice(form, i == 0 ? "firstImage" : "secondImage", QString("Image %1").arg(i + 1), images[i],
                     {Code("imag")});
     }

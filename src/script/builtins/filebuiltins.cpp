@@ -70,7 +70,10 @@ auto Read(const QString &path, TReader reader)
 
 TRef<TImage> ReadImage(const QString &path)
 {
-    return Read(path, OpenImageFile);
+    TRef<TImage> image = Read(path, OpenImageFile);
+    if (!image)
+        throw TScriptException{QString("The file %1 has given no image").arg(QFileInfo(path).fileName())};
+    return image;
 }
 
 TRef<TImageStack> ReadMRCStack(const QString &path)
@@ -253,13 +256,13 @@ void PathExtractBaseName(TScriptArguments &arguments)
 
 const TScriptBuiltin kBuiltins[] = {
     {"openimage", 6, OpenImage,
-     "image OpenImage([string fileName [, number width, number height [, number type = 7 [, number "
-     "offset = 0 [, bool swap = 0]]]]])\n"
-     "\tOpens an image file; raw data need their size"},
+     "image OpenImage([string fileName [, number width, number height [, number type = 7 [, number offset = 0 [, "
+     "bool swap = 0]]]]])\n"
+     "\tOpens an image file; numbers alone need their size, and the type of ExportImage"},
     {"open", 6, OpenImage,
-     "image Open([string fileName [, number width, number height [, number type = 7 [, number offset = 0 "
-     "[, bool swap = 0]]]]])\n"
-     "\tOpens an image file; raw data need their size"},
+     "image Open([string fileName [, number width, number height [, number type = 7 [, number offset = 0 [, bool "
+     "swap = 0]]]]])\n"
+     "\tAs OpenImage"},
     {"openstack", 2, OpenStack, "imagestack OpenStack([string fileName])\n\tOpens an image file as a stack"},
     {"openwithdialog", 0, OpenWithDialog,
      "image OpenWithDialog()\n\tOpens an image file that the user chooses"},
@@ -267,10 +270,12 @@ const TScriptBuiltin kBuiltins[] = {
      "image OpenImageWithDialog()\n\tOpens an image file that the user chooses"},
     {"saveimage", 3, SaveImage,
      "void SaveImage(image source [, string fileName [, number fileType]])\n"
-     "\tSaves an image, volume or stack"},
+     "\tSaves an image, volume or stack. Type: 1 text, 2 numbers alone, 3 TIFF of 8 bits, 4 of 16 bits, 5\n"
+     "\twith all values, 6 MAL, 7 MRC, 8 EBN; without it the name decides"},
     {"exportimage", 4, ExportImage,
      "void ExportImage(image source, string fileName [, number dataType = 7 [, bool swapBytes = 0]])\n"
-     "\tWrites the pixels alone"},
+     "\tWrites the pixels alone. Type: 1 and 2 whole numbers of 8 bits, with and without a sign, 3 and 4 of\n"
+     "\t16, 5 and 6 of 32, 7 and 8 real numbers of 32 and 64 bits, 9 and 10 complex ones"},
     {"setdirectory", 1, SetDirectory,
      "void SetDirectory([string path])\n\tSets the folder of files without a path"},
     {"cd", 1, SetDirectory, "void CD([string path])\n\tSets the folder of files without a path"},

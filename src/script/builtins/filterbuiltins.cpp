@@ -258,16 +258,18 @@ const TScriptBuiltin kBuiltins[] = {
     {"smooth", 1, Smooth,
      "image Smooth(image source)\n\tSmoothed copy of an image"},
     {"removeccddefects", 1, RemoveDefects,
-     "image RemoveCCDDefects(image source)\n\tReplaces pixels that lie far off their surroundings"},
+     "image RemoveCCDDefects(image source)\n"
+     "\tReplaces pixels below 0, and those 10 standard deviations above the mean, by the mean of their\n"
+     "\tneighbours"},
     {"ccd", 1, RemoveDefects,
-     "image CCD(image source)\n\tReplaces pixels that lie far off their surroundings"},
+     "image CCD(image source)\n"
+     "\tAs RemoveCCDDefects"},
     {"applyannularmask", 5, AnnularMask,
-     "void ApplyAnnularMask(image source, number inner, number outer [, number edgeWidth = 0 [, bool "
-     "opaque = 0]])\n"
-     "\tKeeps a ring of an image"},
+     "void ApplyAnnularMask(image source, number inner, number outer [, number edgeWidth = 0 [, bool opaque = 0]])\n"
+     "\tKeeps a ring between two radii in pixels, or all but the ring when it is opaque"},
     {"applycircularmask", 3, CircularMask,
      "void ApplyCircularMask(image source [, number radius [, number edgeWidth = 0]])\n"
-     "\tKeeps a disc of an image"},
+     "\tKeeps a disc, whose radius is half the shorter side unless it is given"},
     {"applycosinemask", 1, CosineMask,
      "void ApplyCosineMask(image source)\n\tLets an image fade towards its edges by a cosine"},
     {"applyhanningmask", kAnyArguments, HanningMask,

@@ -93,7 +93,7 @@ void FitOne(TScriptArguments &arguments)
         ReplacePeaks(*view, PeaksOfRows(fits.rows));
     Report(wanted.report, fits.rows, fit.kind, fit.title, view ? PeaksOf(*view) : nullptr);
     if (view && fit.kind == kGaussianPeak)
-        WriteToLog(QString("Fitted %1 Peaks to Gaussians").arg(fits.rows.height));
+        WriteToLog(QString("Fitted %1 Peaks to Gaussians\n").arg(fits.rows.height));
 }
 
 constexpr TShapeFit kGaussian{
@@ -294,97 +294,111 @@ void FitCircles(TScriptArguments &arguments)
 
 const TScriptBuiltin kBuiltins[] = {
     {"fitgaussian", 8, FitOne<kGaussian>,
-     "void FitGaussian(image source, number x, number y [, number output = 0 [, number maxChiSquare [, "
-     "number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a Gaussian to the peak at a point"},
+     "void FitGaussian(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, number "
+     "peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits a Gaussian to the peak at a point, and shows its place. Output: 0 none, 1 a table, 2 the log, 3\n"
+     "\tthe file FittedGaussians.txt. At least minPixels are taken from a square of peakWidth; worse fits\n"
+     "\tthan maxChiSquare are refused. Sigma is where exp(-r*r/(sigma*sigma)) has fallen to 1/e"},
     {"fitpeak", 8, FitOne<kGaussian>,
-     "void FitPeak(image source, number x, number y [, number output = 0 [, number maxChiSquare [, "
-     "number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a Gaussian to the peak at a point"},
+     "void FitPeak(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, number "
+     "peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tAs FitGaussian"},
     {"fitsinglegaussian", 8, FitOne<kGaussian>,
-     "void FitSingleGaussian(image source, number x, number y [, number output = 0 [, number "
-     "maxChiSquare [, number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a Gaussian to the peak at a point"},
+     "void FitSingleGaussian(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, "
+     "number peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tAs FitGaussian"},
     {"fitsinglepeak", 8, FitOne<kGaussian>,
-     "void FitSinglePeak(image source, number x, number y [, number output = 0 [, number maxChiSquare [, "
-     "number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a Gaussian to the peak at a point"},
+     "void FitSinglePeak(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, "
+     "number peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tAs FitGaussian"},
     {"fitexponential", 8, FitOne<kExponential>,
-     "void FitExponential(image source, number x, number y [, number output = 0 [, number maxChiSquare "
-     "[, number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits an exponential to the peak at a point"},
+     "void FitExponential(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, "
+     "number peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits an exponential to the peak at a point. Output: 0 none, 1 a table, 2 the log; the other numbers\n"
+     "\tare those of FitGaussian"},
     {"fitsingleexponential", 8, FitOne<kExponential>,
-     "void FitSingleExponential(image source, number x, number y [, number output = 0 [, number "
-     "maxChiSquare [, number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits an exponential to the peak at a point"},
+     "void FitSingleExponential(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 "
+     "[, number peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tAs FitExponential"},
     {"fitparabola", 8, FitOne<kParabola>,
-     "void FitParabola(image source, number x, number y [, number output = 0 [, number maxChiSquare [, "
-     "number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a parabola to the peak at a point"},
+     "void FitParabola(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, number "
+     "peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits a parabola to the peak at a point. Output: 0 none, 1 a table, 2 the log; the other numbers are\n"
+     "\tthose of FitGaussian"},
     {"fitsingleparabola", 8, FitOne<kParabola>,
-     "void FitSingleParabola(image source, number x, number y [, number output = 0 [, number "
-     "maxChiSquare [, number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a parabola to the peak at a point"},
+     "void FitSingleParabola(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, "
+     "number peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tAs FitParabola"},
     {"fitcone", 8, FitOne<kCone>,
-     "void FitCone(image source, number x, number y [, number output = 0 [, number maxChiSquare [, "
-     "number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a cone to the peak at a point"},
+     "void FitCone(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, number "
+     "peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits a cone to the peak at a point. Output: 0 none, 1 a table, 2 the log; the other numbers are\n"
+     "\tthose of FitGaussian"},
     {"fitsinglecone", 8, FitOne<kCone>,
-     "void FitSingleCone(image source, number x, number y [, number output = 0 [, number maxChiSquare [, "
-     "number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a cone to the peak at a point"},
+     "void FitSingleCone(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, "
+     "number peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tAs FitCone"},
     {"fitcosine", 8, FitOne<kCosine>,
-     "void FitCosine(image source, number x, number y [, number output = 0 [, number maxChiSquare [, "
-     "number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a cosine to the peak at a point"},
+     "void FitCosine(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, number "
+     "peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits a cosine to the peak at a point. Output: 0 none, 1 a table, 2 the log; the other numbers are\n"
+     "\tthose of FitGaussian"},
     {"fitsinglecosine", 8, FitOne<kCosine>,
-     "void FitSingleCosine(image source, number x, number y [, number output = 0 [, number maxChiSquare "
-     "[, number peakWidth [, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits a cosine to the peak at a point"},
+     "void FitSingleCosine(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, "
+     "number peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tAs FitCosine"},
     {"fitgaussians", 6, FitAll<kGaussians>,
-     "void FitGaussians(image source [, number output = 0 [, number maxChiSquare [, number peakWidth [, "
-     "number minPixels [, number maxIterations]]]]])\n"
-     "\tFits Gaussians to all peaks"},
+     "void FitGaussians(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 [, "
+     "number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits Gaussians to all peaks of an image on screen and moves the peaks there; those without a fit go.\n"
+     "\tThe numbers are those of FitGaussian"},
     {"fitpeaks", 6, FitAll<kGaussians>,
-     "void FitPeaks(image source [, number output = 0 [, number maxChiSquare [, number peakWidth [, "
-     "number minPixels [, number maxIterations]]]]])\n"
-     "\tFits Gaussians to all peaks"},
+     "void FitPeaks(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 [, "
+     "number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tAs FitGaussians"},
     {"fitexponentials", 6, FitAll<kExponentials>,
-     "void FitExponentials(image source [, number output = 0 [, number maxChiSquare [, number peakWidth "
-     "[, number minPixels [, number maxIterations]]]]])\n"
-     "\tFits exponentials to all peaks"},
+     "void FitExponentials(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 "
+     "[, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits exponentials to all peaks of an image on screen. Output: 0 none, 1 a table, 2 the log; the\n"
+     "\tother numbers are those of FitGaussian"},
     {"fitparabolas", 6, FitAll<kParabolas>,
-     "void FitParabolas(image source [, number output = 0 [, number maxChiSquare [, number peakWidth [, "
-     "number minPixels [, number maxIterations]]]]])\n"
-     "\tFits parabolas to all peaks"},
+     "void FitParabolas(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 [, "
+     "number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits parabolas to all peaks of an image on screen. Output: 0 none, 1 a table, 2 the log; the other\n"
+     "\tnumbers are those of FitGaussian"},
     {"fitcones", 6, FitAll<kCones>,
-     "void FitCones(image source [, number output = 0 [, number maxChiSquare [, number peakWidth [, "
-     "number minPixels [, number maxIterations]]]]])\n"
-     "\tFits cones to all peaks"},
+     "void FitCones(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 [, "
+     "number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits cones to all peaks of an image on screen. Output: 0 none, 1 a table, 2 the log; the other\n"
+     "\tnumbers are those of FitGaussian"},
     {"fitcosines", 6, FitAll<kCosines>,
-     "void FitCosines(image source [, number output = 0 [, number maxChiSquare [, number peakWidth [, "
-     "number minPixels [, number maxIterations]]]]])\n"
-     "\tFits cosines to all peaks"},
+     "void FitCosines(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 [, "
+     "number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits cosines to all peaks of an image on screen. Output: 0 none, 1 a table, 2 the log; the other\n"
+     "\tnumbers are those of FitGaussian"},
     {"fitdonuts", 6, FitAll<kDonuts>,
-     "void FitDonuts(image source [, number output = 0 [, number maxChiSquare [, number peakWidth [, "
-     "number minPixels [, number maxIterations]]]]])\n"
-     "\tFits ring-shaped peaks"},
+     "void FitDonuts(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 [, "
+     "number minPixels = 100 [, number maxIterations = 10]]]]])\n"
+     "\tFits rings around a dip to all peaks of an image on screen. Output: 0 none, 1 a table, 2 the log;\n"
+     "\tthe other numbers are those of FitGaussian"},
     {"fitdoublepeaks", 10, FitDoublePeaks,
-     "void FitDoublePeaks(image source [, bool table = 0 [, number maxSeparation = 10 [, number "
-     "maxChiSquare [, number peakWidth [, number minPixels [, number maxIterations [, bool unresolved [, "
-     "number dx [, number dy]]]]]]]]])\n"
-     "\tFits pairs of Gaussians to close peaks"},
+     "void FitDoublePeaks(image source [, bool table = 0 [, number maxSeparation = 10 [, number maxChiSquare = 10 "
+     "[, number peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10 [, bool unresolved = 0 [, "
+     "number dx = 0 [, number dy = 0]]]]]]]]])\n"
+     "\tFits pairs of Gaussians to peaks closer than maxSeparation. Unresolved ones get a partner at the\n"
+     "\tdistance dx, dy"},
     {"fitcircle", 6, FitOneCircle,
-     "number FitCircle(image wave, number x0, number y0, number r0 [, number iterations = 100 [, number "
-     "gamma = 0.0001]])\n"
-     "\tFits a circle to complex values"},
+     "number FitCircle(image wave, number x0, number y0, number r0 [, number iterations = 100 [, number gamma = "
+     "0.0001]])\n"
+     "\tFits a circle to the complex values of the first row, puts middle and radius into the variables and\n"
+     "\tgives the sum of squares"},
     {"fitcircles", 4, FitCircles,
      "void FitCircles(image wave [, image result [, number iterations = 100 [, number gamma = "
      "0.0001]]])\n"
      "\tFits a circle to each row of complex values: x, y, radius and sum of squares"},
     {"fittedpeaks", 6, FittedPeaks,
      "image FittedPeaks(image source, image fits [, number maxChiSquare = 2])\n"
-     "\tImage of the fitted peaks"},
+     "\tImage of the fitted Gaussians; the fits are the table of FitGaussians, as GetFrontTable gives it"},
 };
 
 } // namespace

@@ -315,21 +315,24 @@ const TScriptBuiltin kBuiltins[] = {
      "image Rotate(image source, number degrees [, image result])\n\tTurns an image clockwise"},
     {"shiftorigin", 3, ShiftOrigin,
      "image ShiftOrigin(image source [, number x, number y])\n"
-     "\tShifts an image around its edges, without a distance by half its size in place"},
+     "\tAs Shift"},
     {"shift", 3, ShiftOrigin,
      "image Shift(image source [, number x, number y])\n"
-     "\tShifts an image around its edges, without a distance by half its size in place"},
+     "\tImage shifted to the left by x and upwards by y, around its edges; without a distance the image\n"
+     "\titself is shifted by half its size"},
     {"shiftcenter", 3, ShiftOrigin,
      "image ShiftCenter(image source [, number x, number y])\n"
-     "\tShifts an image around its edges, without a distance by half its size in place"},
+     "\tAs Shift"},
     {"scale", kAnyArguments, ScaleTo,
-     "image Scale(image source, number percentX, number percentY)\n\tImage resampled to another size"},
+     "image Scale(image source, number percentX, number percentY)\n"
+     "\tImage resampled to another size, 100 being its own"},
     {"resize", kAnyArguments, Resize,
      "void ReSize(image source, number width, number height)\n\tResamples an image in place"},
     {"binimage", kAnyArguments, Bin,
      "image BinImage(image source, number n)\n\tSums blocks of n by n pixels"},
     {"oversample", kAnyArguments, OversampleBy,
-     "image OverSample(image source, number factor)\n\tImage with more pixels, by its Fourier transform"},
+     "image OverSample(image source, number factor)\n"
+     "\tImage with factor times as many pixels along each side, by its Fourier transform"},
     {"extract", kAnyArguments, ExtractPart,
      "image Extract(image source, number centerX, number centerY, number width, number height)\n"
      "\tPart of an image around a point"},
@@ -349,8 +352,8 @@ const TScriptBuiltin kBuiltins[] = {
      "image LogRect(image source)\n\tImage or complex number back from logarithmic polar coordinates"},
     {"warp", kAnyArguments, WarpBy,
      "image Warp(image source, image x, image y [, number mode = 0])\n"
-     "\tSends each pixel to the place that the maps x and y give; as large as the image that it is "
-     "assigned to"},
+     "\tSends each pixel to the place that the maps x and y give; as large as the image that it is assigned\n"
+     "\tto. Where several meet, mode 0 keeps the largest value and 1 their mean"},
     {"grid", kAnyArguments, Grid,
      "image Grid(number width, number height [, number spacingX = 16 [, number spacingY = 16]])\n"
      "\tImage of a grid of points"},

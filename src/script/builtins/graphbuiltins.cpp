@@ -117,16 +117,17 @@ void Graph(TScriptArguments &arguments)
 
 const TScriptBuiltin kBuiltins[] = {
     {"addcircletograph", 7, AddCircleToGraph,
-     "void AddCircleToGraph(image graph, number x, number y, number radius [, number red, number green, "
-     "number blue])\n"
+     "void AddCircleToGraph(image graph, number x, number y, number radius [, number red = 1, number green = 0, "
+     "number blue = 0])\n"
      "\tDraws a circle into a graph"},
     {"addcirclestograph", 3, AddCirclesToGraph,
      "void AddCirclesToGraph(image graph, image circles [, image colors])\n"
-     "\tDraws many circles into a graph"},
+     "\tDraws many circles into a graph: x, y and radius in each row, and red, green and blue from 0 to 1"},
     {"addgraphtograph", 2, AddGraphToGraph,
      "void AddGraphToGraph(image graph, image data)\n\tAdds curves to a graph"},
     {"setgraphcolors", 3, SetGraphColors,
-     "void SetGraphColors(image graph, image colors)\n\tSets the colors of the curves"},
+     "void SetGraphColors(image graph, image colors)\n"
+     "\tSets the colors of the curves: red, green and blue from 0 to 1 in each row"},
     {"graph", 5, Graph, "void Graph(image wave)\n\tPlots the imaginary parts against the real parts"},
     {"graphxy", 5, Graph, "void GraphXY(image wave)\n\tPlots the imaginary parts against the real parts"},
     {"graph", 5, Graph,

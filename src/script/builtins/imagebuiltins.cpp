@@ -4,6 +4,7 @@
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"
 #include "script/expressiontarget.h"
+#include "script/imageoperations.h"
 #include "script/imagevalues.h"
 
 // Making images, finding those on screen, and what can be read and changed of one. The
@@ -237,14 +238,6 @@ void GetScale(TScriptArguments &arguments)
     GiveSampling(arguments, "Argument %s to GetScale is not an image");
 }
 
-void Calibrate(TImage &image, float x, float y)
-{
-    image.samplingX = x;
-    image.samplingY = y;
-    image.extentX = float(image.width) * x;
-    image.extentY = float(image.height) * y;
-}
-
 void SetCalibration(TScriptArguments &arguments)
 {
     arguments.Expect(2, 3,
@@ -252,11 +245,11 @@ void SetCalibration(TScriptArguments &arguments)
                      "'setcalibration(image,number,string)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to SetCalibration is not an image");
     const float sampling = arguments.Number(1);
+    SetPixelSize(image, sampling, sampling);
     if (arguments.Count() > 2) {
         image.unitCode = kPixels; // the old unit doesn't fit the new number
         SetImageUnitStrings(image, arguments.Text(2));
     }
-    Calibrate(image, sampling, sampling);
 }
 
 void SetScale(TScriptArguments &arguments)
@@ -265,7 +258,7 @@ void SetScale(TScriptArguments &arguments)
         2, 3, "Wrong number of arguments to 'SetScale(image,number)' or 'SetScale(image,number,number)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to SetScale is not an image");
     const float x = arguments.Number(1);
-    Calibrate(image, x, arguments.Number(2, x));
+    SetPixelSize(image, x, arguments.Number(2, x));
 }
 
 void GetCalibrationUnit(TScriptArguments &arguments)
@@ -278,8 +271,7 @@ void SetCalibrationUnit(TScriptArguments &arguments)
 {
     arguments.Expect(1, 2, "Wrong number of arguments to 'setcalibrationunit(image,number)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to SetCalibrationUnit is not an image");
-    image.unitCode = arguments.Rounded(1, kPixels);
-    image.UpdateUnitStrings();
+    SetUnit(image, arguments.Rounded(1, kPixels));
 }
 
 void GetUnitString(TScriptArguments &arguments)
@@ -455,9 +447,11 @@ const TScriptBuiltin kBuiltins[] = {
      "number GetScale(image source [, number x [, number y]])\n"
      "\tSize of a pixel, in variables when they are given"},
     {"setcalibration", 3, SetCalibration,
-     "void SetCalibration(image source, number sampling [, string unit])\n\tSets the size of a pixel"},
+     "void SetCalibration(image source, number sampling [, string unit])\n"
+     "\tSets the size of a pixel, and its unit, such as \"nm\", \"Angstrom\" or \"1/nm\""},
     {"setscale", 3, SetScale,
-     "void SetScale(image source, number x [, number y])\n\tSets the size of a pixel"},
+     "void SetScale(image source, number x [, number y = x])\n"
+     "\tSets the size of a pixel. The member setscale takes a size and the code of a unit"},
     {"getcalibrationunit", 1, GetCalibrationUnit,
      "number GetCalibrationUnit(image source)\n"
      "\tCode of the unit: 0 pixels, 1 Angstrom, 2 nm, 3 to 5 their reciprocals, 6 eV"},
@@ -467,8 +461,11 @@ const TScriptBuiltin kBuiltins[] = {
     {"getcalibrationunitstring", 1, GetUnitString,
      "string GetCalibrationUnitString(image source)\n\tUnit of an image"},
     {"setunitstring", 2, SetUnitString,
-     "void SetUnitString(image source, string unit)\n\tSets the unit of an image"},
-    {"getpixel", 3, GetPixel, "number GetPixel(image source, number x, number y)\n\tValue of a pixel"},
+     "void SetUnitString(image source, string unit)\n"
+     "\tSets the unit of an image, such as \"nm\", \"Angstrom\" or \"1/nm\""},
+    {"getpixel", 3, GetPixel,
+     "number GetPixel(image source, number x, number y)\n"
+     "\tValue of a pixel, counted from 0"},
     {"getpixelamplitude", 3, GetPixelAmplitude,
      "number GetPixelAmplitude(image source, number x, number y)\n\tModulus of a pixel"},
     {"getpixelphase", 3, GetPixelPhase,

@@ -198,8 +198,12 @@ void Clip(TScriptArguments &arguments)
         throw TScriptException{"Clip does not take a complex image"};
     const float least = arguments.Number(1), most = arguments.Number(2);
     ChangeCopy(arguments, "Argument %s to Clip is not an image", [=](auto &values) {
-        values.Floor(least);
-        values.Ceiling(most);
+        if constexpr (std::is_same_v<decltype(values), TImage &>) {
+            values.Clip(least, most);
+        } else {
+            values.Floor(least);
+            values.Ceiling(most);
+        }
     });
 }
 

@@ -29,6 +29,8 @@ void CreateVector(TScriptArguments &arguments)
 const Matrix &RealMatrix(TScriptArguments &arguments, int i)
 {
     const Matrix &matrix = arguments.GetMatrix(i);
+    if (matrix.data.empty())
+        arguments.WrongType(i, "The Matrix %s does not exist");
     if (matrix.complex)
         arguments.WrongType(i, "The Matrix %s is complex");
     return matrix;
@@ -118,9 +120,9 @@ void SolveAXequalB(TScriptArguments &arguments)
     arguments.Expect(2, "Wrong number of arguments to SolveAXequalB(Matrix A, Vector B)");
     if (!arguments[0].IsMatrix() || !arguments[1].IsVector())
         throw TScriptException{"The dimensions must be numbers"};
-    if (!arguments[0].GetMatrix())
+    if (arguments.GetMatrix(0).data.empty())
         throw TScriptException{"The Matrix A does not exist"};
-    if (!arguments[1].GetVector())
+    if (arguments.GetVector(1).size == 0)
         throw TScriptException{"The Vector b does not exist"};
     const Matrix &matrix = RealMatrix(arguments, 0);
     if (arguments.GetVector(1).complex)
@@ -150,7 +152,8 @@ void CrossProduct(TScriptArguments &arguments)
 
 const TScriptBuiltin kBuiltins[] = {
     {"creatematrix", 3, CreateMatrix,
-     "matrix CreateMatrix(number rows, number cols [, number order = 0])\n\tMatrix of zeros"},
+     "matrix CreateMatrix(number rows, number cols [, number order = 0])\n"
+     "\tMatrix of zeros, kept by 0 rows, 1 columns"},
     {"createvector", 1, CreateVector, "vector CreateVector(number length)\n\tVector of zeros"},
     {"determinant", 1, Determinant, "number Determinant(matrix source)\n\tDeterminant"},
     {"matrixdeterminant", 1, Determinant, "number MatrixDeterminant(matrix source)\n\tDeterminant"},
@@ -161,7 +164,9 @@ const TScriptBuiltin kBuiltins[] = {
     {"matrixinverse", 2, InvertMatrix,
      "matrix MatrixInverse(matrix source [, matrix result])\n\tInverse of a matrix"},
     {"matrixmultiply", 3, MatrixMultiply,
-     "matrix MatrixMultiply(matrix first, matrix second [, matrix result])\n\tProduct of two matrices"},
+     "matrix MatrixMultiply(matrix first, matrix second [, matrix result])\n"
+     "\tProduct of two square matrices of one size. With a variable for the result, and as first*second, all\n"
+     "\tthat fit are multiplied"},
     {"matrixprint", 1, MatrixPrint, "void MatrixPrint(matrix source)\n\tWrites a matrix to the log"},
     {"matrixtranspose", 2, Transpose,
      "matrix MatrixTranspose(matrix source [, matrix result])\n\tMatrix with rows and columns exchanged"},

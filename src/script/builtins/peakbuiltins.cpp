@@ -438,8 +438,10 @@ void RemoveRamp(TScriptArguments &arguments)
     FitMorePasses();
     TImage ramp(image.width, image.height);
     ScriptResult = FitRampMasked(image, Surroundings(image, radius * radius), ramp);
+    const bool areCounts = image.array.Min({}) >= 0;
     image.array -= ramp.array;
-    image.Floor(0);
+    if (areCounts)
+        image.Floor(0);
     image.ContentChanged();
     RefreshShown(image);
 }
@@ -447,61 +449,75 @@ void RemoveRamp(TScriptArguments &arguments)
 const TScriptBuiltin kBuiltins[] = {
     {"fitramp", 6, FitRamp,
      "image FitRamp(image source [, number background [, number peakWidth = -1]])\n"
-     "\tPlane through the background of an image"},
+     "\tThe tilt of the background as an image; the constant goes into the variable background. Pixels\n"
+     "\tnearer to the middle than twice the width of a peak do not count: with -1 most of the image, with 0\n"
+     "\tnone"},
     {"ramp", 6, FitRamp,
      "image Ramp(image source [, number background [, number peakWidth = -1]])\n"
-     "\tPlane through the background of an image"},
+     "\tAs FitRamp"},
     {"findaveragemotif", 6, FindAverageMotif,
-     "image FindAverageMotif(image source [, number width [, number height]])\n"
-     "\tAverage of the cells of the lattice"},
+     "image FindAverageMotif(image source [, number width [, number height = width]])\n"
+     "\tAverage around the peaks of an image on screen, as large as a cell of its lattice, or 36 pixels\n"
+     "\twithout one. With a size it shows this average, and gives that of the peaks at points of the lattice"},
     {"findaveragepeak", 6, FindAveragePeak,
-     "image FindAveragePeak(image source [, number peakSize])\n"
-     "\tAverage of the surroundings of all peaks"},
+     "image FindAveragePeak(image source [, number peakSize = 36])\n"
+     "\tAverage around all peaks of an image on screen, at most as large as three quarters of the lattice"},
     {"findaveragepeakmotif", 5, FindAveragePeakMotif,
-     "image FindAveragePeakMotif(image source)\n\tAverage motif around the peaks"},
+     "image FindAveragePeakMotif(image source)\n"
+     "\tAverage around the brightest four fifths of the peaks, with mean 0 and norm 1. It needs a lattice,\n"
+     "\twhich the user draws over the image"},
     {"findmaxima", 5, FindMaxima,
-     "image FindMaxima(image source [, number threshold [, number minDistance [, number radius [, number "
-     "edgeDistance]]]])\n"
-     "\tFinds bright peaks of an image or volume"},
+     "image FindMaxima(image source [, number threshold [, number minDistance = 0 [, number radius = 0 [, number "
+     "edgeDistance = 0]]]])\n"
+     "\tFinds the pixels above a threshold that none of their neighbours exceeds, in the selection if there\n"
+     "\tis one, and gives x, y and value in each row. Without a threshold it lies at 80 % of the range. Of\n"
+     "\tpeaks within minDistance the strongest stays, of those within radius their centre of mass; with 0\n"
+     "\tall stay. Of a volume: threshold and distance, and x, y, z and value"},
     {"findpeaks", 5, FindMaxima,
-     "image FindPeaks(image source [, number threshold [, number minDistance [, number radius [, number "
-     "edgeDistance]]]])\n"
-     "\tFinds bright peaks of an image or volume"},
+     "image FindPeaks(image source [, number threshold [, number minDistance = 0 [, number radius = 0 [, number "
+     "edgeDistance = 0]]]])\n"
+     "\tAs FindMaxima: without a least distance also noise on top of a peak counts"},
     {"findminima", 5, FindMinima,
-     "void FindMinima(image source [, number threshold [, number minDistance [, number radius [, number "
-     "edgeDistance]]]])\n"
-     "\tFinds dark peaks of an image"},
+     "void FindMinima(image source [, number threshold [, number minDistance = 0 [, number radius = 0 [, number "
+     "edgeDistance = 0]]]])\n"
+     "\tFinds dark peaks of an image on screen, below a threshold at 20 % of the range unless it is given.\n"
+     "\tThe other numbers are those of FindMaxima"},
     {"findpattern", 3, FindPatternOf,
-     "image FindPattern(image source [, image template] [, bool normalize])\n"
-     "\tShows how well a template matches at each pixel"},
+     "image FindPattern(image source [, image template] [, bool normalize = 0])\n"
+     "\tHow well a template, or the selected part, fits at each pixel: 1 where both are the same.\n"
+     "\tNormalized, brightness does not matter"},
     {"templatematch", 3, FindPatternOf,
-     "image TemplateMatch(image source [, image template] [, bool normalize])\n"
-     "\tShows how well a template matches at each pixel"},
+     "image TemplateMatch(image source [, image template] [, bool normalize = 0])\n"
+     "\tAs FindPattern"},
     {"removebackground", 6, RemoveBackground,
-     "image RemoveBackground(image source [, number radius])\n"
-     "\tSubtracts a smooth background and gives it"},
+     "image RemoveBackground(image source [, number peakWidth = -1])\n"
+     "\tSubtracts the plane through the background in place, constant and tilt, and gives it. The width is\n"
+     "\tthat of FitRamp"},
     {"subtractbackground", 6, RemoveBackground,
-     "image SubtractBackground(image source [, number radius])\n"
-     "\tSubtracts a smooth background and gives it"},
+     "image SubtractBackground(image source [, number peakWidth = -1])\n"
+     "\tAs RemoveBackground"},
     {"removeramp", 6, RemoveRamp,
-     "number RemoveRamp(image source [, number radius])\n\tSubtracts a plane through the background"},
+     "number RemoveRamp(image source [, number peakWidth = -1])\n"
+     "\tSubtracts the tilt of the background in place. The constant stays in the image, and is the result.\n"
+     "\tThe width is that of FitRamp"},
     {"subtractramp", 6, RemoveRamp,
-     "number SubtractRamp(image source [, number radius])\n\tSubtracts a plane through the background"},
+     "number SubtractRamp(image source [, number peakWidth = -1])\n"
+     "\tAs RemoveRamp"},
     {"findpeaksalonglattice", 5, FindAlongLattice,
-     "void FindPeaksAlongLattice(image source [, number searchRadius])\n"
-     "\tFinds the peaks near the points of the lattice"},
+     "void FindPeaksAlongLattice(image source [, number searchRadius = 2])\n"
+     "\tFinds the peaks near the points of the lattice, which the user draws over the image"},
     {"findpeaksalonglattice", 5, FindAlongLattice,
-     "void FindPeaksAlongLattice(image source, image motif [, number minCoefficient])\n"
+     "void FindPeaksAlongLattice(image source, image motif [, number minCoefficient = 0.5])\n"
      "\tFinds what looks like the motif near the points of the lattice"},
     {"findfittedpeaksalonglattice", 3, FindFittedAlongLattice,
      "void FindFittedPeaksAlongLattice(image source, image motif, number minCoefficient)\n"
      "\tFinds and fits peaks near the points of the lattice"},
     {"getpeakmotif", 2, GetPeakMotif,
-     "image GetPeakMotif(image3d source [, number width])\n"
-     "\tAverage of the surroundings of the peaks of a volume"},
+     "image GetPeakMotif(image3d source [, number width = 1])\n"
+     "\tAverage around the peaks of a volume, as wide as so many A"},
     {"thresholdpeakswithmotif", 3, ThresholdWithMotif,
-     "void ThresholdPeaksWithMotif(image3d source, image motif [, number threshold])\n"
-     "\tKeeps the peaks of a volume that look like the motif"},
+     "void ThresholdPeaksWithMotif(image3d source, image motif [, number threshold = 0.9])\n"
+     "\tKeeps the peaks of a volume that look like the motif: 1 is the same, 0 nothing in common"},
 };
 
 } // namespace

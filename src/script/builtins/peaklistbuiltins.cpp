@@ -311,15 +311,17 @@ const TScriptBuiltin kBuiltins[] = {
      "void MergePeakLists(image source)\n\tMakes one list of all peaks of an image"},
     {"removeclosepeaks", 2, RemoveClosePeaks,
      "void RemoveClosePeaks(image source [, number distance = 3])\n"
-     "\tRemoves peaks that lie too close together"},
+     "\tRemoves peaks that lie within so many pixels of a stronger one"},
     {"readpeaklist", 2, ReadPeaks,
-     "image ReadPeakList([string fileName])\n\tReads peaks from a file"},
+     "image ReadPeakList([string fileName])\n"
+     "\tReads peaks from a text file: a line of titles, then x, y and value in each line"},
     {"savepeaks", 3, SavePeaks,
      "void SavePeaks(image source, string fileName [, number type = 1])\n"
-     "\tWrites the peaks of an image to a file"},
+     "\tWrites the peaks of an image on screen to a file: 1 text, 2 structure of atoms, 3 numbers of 32\n"
+     "\tbits: all x, all y, all values"},
     {"savepeakswithdialog", 2, SavePeaksWithDialog,
      "void SavePeaksWithDialog(image source, number type)\n"
-     "\tWrites the peaks of an image to a file that the user chooses"},
+     "\tWrites the peaks of an image to a file that the user chooses. The types are those of SavePeaks"},
     {"printpeakamplitudeandphase", 1, PrintPeakAmplitudeAndPhase,
      "void PrintPeakAmplitudeAndPhase(image wave)\n\tWrites amplitude and phase at all peaks to the log"},
     {"printpeakrealandimaginary", 2, PrintPeakRealAndImaginary,
@@ -328,12 +330,14 @@ const TScriptBuiltin kBuiltins[] = {
     {"plotcomplexpeaks", 3, PlotComplexPeaks,
      "void PlotComplexPeaks(image wave)\n\tPlots the complex values at all peaks"},
     {"getlattice", 1, GetLattice,
-     "image GetLattice(image source)\n\tThe lattice of an image: origin and both vectors"},
+     "image GetLattice(image source)\n"
+     "\tThe lattice over an image: x and y of its origin and of both vectors, each in a row"},
     {"haslattice", 1, HasLattice,
      "number HasLattice(image source)\n\t1 when a lattice is shown over an image"},
     {"fitlattice", 2, FitLattice,
      "number FitLattice(image source [, number maxDeviation = 0.1])\n"
-     "\tFits the lattice to the peaks of an image"},
+     "\tFits the lattice, which the user draws over the image, to the peaks near its points, and gives the\n"
+     "\tdeviation. The greatest distance is a part of its vectors"},
 };
 
 } // namespace

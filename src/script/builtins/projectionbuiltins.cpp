@@ -182,7 +182,8 @@ void UnwrapColumnsFirst(TScriptArguments &arguments)
 
 const TScriptBuiltin kBuiltins[] = {
     {"noisespectrum", 2, GiveNoiseSpectrum,
-     "image NoiseSpectrum(image source [, number type = 0])\n\tPower of the noise at each frequency"},
+     "image NoiseSpectrum(image source [, number type = 0])\n"
+     "\tPower of the noise at each frequency: 0 as a curve, 1 beside the power spectrum, 2 as an image"},
     {"radon", 3, Radon,
      "image Radon(image source [, number projections = 180 [, bool anglesAlongX = 1]])\n"
      "\tProjections of an image over all directions"},
@@ -190,19 +191,25 @@ const TScriptBuiltin kBuiltins[] = {
      "image Radon1(image source, number angle)\n\tProjection of an image in one direction"},
     {"iradon", 3, InverseRadon,
      "image IRadon(image sinogram [, number size [, bool anglesAlongX = 1]])\n"
-     "\tImage from its projections"},
+     "\tProjects a sinogram back as it is, which blurs the image: BackProject(FilterSinogram(sinogram))\n"
+     "\tgives its values. Without a size the largest square that all projections cross"},
     {"filtersinogram", 2, FilterProjections,
      "image FilterSinogram(image sinogram [, number filter = 0])\n"
-     "\tFilters projections before they are projected back"},
+     "\tFilters projections, one in each column, before they are projected back. High frequencies are damped\n"
+     "\tby 0 sin(x)/x, 1 a cosine"},
     {"sinogram", 1, ReadSinogram,
-     "image Sinogram([string fileName])\n\tReads projections from a text file"},
+     "image Sinogram([string fileName])\n"
+     "\tReads projections from a text file: how many there are, how many samples each has, how wide a sample\n"
+     "\tis in pixels, then the first sample of all projections, the second, and so on"},
     {"backproject", 4, BackProject,
-     "image BackProject(image sinogram [, number size [, number blockSize = 128 [, number splitSize = "
-     "256]]])\n"
-     "\tProjects a sinogram back"},
+     "image BackProject(image sinogram [, number size [, number blockSize = 128 [, number splitSize = 256]]])\n"
+     "\tThe slice that belongs to a filtered sinogram, or to the text file of one. Without a size the\n"
+     "\tlargest square that all projections cross, of a file 512 pixels. Slices above splitSize are computed\n"
+     "\tin parts down to blockSize, which is faster and less exact"},
     {"radialaverage", 3, AverageOverRings,
-     "image RadialAverage(image source [, number type = 0 [, bool flag = 0]])\n"
-     "\tAverage over rings around the center"},
+     "image RadialAverage(image source [, number type = 0 [, bool fillCorners = 0]])\n"
+     "\tAverage over rings around the middle: 0 as a curve, 1 in the right half of the image, 2 as an image.\n"
+     "\tPixels that are exactly 0 do not count"},
     {"radialprojection", 1, RadialProjection,
      "image RadialProjection(image source)\n\tAverage over rings around the center as a line plot"},
     {"horizontalprojection", 1, HorizontalProjection,
@@ -211,13 +218,16 @@ const TScriptBuiltin kBuiltins[] = {
      "image VerticalProjection(image source)\n\tSums of the columns"},
     {"unwrapphase", 4, UnwrapLine,
      "image UnwrapPhase(image source [, number start = 0 [, number tolerance = 1]])\n"
-     "\tRemoves the phase steps of a line"},
+     "\tRemoves the phase steps of a line, where neighbours differ by more than 2 pi less the tolerance. The\n"
+     "\tstart has no effect"},
     {"unwrapphasexy", 4, UnwrapRowsFirst,
-     "image UnwrapPhaseXY(image source, number x [, number y [, number tolerance = 1]])\n"
-     "\tRemoves the phase steps of an image, rows first"},
+     "image UnwrapPhaseXY(image source, number x [, number y = height/2 [, number tolerance = 1]])\n"
+     "\tRemoves the phase steps of an image from a point on, rows first, where neighbours differ by more\n"
+     "\tthan 2 pi less the tolerance"},
     {"unwrapphaseyx", 4, UnwrapColumnsFirst,
-     "image UnwrapPhaseYX(image source, number x [, number y [, number tolerance = 1]])\n"
-     "\tRemoves the phase steps of an image, columns first"},
+     "image UnwrapPhaseYX(image source, number x [, number y = height/2 [, number tolerance = 1]])\n"
+     "\tRemoves the phase steps of an image from a point on, columns first, where neighbours differ by more\n"
+     "\tthan 2 pi less the tolerance"},
 };
 
 } // namespace

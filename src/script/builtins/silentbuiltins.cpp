@@ -8,6 +8,12 @@ void DoNothing(TScriptArguments &)
 {
 }
 
+/// For conditions, such as "while (!spacedown())".
+void GiveZero(TScriptArguments &)
+{
+    ScriptResult = 0;
+}
+
 const TScriptBuiltin kBuiltins[] = {
     {"addimagetomovie", 2, DoNothing,
      "void AddImageToMovie(image source [, number frameDuration])\n"
@@ -27,10 +33,12 @@ const TScriptBuiltin kBuiltins[] = {
      "void CalculateImage()\n\tAccepted for old scripts, without an effect"},
     {"calculatepotential", kAnyArguments, DoNothing,
      "void CalculatePotential()\n\tAccepted for old scripts, without an effect"},
-    {"closemovie", 0, DoNothing,
-     "void CloseMovie()\n\tAccepted for old scripts, without an effect"},
-    {"commanddown", 0, DoNothing,
-     "void CommandDown()\n\tAccepted for old scripts, without an effect"},
+    {"closemovie", 0, GiveZero,
+     "number CloseMovie()\n"
+     "\tAccepted for old scripts; gives 0"},
+    {"commanddown", 0, GiveZero,
+     "number CommandDown()\n"
+     "\tAccepted for old scripts; gives 0"},
     {"createnewmovie", 1, DoNothing,
      "void CreateNewMovie(string name)\n\tAccepted for old scripts, without an effect"},
     {"datestamp", 0, DoNothing,
@@ -47,14 +55,16 @@ const TScriptBuiltin kBuiltins[] = {
      "void FrameRect(image source, number top, number left, number bottom, number right [, number red, "
      "number green, number blue])\n"
      "\tAccepted for old scripts, without an effect"},
-    {"getkey", 0, DoNothing,
-     "void GetKey()\n\tAccepted for old scripts, without an effect"},
+    {"getkey", 0, GiveZero,
+     "number GetKey()\n"
+     "\tAccepted for old scripts; gives 0"},
     {"openlogwindow", kAnyArguments, DoNothing,
      "void OpenLogWindow()\n\tAccepted for old scripts, without an effect"},
     {"openresultswindow", kAnyArguments, DoNothing,
      "void OpenResultsWindow()\n\tAccepted for old scripts, without an effect"},
-    {"optiondown", 0, DoNothing,
-     "void OptionDown()\n\tAccepted for old scripts, without an effect"},
+    {"optiondown", 0, GiveZero,
+     "number OptionDown()\n"
+     "\tAccepted for old scripts; gives 0"},
     {"printimage", 1, DoNothing,
      "void PrintImage(image source)\n\tAccepted for old scripts, without an effect"},
     {"propagatewave", kAnyArguments, DoNothing,
@@ -76,10 +86,12 @@ const TScriptBuiltin kBuiltins[] = {
     {"setpixelphase", kAnyArguments, DoNothing,
      "void SetPixelPhase(image source, number x, number y, number value)\n"
      "\tAccepted for old scripts, without an effect"},
-    {"shiftdown", 0, DoNothing,
-     "void ShiftDown()\n\tAccepted for old scripts, without an effect"},
-    {"spacedown", 0, DoNothing,
-     "void SpaceDown()\n\tAccepted for old scripts, without an effect"},
+    {"shiftdown", 0, GiveZero,
+     "number ShiftDown()\n"
+     "\tAccepted for old scripts; gives 0"},
+    {"spacedown", 0, GiveZero,
+     "number SpaceDown()\n"
+     "\tAccepted for old scripts; gives 0"},
 };
 
 } // namespace

@@ -38,7 +38,7 @@ void GiveMeasure(TScriptArguments &arguments, const char *wrongType, TValue (TAr
 
 /// What differs between the functions for the largest and the smallest value.
 struct TExtreme {
-    const char *wrongCount, *wrongType;
+    const char *wrongCount, *wrongType, *wrongCombination;
     float (*ofTwo)(float, float);
     float (TArray::*ofArray)(const DRect &) const;
     std::complex<float> (TArray::*ofParts)(const DRect &) const;
@@ -48,6 +48,7 @@ struct TExtreme {
 
 const TExtreme kLargest{"Wrong number of arguments to max",
                         "Argument %s to Max is not an image",
+                        "Max takes one image, two images, or numbers. Floor raises the values of an image to a number",
                         [](float a, float b) { return std::max(a, b); },
                         &TArray::Max,
                         &TArray::ComplexMax,
@@ -55,6 +56,7 @@ const TExtreme kLargest{"Wrong number of arguments to max",
                         LargerOfBoth};
 const TExtreme kSmallest{"Wrong number of arguments to min",
                          "Argument %s to Min is not an image",
+                         "Min takes one image, two images, or numbers. Ceiling lowers the values of an image to a number",
                          [](float a, float b) { return std::min(a, b); },
                          &TArray::Min,
                          &TArray::ComplexMin,
@@ -80,7 +82,7 @@ void GiveExtremeWithPosition(TScriptArguments &arguments, const TExtreme &extrem
 }
 
 /// Of an image or a part of it, also with the position; of two images, pixel by pixel; of
-/// numbers. Other combinations have no value.
+/// numbers.
 template<const TExtreme &extreme>
 void Extreme(TScriptArguments &arguments)
 {
@@ -99,6 +101,8 @@ void Extreme(TScriptArguments &arguments)
     else if (count == 2 && arguments[0].IsImage() && arguments[1].IsImage())
         ScriptResult = extreme.ofImages(ImageOrThrow(arguments, 0, "", "Image %s does not exist"),
                                         ImageOrThrow(arguments, 1, "", "Image %s does not exist"));
+    else
+        throw TScriptException{extreme.wrongCombination};
 }
 
 void Maximum(TScriptArguments &arguments)
@@ -227,10 +231,12 @@ void CompareImages(TScriptArguments &arguments)
 const TScriptBuiltin kBuiltins[] = {
     {"max", 5, Extreme<kLargest>,
      "number Max(image source [, number top, number left, number bottom, number right])\n"
-     "\tLargest value of an image, of numbers, or of two images pixel by pixel"},
+     "\tLargest value of an image or a part of it, of an image with its place in two variables, of up to 5\n"
+     "\tnumbers, or of two images pixel by pixel"},
     {"min", 5, Extreme<kSmallest>,
      "number Min(image source [, number top, number left, number bottom, number right])\n"
-     "\tSmallest value of an image, of numbers, or of two images pixel by pixel"},
+     "\tSmallest value of an image or a part of it, of an image with its place in two variables, of up to 5\n"
+     "\tnumbers, or of two images pixel by pixel"},
     {"maximum", 10, Maximum,
      "number Maximum(number first, number second, ...)\n\tLargest of up to 10 numbers"},
     {"minimum", 10, Minimum,
@@ -258,13 +264,15 @@ const TScriptBuiltin kBuiltins[] = {
      "void CenterOfMass(image source, number x, number y)\n\tGives the center of mass in x and y"},
     {"histogram", 4, ShowHistogram,
      "void Histogram(image source, number bins [, number min [, number max]])\n"
-     "\tShows how often each value occurs"},
+     "\tShows how often each value occurs, over the range of the image unless another one is given"},
     {"histogramdata", 4, GiveHistogram,
      "image HistogramData(image source, number bins [, number min [, number max]])\n"
-     "\tHow often each value occurs"},
+     "\tHow often each value occurs: complex pixels with the left edge of a bin as real and the count as\n"
+     "\timaginary part. Without min and max over the range of the image"},
     {"chisquare", 3, CompareImages,
      "number ChiSquare(image first, image second [, image error])\n"
-     "\tDeviation of the second image from the first"},
+     "\tMean square of the deviation between two images after a linear fit, so that brightness and contrast\n"
+     "\tdo not count. In units of the error of each pixel, or of a tenth of the standard deviation"},
 };
 
 } // namespace

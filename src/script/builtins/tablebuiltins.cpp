@@ -90,10 +90,11 @@ const TScriptBuiltin kBuiltins[] = {
     {"getfronttable", 0, GetFrontTable,
      "image GetFrontTable()\n\tThe image of the front table"},
     {"gettableentry", 3, GetTableEntry,
-     "number GetTableEntry(image table, number column, number row)\n\tAn entry of a table"},
+     "number GetTableEntry(image table, number column, number row)\n"
+     "\tAn entry of a table on screen; columns and rows count from 1"},
     {"settableentry", 4, SetTableEntry,
      "void SetTableEntry(image table, number column, number row, number value)\n"
-     "\tChanges an entry of a table"},
+     "\tChanges an entry of a table on screen; columns and rows count from 1"},
 };
 
 } // namespace

@@ -37,8 +37,8 @@ void IsoSurface(TScriptArguments &arguments)
 const TScriptBuiltin kBuiltins[] = {
     {"surface", 1, Surface, "void Surface(image source)\n\tShows an image as a surface"},
     {"isosurface", 5, IsoSurface,
-     "void IsoSurface(image3d source, number value [, bool lighting [, number opacity = 1]])\n"
-     "\tShows where a volume has a value"},
+     "void IsoSurface(image3d source, number value [, bool oneColor = 0 [, number opacity = 1]])\n"
+     "\tShows where a volume has a value, in one color or with one for each direction"},
 };
 
 } // namespace

@@ -208,40 +208,44 @@ void FindAberrations(TScriptArguments &arguments)
 
 const TScriptBuiltin kBuiltins[] = {
     {"aligntwoimages", 6, AlignImages,
-     "complexnumber AlignTwoImages(image first, image second [, number method = 0 [, number cutoff = "
-     "0.65 [, number focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tShifts the second image onto the first and gives the distance"},
+     "complexnumber AlignTwoImages(image first, image second [, number method = 0 [, number cutoff = 0.65 [, number "
+     "focusShift = 0 [, number voltage = 300]]]])\n"
+     "\tLays the second image onto the first and gives the shift, as CalculateImageShift does"},
     {"alignimages", 6, AlignImages,
-     "complexnumber AlignImages(image first, image second [, number method = 0 [, number cutoff = 0.65 "
-     "[, number focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tShifts the second image onto the first and gives the distance"},
+     "complexnumber AlignImages(image first, image second [, number method = 0 [, number cutoff = 0.65 [, number "
+     "focusShift = 0 [, number voltage = 300]]]])\n"
+     "\tAs AlignTwoImages"},
     {"align", 6, AlignImages,
-     "complexnumber Align(image first, image second [, number method = 0 [, number cutoff = 0.65 [, "
-     "number focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tShifts the second image onto the first and gives the distance"},
+     "complexnumber Align(image first, image second [, number method = 0 [, number cutoff = 0.65 [, number "
+     "focusShift = 0 [, number voltage = 300]]]])\n"
+     "\tAs AlignTwoImages"},
     {"calculateimageshift", 6, MeasureShift,
-     "complexnumber CalculateImageShift(image first, image second [, number method = 0 [, number cutoff "
-     "= 0.65 [, number focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tDistance between two images"},
+     "complexnumber CalculateImageShift(image first, image second [, number method = 0 [, number cutoff = 0.65 [, "
+     "number focusShift = 0 [, number voltage = 300]]]])\n"
+     "\tHow far the second image lies to the right of the first, and below it: what Shift needs to lay it\n"
+     "\tthere. Method: 0 cross-correlation, 1 phase correlation, for which the other numbers are those of\n"
+     "\tPhaseCorrelation"},
     {"applyfocusplate", 5, ApplyPlate,
-     "image ApplyFocusPlate(image wave, image plate [, number voltage = 300 [, number samplingX = 0.2 [, "
-     "number samplingY]]])\n"
-     "\tShifts the focus of each part of a wave by its own distance"},
+     "image ApplyFocusPlate(image wave, image plate [, number voltage = 300 [, number samplingX = 0.2 [, number "
+     "samplingY = samplingX]]])\n"
+     "\tShifts the focus of each part of a wave by its own distance in A. A calibrated wave knows its\n"
+     "\tsampling"},
     {"propagateexitwave", 7, PropagateWave,
-     "image3d PropagateExitWave(image wave, number start, number end [, number step = 1 [, number "
-     "voltage = 300 [, number samplingX = 0.2 [, number samplingY]]]])\n"
-     "\tThe wave at a series of focus values"},
+     "image3d PropagateExitWave(image wave, number start [, number end = 0 [, number step = 1 [, number voltage = "
+     "300 [, number samplingX = 0.2 [, number samplingY = samplingX]]]]])\n"
+     "\tThe wave at a series of focus values in A. A calibrated wave knows its sampling"},
     {"propagateswavemodulussquare", 7, PropagateScatteredWave,
-     "image3d PropagateSWaveModulusSquare(image wave, number start, number end [, number step = 1 [, "
-     "number voltage = 300 [, number samplingX = 0.2 [, number samplingY]]]])\n"
-     "\tThe intensity of the scattered wave at a series of focus values"},
+     "image3d PropagateSWaveModulusSquare(image wave, number start [, number end = 0 [, number step = 1 [, number "
+     "voltage = 300 [, number samplingX = 0.2 [, number samplingY = samplingX]]]]])\n"
+     "\tThe intensity of the scattered wave at a series of focus values in A"},
     {"shiftwavefocus", 5, ShiftFocus,
-     "void ShiftWaveFocus(image wave, number focus [, number voltage = 300 [, number samplingX = 0.2 [, "
-     "number samplingY]]])\n"
-     "\tShifts the focus of a wave in place"},
+     "void ShiftWaveFocus(image wave, number focus [, number voltage = 300 [, number samplingX = 0.2 [, number "
+     "samplingY = samplingX]]])\n"
+     "\tShifts the focus of a wave in place, by a distance in A. A calibrated wave knows its sampling"},
     {"calculatectf", 4, FillWithCTF,
      "void CalculateCTF(image result, number focus [, number voltage = 300 [, number sampling = 0.2]])\n"
-     "\tFills an image with the contrast transfer function"},
+     "\tFills an image with the complex transfer function of a lens, exp(-i*chi) with its damping, for a\n"
+     "\tfocus in A. The member ctf of a microscope gives the contrast transfer"},
     {"calculateimagefromwave", 4, ImageFromWave,
      "image CalculateImageFromWave(image wave, microscope scope [, number sampling [, bool nonlinear = 1]])\n"
      "\tThe image that a microscope makes of a wave; the linear one with a 0 at the end"},
@@ -258,9 +262,9 @@ const TScriptBuiltin kBuiltins[] = {
      "void CorrectAberrations(image wave [, number sampling = 0.15 [, number voltage = 300]])\n"
      "\tSearches the aberrations of a wave and writes them to the log; the wave stays as it is"},
     {"phaseplate", 10, PhasePlate,
-     "image PhasePlate(number width, number height [, number du = 0.01 [, number innerRadius = 0.1 [, "
-     "number outerRadius = 0.2 [, number bars = 3 [, number barWidth = 0.2 [, number angle = 90]]]]]])\n"
-     "\tImage of a phase plate"},
+     "image PhasePlate(number width, number height [, number du = 0.01 [, number innerRadius = 0.1 [, number "
+     "outerRadius = 0.2 [, number bars = 3 [, number barWidth = 0.2 [, number angle = 90]]]]]])\n"
+     "\tImage of a phase plate with pixels of du; radii in 1/A, the angle in degrees"},
 };
 
 } // namespace

@@ -266,9 +266,10 @@ const TScriptBuiltin kBuiltins[] = {
      "number GetZoom(image source)\n\tMagnification of an image on the screen"},
     {"setmagnification", 2, SetMagnification,
      "void SetMagnification(image source, number zoom)\n"
-     "\tSets the magnification of an image on the screen"},
+     "\tSets how large a pixel of an image is on the screen: 2 doubles it"},
     {"setzoom", 2, SetMagnification,
-     "void SetZoom(image source, number zoom)\n\tSets the magnification of an image on the screen"},
+     "void SetZoom(image source, number zoom)\n"
+     "\tAs SetMagnification"},
     {"getwindowposition", 3, GetWindowPosition,
      "void GetWindowPosition(image source, number x, number y)\n"
      "\tGives the place of a window in two variables"},
@@ -285,9 +286,11 @@ const TScriptBuiltin kBuiltins[] = {
      "\tGives the selection in four variables; 0 when there is none"},
     {"setselection", 5, SetSelection,
      "void SetSelection(image source, number top, number left, number bottom, number right)\n"
-     "\tSelects a rectangle"},
+     "\tSelects a rectangle, which ends before the row bottom and the column right"},
     {"expandselection", 1, ExpandSelection, "void ExpandSelection(image source)\n\tSelects the whole image"},
-    {"closeimage", 1, CloseImage, "void CloseImage(image source)\n\tCloses the window of an image"},
+    {"closeimage", 1, CloseImage,
+     "void CloseImage(image source)\n"
+     "\tCloses the window of an image and empties the variable"},
     {"deleteimage", 2, DeleteImage,
      "void DeleteImage(image source [, bool askToSave = 0])\n"
      "\tCloses the window of an image and forgets the image"},
