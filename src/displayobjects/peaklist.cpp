@@ -2,6 +2,7 @@
 
 #include "core/format.h"
 #include "core/lists.h"
+#include "core/neighbours.h"
 #include "core/numbers.h"
 #include "core/paint.h"
 #include "core/report.h"
@@ -174,14 +175,17 @@ void TPeakList::KeepPeaksNotAtLattice(const TLattice &lattice, float tolerance)
 void TPeakList::RemoveClosePeaks(float distance)
 {
     const bool onGraph = widget && widget->IsGraph();
+    std::vector<DPoint> places;
+    for (const auto &peak : mPeaks)
+        places.emplace_back(peak->x, onGraph ? 0 : peak->y);
+    const TNeighbours neighbours(places);
+    const double reach = std::nextafter(distance, HUGE_VALF); // 3.3 apart are within 3.3
     std::unordered_set<const TPeak *> close;
-    for (auto peak = mPeaks.begin(); peak != mPeaks.end(); ++peak) {
-        const bool isClose = std::any_of(peak + 1, mPeaks.end(), [&](const auto &older) {
-            const float dx = float((*peak)->x - older->x), dy = onGraph ? 0 : float((*peak)->y - older->y);
-            return dx * dx + dy * dy <= distance * distance;
-        });
+    for (size_t i = 0; i < places.size(); ++i) {
+        const bool isClose = neighbours.AnyNear(
+            i, reach, [&](size_t other, const DPoint &way) { return other > i && Length(way) <= reach; });
         if (isClose)
-            close.insert(peak->get());
+            close.insert(mPeaks[i].get());
     }
     KeepReversed([&](const TPeak &peak) { return close.count(&peak) == 0; });
     Update();

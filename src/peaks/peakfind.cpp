@@ -7,7 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
+#include <utility>
 
 namespace {
 
@@ -20,6 +20,7 @@ public:
           mMerging(Radius(criteria.cmRadius)), mDistance(Radius(criteria.minDistance))
     {
         mMap.assign(size_t(width) * height, 0);
+        mTiles.assign(size_t(width / kTile + 1) * (height / kTile + 1), kUnknown);
     }
 
     std::vector<TPlanePeak> Run()
@@ -35,6 +36,7 @@ private:
     /// How far a disc extends to both sides, so many rows from its middle.
     static int Reach(int radius, int dy) { return int(std::sqrt(double(radius) * radius - double(dy) * dy)); }
     size_t Index(int x, int y) const { return size_t(y) * mWidth + x; }
+    QPoint PlaceOf(qint64 index) const { return {int(index % mWidth), int(index / mWidth)}; }
 
     template<bool maxima>
     bool IsExtreme(int x, int y) const
@@ -99,16 +101,69 @@ private:
             mMap[centre] = 1;
     }
 
+    /// Visits the candidates of a part of a row.
+    template<typename TVisit>
+    void ForRow(int y, int first, int last, TVisit visit)
+    {
+        const std::uint8_t *const row = &mMap[Index(0, y)];
+        for (int x = std::max(first, 0); x <= std::min(last, mWidth - 1); ++x)
+            if (row[x])
+                visit(x, y);
+    }
+
     /// Visits the candidates within a radius, in the pixel's own row and those below it.
     template<typename TVisit>
     void ForHalfDisc(int x, int y, int radius, TVisit visit)
     {
-        for (int dy = 0; dy <= radius && y + dy < mHeight; ++dy) {
-            const int reach = Reach(radius, dy);
-            const int last = std::min(x + reach, mWidth - 1);
-            for (int i = std::max(x - reach, 0); i <= last; ++i)
-                if (mMap[Index(i, y + dy)])
-                    visit(i, y + dy);
+        for (int dy = 0; dy <= radius && y + dy < mHeight; ++dy)
+            ForRow(y + dy, x - Reach(radius, dy), x + Reach(radius, dy), visit);
+    }
+
+    // Large discs are looked through by tiles of the map, which know their strongest candidate.
+
+    static constexpr int kTile = 16;
+    static constexpr qint64 kUnknown = -1, kEmpty = -2;
+
+    qint64 &TileOf(int x, int y) { return mTiles[size_t(y / kTile) * ((mWidth + kTile - 1) / kTile) + x / kTile]; }
+
+    /// The index of the strongest candidate of a tile, or kEmpty.
+    qint64 StrongestOfTile(int left, int top, int right, int bottom)
+    {
+        qint64 &strongest = TileOf(left, top);
+        if (strongest == kEmpty || (strongest >= 0 && mMap[size_t(strongest)]))
+            return strongest;
+        strongest = kEmpty;
+        for (int y = top; y <= bottom; ++y)
+            ForRow(y, left, right, [&](int i, int j) {
+                if (strongest == kEmpty || IsStronger({i, j}, PlaceOf(strongest)))
+                    strongest = qint64(Index(i, j));
+            });
+        return strongest;
+    }
+
+    /// Visits whole tiles where it can, and the candidates of the others.
+    template<typename TVisitTile, typename TVisit>
+    void ForHalfDiscByTiles(int x, int y, int radius, TVisitTile visitTile, TVisit visit)
+    {
+        for (int top = y / kTile * kTile; top <= y + radius && top < mHeight; top += kTile) {
+            const int bottom = std::min(top + kTile, mHeight) - 1;
+            int left = x + 1, right = x; // from the first whole tile to the last one
+            if (top >= y && bottom <= y + radius) {
+                const int reach = Reach(radius, bottom - y);
+                left = (std::max(x - reach, 0) + kTile - 1) / kTile * kTile;
+                right = x + reach >= mWidth - 1 ? mWidth - 1 : (x + reach + 1) / kTile * kTile - 1;
+            }
+            for (int i = left; i <= right; i += kTile)
+                visitTile(i, top, std::min(i + kTile, mWidth) - 1, bottom);
+            for (int j = std::max(top, y); j <= std::min(bottom, y + radius); ++j) {
+                const int reach = Reach(radius, j - y);
+                if (left > right) {
+                    ForRow(j, x - reach, x + reach, visit);
+                } else {
+                    ForRow(j, x - reach, left - 1, visit);
+                    ForRow(j, right + 1, x + reach, visit);
+                }
+            }
         }
     }
 
@@ -124,6 +179,7 @@ private:
         });
         const QPoint merged(x + RoundToInt(sumX / count), y + RoundToInt(sumY / count));
         mMap[Index(merged.x(), merged.y())] = 1;
+        TileOf(merged.x(), merged.y()) = kUnknown;
         return merged;
     }
 
@@ -143,17 +199,36 @@ private:
             mMap[Index(place.x(), place.y())] = 0;
             return false;
         }
-        std::optional<QPoint> best; // of equal ones the first in reading order
-        ForHalfDisc(place.x(), place.y(), mDistance, [&](int i, int j) {
-            if (!best || IsStronger({i, j}, *best))
-                best = QPoint(i, j);
-        });
-        if (*best != place) {
-            mStrongest = *best;
+        QPoint best = place;
+        const auto compare = [&](int x, int y) {
+            const QPoint other(x, y);
+            // Of equal ones the first in reading order.
+            if (IsStronger(other, best) || (!IsStronger(best, other) && Index(x, y) < Index(best.x(), best.y())))
+                best = other;
+        };
+        ForHalfDiscByTiles(
+            place.x(), place.y(), mDistance,
+            [&](int left, int top, int right, int bottom) {
+                if (const qint64 strongest = StrongestOfTile(left, top, right, bottom); strongest != kEmpty)
+                    compare(PlaceOf(strongest).x(), PlaceOf(strongest).y());
+            },
+            compare);
+        if (best != place) {
+            mStrongest = best;
             mMap[Index(place.x(), place.y())] = 0;
             return false;
         }
-        ForHalfDisc(place.x(), place.y(), mDistance, [&](int i, int j) { mMap[Index(i, j)] = QPoint(i, j) == place; });
+        ForHalfDiscByTiles(
+            place.x(), place.y(), mDistance,
+            [&](int left, int top, int right, int bottom) {
+                if (std::exchange(TileOf(left, top), kEmpty) == kEmpty)
+                    return;
+                for (int y = top; y <= bottom; ++y)
+                    std::fill_n(mMap.begin() + Index(left, y), right - left + 1, 0);
+            },
+            [&](int x, int y) { mMap[Index(x, y)] = 0; });
+        mMap[Index(place.x(), place.y())] = 1;
+        TileOf(place.x(), place.y()) = kUnknown;
         return true;
     }
 
@@ -219,6 +294,7 @@ private:
     std::vector<std::uint8_t> &mMap;
     const int mMerging, mDistance;
     QPoint mStrongest{0, 0}; ///< that has beaten another one
+    std::vector<qint64> mTiles; ///< the strongest candidate of each, when it is known
 };
 
 } // namespace

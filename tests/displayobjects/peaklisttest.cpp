@@ -5,6 +5,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
+#include "support/images.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 #include "support/testview.h"
@@ -67,6 +68,7 @@ private slots:
     void clicksAtAnyZoom();
     void addingByHand();
     void keepingPeaks();
+    void closePeaks();
     void arrays();
     void rawPeaks();
     void printedValues();
@@ -265,6 +267,32 @@ void TPeakListTest::keepingPeaks()
     QCOMPARE(Heights(*peaks), QString("1 3 5"));
     copy->KeepPeaksNotAtLattice(*lattice, 0.1f);
     QCOMPARE(Heights(*copy), QString("6 4 2"));
+}
+
+/// As a comparison of each with all older ones says.
+void TPeakListTest::closePeaks()
+{
+    const TImage places = Noise(2, 400);
+    TPeakList peaks;
+    for (int i = 0; i < places.height; ++i)
+        peaks.AddPeak({100 * places.PixelValue(0, i), i == 7 ? NAN : 100 * places.PixelValue(1, i), float(i)});
+    peaks.AddPeak({200, 200, -1});
+    peaks.AddPeak({203.3f, 200, -2});
+    QStringList expected;
+    for (int i = peaks.Count(); i-- > 0;) {
+        const auto isClose = [&peak = *peaks.GetPeak(i)](const auto &other) {
+            return float(std::hypot(other->x - peak.x, other->y - peak.y)) <= 3.3f;
+        };
+        if (std::none_of(peaks.Peaks().begin() + i + 1, peaks.Peaks().end(), isClose))
+            expected << QString::number(double(peaks.GetPeak(i)->height));
+    }
+    QVERIFY(expected.size() > 100 && expected.size() < 400);
+    peaks.RemoveClosePeaks(3.3f);
+    std::reverse(expected.begin(), expected.end());
+    QStringList left = Heights(peaks).split(' ');
+    std::sort(left.begin(), left.end());
+    std::sort(expected.begin(), expected.end());
+    QCOMPARE(left, expected);
 }
 
 void TPeakListTest::arrays()

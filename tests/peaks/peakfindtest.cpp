@@ -108,21 +108,29 @@ private slots:
         QTEST(Places(image, criteria), "places");
     }
 
+    void distancesInNoise_data()
+    {
+        QTest::addColumn<int>("distance");
+        QTest::newRow("small") << 9;
+        QTest::newRow("large") << 43; // whole tiles of pixels lie within it
+    }
+
     /// Against the plain rule: a candidate stays when none of its half disc is stronger.
     void distancesInNoise()
     {
-        const TImage image = Noise(80, 60, 3);
+        QFETCH(const int, distance);
+        const TImage image = Noise(200, 150, 3);
         PeakFindCriteria criteria = Between(0.2f, 1);
         const auto all = FindPeaks2D(image, criteria);
         std::vector<const TPeak *> left;
         for (const auto &peak : all->Peaks())
             left.insert(left.begin(), peak.get());
-        criteria.minDistance = 9;
+        criteria.minDistance = distance;
         QStringList expected;
         for (size_t i = 0; i < left.size();) {
             const TPeak &peak = *left[i];
             const auto isNear = [&](const TPeak *other) {
-                return other->y >= peak.y && std::hypot(other->x - peak.x, other->y - peak.y) <= 9;
+                return other->y >= peak.y && std::hypot(other->x - peak.x, other->y - peak.y) <= distance;
             };
             const TPeak *best = nullptr;
             for (const TPeak *const other : left)
