@@ -78,32 +78,31 @@ std::optional<double> FitSurface(TSurface surface, const std::vector<TSample> &s
 {
     // Some models have a parameter too many. Without a rest of damping they drown in rounding.
     constexpr double kLeastDamping = 1e-10;
-    constexpr double kSmallChange = 0.1;
+    constexpr double kSmallChange = 0.1, kMostDamping = 1e10;
 
     const double noise = MeanDifference(samples, samplesOfNoise), unit = 1 / (noise * noise);
     if (!(noise > 0) || maxIterations < 1)
         return std::nullopt;
     TDescent best(surface, samples, parameters);
-    double damping = 0.001, previous = 0;
-    int smallChanges = 0;
-    for (int i = 0; i < maxIterations && smallChanges < 2; ++i) {
+    double damping = 0.001;
+    int steps = 0, smallChanges = 0;
+    while (steps < maxIterations && smallChanges < 2 && damping < kMostDamping) {
         const TVector step = best.Step(parameters.size(), damping);
         std::vector<double> trial = parameters;
         for (size_t k = 0; k < trial.size(); ++k)
             trial[k] += step[k];
         const TDescent next(surface, samples, trial);
-        if (next.sum < best.sum) {
-            best = next;
-            parameters = trial;
-            damping = std::max(0.1 * damping, kLeastDamping);
-        } else {
-            damping *= 10;
-        }
-        const double chiSquare = unit * best.sum;
-        if (std::abs(chiSquare - previous) < kSmallChange)
+        if (unit * std::abs(next.sum - best.sum) < kSmallChange)
             ++smallChanges;
-        previous = chiSquare;
+        if (!(next.sum < best.sum)) { // not a step: a shorter one is tried
+            damping *= 10;
+            continue;
+        }
+        best = next;
+        parameters = trial;
+        damping = std::max(0.1 * damping, kLeastDamping);
+        ++steps;
     }
-    const double perSample = previous / double(samples.size());
+    const double perSample = unit * best.sum / double(samples.size());
     return std::isfinite(perSample) ? std::optional(perSample) : std::nullopt;
 }

@@ -13,7 +13,8 @@ struct TSample {
 using TSurface = double (*)(double x, double y, const double *parameters, double *derivatives);
 
 /// Fits a surface by damped least squares (Levenberg and Marquardt), starting from the given
-/// parameters. It ends after so many steps, or when two have hardly changed anything.
+/// parameters. It ends after so many steps that came nearer, or when two trials have hardly
+/// changed anything.
 ///
 /// The sum of squares counts in units of the noise, which is taken for the mean difference
 /// between successive samples, perhaps only of the first ones. The result is that sum for

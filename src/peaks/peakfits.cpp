@@ -1,9 +1,11 @@
 #include "peaks/peakfits.h"
 
+#include "core/neighbours.h"
 #include "core/numbers.h"
 #include "core/report.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image.h"
+#include "peaks/fitresults.h"
 #include "peaks/peakmodels.h"
 #include "peaks/peakpixels.h"
 
@@ -106,22 +108,22 @@ bool IsAccepted(const QPoint &pixel, const std::vector<double> &fit, const std::
 }
 
 /// Whether most of the peaks are dark.
-bool AreDark(const TPeakPixels &pixels, const std::vector<DPoint> &places, int margin)
+bool AreDark(const TPeakPixels &pixels, const std::vector<DPoint> &places)
 {
     int balance = 0;
     for (const DPoint &place : places)
-        if (const auto pixel = pixels.PixelAt(place, margin))
+        if (const auto pixel = pixels.PixelAt(place))
             balance += pixels.IsDark(*pixel) ? 1 : -1;
     return balance > 0;
 }
 
 /// Dark peaks are fitted as bright ones of the negative image.
-TPeakPixels Brightened(TArray values, double &sign, TValleys valleys, const std::vector<DPoint> &places, int margin)
+TPeakPixels Brightened(TArray values, double &sign, TValleys valleys, const std::vector<DPoint> &places, int reach)
 {
-    sign = AreDark(TPeakPixels(values, valleys), places, margin) ? -1 : 1;
+    sign = AreDark(TPeakPixels(values, valleys, reach), places) ? -1 : 1;
     if (sign < 0)
         values *= -1.0f;
-    return TPeakPixels(std::move(values), valleys);
+    return TPeakPixels(std::move(values), valleys, reach);
 }
 
 } // namespace
@@ -130,21 +132,20 @@ TPeakFits FitGaussianPeaks(const TImage &image, const std::vector<DPoint> &place
 {
     if (!IsWindowPossible(image, options.windowSize) || !ArePixelsEnough(options.minPixels))
         return {};
-    const int half = options.windowSize / 2, most = std::min(options.minPixels, MostPixels(options.windowSize));
+    const TPixelCount count{0, options.minPixels, MostPixels(options.windowSize)};
     double sign;
-    TPeakPixels pixels = Brightened(image.array, sign, TValleys::kAveraged, places, half);
+    TPeakPixels pixels = Brightened(image.array, sign, TValleys::kAveraged, places, options.windowSize / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
     TFitRows rows;
     std::vector<TSample> samples;
     for (size_t i = 0; i < places.size(); ++i) {
-        const auto pixel = pixels.PixelAt(places[i], half);
+        const auto pixel = pixels.PixelAt(places[i]);
         if (!pixel)
             continue;
         samples.clear();
-        pixels.Take(*pixel, order, 0, most, *pixel, samples);
+        pixels.Take(*pixel, order, count, *pixel, samples);
         const double top = pixels.At(*pixel), base = Lowest(samples);
-        const double halfHeight = 0.5 * (top + pixels.LowestAround(*pixel, half));
-        std::vector<double> a{0, 0, DistanceToLevel(samples, order, halfHeight), base, top - base};
+        std::vector<double> a{0, 0, DistanceToLevel(samples, order, pixels.LevelAtWidth(*pixel)), base, top - base};
         const auto chiSquare = FitSurface(GaussianPeak, samples, a, options.maxIterations);
         LogFit("Peak", rows.Count(), chiSquare);
         if (IsAccepted(*pixel, a, chiSquare, 5, options.maxChiSquare))
@@ -191,11 +192,11 @@ std::optional<double> FitShape(const TShape &shape, TPeakPixels &pixels, TOutwar
                                const TPeakFitOptions &options, std::vector<double> &fit)
 {
     std::vector<TSample> samples;
-    pixels.Take(pixel, order, options.minPixels, MostPixels(options.windowSize), pixel, samples);
-    const double top = pixels.At(pixel), base = Lowest(samples);
-    fit = shape.start(top, base);
+    const int most = MostPixels(options.windowSize);
+    pixels.Take(pixel, order, {options.minPixels, most, most}, pixel, samples);
+    fit = shape.start(pixels.At(pixel), Lowest(samples));
     if (shape.start == StartOfBell)
-        fit[2] = DistanceToLevel(samples, order, 0.5 * (top + base));
+        fit[2] = DistanceToLevel(samples, order, pixels.LevelAtWidth(pixel));
     return FitSurface(shape.surface, samples, fit, options.maxIterations);
 }
 
@@ -221,12 +222,12 @@ TPeakFits FitPeakShapes(const TImage &image, const std::vector<DPoint> &places, 
     if (!IsWindowPossible(image, options.windowSize) || !ArePixelsEnough(options.minPixels))
         return {};
     const TShape &shape = kShapes[model];
-    TPeakPixels pixels(image.array, TValleys::kPlain);
+    TPeakPixels pixels(image.array, TValleys::kPlain, options.windowSize / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
     TFitRows rows;
     int dark = 0;
     for (size_t i = 0; i < places.size(); ++i) {
-        const auto pixel = pixels.PixelAt(places[i], options.windowSize / 2);
+        const auto pixel = pixels.PixelAt(places[i]);
         if (!pixel)
             continue;
         if (pixels.IsDark(*pixel)) {
@@ -255,8 +256,8 @@ bool FitPeakForAlignment(TPeak &peak, const TImage &image, float maxChiSquare, i
     if (windowSize < 4 || windowSize > std::min(image.width, image.height) || minPixels < 10 || model < kGaussianPeak
         || model > kCosinePeak)
         return false;
-    TPeakPixels pixels(image.array, TValleys::kPlain);
-    const auto pixel = pixels.PixelAt({peak.x, peak.y}, windowSize / 2);
+    TPeakPixels pixels(image.array, TValleys::kPlain, windowSize / 2);
+    const auto pixel = pixels.PixelAt({peak.x, peak.y});
     if (!pixel || pixels.IsDark(*pixel))
         return false;
     TOutwardOrder order = TOutwardOrder::OfWindow(windowSize);
@@ -275,16 +276,16 @@ TPeakFits FitDonuts(const TImage &image, const std::vector<DPoint> &places, cons
     const int size = options.windowSize, most = MostPixels(size);
     if (!IsWindowPossible(image, size, 10))
         return {};
-    TPeakPixels pixels(image.array, TValleys::kPlain);
+    TPeakPixels pixels(image.array, TValleys::kPlain, size / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(size);
     TFitRows rows;
     std::vector<TSample> samples;
     for (size_t i = 0; i < places.size(); ++i) {
-        const auto pixel = pixels.PixelAt(places[i], size / 2);
+        const auto pixel = pixels.PixelAt(places[i]);
         if (!pixel)
             continue;
         samples.clear();
-        pixels.Take(*pixel, order, most, most, *pixel, samples);
+        pixels.Take(*pixel, order, {most, most, most}, *pixel, samples);
         double top = samples[0].value;
         for (const TSample &sample : samples)
             top = std::max(top, sample.value);
@@ -324,7 +325,7 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
     TOutwardOrder order = TOutwardOrder::OfDisc(kRadius);
     TFitRows rows;
     for (size_t i = 0; i < places.size(); ++i) {
-        const auto pixel = parts[0].PixelAt(places[i], kRadius);
+        const auto pixel = parts[0].PixelAt(places[i]);
         if (!pixel)
             continue;
         std::vector<TSample> samples, values;
@@ -332,12 +333,11 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
         for (TPeakPixels &part : parts) {
             values.clear();
             if (&part == &parts[0]) // whose valleys decide for both
-                part.Take(*pixel, order, kLeast, INT_MAX, *pixel, values);
+                part.Take(*pixel, order, {kLeast, INT_MAX, INT_MAX}, *pixel, values);
             else
-                part.Take(*pixel, order, int(samples.size()), int(samples.size()), *pixel, values);
+                part.Take(*pixel, order, {INT_MAX, INT_MAX, int(samples.size())}, *pixel, values);
             const double top = part.At(*pixel), base = Lowest(values);
-            const double halfHeight = 0.5 * (top + part.LowestAround(*pixel, kRadius));
-            const double width = DistanceToLevel(values, order, halfHeight), square = 1 / (width * width);
+            const double width = DistanceToLevel(values, order, part.LevelAtWidth(*pixel)), square = 1 / (width * width);
             a.insert(a.end(), {top - base, square, 0, square, base});
             samples.resize(values.size());
             for (size_t k = 0; k < values.size(); ++k) {
@@ -391,11 +391,24 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
         double sum = 0;
         for (int i = x - smoothing; i <= x + smoothing; ++i)
             sum += values[size_t(WrappedIndex(i, width)) * step];
-        return sum;
+        return sum / (2 * smoothing + 1);
     };
     const auto isValley = [&](int x) {
         const double left = level(x - 1), middle = level(x), right = level(x + 1);
         return middle <= left && middle <= right && (middle < left || middle < right);
+    };
+
+    // As for images: down to the lowest sample before the next peak.
+    const auto levelAtWidth = [&](int centre) {
+        int around = width / 4;
+        for (const int other : centres)
+            if (other >= 0 && other != centre)
+                around = std::min(around, std::abs(other - centre));
+        const double top = level(centre);
+        double lowest = top;
+        for (int x = std::max(centre - around, smoothing); x <= std::min(centre + around, width - 1 - smoothing); ++x)
+            lowest = std::min(lowest, level(x));
+        return lowest + kHeightAtWidth * (top - lowest);
     };
 
     TFitRows rows;
@@ -407,13 +420,15 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
             continue;
         // Alternately to the left and to the right.
         std::vector<TSample> samples;
-        int valleys = 0;
-        for (int k = 0; k < least || (k < width / 2 && valleys < 2); ++k) {
+        const double low = levelAtWidth(centre);
+        int valleys = 0, below = 0;
+        for (int k = 0; k < least || (k < width / 2 && (valleys < 2 || below < kSamplesBelow)); ++k) {
             const int offset = k % 2 ? -(k + 1) / 2 : k / 2, x = centre + offset;
             if (x < 0 || x >= width)
                 break;
             samples.push_back({double(offset), 0, values[size_t(x) * step]});
             valleys += isValley(x);
+            below += level(x) < low;
         }
         const double top = samples[0].value, base = Lowest(samples);
         std::vector<double> a{0, 0.25 * double(samples.size()), base, top - base};
@@ -438,17 +453,19 @@ using TPair = std::array<TPeak, 2>;
 std::vector<TPair> PairPeaks(const TPeakList &list, const TPairFitOptions &options)
 {
     const auto &peaks = list.Peaks();
+    const TNeighbours neighbours(PlacesOf(list));
     std::vector<bool> isPaired(peaks.size());
     std::vector<TPair> pairs;
     for (size_t i = 0; i < peaks.size(); ++i) {
         if (isPaired[i])
             continue;
         const TPeak &peak = *peaks[i];
-        size_t partner = i + 1;
-        while (partner < peaks.size()
-               && (isPaired[partner]
-                   || !(std::hypot(peaks[partner]->x - peak.x, peaks[partner]->y - peak.y) < options.maxSeparation)))
-            ++partner;
+        size_t partner = peaks.size();
+        neighbours.AnyNear(i, options.maxSeparation, [&](size_t other, const DPoint &way) {
+            if (other > i && other < partner && !isPaired[other] && Length(way) < options.maxSeparation)
+                partner = other;
+            return false;
+        });
         if (partner < peaks.size()) {
             isPaired[partner] = true;
             pairs.push_back({peak, *peaks[partner]});
@@ -470,19 +487,20 @@ TPeakFits FitDoublePeaks(const TImage &image, const TPeakList &peaks, const TPai
         ShowMessage("No double peaks were found");
         return {};
     }
-    const int half = options.windowSize / 2, most = MostPixels(options.windowSize);
-    TPeakPixels pixels(image.array, TValleys::kDeep);
+    const int most = MostPixels(options.windowSize);
+    const TPixelCount count{options.minPixels, most, most};
+    TPeakPixels pixels(image.array, TValleys::kDeep, options.windowSize / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
     TFitRows rows;
     for (const TPair &pair : pairs) {
-        const auto first = pixels.PixelAt({pair[0].x, pair[0].y}, half);
-        const auto second = pixels.PixelAt({pair[1].x, pair[1].y}, half);
+        const auto first = pixels.PixelAt({pair[0].x, pair[0].y});
+        const auto second = pixels.PixelAt({pair[1].x, pair[1].y});
         if (!first || !second)
             continue;
         std::vector<TSample> samples;
-        pixels.Take(*first, order, options.minPixels, most, *first, samples);
+        pixels.Take(*first, order, count, *first, samples);
         const size_t ofFirst = samples.size();
-        pixels.Take(*second, order, options.minPixels, most, *first, samples);
+        pixels.Take(*second, order, count, *first, samples);
         const double base = Lowest(samples);
         const QPoint between = *second - *first;
         std::vector<double> a{0, 0, 5, base, pixels.At(*first) - base,

@@ -31,7 +31,7 @@ struct TPeakFits {
 };
 
 /// Gaussians, bright or dark as most of the peaks are. Valleys end the pixels of a peak before
-/// there are minPixels.
+/// there are minPixels; one that is wider than these gets more.
 TPeakFits FitGaussianPeaks(const TImage &image, const std::vector<DPoint> &places, const TPeakFitOptions &options);
 /// Bright peaks. Pixels are taken beyond minPixels up to the valleys.
 TPeakFits FitPeakShapes(const TImage &image, const std::vector<DPoint> &places, const TPeakFitOptions &options,

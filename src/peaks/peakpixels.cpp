@@ -37,41 +37,46 @@ const QPoint *TOutwardOrder::At(int i)
     return size_t(i) < mOffsets.size() ? &mOffsets[i] : nullptr;
 }
 
-TPeakPixels::TPeakPixels(TArray values, TValleys valleys)
-    : mValues(std::move(values)), mValleys(valleys), mUsed(size_t(mValues.count))
+TPeakPixels::TPeakPixels(TArray values, TValleys valleys, int reach)
+    : mValues(std::move(values)), mValleys(valleys), mReach(reach), mUsed(size_t(mValues.count))
 {
 }
 
-std::optional<QPoint> TPeakPixels::PixelAt(const DPoint &place, int margin) const
+std::optional<QPoint> TPeakPixels::PixelAt(const DPoint &place) const
 {
     if (!(place.x >= 0 && place.x < mValues.width && place.y >= 0 && place.y < mValues.height))
         return std::nullopt;
     const int x = RoundToInt(place.x), y = RoundToInt(place.y);
-    if (x <= margin || x >= mValues.width - margin || y <= margin || y >= mValues.height - margin)
+    if (x <= mReach || x >= mValues.width - mReach || y <= mReach || y >= mValues.height - mReach)
         return std::nullopt;
     return QPoint(x, y);
 }
 
 bool TPeakPixels::IsDark(const QPoint &pixel) const
 {
-    double sum = 0;
-    int count = 0;
-    for (int y = std::max(pixel.y() - 4, 0); y < std::min(pixel.y() + 4, mValues.height); ++y) {
-        for (int x = std::max(pixel.x() - 4, 0); x < std::min(pixel.x() + 4, mValues.width); ++x) {
-            sum += mValues.ValueAt(x, y);
-            ++count;
+    const auto meanOf = [&](int before, int behind) {
+        double sum = 0;
+        int count = 0;
+        for (int y = std::max(pixel.y() - before, 0); y <= std::min(pixel.y() + behind, mValues.height - 1); ++y) {
+            for (int x = std::max(pixel.x() - before, 0); x <= std::min(pixel.x() + behind, mValues.width - 1); ++x) {
+                sum += mValues.ValueAt(x, y);
+                ++count;
+            }
         }
-    }
-    return sum / count > At(pixel);
+        return sum / count;
+    };
+    const double middle = meanOf(1, 1);
+    return middle < meanOf(4, 3) && middle < meanOf(mReach, mReach);
 }
 
-float TPeakPixels::LowestAround(const QPoint &pixel, int reach) const
+double TPeakPixels::LevelAtWidth(const QPoint &pixel) const
 {
-    float lowest = At(pixel);
-    for (int y = pixel.y() - reach; y < pixel.y() + reach; ++y)
-        for (int x = pixel.x() - reach; x < pixel.x() + reach; ++x)
-            lowest = std::min(lowest, mValues.ValueAt(x, y));
-    return lowest;
+    const double top = Level(pixel.x(), pixel.y());
+    double lowest = top;
+    for (int y = pixel.y() - mReach; y < pixel.y() + mReach; ++y)
+        for (int x = pixel.x() - mReach; x < pixel.x() + mReach; ++x)
+            lowest = std::min(lowest, Level(x, y));
+    return lowest + kHeightAtWidth * (top - lowest);
 }
 
 double TPeakPixels::Level(int x, int y) const
@@ -82,7 +87,7 @@ double TPeakPixels::Level(int x, int y) const
     for (int j = y - 1; j <= y + 1; ++j)
         for (int i = x - 1; i <= x + 1; ++i)
             sum += *mValues.RealPtrWrapped(i, j);
-    return sum;
+    return sum / 9;
 }
 
 bool TPeakPixels::IsValley(int x, int y) const
@@ -95,16 +100,21 @@ bool TPeakPixels::IsValley(int x, int y) const
     return (isBelow(x - 1, y) && isBelow(x + 1, y)) || (isBelow(x, y - 1) && isBelow(x, y + 1));
 }
 
-void TPeakPixels::Take(const QPoint &pixel, TOutwardOrder &order, int least, int most, const QPoint &origin,
+void TPeakPixels::Take(const QPoint &pixel, TOutwardOrder &order, const TPixelCount &count, const QPoint &origin,
                        std::vector<TSample> &samples)
 {
-    int valleys = 0;
-    for (int i = 0; i < most && (i < least || valleys < 4); ++i) {
+    const double levelAtWidth = LevelAtWidth(pixel);
+    int valleys = 0, below = 0;
+    const auto isComplete = [&](int taken) {
+        return taken >= count.least && (taken >= count.usual || valleys >= 4) && below >= kSamplesBelow;
+    };
+    for (int i = 0; i < count.most && !isComplete(i); ++i) {
         const QPoint *const offset = order.At(i);
         if (!offset)
             return;
         const int x = pixel.x() + offset->x(), y = pixel.y() + offset->y();
         samples.push_back({double(x - origin.x()), double(y - origin.y()), mValues.ValueAt(x, y)});
+        below += Level(x, y) < levelAtWidth;
         std::vector<bool>::reference used = mUsed[size_t(y) * mValues.width + x];
         if (!used && IsValley(x, y))
             ++valleys;

@@ -33,21 +33,30 @@ enum class TValleys {
     kDeep,     ///< lower than both; they count for each peak anew
 };
 
-/// The pixels of an image from which the surroundings of peaks are taken.
+/// How many pixels are taken around a peak, from its own outwards: at least `least`, up to the
+/// fourth valley or `usual`. A wide peak gets more, up to `most`: until it has sunk to the
+/// level of its width.
+struct TPixelCount {
+    int least, usual, most;
+};
+
+/// The pixels of an image from which the surroundings of peaks are taken: a square that reaches
+/// so far to all sides of each.
 class TPeakPixels {
 public:
-    TPeakPixels(TArray values, TValleys valleys);
+    TPeakPixels(TArray values, TValleys valleys, int reach);
 
     float At(const QPoint &pixel) const { return mValues.ValueAt(pixel.x(), pixel.y()); }
-    /// The pixel at a place, when it is so far from the border.
-    std::optional<QPoint> PixelAt(const DPoint &place, int margin) const;
-    /// Whether the pixel is darker than the 8 × 8 around it.
+    std::optional<QPoint> PixelAt(const DPoint &place) const; ///< when its surroundings lie in the image
+    /// Whether the pixels next to it are darker than those around them, near and far. One pixel
+    /// alone may be so by noise.
     bool IsDark(const QPoint &pixel) const;
-    float LowestAround(const QPoint &pixel, int reach) const; ///< in a square of 2 · reach
+    /// Where a Gaussian has fallen to at its width, between a pixel and the lowest one around.
+    double LevelAtWidth(const QPoint &pixel) const;
 
-    /// Adds pixels from one outwards, at least so many and then up to the fourth valley.
-    /// Their places count from the origin. A valley pixel counts for one peak only.
-    void Take(const QPoint &pixel, TOutwardOrder &order, int least, int most, const QPoint &origin,
+    /// Adds the pixels of a peak. Their places count from the origin. A valley pixel counts for
+    /// one peak only.
+    void Take(const QPoint &pixel, TOutwardOrder &order, const TPixelCount &count, const QPoint &origin,
               std::vector<TSample> &samples);
 
 private:
@@ -56,5 +65,11 @@ private:
 
     const TArray mValues;
     const TValleys mValleys;
+    const int mReach;
     std::vector<bool> mUsed;
 };
+
+/// exp(−r²/w²) at r = w.
+constexpr double kHeightAtWidth = 0.368;
+/// So many samples have to lie below that height: noise takes one of them there by itself.
+constexpr int kSamplesBelow = 4;

@@ -89,6 +89,49 @@ private slots:
         }
     }
 
+    void widePeaksInNoise_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::newRow("Gaussians") << 0;
+        QTest::newRow("dark Gaussians") << 1;
+        QTest::newRow("shapes") << 2;
+        QTest::newRow("ellipses") << 3;
+        QTest::newRow("profiles") << 4;
+    }
+
+    /// Noise makes valleys on a flat top, which are none.
+    void widePeaksInNoise()
+    {
+        QFETCH(const int, kind);
+        constexpr int kAcross = 10, kDistance = 60;
+        const int rows = kind == 4 ? 1 : kAcross;
+        std::mt19937 random(5);
+        std::normal_distribution<double> noise(0, 6);
+        const TImage image = Filled(kAcross * kDistance, kind == 4 ? 1 : kAcross * kDistance, [&](int x, int y) {
+            const double height = kind == 1 ? -60 : 60, middleY = kind == 4 ? 0 : 30.2;
+            return 100 + noise(random) + Bell(x % kDistance, y % kDistance, 30.3, middleY, height, 10);
+        });
+        std::vector<DPoint> places;
+        for (int i = 0; i < rows * kAcross; ++i)
+            places.emplace_back(i % kAcross * kDistance + 30, kind == 4 ? 0 : i / kAcross * kDistance + 30);
+        const TPeakFits fits = kind < 2    ? FitGaussianPeaks(image, places, {})
+                               : kind == 2 ? FitPeakShapes(image, places, {}, kGaussianPeak)
+                               : kind == 3 ? FitEllipticalGaussians(image, places)
+                                           : FitProfilePeaks(image, places);
+        QCOMPARE(fits.rows.height, rows * kAcross);
+        std::vector<float> heights;
+        int near = 0;
+        for (int row = 0; row < fits.rows.height; ++row) {
+            const DPoint &place = places[size_t(fits.peaks[size_t(row)])];
+            near += std::abs(fits.rows.ValueAt(2, row) - place.x - 0.3) < 1 && std::abs(fits.rows.ValueAt(3, row) - place.y) < 1.2;
+            heights.push_back(std::abs(fits.rows.ValueAt(4, row)));
+        }
+        QVERIFY2(near >= int(heights.size()) - 2, qPrintable(QString::number(near)));
+        std::nth_element(heights.begin(), heights.begin() + long(heights.size() / 2), heights.end());
+        const float median = heights[heights.size() / 2];
+        QVERIFY2(median > 55 && median < 67, qPrintable(QString::number(median)));
+    }
+
     void shapes_data()
     {
         QTest::addColumn<int>("model");
@@ -163,6 +206,22 @@ private slots:
         const float expected[] = {50.2f, 50.4f, 60, 58.1f, 50.9f, 45, 3, 20};
         for (int i = 0; i < 8; ++i)
             QVERIFY2(std::abs(fits.rows.ValueAt(i, 0) - expected[i]) < 0.001f, qPrintable(Row(fits, 0, 0)));
+
+        // One peak where there are two: from any start, towards either side.
+        const TImage merged = Filled(100, 100, [](int x, int y) {
+            return 20 + Bell(x, y, 50.2, 50.4, 60, 3) + Bell(x, y, 53.1, 52.9, 45, 3);
+        });
+        const float both[] = {50.2f, 50.4f, 60, 53.1f, 52.9f, 45, 3, 20};
+        for (const int place : {50, 51, 52}) {
+            TPeakList top;
+            top.AddPeak(TPeak(float(place), float(place), 90));
+            TPairFitOptions unresolved;
+            unresolved.unresolvedPeaks = true;
+            const TPeakFits pair = FitDoublePeaks(merged, top, unresolved);
+            QCOMPARE(pair.rows.height, 1);
+            for (int i = 0; i < 8; ++i)
+                QVERIFY2(std::abs(pair.rows.ValueAt(i, 0) - both[i]) < 0.001f, qPrintable(Row(pair, 0, 0)));
+        }
 
         TPairFitOptions alone;
         alone.maxSeparation = 0;
