@@ -9,6 +9,7 @@
 #include "displayobjects/peak.h"
 #include "displayobjects/peakarray.h"
 #include "documents/image.h"
+#include "documents/imagefunctions.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -153,10 +154,18 @@ void TLattice::SpansChanged()
     origin = handleOrigin;
 }
 
-double TLattice::GetAngle() const
+/// The vectors of a graph have its units already.
+DPoint TLattice::InUnits(const DPoint &vector) const
 {
-    const double lengths = Length(U) * Length(V);
-    const double cosine = lengths > 0 ? (U.x * V.x + U.y * V.y) / lengths : 0;
+    const TImage *const image = Image();
+    return image && !IsOnGraph() ? ::InUnits(*image, vector) : vector;
+}
+
+double TLattice::AngleBetween(const DPoint &one, const DPoint &other) const
+{
+    const DPoint a = InUnits(one), b = InUnits(other);
+    const double lengths = Length(a) * Length(b);
+    const double cosine = lengths > 0 ? Dot(a, b) / lengths : 0;
     return std::acos(std::clamp(cosine, -1.0, 1.0)) * DegreesPerRadian;
 }
 
@@ -463,11 +472,9 @@ QString TLattice::GetInfoText()
     const TImage *image = Image();
     if (!image || image->unitCode < kPixels || image->unitCode > kPerNanometre)
         return {};
-    // The vectors on a graph have its units already.
-    const double sampling = IsOnGraph() ? 1 : image->samplingX;
     const bool reciprocal = image->unitCode >= kPerPixel;
     const auto shown = [&](const DPoint &vector) {
-        const double length = Length(vector) * sampling;
+        const double length = Length(InUnits(vector));
         return reciprocal && length != 0 ? 1 / length : length;
     };
     const double a = shown(U), b = shown(V);
@@ -522,6 +529,17 @@ float TLattice::FitToPeaks(const TPeakArray &peaks, float tolerance)
     if (countU >= 1 && countV >= 1 && !graph)
         return FitPlane(before) ? float(before.Deviation()) : 0;
     return FitRow(before) ? float(sum().Deviation() / sampling) : 0;
+}
+
+void TLattice::SettleOnPeaks(const TPeakArray &peaks, float tolerance)
+{
+    constexpr int kMostRounds = 10; // some fits swing between two results
+    for (int round = 0; round < kMostRounds; ++round) {
+        const DPoint before[] = {origin, U, V};
+        FitToPeaks(peaks, tolerance);
+        if (origin == before[0] && U == before[1] && V == before[2])
+            return; // with the same peaks the next round would give the same
+    }
 }
 
 /// Straight line through the positions over their indices.

@@ -37,8 +37,11 @@ public:
     TLatticePlace PlaceOf(double x, double y) const;
     /// Least squares; the deviation, 0 when nothing was fitted.
     float FitToPeaks(const TPeakArray &peaks, float tolerance);
+    /// The same until the vectors stand still: a better lattice has more peaks at its points.
+    void SettleOnPeaks(const TPeakArray &peaks, float tolerance);
     void StepCounts(QMouseEvent *event); ///< Alt-click on a tip
-    double GetAngle() const;             ///< degrees between U and V
+    double GetAngle() const { return AngleBetween(U, V); }
+    double AngleBetween(const DPoint &one, const DPoint &other) const; ///< degrees, in the specimen
     void SpansChanged();                 ///< vectors from spans and counts, origin from the handle
     void VectorsChanged();               ///< the reverse
     void EditWithDialog();
@@ -64,6 +67,7 @@ private:
     struct TFitSums;
 
     bool IsOnGraph() const { return widget && widget->IsGraph(); }
+    DPoint InUnits(const DPoint &vector) const;
     double Reach() const;
     DPoint HandlePoint(const QPointF &screenPoint);
     TLines LinesAlong(const DPoint &direction, const DPoint &step, int count) const;

@@ -5,6 +5,7 @@
 #include "core/paint.h"
 #include "displayobjects/handles.h"
 #include "documents/image.h"
+#include "documents/imagefunctions.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -112,7 +113,7 @@ float TLine::GetLength()
 
 float TLine::GetAngle()
 {
-    DPoint way = imageEnd - imageStart;
+    DPoint way = WayInUnits();
     if (way.x < 0)
         way = {-way.x, -way.y};
     if (way.x == 0)
@@ -248,10 +249,11 @@ int TLine::UnitCode() const
     return image ? image->unitCode : int(kPixels);
 }
 
-float TLine::Sampling() const
+DPoint TLine::WayInUnits() const
 {
     const TImage *const image = MeasuredImage();
-    return image ? image->samplingX : 1;
+    const DPoint pixels = imageEnd - imageStart;
+    return image ? InUnits(*image, pixels) : pixels;
 }
 
 /// Length, angle and ends; the formats take length and angle, with a unit also the
@@ -265,7 +267,7 @@ QString TLine::LengthText(const char *const formats[6])
     const char *const format = formats[unitCode];
     const QString text = unitCode == kPixels
         ? QString::asprintf(format, length, angle)
-        : QString::asprintf(format, length * Sampling(), kUnits[unitCode], length, angle);
+        : QString::asprintf(format, Length(WayInUnits()), kUnits[unitCode], length, angle);
     return text + EndsText();
 }
 

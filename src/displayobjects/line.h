@@ -22,9 +22,9 @@ public:
     virtual float GetLength(); ///< image pixels
     virtual float GetAngle();  ///< degrees, −90 … 90; a line that rises to the right has more than 0
     bool IsEmpty() const { return imageStart == imageEnd; }
-    // Of the image under the line, which may be calibrated at any time.
+    // By the image under the line, which may be calibrated at any time.
     int UnitCode() const;
-    float Sampling() const;
+    DPoint WayInUnits() const; ///< from its start to its end
 
     void Draw(QPainter *painter) override;
     void MoveBy(int dx, int dy) override; ///< image pixels

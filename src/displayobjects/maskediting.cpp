@@ -5,6 +5,7 @@
 #include "displayobjects/mask.h"
 #include "displayobjects/maskpanels.h"
 #include "documents/image.h"
+#include "documents/imagefunctions.h"
 
 #include <QContextMenuEvent>
 #include <QMouseEvent>
@@ -457,8 +458,9 @@ QString TSpotMask::GetInfoText()
     const char *const unit = UnitOf(image);
     if (!unit)
         return {};
+    const DPoint offset = InUnits(*image, spotOffset);
     return QString("Spot Mask: \nU = %1 %2 \nGa = %3 Deg")
-        .arg(Shown(Length(spotOffset) * image->samplingX), unit, ShownAngle(AngleOf(spotOffset)));
+        .arg(Shown(Length(offset)), unit, ShownAngle(AngleOf(offset)));
 }
 
 QString TLatticeMask::GetInfoText()
@@ -467,13 +469,12 @@ QString TLatticeMask::GetInfoText()
     const char *const unit = UnitOf(image, true);
     if (!unit)
         return {};
-    const double lengthU = Length(vectorU), lengthV = Length(vectorV);
+    const DPoint u = InUnits(*image, vectorU), v = InUnits(*image, vectorV);
+    const double lengthU = Length(u), lengthV = Length(v);
     // A negative order turns its vector round.
     const double turned = numLatticeVectorsU * numLatticeVectorsV < 0 ? -1 : 1;
-    const double cosine = lengthU * lengthV > 0 ? turned * Dot(vectorU, vectorV) / (lengthU * lengthV) : 0;
-    const auto period = [image](double length, int count) {
-        return Shown(count ? length / std::abs(count) * image->samplingX : 0);
-    };
+    const double cosine = lengthU * lengthV > 0 ? turned * Dot(u, v) / (lengthU * lengthV) : 0;
+    const auto period = [](double length, int count) { return Shown(count ? length / std::abs(count) : 0); };
     return QString("Lattice Mask: \nU=%1%3 V=%2%3\nGa=%4 Deg")
         .arg(period(lengthU, numLatticeVectorsU), period(lengthV, numLatticeVectorsV), unit,
              ShownAngle(std::acos(std::clamp(cosine, -1.0, 1.0)) * DegreesPerRadian));
@@ -481,8 +482,9 @@ QString TLatticeMask::GetInfoText()
 
 QString TWedgeMask::GetInfoText()
 {
-    return QString("Wedge Mask: \nGa1 = %1 Deg \nGa2 = %2 Deg")
-        .arg(ShownAngle(AngleOf(edge1)), ShownAngle(AngleOf(edge2)));
+    const TImage *const image = Image();
+    const auto angle = [image](const DPoint &edge) { return ShownAngle(AngleOf(image ? InUnits(*image, edge) : edge)); };
+    return QString("Wedge Mask: \nGa1 = %1 Deg \nGa2 = %2 Deg").arg(angle(edge1), angle(edge2));
 }
 
 QString TLineMask::GetInfoText()
@@ -491,7 +493,9 @@ QString TLineMask::GetInfoText()
     const char *const unit = UnitOf(image);
     if (!unit)
         return {};
-    const double period = Length(spacingVector) / numSpacings;
+    // Lines that cross their spacing at right angles in pixels needn't do so in the specimen.
+    const DPoint along = InUnits(*image, direction), spacing = InUnits(*image, spacingVector);
+    const double period = std::abs(Cross(along, spacing)) / Length(along) / numSpacings;
     return QString("Line Mask: \nSpacing = %1 %2 \nGa = %3 Deg")
-        .arg(Shown(period * image->samplingX), unit, ShownAngle(AngleOf(direction)));
+        .arg(Shown(period), unit, ShownAngle(AngleOf(along)));
 }

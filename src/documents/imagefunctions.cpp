@@ -97,6 +97,11 @@ TRef<TImage> ImageAtan2(const TImage &a, const TImage &b)
     return result;
 }
 
+DPoint InUnits(const TImage &image, const DPoint &pixels)
+{
+    return {pixels.x * image.samplingX, pixels.y * image.samplingY};
+}
+
 double InAngstrom(double length, int unitCode)
 {
     return unitCode == kNanometre ? 10 * length : length;

@@ -33,6 +33,9 @@ void SetImageUnitStrings(TImage &image, const QString &text);
 bool HasZeroFrequency(const TImage &image);
 double ImageMeanInRect(const TImage &image, const IRect &rect);
 
+/// A way over the pixels, which need not be square, in the unit of the image. What is measured
+/// of it, length or angle, is one in the specimen.
+DPoint InUnits(const TImage &image, const DPoint &pixels);
 double InAngstrom(double length, int unitCode); ///< unchanged unless it is in nm
 /// Å per pixel along both axes. No value for an image that isn't calibrated as a picture.
 std::optional<DPoint> SamplingInAngstrom(const TImage &image);

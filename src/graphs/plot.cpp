@@ -229,7 +229,7 @@ void TPlot::Follow(TLineTrace &trace)
     mImage->ValuesChanged();
     if (const TImage *const source = trace.image) {
         const DPoint way = trace.imageEnd - trace.imageStart;
-        const double step = Length({way.x * source->samplingX, way.y * source->samplingY}) / Length(way);
+        const double step = Length(InUnits(*source, way)) / Length(way);
         mImage->SetCalibration(step, step, source->unitCode);
     }
     const bool isFirst = curves.empty();

@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "frame/recordform.h"
 #include "imagewindow/imageproperties.h"
 
@@ -26,13 +27,14 @@ QString FourDigits(double value)
 
 } // namespace
 
-TCalibrateImageDialog::TCalibrateImageDialog(TImage *image, float length, QWidget *parent)
-    : QDialog(parent), mImage(image), mPixels(length), mOldLength(image->samplingX * length),
+TCalibrateImageDialog::TCalibrateImageDialog(TImage *image, const DPoint &way, QWidget *parent)
+    : QDialog(parent), mImage(image), mOldLength(float(Length(InUnits(*image, way)))),
+      mPixels(mOldLength / image->samplingX),
       mLength(mOldLength), mUnit(image->unitCode), mInverse(NewResult("inverseCalibratedLength")),
       mCalibration(NewResult("calibration"))
 {
     setWindowTitle(tr("Calibrate Distance"));
-    auto *const pixels = new QLabel(QString::number(RoundToInt(length)));
+    auto *const pixels = new QLabel(QString::number(RoundToInt(Length(way))));
     pixels->setObjectName("lengthInPixels");
 
     TRecordForm form(this);
@@ -67,12 +69,16 @@ void TCalibrateImageDialog::ShowCalibration(const QString &text)
     mCalibration->setText(FourDigits(length / mPixels));
 }
 
-/// The image gets the calibration as it is shown; one that nobody edited keeps its digits.
+/// The image gets the calibration as it is shown, and its pixels keep their shape; one that nobody
+/// edited keeps its digits.
 void TCalibrateImageDialog::accept()
 {
     TImageProperties properties = PropertiesOf(*mImage);
-    if (mLength != mOldLength)
-        properties.samplingX = properties.samplingY = mCalibration->text().toFloat();
+    if (mLength != mOldLength) {
+        const float shape = properties.samplingY / properties.samplingX;
+        properties.samplingX = mCalibration->text().toFloat();
+        properties.samplingY = shape * properties.samplingX;
+    }
     if (mUnit >= 0)
         properties.unit = mUnit;
     SetProperties(*mImage, properties);

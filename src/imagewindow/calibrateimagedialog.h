@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/geometry.h"
+
 #include <QDialog>
 
 class QLineEdit;
@@ -11,16 +13,16 @@ class TCalibrateImageDialog : public QDialog {
     Q_OBJECT
 
 public:
-    /// The length is one in pixels, above 0.
-    TCalibrateImageDialog(TImage *image, float length, QWidget *parent = nullptr);
+    /// From one of its ends to the other, in pixels.
+    TCalibrateImageDialog(TImage *image, const DPoint &way, QWidget *parent = nullptr);
     void accept() override;
 
 private:
     void ShowCalibration(const QString &text);
 
     TImage *mImage;
-    const float mPixels;
     const float mOldLength;
+    const float mPixels; ///< that are as long, side by side in a row
     float mLength; ///< in the chosen unit
     int mUnit;
     QLineEdit *mInverse, *mCalibration;

@@ -18,7 +18,7 @@ void Calibrate(TView &view)
     if (!line || line->IsEmpty())
         return;
     TImage &image = *view.ShownImage();
-    TCalibrateImageDialog dialog(&image, line->GetLength(), view.Widget()->window());
+    TCalibrateImageDialog dialog(&image, line->imageEnd - line->imageStart, view.Widget()->window());
     if (RunDialog(dialog))
         ShowInfoOfObject(line);
 }

@@ -71,17 +71,17 @@ QByteArray StructureFile(const char *heading, const QString &cell, int count, co
         .toUtf8();
 }
 
-/// The part of the image that a file describes, and its sampling in Angstrom.
+/// The part of the image that a file describes, and its pixels in Angstrom.
 struct TRegion {
     IRect rect{0, 0, 512, 512};
-    double sampling = 1;
+    DPoint sampling{1, 1};
 
     explicit TRegion(const TView *view)
     {
         const TImage *image = view ? view->ShownImage() : nullptr;
         if (image) {
             rect = {0, 0, image->width, image->height};
-            sampling = InAngstrom(image->samplingX, image->unitCode);
+            sampling = {InAngstrom(image->samplingX, image->unitCode), InAngstrom(image->samplingY, image->unitCode)};
         }
         const TSelection *selection = view ? view->CurrentSelection() : nullptr;
         if (selection && !selection->IsEmpty())
@@ -105,7 +105,8 @@ QByteArray StructureFile(const TPeakArray &peaks)
     for (int i = 0; i < peaks.count; ++i)
         atoms += QString::asprintf("1 Cu %f %f 0.0 0.5 1.0\n", (peaks.x[i] - rect.left) / rect.Width(),
                                    1 - (peaks.y[i] - rect.top) / rect.Height());
-    const QString cell = QString::asprintf("%f %f 1.0", rect.Width() * region.sampling, rect.Height() * region.sampling);
+    const QString cell =
+        QString::asprintf("%f %f 1.0", rect.Width() * region.sampling.x, rect.Height() * region.sampling.y);
     return StructureFile("peaks.at", cell, peaks.count, atoms);
 }
 

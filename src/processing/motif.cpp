@@ -6,6 +6,7 @@
 #include "displayobjects/lattice.h"
 #include "displayobjects/peakarray.h"
 #include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "processing/checks.h"
 
 #include <algorithm>
@@ -137,8 +138,9 @@ struct TCellImage {
     }
 };
 
-TCellImage ResampledCell(const TMotif &motif, const DPoint &u, const DPoint &v)
+TCellImage ResampledCell(const TImage &source, const TMotif &motif, const DPoint &vectorU, const DPoint &vectorV)
 {
+    const DPoint u = InUnits(source, vectorU), v = InUnits(source, vectorV);
     const double cosine = std::clamp(Dot(u, v) / (Length(u) * Length(v)), -1.0, 1.0);
     return {"Resampled %1 Unit Cell",
             motif.widthMotif,
@@ -147,7 +149,7 @@ TCellImage ResampledCell(const TMotif &motif, const DPoint &u, const DPoint &v)
             {},
             {1.0 / motif.widthMotif, 0},
             {0, 1.0 / motif.heightMotif},
-            {Length(u) / motif.widthMotif, Length(v) / motif.heightMotif}};
+            {Length(u) / motif.widthMotif / source.samplingX, Length(v) / motif.heightMotif / source.samplingY}};
 }
 
 /// One axis of the rectangle around a block of cells, whose sides are u and v.
@@ -224,7 +226,7 @@ TMotifAverage AverageCells(const TImage &image, const TPeakArray &peaks, const T
     const DPoint u = lattice->U.x < 0 ? -1.0 * lattice->U : lattice->U;
     const DPoint v = lattice->V.y < 0 ? -1.0 * lattice->V : lattice->V;
     const TPatchAverage cells = AverageOf(image, peaks, CellOf(u, v));
-    const TCellImage shown = motif.resampleMotif ? ResampledCell(motif, u, v) : BlockOfCells(motif, u, v);
+    const TCellImage shown = motif.resampleMotif ? ResampledCell(image, motif, u, v) : BlockOfCells(motif, u, v);
     TMotifAverage result{shown.Draw(cells.average), {}, cells.count};
     Describe(*result.average, shown.name.arg("Average"), image, shown.sampling);
     if (motif.calculateSigmaMotif) {

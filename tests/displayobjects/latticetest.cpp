@@ -68,6 +68,7 @@ private slots:
     void fits_data();
     void fits();
     void fitsThatFail();
+    void settles();
     void onGraph();
     void infoText_data();
     void infoText();
@@ -325,11 +326,28 @@ void TLatticeTest::infoText()
     QFETCH(int, lengthV);
     TImage image(64, 64);
     image.unitCode = unit;
-    image.samplingX = 0.5f;
+    image.samplingX = image.samplingY = 0.5f;
     TTestView view(&image);
     TLattice lattice(QPoint(10, 10), &view, &image);
     SetLattice(lattice, {10, 10}, {10, 0}, {0, double(lengthV)});
     QTEST(lattice.GetInfoText(), "expected");
+
+    image.samplingY = 1; // pixels need not be square
+    SetLattice(lattice, {10, 10}, {10, 0}, {10, 5});
+    QVERIFY(std::abs(lattice.GetAngle() - 45) < 1e-6);
+    QVERIFY(unit != int(kNanometre) || lattice.GetInfoText().contains("V=7.07nm"));
+}
+
+/// Many peaks: the deviation of their mean says little about a vector that is still wrong.
+void TLatticeTest::settles()
+{
+    const DPoint origin(30, 30), U(20, 0), V(0, 20);
+    const TPeakArray peaks = PeaksAt(origin, U, V, 60, 60);
+    TLattice lattice;
+    SetLattice(lattice, origin, {20, 0.1}, {0.14, 19.9});
+    lattice.SettleOnPeaks(peaks, 0.1f);
+    for (const auto &[found, expected] : {std::pair(lattice.origin, origin), {lattice.U, U}, {lattice.V, V}})
+        QVERIFY2(Near(found, expected), qPrintable(QString::number(Length(found - expected))));
 }
 
 void TLatticeTest::drawing()

@@ -204,29 +204,34 @@ void TLineTest::angles()
 void TLineTest::texts_data()
 {
     QTest::addColumn<int>("unit");
+    QTest::addColumn<float>("samplingY");
     QTest::addColumn<QString>("line");
     QTest::addColumn<QString>("ruler");
     const QString ends = "\nx1,y1 = 10,10\nx2,y2 = 40,50";
-    QTest::newRow("pixels") << int(kPixels) << "Line=50.0 \nAngle=-53.13" + ends
+    QTest::newRow("pixels") << int(kPixels) << 0.2f << "Line=50.0 \nAngle=-53.13" + ends
                             << "Ruler=50.0 Angle=-53.13" + ends;
-    QTest::newRow("nm") << int(kNanometre) << "Line=10.0nm (50.0Px) \nAngle=-53.13" + ends
+    QTest::newRow("nm") << int(kNanometre) << 0.2f << "Line=10.0nm (50.0Px) \nAngle=-53.13" + ends
                         << "Ruler=10.0nm (50.0Px) \nAngle = -53.13" + ends;
-    QTest::newRow("1/A") << int(kPerAngstrom) << "Line=10.00 1/A (50.0Px) \nAngle=-53.13" + ends
+    QTest::newRow("1/A") << int(kPerAngstrom) << 0.2f << "Line=10.00 1/A (50.0Px) \nAngle=-53.13" + ends
                          << "Ruler=10.00 1/A (50.0Px) \nAngle = -53.13" + ends;
-    QTest::newRow("1/nm") << int(kPerNanometre) << "Line=10.00 1/nm (50.0Px) \nAngle=-53.13" + ends + "f"
+    QTest::newRow("1/nm") << int(kPerNanometre) << 0.2f << "Line=10.00 1/nm (50.0Px) \nAngle=-53.13" + ends + "f"
                           << "Ruler=10.00 1/nm(50.0Px) \nAngle = -53.13" + ends;
-    QTest::newRow("energies") << int(kElectronVolt) << QString() << QString();
+    QTest::newRow("flat pixels") << int(kAngstrom) << 0.15f << "Line=8.5A (50.0Px) \nAngle=-45.00" + ends
+                                 << "Ruler=8.5A (50.0Px) \nAngle = -45.00" + ends;
+    QTest::newRow("energies") << int(kElectronVolt) << 0.2f << QString() << QString();
 }
 
 void TLineTest::texts()
 {
     QFETCH(int, unit);
+    QFETCH(float, samplingY);
     TImage image(100, 100);
     TToolView view(&image);
     auto *const ruler = view.DrawWith<TRuler>(kRulerTool, {10, 10}, {40, 50});
     // Also when the image is calibrated afterwards.
     image.unitCode = unit;
     image.samplingX = 0.2f;
+    image.samplingY = samplingY;
     QTEST(ruler->GetInfoText(), "ruler");
     auto *const line = static_cast<TLine *>(ruler->Clone());
     view.AddDisplayObject(line);
@@ -435,7 +440,7 @@ void TLineTest::copiedTraces()
     trace->ComputeProfile();
     QCOMPARE(Values(*trace).front(), 510.0f);
     image.SetCalibration(0.5f, 0.5f, kNanometre); // also after it was drawn
-    QCOMPARE(trace->Sampling(), 0.5f);
+    QCOMPARE(trace->WayInUnits(), DPoint(50, 0));
     QCOMPARE(trace->UnitCode(), int(kNanometre));
 
     view.panAllowed = false;

@@ -93,6 +93,7 @@ private slots:
     void panels();
     void texts_data();
     void texts();
+    void textsOfFlatPixels();
     void deletedWhileInUse();
 };
 
@@ -503,6 +504,22 @@ void TMaskTest::texts()
     transform.image.samplingX = transform.image.samplingY = 0.001f;
     auto *mask = transform.Add<TMask>(tool);
     QTEST(mask->GetInfoText(), "expected");
+}
+
+/// As those of the transform of an image that isn't square.
+void TMaskTest::textsOfFlatPixels()
+{
+    TTransform transform;
+    transform.image.SetCalibration(0.001, 0.002, kPerAngstrom);
+    auto *const mask = transform.Add<TSpotMask>(spot);
+    mask->spotOffset = {20, -10};
+    QCOMPARE(mask->GetInfoText(), QString("Spot Mask: \nU = 0.0283 1/A \nGa = 45.00 Deg"));
+    auto *const bars = transform.Add<TLineMask>(lines);
+    bars->direction = {20, -10};
+    bars->spacingVector = {10, 20};
+    bars->numSpacings = 1;
+    // Lines at 45 degrees through (0, 0) and (0.01, 0.04).
+    QCOMPARE(bars->GetInfoText(), QString("Line Mask: \nSpacing = 0.0354 1/A \nGa = 45.00 Deg"));
 }
 
 void TMaskTest::deletedWhileInUse()

@@ -162,7 +162,8 @@ void TPeakMenuTest::structureFile()
     QTemporaryDir folder;
     TImage image(200, 200);
     image.unitCode = kNanometre;
-    image.samplingX = image.samplingY = 0.02f;
+    image.samplingX = 0.02f;
+    image.samplingY = 0.04f;
     TTestView view(&image);
     auto *peaks = new TPeakList;
     view.AddDisplayObject(peaks);
@@ -173,7 +174,7 @@ void TPeakMenuTest::structureFile()
     const QList<QByteArray> lines = Content(folder.filePath("cell.dat.at")).split('\n');
     QCOMPARE(lines.size(), 19);
     QCOMPARE(lines[0], QByteArray("peaks.at"));
-    QCOMPARE(lines[2], QByteArray("20.000000 10.000000 1.0 90.0 90.0 90.0")); // Angstrom
+    QCOMPARE(lines[2], QByteArray("20.000000 20.000000 1.0 90.0 90.0 90.0")); // Angstrom
     QCOMPARE(lines[6], QByteArray("1 1"));
     QCOMPARE(lines[7], QByteArray("1 Cu 0.000000 1.000000 0.0 0.5 1.0"));
     QCOMPARE(lines[15], QByteArray(" 0.0 0.0 0.0 0.0"));

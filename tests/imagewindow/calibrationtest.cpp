@@ -32,7 +32,7 @@ private slots:
         const auto ramp = Ramp();
         ramp->SetCalibration(0.123456789, 0.5, kAngstrom);
         const auto run = [&](const QList<QPair<QString, QString>> &answers) {
-            TCalibrateImageDialog dialog(ramp.Get(), 30.6f);
+            TCalibrateImageDialog dialog(ramp.Get(), {30.6, 0});
             if (dialog.findChild<QLabel *>("lengthInPixels")->text() != "31")
                 return false;
             AcceptDialog(answers);
@@ -46,8 +46,7 @@ private slots:
 
         QVERIFY(run({{"calibratedLength", "10"}, {"inverseAngstrom", {}}}));
         QCOMPARE(ramp->samplingX, 0.3268f);
-        QCOMPARE(ramp->samplingY, 0.3268f);
-        QCOMPARE(ramp->extentY, 32.68f);
+        QCOMPARE(ramp->samplingY, 0.3268f * 0.5f / 0.123456789f); // the pixels keep their shape
         QCOMPARE(ramp->unitX, QString("1/A"));
         QVERIFY(ramp->modified);
 
