@@ -3,6 +3,7 @@
 #include "documents/image.h"
 #include "frame/commandtables.h"
 #include "frame/representationwindow.h"
+#include "peaks/table.h"
 #include "view3d/renderedwindow.h"
 
 #include <algorithm>
@@ -41,8 +42,7 @@ int TypeFor(const TImage &image, int displayType)
     return displayType == kLines && isComplex ? kComplexLines : displayType;
 }
 
-/// Replaces the window by another display of its image, under the same tag. An image of
-/// a stack or a volume would lose the others: nothing happens.
+/// An image of a stack or a volume would lose the others: nothing happens.
 template<int displayType>
 void ViewAs(TView &view)
 {
@@ -54,26 +54,7 @@ void ViewAs(TView &view)
         || (type == kSurface && !HasOpenGL()))
         return;
 
-    const auto copy = TRef<TImage>::Adopt(new TImage(*image));
-    const bool wasModified = window->IsModified();
-    const auto *const before = dynamic_cast<TRepresentationWindow *>(window);
-    const bool holdsChanges = !before || before->replacesImageWindow;
-    copy->SetName(image->name);
-    copy->windowTag = window->WindowTag();
-    copy->SetDisplayType(type);
-    if (type == kComplexLines)
-        copy->complexDisplayMode = kShowModulusSquared;
-
-    // The copy takes the changes along, so there is nothing to save.
-    window->SetModified(false);
-    if (!window->close()) {
-        window->SetModified(wasModified);
-        return;
-    }
-    copy->modified = wasModified;
-    copy->Show();
-    if (auto *const after = dynamic_cast<TRepresentationWindow *>(copy->widget))
-        after->replacesImageWindow = holdsChanges;
+    ShowAs(*window, type);
 }
 
 /// Opens a copy of the image in another display.
@@ -91,7 +72,9 @@ void Create(const TView &view, int displayType, const QString &title)
 
 void CreateTable(TView &view)
 {
-    Create(view, kTable, "Table from Image ");
+    const auto copy = TRef<TImage>::Adopt(new TImage(*view.ShownImage()));
+    copy->SetName("Table from Image " + view.ShownImage()->name);
+    new TTable(copy.Get(), 60, 24);
 }
 
 void CreateLinePlot(TView &view)

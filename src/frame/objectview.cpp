@@ -51,6 +51,33 @@ void TObjectView::SetSelection(TSelection *newSelection)
     Widget()->update();
 }
 
+std::unique_ptr<TDisplayObjectList> TObjectView::TakeOutObjects()
+{
+    auto objects = std::make_unique<TDisplayObjectList>();
+    while (TObject *const object = displayObjects ? displayObjects->OldestItem() : nullptr) {
+        displayObjects->TakeOut(object);
+        objects->Append(object);
+    }
+    if (selection)
+        objects->Append(selection.release());
+    for (TObject *const object : *objects)
+        object->SetWidget(nullptr);
+    return objects;
+}
+
+void TObjectView::TakeOver(TDisplayObjectList &objects)
+{
+    while (TObject *const object = objects.OldestItem()) {
+        objects.TakeOut(object);
+        if (auto *const chosen = dynamic_cast<TSelection *>(object)) {
+            chosen->SetWidget(this);
+            SetSelection(chosen);
+        } else {
+            AddDisplayObject(object);
+        }
+    }
+}
+
 void TObjectView::DrawDisplayObjects(QPainter *painter)
 {
     if (!displayObjects)

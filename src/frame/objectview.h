@@ -29,6 +29,9 @@ public:
     void ResetZoom() override;
     TMapping Mapping() const override { return {{xOffset, yOffset}, {zoom, zoom}, {}}; }
 
+    /// All of them, and the selection, without a view: another one may take them over.
+    std::unique_ptr<TDisplayObjectList> TakeOutObjects();
+    void TakeOver(TDisplayObjectList &objects);
     void DrawDisplayObjects(QPainter *painter); ///< oldest first
     void SelectAll();
     void DeselectAll(); ///< display objects

@@ -5,6 +5,8 @@
 
 #include <QCloseEvent>
 
+#include <utility>
+
 bool TRepresentationWindow::IsModified()
 {
     return ShownImage() && ShownImage()->IsModified();
@@ -82,4 +84,36 @@ void TRepresentationWindow::doCommandSaveAs()
         ShownImage()->SaveAs();
     else
         SaveResult();
+}
+
+void ShowAs(TWindow &window, int displayType)
+{
+    const TRef<TImage> image(window.ShownImage());
+    if (!image)
+        return;
+    const auto *const before = dynamic_cast<TRepresentationWindow *>(&window);
+    const bool holdsChanges = !before || before->replacesImageWindow;
+    auto drawn = std::move(window.drawnElsewhere);
+    drawn[window.kind] = window.TakeOutObjects();
+    image->windowTag = window.WindowTag();
+    window.Dismiss();
+    if (image->widget == &window) { // a job still works on it
+        window.TakeOver(*drawn[window.kind]);
+        window.drawnElsewhere = std::move(drawn);
+        return;
+    }
+
+    image->SetDisplayType(displayType);
+    if (displayType == kComplexLines)
+        image->complexDisplayMode = kShowModulusSquared;
+    image->DropPicture();
+    image->Show();
+    auto *const after = dynamic_cast<TWindow *>(image->widget);
+    if (!after)
+        return;
+    if (const auto own = drawn.find(after->kind); own != drawn.end())
+        after->TakeOver(*own->second);
+    after->drawnElsewhere = std::move(drawn);
+    if (auto *const other = dynamic_cast<TRepresentationWindow *>(after))
+        other->replacesImageWindow = holdsChanges;
 }

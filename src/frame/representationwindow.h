@@ -38,3 +38,7 @@ protected:
     void TakePlace(TImage &image); ///< position, tag and title that the image wants
     void closeEvent(QCloseEvent *event) override;
 };
+
+/// Shows the image of a window in another way (TDisplayType): a window of that kind takes its place,
+/// under its tag. What is drawn over the image comes back with the kind that it belongs to.
+void ShowAs(TWindow &window, int displayType);

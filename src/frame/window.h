@@ -97,6 +97,8 @@ public:
     bool RunCommand(const QByteArray &name); ///< false when there is no such command
 
     TCode kind = Code("wind");
+    /// What lay over the image while a window of another kind showed it. It comes back with one.
+    std::map<TCode, std::unique_ptr<TDisplayObjectList>> drawnElsewhere;
     bool modified = false;
     bool maximized = false, fullScreen = false;
     int backgroundMode = 0; ///< 0 light, 1 dark

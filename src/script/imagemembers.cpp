@@ -4,7 +4,7 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "exitwave/wave.h"
-#include "frame/window.h"
+#include "frame/representationwindow.h"
 #include "processing/correlation.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
@@ -532,7 +532,6 @@ void SetPalette(TImage &image, TScriptArguments &arguments)
     }
 }
 
-/// Another kind of window takes the place of the image's own and shows a copy.
 void SetDisplayType(TImage &image, TScriptArguments &arguments)
 {
     static const TWord words[] = {{"Raster", kPicture}, {"Surface", kSurface}, {"RGB", 2},
@@ -548,15 +547,10 @@ void SetDisplayType(TImage &image, TScriptArguments &arguments)
     auto *const window = dynamic_cast<TWindow *>(image.widget);
     if (window && type == kSurface && !HasOpenGL())
         return;
-    image.SetDisplayType(type);
-    if (!window)
-        return;
-    const auto copy = TRef<TImage>::Adopt(new TImage(image));
-    copy->SetName(image.name);
-    copy->windowTag = window->WindowTag();
-    window->SetModified(false);
-    image.InvalidateDisplay();
-    copy->Show();
+    if (window)
+        ShowAs(*window, type);
+    else
+        image.SetDisplayType(type);
 }
 
 void Save(TImage &image, TScriptArguments &arguments)

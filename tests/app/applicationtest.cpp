@@ -33,6 +33,11 @@ public:
     {
         return !modified || AskToSave("Save?") != TSaveAnswer::kCancel;
     }
+    void Dismiss() override
+    {
+        modified = false;
+        close();
+    }
 
     TRef<TImage> image;
 };
@@ -157,7 +162,7 @@ private slots:
         image->SetName("Lattice");
         image->windowTag = 7;
         auto *const window = new TDisplay(image.Get(), Code("iwnd"));
-        window->modified = true;
+        window->modified = image->modified = true;
 
         RunCommand("doCommandViewAsArgandPlot", window); // of real values
         QCOMPARE(FrontWindow.data(), window);

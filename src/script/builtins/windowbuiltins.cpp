@@ -1,5 +1,6 @@
 #include "core/openers.h"
 #include "core/report.h"
+#include "frame/representationwindow.h"
 #include "frame/windowlist.h"
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"
@@ -69,10 +70,8 @@ void SetDisplayType(TScriptArguments &arguments)
         ScriptError(QString("The display type %1 is not available in this version").arg(type));
     if (shows && type == kSurface && !HasOpenGL())
         return;
-    if (window) {
-        image.windowTag = window->WindowTag();
-        image.InvalidateDisplay();
-    }
+    if (window)
+        return ShowAs(*window, type);
     image.SetDisplayType(type);
     if (shows)
         image.Show();
