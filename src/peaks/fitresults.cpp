@@ -107,6 +107,7 @@ TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *
     auto *const table = new TTable(image.Get(), 80, 24);
     table->SetHeading(title);
     table->SetColumnTitles(TextsOf(kind).columns);
+    table->SetPlaceColumns(kind == kPairFit ? std::vector{0, 1, 3, 4} : std::vector{0, 1, 2, 3});
     if (peaks)
         LinkTable(*table, *peaks, kind == kPairFit ? 2 : 1);
     return table;

@@ -115,6 +115,20 @@ void FitParabolas(TPeakArray &peaks)
     peaks.Update();
 }
 
+namespace {
+
+/// With the headings for markers.
+template<typename TWindowOfRows>
+TTable &ShowRows(const TArray &rows, const QString &title)
+{
+    const auto image = TRef<TImage>::Adopt(new TImage(rows, 90));
+    auto *const window = new TWindowOfRows(image.Get(), 80, 24);
+    window->SetHeading(title);
+    return *window;
+}
+
+} // namespace
+
 void FitToGaussians(TPeakList &peaks, TFitTable table)
 {
     const TView *const view = ViewWithImage(peaks);
@@ -125,7 +139,7 @@ void FitToGaussians(TPeakList &peaks, TFitTable table)
         return;
     KeepFittedPeaks(peaks, fits);
     if (table == TFitTable::kShown)
-        ShowFits(fits.rows, kGaussianPeak, "Fitted Gaussians", &peaks);
+        LinkTable(ShowRows<TRefinedPeaksTable>(fits.rows, "Fitted Gaussians"), peaks);
     peaks.Update();
 }
 
@@ -149,7 +163,7 @@ void FitToGaussians(TPeakArray &peaks, TFitTable table)
         peaks.value[i] = fits.rows.ValueAt(4, i) + fits.rows.ValueAt(6, i);
     }
     if (table == TFitTable::kShown)
-        ShowFits(fits.rows, kGaussianPeak, "Fitted Gaussians");
+        ShowRows<TRefinedPeaksTable>(fits.rows, "Fitted Gaussians");
     peaks.Update();
 }
 
@@ -171,11 +185,7 @@ void FitToEllipticalGaussians(TPeakList &peaks, TEllipses ellipses, TFitTable ta
     if (fits.peaks.empty())
         return;
     KeepFittedPeaks(peaks, fits);
-    if (table == TFitTable::kShown) {
-        const auto rows = TRef<TImage>::Adopt(new TImage(fits.rows, 90));
-        auto *const window = new TRefinedEllipticalPeaksTable(rows.Get(), 80, 24);
-        window->SetHeading("Fitted Elliptical Gaussians");
-        LinkTable(*window, peaks);
-    }
+    if (table == TFitTable::kShown)
+        LinkTable(ShowRows<TRefinedEllipticalPeaksTable>(fits.rows, "Fitted Elliptical Gaussians"), peaks);
     peaks.Update();
 }

@@ -5,6 +5,7 @@
 #include "peaks/table.h"
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 // Tables of peaks, and how their rows and the markers find each other.
@@ -101,6 +102,9 @@ TTable *OpenPeakTable(int count, const QStringList &columns, int columnWidth, TF
     auto *const table = new TTable(image.Get(), columnWidth, 24);
     table->SetHeading("Peak List");
     table->SetColumnTitles(columns);
+    std::vector<int> places(columns.size() - 1); // the last column has the values
+    std::iota(places.begin(), places.end(), 0);
+    table->SetPlaceColumns(places);
     QStringList numbers;
     for (int i = 1; i <= count; ++i)
         numbers << QString::number(i);

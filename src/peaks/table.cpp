@@ -10,6 +10,7 @@
 #include "frame/windowlist.h"
 
 #include <QAbstractTableModel>
+#include <QFontMetrics>
 #include <QHeaderView>
 #include <QScopedValueRollback>
 #include <QStyle>
@@ -17,18 +18,24 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace {
 
 constexpr int kLargestWidth = 800, kLargestHeight = 700; // of a new window
 constexpr int kPointSize = 10;
 
+constexpr const char *kWidestText = "-1.00E+03";
+
 /// With about four digits.
-QString TextOf(float value)
+QString TextOf(float value, bool isPlace)
 {
     const float size = std::abs(value);
-    const char *const format = size <= 1 ? "%.4f" : size < 10 ? "%.3f" : size < 100 ? "%.2f" : size < 1000 ? "%.1f"
-                                                                                                         : "%6.2E";
+    const char *const format = size <= 1                ? "%.4f"
+                               : size < 10              ? "%.3f"
+                               : size < 100             ? "%.2f"
+                               : size < 1000 || isPlace ? "%.1f"
+                                                        : "%6.2E";
     return QString::asprintf(format, double(value));
 }
 
@@ -72,7 +79,7 @@ public:
         if (role == Qt::TextAlignmentRole)
             return int(Qt::AlignRight | Qt::AlignVCenter);
         const float *const cell = role == Qt::DisplayRole ? Cell(index.row(), index.column()) : nullptr;
-        return cell ? TextOf(*cell) : QVariant();
+        return cell ? TextOf(*cell, placeColumns.count(index.column()) > 0) : QVariant();
     }
 
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override
@@ -97,6 +104,7 @@ public:
 
     const TImage *image; ///< none when the numbers are its own
     QStringList columnTitles, rowTitles;
+    std::set<int> placeColumns;
 
 private:
     TArray mNumbers;
@@ -124,6 +132,10 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
     QFont font = mCells->font();
     font.setPointSize(kPointSize);
     mCells->setFont(font);
+    const QFontMetrics text(font);
+    const int margin = style()->pixelMetric(QStyle::PM_FocusFrameHMargin, nullptr, mCells) + 1;
+    columnWidth = std::max(columnWidth, text.horizontalAdvance(kWidestText) + 2 * margin + 1); // and the grid
+    rowHeight = std::max(rowHeight, text.height() + 1);
     for (const auto &[header, size] : {std::pair(mCells->horizontalHeader(), columnWidth),
                                        std::pair(mCells->verticalHeader(), rowHeight)}) {
         header->setMinimumSectionSize(1);
@@ -153,6 +165,7 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
     MostRecentTable = this;
     show();
     bringToFront();
+    mCells->setCurrentIndex({}); // else the focus chooses the first row
     mCells->setFocus();
 }
 
@@ -209,6 +222,11 @@ QString TTable::RowTitle(int row) const
 void TTable::SetColumnTitles(const QStringList &titles)
 {
     mModel->SetTitles(Qt::Horizontal, titles);
+}
+
+void TTable::SetPlaceColumns(const std::vector<int> &columns)
+{
+    mModel->placeColumns = {columns.begin(), columns.end()};
 }
 
 void TTable::SetRowTitles(const QStringList &titles)
@@ -326,6 +344,7 @@ TRefinedPeaksTable::TRefinedPeaksTable(TImage *image, int columnWidth, int rowHe
     : TTable(image, columnWidth, rowHeight)
 {
     SetColumnTitles({"IX", "IY", "X-Pos", "Y-Pos", "Ampl", "Sigma", "Base", "Chi-Sq"});
+    SetPlaceColumns({0, 1, 2, 3});
 }
 
 TRefinedEllipticalPeaksTable::TRefinedEllipticalPeaksTable(TImage *image, int columnWidth, int rowHeight)
@@ -335,4 +354,5 @@ TRefinedEllipticalPeaksTable::TRefinedEllipticalPeaksTable(TImage *image, int co
     if (image->width != 10)
         titles << "Ampl-I" << "B1-I" << "B2-I" << "B3-I" << "Base-I";
     SetColumnTitles(titles << "Chi-Sq");
+    SetPlaceColumns({0, 1, 2, 3});
 }

@@ -24,13 +24,15 @@ class TTable : public TRepresentationWindow {
     Q_OBJECT
 
 public:
-    // Each shows itself. Sizes are those of a cell, in pixels.
+    // Each shows itself. Sizes are those of a cell, in pixels; it grows when a number needs more.
     TTable(TImage *image, int columnWidth, int rowHeight); ///< takes a reference
     TTable(TArray numbers, int columnWidth, int rowHeight);
     ~TTable() override;
 
     void SetHeading(const QString &title); ///< also the name of the image
     void SetColumnTitles(const QStringList &titles);
+    /// These tell places in an image: beyond 1000 too they need their pixels and a fraction.
+    void SetPlaceColumns(const std::vector<int> &columns);
     void SetRowTitles(const QStringList &titles);
     QString ColumnTitle(int column) const; ///< these count from 0
     QString RowTitle(int row) const;
@@ -73,13 +75,13 @@ private:
     bool mTells = true; ///< the listeners of a new row
 };
 
-/// Fitted Gaussians, one in each row: at least 8 columns.
+/// Gaussians fitted to markers, one in each row: at least 8 columns.
 class TRefinedPeaksTable : public TTable {
 public:
     TRefinedPeaksTable(TImage *image, int columnWidth, int rowHeight);
 };
 
-/// Fitted elliptical Gaussians: 10 columns, or 15 when they are complex.
+/// Elliptical Gaussians fitted to markers: 10 columns, or 15 when they are complex.
 class TRefinedEllipticalPeaksTable : public TTable {
 public:
     TRefinedEllipticalPeaksTable(TImage *image, int columnWidth, int rowHeight);

@@ -9,6 +9,7 @@
 #include "peaks/table.h"
 
 #include <QAction>
+#include <QFontMetrics>
 #include <QTableView>
 #include <QTemporaryDir>
 
@@ -70,10 +71,34 @@ private slots:
         QCOMPARE(parts.ColumnTitle(0) + parts.ColumnTitle(3), QString("Real 1Imag 2"));
     }
 
-    /// View As gives the image back, with its changes and under its tag.
+    /// Numbers that are cut off could be any.
+    void cellsShowWholeNumbers()
+    {
+        TArray numbers(4, 2, TArray::kReal);
+        const float values[] = {1830.3f, -250.5f, 1234.5f, -9999};
+        std::copy_n(values, 4, numbers.Write());
+        auto *const table = new TTable(numbers, 20, 5);
+        table->SetPlaceColumns({0});
+        QCOMPARE(Row(*table, 0), QStringList({"1830.3", "-250.5", "1.23E+03", "-1.00E+04"}));
+        const auto *const cells = table->findChild<QTableView *>();
+        const QFontMetrics text(cells->font());
+        for (int column = 0; column < 4; ++column)
+            QVERIFY(text.horizontalAdvance(table->CellText(0, column)) + 4 < cells->columnWidth(column));
+        QVERIFY(text.height() < cells->rowHeight(0));
+        QCOMPARE(table->SelectedRow(), -1);
+    }
+
+    /// View As gives the image back, with its changes, its file and what is drawn over it, and under
+    /// its tag.
     void viewAs()
     {
         TImageWindow *const window = Open(SmallImage());
+        const TRef<TImage> image(window->ShownImage());
+        image->path = "numbers.tif";
+        window->AddDisplayObject(new TLattice);
+        auto *const peaks = new TPeakList;
+        peaks->AddPeak({1, 1, 1});
+        window->AddDisplayObject(peaks);
         const int tag = window->WindowTag();
         window->ShownImage()->SetModified(true);
         QVERIFY(window->RunCommand("doCommandViewAsTable"));
@@ -102,6 +127,10 @@ private slots:
         QCOMPARE(WindowList.last()->kind, Code("iwnd"));
         QCOMPARE(WindowList.last()->WindowTag(), tag);
         QVERIFY(WindowList.last()->IsModified());
+        QCOMPARE(WindowList.last()->ShownImage(), image.Get());
+        QCOMPARE(image->path, QString("numbers.tif"));
+        QCOMPARE(PeaksOf(*WindowList.last()), peaks);
+        QVERIFY(LatticeOf(*WindowList.last()));
     }
 
     void closing()
