@@ -13,8 +13,6 @@
 
 #include <QWidget>
 
-#include <cmath>
-
 // Lattices, and the peaks that belong to them or not.
 
 namespace {
@@ -43,9 +41,6 @@ void EditLattice(TView &view)
 
 void FitLattice(TView &view)
 {
-    constexpr int kMostRounds = 10; // some fits swing between two results
-    constexpr float kSettled = 0.001f;
-
     if (!LatticeOf(view) || !PeaksOf(view))
         return;
     TLattice estimate(*LatticeOf(view));
@@ -59,14 +54,7 @@ void FitLattice(TView &view)
         return;
 
     *lattice = estimate;
-    const auto peaks = PeaksInSelection(*list, view.CurrentSelection());
-    float before = 10;
-    for (int round = 0; round < kMostRounds; ++round) {
-        const float deviation = lattice->FitToPeaks(*peaks, tolerance);
-        if (std::abs(deviation - before) <= kSettled)
-            break;
-        before = deviation;
-    }
+    lattice->SettleOnPeaks(*PeaksInSelection(*list, view.CurrentSelection()), tolerance);
     view.SetSelection(nullptr);
     view.Widget()->update();
     ShowInfoOfObject(lattice);

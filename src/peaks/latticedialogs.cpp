@@ -18,6 +18,8 @@ void TLattice::EditWithDialog()
     const TObjectWatch watch(this);
     const bool isOnGraph = IsOnGraph();
     TLattice edited(*this);
+    if (isOnGraph)
+        edited.handleOrigin.y = 0; // it has none there
     TRecordForm form("TEditLatticeDialog", "Lattice Parameters", widget ? widget->Widget() : nullptr);
     // The span of a vector without a count is the vector itself.
     form.Point("ux", "uy", "U (dX, dY):", edited.spanU)->setEnabled(countU >= 1);
@@ -28,11 +30,25 @@ void TLattice::EditWithDialog()
     form.Number("numLatticeVectorsU", count.arg("red"), edited.countU, 0, 1000);
     form.Number("numLatticeVectorsV", count.arg("blue"), edited.countV, 0, 1000)->setDisabled(isOnGraph);
     form.Dialog()->findChild<QLineEdit *>("oy")->setDisabled(isOnGraph);
-    const bool isPlane = countU >= 1 && countV >= 1;
-    form.Row(new QLabel(QString("|u| = %1    |v| = %2    theta = %3")
-                            .arg(countU >= 1 ? Length(U) : 0, 0, 'f', 2)
-                            .arg(countV >= 1 ? Length(V) : 0, 0, 'f', 2)
-                            .arg(isPlane ? QString::number(GetAngle(), 'f', 2) : "N/A")));
+
+    auto *const shape = new QLabel;
+    form.Row(shape);
+    const QList<QLineEdit *> fields = form.Dialog()->findChildren<QLineEdit *>();
+    const auto showShape = [this, shape, dialog = form.Dialog(), &watch] {
+        if (!watch.IsThere())
+            return;
+        const auto typed = [dialog](const char *name) { return dialog->findChild<QLineEdit *>(name)->text().toDouble(); };
+        const double alongU = typed("numLatticeVectorsU"), alongV = typed("numLatticeVectorsV");
+        const DPoint u = alongU >= 1 ? 1 / alongU * DPoint(typed("ux"), typed("uy")) : DPoint();
+        const DPoint v = alongV >= 1 ? 1 / alongV * DPoint(typed("vx"), typed("vy")) : DPoint();
+        shape->setText(QString("|u| = %1    |v| = %2    theta = %3")
+                           .arg(Length(u), 0, 'f', 2)
+                           .arg(Length(v), 0, 'f', 2)
+                           .arg(alongU >= 1 && alongV >= 1 ? QString::number(AngleBetween(u, v), 'f', 2) : "N/A"));
+    };
+    for (const QLineEdit *const field : fields)
+        QObject::connect(field, &QLineEdit::textChanged, shape, showShape);
+    showShape();
     if (form.Run() && watch.IsThere()) {
         if (edited.countU < 1 && edited.countV < 1)
             edited.countU = 1; // else there would be no lattice
@@ -48,7 +64,10 @@ bool AskForLattice(TLattice &lattice, float &tolerance, bool isOnGraph, QWidget 
     form.Row(new QLabel("Initial Estimate for Lattice"));
     form.Point("ux", "uy", "U (x, y)", lattice.U);
     form.Point("vx", "vy", "V (x, y)", lattice.V)->setDisabled(isOnGraph);
+    if (isOnGraph)
+        lattice.origin.y = 0; // it has none there
     form.Point("ox", "oy", "Origin (X, Y)", lattice.origin);
+    form.Dialog()->findChild<QLineEdit *>("oy")->setDisabled(isOnGraph);
     form.Number("toleranse",
                 "Tolerance in distance away from\nlattice point (fraction of lattice\nconstant) for peak to be used:",
                 tolerance, 0);
@@ -74,7 +93,7 @@ bool TLattice::ContextMenu(QContextMenuEvent *event)
     if (chosen == fit) {
         // The list may be another one by now.
         if (auto *list = static_cast<TPeakList *>(view->DisplayObjects()->FindOfType(Code("pkLs"), 0)))
-            FitToPeaks(*PeaksInSelection(*list, view->CurrentSelection()), 0.1f);
+            SettleOnPeaks(*PeaksInSelection(*list, view->CurrentSelection()), 0.1f);
         Update();
     } else if (chosen == copy) {
         if (auto *window = dynamic_cast<TWindow *>(widget))

@@ -1,6 +1,7 @@
 #include "peaks/latticesearch.h"
 
 #include "core/parallel.h"
+#include "core/report.h"
 #include "displayobjects/lattice.h"
 #include "documents/image.h"
 #include "peaks/rampfit.h"
@@ -84,7 +85,8 @@ std::optional<TPixel> BrightestNear(const TImage &image, const DPoint &at, int h
 {
     const int left = int(at.x - halfWidth), right = int(at.x + halfWidth);
     const int top = int(at.y - halfWidth), bottom = int(at.y + halfWidth);
-    if (at.x < halfWidth || at.y < halfWidth || right >= image.width || bottom >= image.height)
+    const bool isCut = at.x - halfWidth <= -1 || at.y - halfWidth <= -1 || right >= image.width || bottom >= image.height;
+    if (isCut)
         return {};
     TPixel best{left, top, image.ValueAt(left, top)};
     for (int y = top; y <= bottom; ++y)
@@ -238,8 +240,10 @@ std::unique_ptr<TPeakList> FindFittedPeaksAlongLattice(const TImage &image, cons
                                                        float leastCoefficient)
 {
     auto peaks = std::make_unique<TPeakList>();
-    if (std::min(motif.width, motif.height) < 2)
-        return peaks; // without its mean, nothing is left to compare
+    if (std::min(motif.width, motif.height) < 4) { // no plane lies in what is left beside the peak
+        ShowMessage("A motif to search for has at least 4 x 4 pixels");
+        return peaks;
+    }
     const TMotifSearch search(image, motif, leastCoefficient);
     const std::vector<TLatticePoint> points = PointsIn(image, lattice);
     std::vector<std::optional<float>> heights(points.size());

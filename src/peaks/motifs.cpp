@@ -1,6 +1,7 @@
 #include "peaks/motifs.h"
 
 #include "core/numbers.h"
+#include "core/report.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peakarray.h"
 #include "documents/image.h"
@@ -48,10 +49,14 @@ void DivideByNorm(TArray &values)
 
 TRef<TImage> FindAveragePeakMotif(const TImage &image, const TImage &fits, const TLattice *lattice)
 {
+    if (fits.width < 8) {
+        ShowMessage("A table of fitted peaks has 8 columns");
+        return {};
+    }
     const int size = lattice ? std::max(2 * HalfSize(lattice), 1) : 36;
     auto average = TRef<TImage>::Adopt(new TImage(size, size));
     int count = 0;
-    for (int row = 0; row < fits.height && fits.width >= 8; ++row) {
+    for (int row = 0; row < fits.height; ++row) {
         if (!(fits.PixelValue(7, row) < kMostChiSquare))
             continue;
         if (const auto cell = Extract(image, fits.PixelValue(2, row), fits.PixelValue(3, row), size, size)) {
@@ -59,8 +64,11 @@ TRef<TImage> FindAveragePeakMotif(const TImage &image, const TImage &fits, const
             ++count;
         }
     }
-    if (count > 0)
-        average->array /= float(count);
+    if (count == 0) {
+        ShowMessage("No peak has a good fit and all of its surroundings in the image");
+        return {};
+    }
+    average->array /= float(count);
     average->ContentChanged();
     return average;
 }
@@ -83,7 +91,7 @@ TRef<TImage> FindAveragePeakMotifAlongLattice(const TImage &image, const TLattic
 
     const int passes = 2 * RampFitMaxIterations;
     for (const TImage *const mask : {&outside, &outside, &ring})
-        SubtractRampMasked(*motif, *mask, passes);
+        SubtractRamp(*motif, *mask, passes);
     for (const TImage *const mask : {&ring, &outside})
         SubtractRampAndClipMasked(*motif, *mask, passes);
 

@@ -12,7 +12,7 @@ class TView;
 // real ones before.
 
 /// Around fitted peaks: the rows of the fits hold x in column 2, y in column 3 and chi-square
-/// in column 7, of which those below 2 are used.
+/// in column 7, of which those below 2 are used. Without any, the user is told and there is none.
 TRef<TImage> FindAveragePeakMotif(const TImage &image, const TImage &fits, const TLattice *lattice);
 
 /// Around the brightest four fifths of the peaks, which are sorted by value, without the

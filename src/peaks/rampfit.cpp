@@ -145,15 +145,21 @@ float FitRampMasked(const TImage &image, const TImage &mask, TImage &ramp)
     return float(plane->constant);
 }
 
+void SubtractRamp(TImage &image, const TImage &mask, int maxIterations)
+{
+    const auto plane = FitPlane(image, mask, maxIterations);
+    if (!plane)
+        return;
+    ChangePixels(image.array, mask.array, *plane, [](float value, double there, float) { return float(value - there); });
+    image.ValuesChanged();
+}
+
 bool SubtractRampMasked(TImage &image, const TImage &mask, int maxIterations)
 {
     const float *const values = image.array.Read();
     if (std::find(values, values + image.array.count, kSaturated) != values + image.array.count)
         return false;
-    if (const auto plane = FitPlane(image, mask, maxIterations)) {
-        ChangePixels(image.array, mask.array, *plane, [](float value, double there, float) { return float(value - there); });
-        image.ValuesChanged();
-    }
+    SubtractRamp(image, mask, maxIterations);
     return true;
 }
 

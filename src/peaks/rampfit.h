@@ -16,8 +16,10 @@ extern int RampFitMaxIterations;
 /// constant: the value at pixel (0, 0). Without a plane it gives 0 and leaves the ramp.
 float FitRampMasked(const TImage &image, const TImage &mask, TImage &ramp);
 
-/// Subtracts the plane from a real image; without one this stays. False when a detector was
-/// saturated in it (65535).
+/// Subtracts the plane from a real image; without one this stays.
+void SubtractRamp(TImage &image, const TImage &mask, int maxIterations = RampFitMaxIterations);
+
+/// The same, but false when a detector was saturated in the image (65535): a cell for averages.
 bool SubtractRampMasked(TImage &image, const TImage &mask, int maxIterations = RampFitMaxIterations);
 
 /// Keeps what lies above the plane where the mask is below 0.9; all else becomes 0.

@@ -9,6 +9,7 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 
+#include <QLabel>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -66,6 +67,19 @@ private slots:
         const TLattice *const lattice = LatticeOf(*window);
         QVERIFY(lattice);
         QCOMPARE(lattice->origin, DPoint(43, 30));
+
+        // What is typed is told as a shape at once.
+        QTimer::singleShot(0, [] {
+            auto *const dialog = QApplication::activeModalWidget();
+            dialog->findChild<QLineEdit *>("ux")->setText("3");
+            dialog->findChild<QLineEdit *>("uy")->setText("4");
+            bool isTold = false;
+            for (const QLabel *const label : dialog->findChildren<QLabel *>())
+                isTold |= label->text().startsWith("|u| = 5.00");
+            QVERIFY(isTold);
+            qobject_cast<QDialog *>(dialog)->reject();
+        });
+        window->RunCommand("doEditLattice");
 
         // A new count keeps the span; what isn't typed keeps its digits.
         PutLattice(window, {1.0 / 3, 0}, {10 + 1e-14, 2}, {0, 20});

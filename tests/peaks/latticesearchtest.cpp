@@ -73,6 +73,8 @@ private slots:
         const TImage everywhere = Filled(4, 4, [](int, int) { return 1; });
         TImage saturated = Filled(4, 4, [](int x, int) { return x == 2 ? 65535 : 1; });
         QVERIFY(!SubtractRampMasked(saturated, everywhere));
+        SubtractRamp(saturated, everywhere); // a background may have such pixels
+        QVERIFY(saturated.PixelValue(0, 0) != 1);
         TImage summed = Filled(4, 4, [](int x, int y) { return 1e6 + 1000 * x + y; });
         QVERIFY(SubtractRampMasked(summed, everywhere));
         QVERIFY(std::abs(summed.PixelValue(3, 3)) < 0.1);
@@ -86,6 +88,11 @@ private slots:
         const TPeak &last = *peaks->GetPeak(0);
         QCOMPARE(DPoint(last.x, last.y), DPoint(236, 236));
         QCOMPARE(last.word1 + 100 * last.word2, 909);
+
+        // Next to all borders, as long as the square around a point lies in the image.
+        const TImage slope = Filled(30, 30, [](int x, int y) { return x + y + 1; });
+        const auto atBorders = FindPeaksAlongLattice(slope, LatticeOf({1.2, 1.2}, {26, 0}, {0, 26}), 2);
+        QCOMPARE(atBorders->Count(), 3);
 
         // Parallel, tiny and endless vectors have no points, and the border has no peaks.
         const double infinity = HUGE_VAL;
@@ -116,11 +123,21 @@ private slots:
         QCOMPARE(found->Count(), 100);
         const auto none = FindFittedPeaksAlongLattice(Noise(260, 260), lattice, *motif, 0.9f);
         QCOMPARE(none->Count(), 0);
+        QVERIFY(Recorded().messages.isEmpty());
+        for (const int size : {3, 4}) // the smaller one leaves no background
+            FindFittedPeaksAlongLattice(image, lattice, TImage(*motif, IRect(8, 8, 8 + size, 8 + size)), 0.5f);
+        QCOMPARE(Recorded().messages, QStringList("A motif to search for has at least 4 x 4 pixels"));
 
         TImage fits = Filled(8, 2, [](int x, int y) { return x == 2 || x == 3 ? 68 : x == 7 ? 1.99 + 0.01 * y : 0; });
         const auto average = FindAveragePeakMotif(image, fits, &lattice);
         QCOMPARE(average->width, 18);
         QCOMPARE(average->PixelValue(9, 9), image.PixelValue(68, 68));
+
+        // No black picture when nothing was averaged.
+        Recorded().Clear();
+        QVERIFY(!FindAveragePeakMotif(image, TImage(3, 2), &lattice));
+        QVERIFY(!FindAveragePeakMotif(image, Filled(8, 1, [](int, int) { return 9; }), &lattice));
+        QCOMPARE(Recorded().messages.size(), 2);
     }
 };
 

@@ -181,8 +181,7 @@ struct TPeakedView {
 
     void RefineLattice()
     {
-        for (int i = 0; i < 2; ++i)
-            lattice->FitToPeaks(peaks, 0.1f);
+        lattice->SettleOnPeaks(peaks, 0.1f);
         view->Widget()->update();
     }
 
@@ -281,7 +280,7 @@ void FindAveragePeak(TScriptArguments &arguments)
     if (arguments[1].IsImage()) {
         const TView *const view = WindowOf(arguments);
         const TLattice *const lattice = view && !view->IsGraph() ? LatticeOf(*view) : nullptr;
-        return GiveNamed(FindAveragePeakMotif(arguments.Image(0), arguments.Image(1), lattice), name);
+        return GiveNamed(FindAveragePeakMotif(*ShownPart(arguments.Image(0)), arguments.Image(1), lattice), name);
     }
     TPeakedView peaked(arguments, "The Image %s has no window and peaklist associated with it");
     int size = arguments.Int(1, 36);
@@ -420,7 +419,7 @@ void RemoveBackground(TScriptArguments &arguments)
     FitMorePasses();
     auto background = TRef<TImage>::Adopt(new TImage(image));
     for (int pass = 0; pass < 2; ++pass)
-        SubtractRampMasked(image, mask);
+        SubtractRamp(image, mask);
     background->array -= image.array;
     background->ContentChanged();
     image.ContentChanged();
