@@ -215,6 +215,12 @@ void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
     }
 }
 
+/// An image that no variable has is known by its file.
+QString NameInText(const TScriptVariable &image)
+{
+    return image.name || !image.Image()->hasFile ? image.Name() : image.Image()->fileInfo.fileName();
+}
+
 void FillVolume(const TScriptVariable &target, const TScriptVariable &value)
 {
     TImage3D *const volume = target.Volume();
@@ -240,7 +246,7 @@ void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
         if (!image)
             FailMissing("The Image %1 does not exist", value);
         if (!volume)
-            throw TScriptException{(value.name || !image->hasFile ? value.Name() : image->fileInfo.fileName()) + " is an image"};
+            throw TScriptException{NameInText(value) + " is an image"};
         if (image->width != volume->nx || image->height != volume->ny)
             throw TScriptException{"Images need to have the same dimensions"};
         *volume = *image;

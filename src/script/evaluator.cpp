@@ -178,7 +178,8 @@ void EvalAdditive(const TExpression &expression, TScriptVariable &result)
 {
     EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
         if (AreNumbers(left, right))
-            left.SetNumber(left.Exact() + (joiner == '+' ? right.Exact() : -right.Exact()), left.isWhole && right.isWhole);
+            left.SetNumber(joiner == '+' ? left.Exact() + right.Exact() : left.Exact() - right.Exact(),
+                           left.isWhole && right.isWhole);
         else if (joiner == '+')
             left += right;
         else

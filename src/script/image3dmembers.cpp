@@ -264,7 +264,7 @@ const TScriptMember<TImage3D> kMembers[] = {
      Do<&TArray3D::Acosh>, kRefresh},
     {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the volume to orthogonal axes",
      Run<AdjustAngle>, kRefresh},
-    {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([bool upsample]) - "
+    {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([bool upsample = 0]) - "
      "Resamples the volume to cubic voxels",
      Adjust, kRefresh},
     {"amplitude", Code("modu"), "\t\tvoid amplitude() - Replaces complex values by their modulus",
@@ -287,8 +287,8 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"cosh", Code("cosh"),
      "\t\t\tvoid cosh() - Hyperbolic cosine of every voxel", Do<&TArray3D::Cosh>, kRefresh},
     {"depth", Code("dpth"), "\t\tnumber depth() - Returns the number of sections", Get<&TImage3D::nz>},
-    {"display", Code("dspl"), "\t\tvoid display([number adjust [, bool upsample]]) - "
-     "Shows the volume in a window",
+    {"display", Code("dspl"), "\t\tvoid display([number adjust = 0 [, bool upsample = 0]]) - "
+     "Shows the volume in a window, with 1 upright and of cubic voxels",
      Display},
     {"endfill", Code("EnFl"), "\t\tvoid endfill() - Ends the filling from projections",
      Run<EndFill>, kRefresh},
@@ -302,7 +302,7 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"fft", Code("I3fF"), "\t\t\tvoid fft() - Three-dimensional Fourier transform",
      [](TImage3D &volume, TScriptArguments &) { volume.FFT(); }, kRefresh},
     {"fillfromprojection", Code("fill"),
-     "\tvoid fillfromprojection(image projection, number tilt [, number axis]) - "
+     "\tvoid fillfromprojection(image projection, number tilt [, number axis = 90]) - "
      "Adds a projection to the volume",
      Fill, kRefresh},
     {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
@@ -324,7 +324,8 @@ const TScriptMember<TImage3D> kMembers[] = {
      GetSize},
     {"getwidth", Code("wdth"), "\t\tnumber getwidth() - Returns the width of the volume", Get<&TImage3D::nx>},
     {"getvoxel", Code("Gvxl"), "\t\tnumber getvoxel(number x, number y, number z) - "
-     "Returns the value at (x,y,z), between voxels an interpolated one",
+     "Returns the value at (x,y,z), between voxels an interpolated one; in real volumes of a transform "
+     "they count from its middle",
      GetVoxel},
     {"haspeaklist", Code("hPks"), "\tbool haspeaklist() - Tells whether the volume has peaks",
      [](TImage3D &volume, TScriptArguments &) { ScriptResult = volume.peakList != nullptr; }},
@@ -332,13 +333,13 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number frequency) - Removes low frequencies",
      RunWith<HighPassFilter>, kRefresh},
     {"ifft2", Code("ifft"),
-     "\t\tvoid ifft2([bool keepcomplex]) - Inverse Fourier transform of every section",
+     "\t\tvoid ifft2([bool keepcomplex = 0]) - Inverse Fourier transform of every section",
      [](TImage3D &volume, TScriptArguments &arguments) {
          TransformSectionsBack(volume, arguments.Count() == 1 && arguments.Flag(0));
      },
      kRefresh},
     {"ifft", Code("I3iF"),
-     "\t\t\tvoid ifft([bool keepcomplex]) - Three-dimensional inverse Fourier transform",
+     "\t\t\tvoid ifft([bool keepcomplex = 0]) - Three-dimensional inverse Fourier transform",
      [](TImage3D &volume, TScriptArguments &arguments) { volume.IFFT(arguments.Count() == 1 && arguments.Flag(0)); }, kRefresh},
     {"imaginary", Code("imag"), "\t\tvoid imaginary() - Replaces complex values by their imaginary part",
      Part<kShowImaginary>, kRefresh},
@@ -398,10 +399,10 @@ const TScriptMember<TImage3D> kMembers[] = {
      "Takes peaks from an image of 4 columns: x, y, z and value",
      SetPeakList},
     {"setvoxel", Code("Svxl"), "\t\tvoid setvoxel(number x, number y, number z, number value) - "
-     "Sets the value at (x,y,z)",
+     "Sets the value at (x,y,z); complex ones of a transform count from its middle",
      SetVoxel},
     {"show", Code("dspl"),
-     "\t\t\tvoid show([number adjust [, bool upsample]]) - Shows the volume in a window"},
+     "\t\t\tvoid show([number adjust = 0 [, bool upsample = 0]]) - Shows the volume in a window"},
     {"sin", Code("sin "), "\t\t\tvoid sin() - Sine of every voxel", Do<&TArray3D::Sin>, kRefresh},
     {"sinh", Code("sinh"),
      "\t\t\tvoid sinh() - Hyperbolic sine of every voxel", Do<&TArray3D::Sinh>, kRefresh},

@@ -572,15 +572,15 @@ const TScriptMember<TImage> kMembers[] = {
     {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every pixel", Do<&TImage::Acos>, kRefresh},
     {"acosh", Code("acsh"), "\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel",
      Do<&TImage::Acosh>, kRefresh},
-    {"amplitude", Code("modu"), "\t\tvoid amplitude([bool realspace]) - "
+    {"amplitude", Code("modu"), "\t\tvoid amplitude([bool realspace = 0]) - "
      "Replaces complex values by their modulus",
      Part<&TImage::Modulus>, kRefresh},
     {"annularhighpassfilter", Code("hpsf"),
-     "\tvoid annularhighpassfilter(number cutoff [, number edgewidth]) - "
+     "\tvoid annularhighpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes low frequencies",
      Do<HighPass>, kRefresh | kNotForLines},
     {"annularlowpassfilter", Code("lpsf"),
-     "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
+     "\tvoid annularlowpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes high frequencies",
      Do<LowPass>, kRefresh | kNotForLines},
     {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the image to orthogonal axes",
@@ -589,18 +589,18 @@ const TScriptMember<TImage> kMembers[] = {
      "Resamples the image to square pixels",
      AdjustPixels, kRefresh | kNotForLines},
     {"applyannularmask", Code("Amsk"),
-     "\tvoid applyannularmask(number inner, number outer [, number edgewidth [, bool opaque]]) - "
-     "Keeps a ring",
+     "\tvoid applyannularmask(number inner, number outer [, number edgewidth = 0 [, bool opaque = 0]]) - "
+     "Keeps a ring between two radii in pixels, or all else when opaque",
      ApplyRing, kRefresh | kNotForLines},
-    {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask([number radius [, number edgewidth]]) - "
-     "Keeps a disc",
+    {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask([number radius [, number edgewidth = 0]]) - "
+     "Keeps a disc of so many pixels, or as large as fits",
      ApplyCircularMask, kRefresh | kNotForLines},
     {"applycosinemask", Code("Smsk"), "\tvoid applycosinemask() - "
      "Fades the image towards its edges with a cosine",
      [](TImage &image, TScriptArguments &) { image.Mask(0, 0, 0); }, kRefresh | kNotForLines},
     {"applyfocusplate", Code("fcsP"),
-     "\tvoid applyfocusplate(image plate [, number voltage [, number sampling]]) - "
-     "Gives every pixel of a wave a focus of its own",
+     "\tvoid applyfocusplate(image plate [, number voltage = 300 [, number sampling]]) - "
+     "Gives every pixel of a wave a focus of its own, in A",
      ApplyPlate, kRefresh | kNotForLines},
     {"applyhanningmask", Code("Hmsk"), "\tvoid applyhanningmask() - "
      "Fades the image towards its edges with a Hanning window",
@@ -619,12 +619,12 @@ const TScriptMember<TImage> kMembers[] = {
      "Replaces the image by its autocorrelation"},
     {"autocorrelate", Code("aucc"), "\tvoid autocorrelate() - "
      "Replaces the image by its autocorrelation"},
-    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space",
+    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength = 1]) - Subtracts the background in Fourier space",
      Do<BackgroundFilter>, kRefresh | kNotForLines},
-    {"butterworth", Code("bWor"), "\tvoid butterworth(number cutoff [, number order]) - "
+    {"butterworth", Code("bWor"), "\tvoid butterworth(number cutoff [, number order = 6]) - "
      "Low-pass filter with a smooth edge",
      Butterworth, kRefresh},
-    {"ccd", Code("rccd"), "\t\t\tvoid ccd() - Removes defects of the camera",
+    {"ccd", Code("rccd"), "\t\t\tvoid ccd() - Replaces pixels below 0, and those 10 standard deviations above the mean",
      Do<MendDefects>, kRefresh | kNotForLines},
     {"ceiling", Code("ceil"),
      "\t\tvoid ceiling(number max) - Limits the values from above", Do<Ceiling>, kRefresh},
@@ -711,14 +711,14 @@ const TScriptMember<TImage> kMembers[] = {
     {"haslattice", Code("hLat"), "\tbool haslattice() - Tells whether the image's window holds a lattice",
      [](TImage &image, TScriptArguments &) { ScriptResult = FindObject(image, Code("latt")) != nullptr; }},
     {"height", Code("hght"), "\t\tnumber height() - Returns the height of the image"},
-    {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number cutoff [, number edgewidth]) - "
+    {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes low frequencies"},
     {"ifft", Code("ifft"), "\t\t\tvoid ifft() - Inverse Fourier transform",
      [](TImage &image, TScriptArguments &) { image.IFFT(!image.returnsToReal); }, kRefresh},
-    {"imaginary", Code("imag"), "\t\tvoid imaginary([bool realspace]) - "
+    {"imaginary", Code("imag"), "\t\tvoid imaginary([bool realspace = 0]) - "
      "Replaces complex values by their imaginary part",
      PartWithFlag<&TImage::Imaginary>, kRefresh},
-    {"intensity", Code("int "), "\t\tvoid intensity([bool realspace]) - "
+    {"intensity", Code("int "), "\t\tvoid intensity([bool realspace = 0]) - "
      "Replaces complex values by their squared modulus",
      Part<&TImage::Intensity>, kRefresh},
     {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v",
@@ -743,7 +743,7 @@ const TScriptMember<TImage> kMembers[] = {
      Do<&TImage::Log10>, kRefresh},
     {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every pixel to the base 2",
      Do<&TImage::Log2>, kRefresh},
-    {"lowpassfilter", Code("lpsf"), "\tvoid lowpassfilter(number cutoff [, number edgewidth]) - "
+    {"lowpassfilter", Code("lpsf"), "\tvoid lowpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes high frequencies"},
     {"magnify", Code("resz"), "\t\tvoid magnify(number percent) or magnify(number width, number height) - "
      "Resamples the image to another size",
@@ -756,17 +756,17 @@ const TScriptMember<TImage> kMembers[] = {
      ApplyMask, kRefresh | kNotForLines},
     {"mean", Code("mean"), "\t\t\tnumber mean() - Returns the mean value, in the selection if there is one",
      Mean},
-    {"median", Code("medn"), "\t\tnumber median([bool ignorezeros]) - Returns the median",
+    {"median", Code("medn"), "\t\tnumber median([bool ignorezeros = 0]) - Returns the median",
      [](TImage &image, TScriptArguments &arguments) { ScriptResult = image.array.Median(arguments.Count() == 1 && arguments.Flag(0)); }},
     {"min", Code("min "), "\t\t\tnumber min([number x, number y]) - "
      "Returns the smallest value, sets x and y to its position",
      Extreme<&TArray::MinWithPosition, &TArray::ComplexMin>},
     {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - "
      "Multiplies the image by its complex conjugate"},
-    {"modulus", Code("modu"), "\t\tvoid modulus([bool realspace]) - "
+    {"modulus", Code("modu"), "\t\tvoid modulus([bool realspace = 0]) - "
      "Replaces complex values by their modulus"},
-    {"noisespectrum", Code("nois"), "\timage noisespectrum([number type]) - "
-     "Returns the power of the noise at each frequency",
+    {"noisespectrum", Code("nois"), "\timage noisespectrum([number type = 0]) - "
+     "Returns the power of the noise: 0 as a curve, 1 beside the power spectrum, 2 as an image",
      GiveNoiseSpectrum, kNotForLines},
     {"oversample", Code("OSmp"), "\tvoid oversample(number factor) - Resamples the image in Fourier space",
      OversampleBy, kRefresh},
@@ -777,7 +777,7 @@ const TScriptMember<TImage> kMembers[] = {
      "Adds a border of the mean value",
      PadWithMean, kRefresh},
     {"pasteobjects", Code("past"), "\tvoid pasteobjects() - Has no effect", Nothing},
-    {"phase", Code("phas"), "\t\tvoid phase([bool fullcircle [, bool realspace]]) - "
+    {"phase", Code("phas"), "\t\tvoid phase([bool fullcircle = 0 [, bool realspace = 0]]) - "
      "Replaces complex values by their phase",
      TakePhase, kRefresh},
     {"pixel", Code("gpxl"), "\t\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
@@ -788,12 +788,12 @@ const TScriptMember<TImage> kMembers[] = {
     {"pow10", Code("pw10"),
      "\t\tvoid pow10() - 10 to the power of every pixel", Do<&TImage::Pow10>, kRefresh},
     {"ps", Code("pwsp"), "\t\t\tvoid ps() - Power spectrum; of a shown image in a new window", PowerSpectrum},
-    {"rccd", Code("rccd"), "\t\t\tvoid rccd() - Removes defects of the camera"},
-    {"real", Code("real"), "\t\t\tvoid real([bool realspace]) - Replaces complex values by their real part",
+    {"rccd", Code("rccd"), "\t\t\tvoid rccd() - As ccd"},
+    {"real", Code("real"), "\t\t\tvoid real([bool realspace = 0]) - Replaces complex values by their real part",
      PartWithFlag<&TImage::Real>, kRefresh},
     {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the image from polar coordinates",
      Do<&TImage::Rect>, kRefresh | kNotForLines},
-    {"removeccddefects", Code("rccd"), "\tvoid removeccddefects() - Removes defects of the camera"},
+    {"removeccddefects", Code("rccd"), "\tvoid removeccddefects() - As ccd"},
     {"resize", Code("resz"), "\t\tvoid resize(number percent) - "
      "Resamples the image to a part of its size"},
     {"resize", Code("resz"), "\t\tvoid resize(number width, number height) - "
@@ -814,17 +814,17 @@ const TScriptMember<TImage> kMembers[] = {
     {"save", Code("save"), "\t\t\tvoid save([string filename [, number type]]) - "
      "Saves the image as one of the types\n"
      "\t\t\t\t1-ascii\n\t\t\t\t2-binary\n\t\t\t\t3-8bit-Tiff\n\t\t\t\t4-16Bit Tiff\n"
-     "\t\t\t\t5-Floating TPoint Tiff\n\t\t\t\t6-MAL Input file\n\t\t\t\t7-MRC File",
+     "\t\t\t\t5-Floating TPoint Tiff\n\t\t\t\t6-MAL Input file\n\t\t\t\t7-MRC File\n\t\t\t\t8-EBN File",
      Save},
     {"selectallobjects", Code("selA"), "\tvoid selectallobjects() - Has no effect", Nothing},
     {"setblackwhite", Code("BlWh"), "\tvoid setblackwhite(number black, number white) - "
      "Sets the values that are shown black and white",
      SetBlackWhite, kRefresh | kNotForLines},
     {"setcalibration", Code("scal"), "\tvoid setcalibration(number sampling [, number unit]) - "
-     "Sets the size of a pixel and its unit",
+     "Sets the size of a pixel and its unit, a number as for setcalibrationunit",
      SetCalibration, kNotForLines},
     {"setcalibrationunit", Code("sclu"), "\tvoid setcalibrationunit(number unit) - "
-     "Sets the unit: 0 Pixels, 1 A, 2 nm, 3 1/Pixels, 4 1/A, 5 1/nm, 6 eV",
+     "Sets the unit: 0 Pixels, 1 A, 2 nm, 3 1/Pixels, 4 1/A, 5 1/nm, 6 eV, 7 1/eV",
      SetCalibrationUnit},
     {"setgamma", Code("sgam"), "\t\tvoid setgamma(number degrees) - Sets the angle between the axes",
      [](TImage &image, TScriptArguments &arguments) { image.axisAngle = arguments.Number(0); }},
@@ -841,10 +841,10 @@ const TScriptMember<TImage> kMembers[] = {
      "Sets the colours: 0 \"gray\", 1 \"lava\", 2 \"rainbow\"",
      SetPalette, kRefresh},
     {"setpixel", Code("spxl"), "\t\tvoid setpixel(number x, number y, number value) - "
-     "Sets the Pixel Value at position (x,y) to 'value'",
+     "Sets the value at (x,y)",
      SetPixel},
     {"setscale", Code("scal"), "\t\tvoid setscale(number sampling [, number unit]) - "
-     "Sets the size of a pixel and its unit"},
+     "Sets the size of a pixel and its unit, a number as for setcalibrationunit"},
     {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
      "Chooses the shown range: 0 from the cross hair, 1 from the whole image",
      [](TImage &image, TScriptArguments &arguments) { image.ChooseSurvey(arguments.Int(0)); }, kRefresh},
@@ -852,16 +852,16 @@ const TScriptMember<TImage> kMembers[] = {
      "Sets the values that are shown black and white"},
     {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the image", Do<&TImage::Sharpen>, kRefresh},
     {"shift", Code("shft"), "\t\tvoid shift([number x, number y]) - "
-     "Shifts the image periodically, by half its size without arguments",
+     "Shifts the image to the left by x and upwards by y, around its edges; without them by half its size",
      Shift, kRefresh},
     {"shiftcenter", Code("shft"), "\tvoid shiftcenter([number x, number y]) - "
-     "Shifts the image periodically"},
+     "As shift"},
     {"shiftwavefocus", Code("shfF"),
-     "\tvoid shiftwavefocus(number focus [, number voltage [, number sampling]]) - "
-     "Propagates a wave",
+     "\tvoid shiftwavefocus(number focus [, number voltage = 300 [, number sampling]]) - "
+     "Shifts the focus of a wave by a distance in A",
      ShiftFocus, kRefresh | kNotForLines},
     {"shiftorigin", Code("shft"), "\tvoid shiftorigin([number x, number y]) - "
-     "Shifts the image periodically"},
+     "As shift"},
     {"show", Code("dspl"), "\t\t\tvoid show() - Shows the image in a window"},
     {"showimage", Code("dspl"), "\t\tvoid showimage() - Shows the image in a window"},
     {"sigma", Code("sigm"), "\t\tnumber sigma() - "
@@ -880,19 +880,19 @@ const TScriptMember<TImage> kMembers[] = {
     {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel", Do<&TImage::Tan>, kRefresh},
     {"tanh", Code("tanh"),
      "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel", Do<&TImage::Tanh>, kRefresh},
-    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space",
+    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength = 1]) - Subtracts the background in Fourier space",
      Do<BackgroundFilter>, kRefresh | kNotForLines},
-    {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
+    {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength = 1]) - "
      "Subtracts the background in Fourier space"},
     {"transpose", Code("trns"), "\t\tvoid transpose() - Exchanges rows and columns",
      Do<&TImage::Transpose>, kRefresh},
     {"update", Code("updt"), "\t\tvoid update() - Refreshes the window of the image", Nothing, kRefresh},
     {"variance", Code("vrns"), "\t\tnumber variance() - Returns the square of the standard deviation",
      Variance},
-    {"wf", Code("wien"), "\t\t\tvoid wf([number strength]) - Wiener filter",
+    {"wf", Code("wien"), "\t\t\tvoid wf([number strength = 1]) - Wiener filter",
      Do<NoiseFilter>, kRefresh | kNotForLines},
     {"width", Code("wdth"), "\t\tnumber width() - Returns the width of the image"},
-    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter"},
+    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength = 1]) - Wiener filter"},
 };
 
 void Check(TImage &image, int rules)

@@ -288,20 +288,21 @@ const TScriptMember<TImageStack> kMembers[] = {
      OnAll<"acosh", &TImage::Acosh>, kRefresh},
     {"addimage", Code("STad"), "\t\tvoid addimage(image source) - Adds a copy of an image to the stack",
      AddImage},
-    {"align", Code("alng"), "\t\tvoid align([number method [, number cutoff]]) - Aligns the images",
+    {"align", Code("alng"), "\t\tvoid align([number method = 0 [, number cutoff = 0.65]]) - "
+     "Lays each image onto the one before, by 0 cross-correlation or 1 phase correlation",
      Align, kRefresh},
     {"annularhighpassfilter", Code("hpsf"),
-     "\tvoid annularhighpassfilter(number cutoff [, number edgewidth [, bool keepmean]]) - "
+     "\tvoid annularhighpassfilter(number cutoff [, number edgewidth = 0 [, bool keepmean = 1]]) - "
      "Removes low frequencies",
      OnAll<"AnnularHighPassFilter", HighPass>, kRefresh | kSaysIdle},
     {"annularlowpassfilter", Code("lpsf"),
-     "\tvoid annularlowpassfilter(number cutoff [, number edgewidth]) - "
+     "\tvoid annularlowpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes high frequencies",
      OnAll<"AnnularLowPassFilter", LowPass>, kRefresh | kSaysIdle},
-    {"applyannularmask", Code("Amsk"), "\tvoid applyannularmask(number low, number high [, bool keepmean]) - "
+    {"applyannularmask", Code("Amsk"), "\tvoid applyannularmask(number low, number high [, bool keepmean = 1]) - "
      "Keeps the frequencies between two limits",
      OnAll<"AnnularLowHighPassFilter", BandPass>, kRefresh | kSaysIdle},
-    {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask(number radius [, number edgewidth]) - "
+    {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask(number radius [, number edgewidth = 0]) - "
      "Keeps a disc of every image",
      OnAll<"Mask", CircularMask>, kRefresh | kSaysIdle},
     {"applycosinemask", Code("Smsk"), "\tvoid applycosinemask() - "
@@ -318,13 +319,14 @@ const TScriptMember<TImageStack> kMembers[] = {
      OnAll<"atanh", &TImage::Atanh>, kRefresh},
     {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase",
      OnAll<"atan2", &TImage::Atan2>, kRefresh},
-    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength]) - Subtracts the background in Fourier space",
+    {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength = 1]) - Subtracts the background in Fourier space",
      OnAll<"BackgroundSubtractFilter", BackgroundFilter>, kRefresh},
-    {"ccd", Code("rccd"), "\t\t\tvoid ccd([number timessigma]) - Removes defects of the camera",
+    {"ccd", Code("rccd"), "\t\t\tvoid ccd([number timessigma = 10]) - "
+     "Replaces pixels below 0, and those so many standard deviations above the mean",
      OnAll<"RemoveCCDDefects", MendDefects>, kRefresh | kSaysIdle},
     {"ceiling", Code("ceil"), "\t\tvoid ceiling(number max) - Limits the values from above",
      OnAll<"ceiling", Ceiling>, kRefresh},
-    {"circularmask", Code("Cmsk"), "\tvoid circularmask(number radius [, number edgewidth]) - "
+    {"circularmask", Code("Cmsk"), "\tvoid circularmask(number radius [, number edgewidth = 0]) - "
      "Keeps a disc of every image"},
     {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides",
      OnAll<"clip", Clip>, kRefresh},
@@ -401,12 +403,12 @@ const TScriptMember<TImageStack> kMembers[] = {
      OnAll<"pow10", &TImage::Pow10>, kRefresh},
     {"ps", Code("pwsp"), "\t\t\tvoid ps() - Power spectrum of every image",
      OnAll<"PowerSpectrum", &TImage::MakePowerSpectrum>, kRefresh},
-    {"rccd", Code("rccd"), "\t\t\tvoid rccd([number timessigma]) - Removes defects of the camera"},
+    {"rccd", Code("rccd"), "\t\t\tvoid rccd([number timessigma = 10]) - Removes defects of the camera"},
     {"real", Code("real"), "\t\t\tvoid real() - Replaces complex values by their real part",
      OnAll<"Real", Part<&TImage::Real>>, kRefresh},
     {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the images from polar coordinates",
      OnAll<"rect", &TImage::Rect>, kRefresh},
-    {"removeccddefects", Code("rccd"), "\tvoid removeccddefects([number timessigma]) - "
+    {"removeccddefects", Code("rccd"), "\tvoid removeccddefects([number timessigma = 10]) - "
      "Removes defects of the camera"},
     {"repeat", Code("reap"), "\t\tvoid repeat(number x, number y) - Repeats every image along x and y",
      Repeat, kRefresh},
@@ -424,7 +426,7 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"saveasmovie", Code("svMo"), "\tvoid saveasmovie([string basename [, number duration]]) - "
      "Saves the stack as a movie",
      SaveMovie},
-    {"scale", Code("scal"), "\t\tvoid scale(number percentx [, number percenty]) - Resamples the images",
+    {"scale", Code("scal"), "\t\tvoid scale(number percentx [, number percenty = percentx]) - Resamples the images",
      OnAll<"Scale", ScaleBy>, kRefresh},
     {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the images", OnAll<"Sharpen", &TImage::Sharpen>, kRefresh},
     {"updateimage", Code("updt"), "\tvoid updateimage(image source, number position) - "
@@ -449,13 +451,13 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel", OnAll<"tan", &TImage::Tan>, kRefresh},
     {"tanh", Code("tanh"), "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel",
      OnAll<"tanh", &TImage::Tanh>, kRefresh},
-    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength]) - Subtracts the background in Fourier space",
+    {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength = 1]) - Subtracts the background in Fourier space",
      OnAll<"ThresholdFilter", BackgroundFilter>, kRefresh},
-    {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength]) - "
+    {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength = 1]) - "
      "Subtracts the background in Fourier space"},
     {"wf", Code("wnFl"), "\t\t\tvoid wf([number position]) - Wiener filter of all images, or of one",
      FilterNoise, kRefresh},
-    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength]) - Wiener filter",
+    {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength = 1]) - Wiener filter",
      OnAll<"WienerFilter", NoiseFilter>, kRefresh},
 };
 

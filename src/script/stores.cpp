@@ -50,7 +50,8 @@ bool HasChangedTarget(const TExpression &assignment)
         return expression ? expression->name : nullptr;
     };
     const TExpression &value = *assignment.parts[1];
-    const bool isCall = value.evaluate == EvalBuiltin || value.evaluate == EvalMember || value.evaluate == EvalUserFunction;
+    const bool isCall =
+        value.evaluate == EvalBuiltin || value.evaluate == EvalMember || value.evaluate == EvalUserFunction;
     return isCall && !value.parts.empty() && nameOf(value.parts[0].get())
            && nameOf(value.parts[0].get()) == nameOf(assignment.parts[0].get());
 }

@@ -2,6 +2,7 @@
 
 #include "core/host.h"
 #include "script/scriptwindow.h"
+#include "script/tokenizer.h"
 
 #include <QAbstractItemView>
 #include <QCompleter>
@@ -121,21 +122,21 @@ void TTextEdit::checkParenthesisClosure()
         WriteToLog(text + '\n');
         Beep();
     };
-    const QString line = textCursor().block().previous().text().section("//", 0, 0);
-    std::vector<QChar> open;
-    for (int i = 0; i < line.length(); ++i) {
-        const QChar character = line[i];
-        if (character == '(' || character == '[') {
-            open.push_back(character);
-        } else if (character == ')' || character == ']') {
+    const QString line = textCursor().block().previous().text();
+    TTokenizer tokens(WithoutComments(line)); // knows what texts hold
+    std::vector<int> open;
+    for (TToken token = tokens.GetToken(); !token.Is(kTextEnd); token = tokens.GetToken()) {
+        if (token.Is('(') || token.Is('[')) {
+            open.push_back(token.symbol);
+        } else if (token.Is(')') || token.Is(']')) {
             if (open.empty()) {
                 tell("Too Many Parentheseses");
                 continue;
             }
-            const QChar closing = open.back() == '(' ? ')' : ']';
+            const char closing = open.back() == '(' ? ')' : ']';
             open.pop_back();
-            if (closing != character)
-                tell("Expected \"" + line.left(i) + closing + "\" instead of \"" + line.left(i + 1) + '"');
+            if (!token.Is(closing))
+                tell("Expected \"" + line.left(token.start) + closing + "\" instead of \"" + line.left(token.end) + '"');
         }
     }
     if (!open.empty())

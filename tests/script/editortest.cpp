@@ -53,6 +53,7 @@ private slots:
         QTest::addColumn<QString>("log");
         QTest::newRow("sound") << "f(a[1]) // (" << "";
         QTest::newRow("open") << "x = (1 + 2" << "Missing Parenthesis\n";
+        QTest::newRow("texts") << "print(\"http://a :)\") // (" << "";
         QTest::newRow("too many") << "y = 3)" << "Too Many Parentheseses\n";
         QTest::newRow("mixed") << "a = b[c);" << "Expected \"a = b[c]\" instead of \"a = b[c)\"\n";
     }
