@@ -29,7 +29,7 @@ bool IsShownAs(const TView &view)
     case Code("srfc"):
         return displayType == kSurface;
     case Code("igrf"):
-        return displayType == (view.ShownImage()->displayType == kArgand ? kArgand : kLines);
+        return displayType == (IsShownAsArgandPlot(*view.ShownImage()) ? kArgand : kLines);
     default:
         return displayType == kPicture;
     }

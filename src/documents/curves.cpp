@@ -98,6 +98,12 @@ TCurveKind CurveKind(const TImage &image)
                                                                                : TCurveKind::kSamples;
 }
 
+bool IsShownAsArgandPlot(const TImage &image)
+{
+    const TCurveKind kind = CurveKind(image);
+    return kind == TCurveKind::kArgandPlot || kind == TCurveKind::kRowPairs;
+}
+
 bool IsPlotted(const TImage &image)
 {
     return image.displayType == kLines || image.displayType == kArgand || image.displayType == kComplexLines;

@@ -21,6 +21,8 @@ enum class TCurveKind {
     kRowPairs,       ///< a row of x, below it one of y
 };
 TCurveKind CurveKind(const TImage &image);
+/// Real against imaginary parts, or rows in pairs. The transform of such an image isn't.
+bool IsShownAsArgandPlot(const TImage &image);
 int CountCurves(const TImage &image);
 bool IsPlotted(const TImage &image); ///< its display type is one of those with curves
 /// Whether positions along x count from its origin. Those of pictures count from the corner.

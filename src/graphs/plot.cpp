@@ -144,7 +144,7 @@ void TPlot::FindExtents()
 
 bool TPlot::IsArgandPlot() const
 {
-    return mImage && mImage->displayType == kArgand;
+    return mImage && IsShownAsArgandPlot(*mImage);
 }
 
 int TPlot::PlotStyle() const

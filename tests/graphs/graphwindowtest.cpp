@@ -558,6 +558,8 @@ private slots:
         QVERIFY(graph->HasCommand("doCommandViewAsArgandPlot"));
         line->SetDisplayType(kArgand);
         QVERIFY(!graph->HasCommand("displayImagePhase"));
+        TGraphWindow *const transform = GraphFrom(graph, "doCommandFFT"); // is none any more
+        QVERIFY(transform && transform->HasCommand("displayImagePhase"));
     }
 
     /// In the place of an image window a graph asks and saves as that does.
