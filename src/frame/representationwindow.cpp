@@ -49,7 +49,7 @@ void TRepresentationWindow::ImageRenamed()
 void TRepresentationWindow::TakePlace(TImage &image)
 {
     if (image.windowPosition.x() != -1)
-        SetWindowPosition(this, image.windowPosition);
+        move(image.windowPosition);
     AssignWindowTag(image.windowTag);
     ImageRenamed();
 }

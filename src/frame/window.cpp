@@ -144,14 +144,7 @@ void TWindow::SetTitle(const QString &title)
 
 QPoint TWindow::GetWindowPosition() const
 {
-    return geometry().topLeft();
-}
-
-void SetWindowPosition(TWindow *window, const QPoint &position)
-{
-    QRect place = window->geometry();
-    place.moveTopLeft(position);
-    window->setGeometry(place);
+    return pos();
 }
 
 TCanvas *TWindow::Canvas() const

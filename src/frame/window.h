@@ -161,6 +161,7 @@ protected:
     bool IsClosedBySystem() const { return mClosedBySystem; }
 
 private:
+    bool HasOwn(const char *slot) const;
     TCanvas *Canvas() const; ///< none when the window shows a widget of its own
     void Leave();
     void HideUntilJobEnds();
@@ -171,6 +172,3 @@ private:
     bool mWaitsForJob = false; ///< to close
     bool mLeft = false;        ///< no longer in lists and menus
 };
-
-/// Moves the window, whose size stays.
-void SetWindowPosition(TWindow *window, const QPoint &position);

@@ -31,6 +31,12 @@ void TWindow::SetActionText(const QString &name, const QString &text)
         action->setText(QString(text).replace('&', "&&"));
 }
 
+/// Whether this kind of window does something of its own where others do nothing.
+bool TWindow::HasOwn(const char *slot) const
+{
+    return metaObject()->indexOfMethod(slot) >= TWindow::staticMetaObject.methodCount();
+}
+
 void TWindow::UpdateMenus()
 {
     on_actionFileMenuAboutToShow();
@@ -56,10 +62,10 @@ void TWindow::on_actionEditMenuAboutToShow()
 {
     static const QStringList kOff{"actionUndo", "actionRedo", "actionCut", "actionDelete",
                                   "actionSelect_All"};
-    static const QStringList kOn{"actionCopy", "actionDuplicate"};
     static const QStringList kWithClipboard{"actionPaste", "actionPasteInto"};
     EnableActions(kOff, false);
-    EnableActions(kOn, true);
+    EnableActions({"actionCopy"}, HasOwn("doCommandCopy()"));
+    EnableActions({"actionDuplicate"}, HasOwn("doCommandDuplicate()"));
     EnableActions(kWithClipboard, InternalClipboard.Count() > 0);
     SetActionText("actionPasteInto", tr("Paste Into"));
 }

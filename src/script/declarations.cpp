@@ -206,7 +206,9 @@ void Initialise(TScriptVariable &variable, const TExpression &declarator)
         return;
     }
     RunOperation([&] {
-        if (value.hold == TScriptVariable::kReference) {
+        // Of a volume or stack, an image variable takes the image that is shown.
+        const bool takesPart = variable.IsImage() && (value.IsVolume() || value.IsStack());
+        if (value.hold == TScriptVariable::kReference && !takesPart) {
             CheckFamily(variable, value);
             AssignVariable(variable, value);
         } else {

@@ -77,11 +77,10 @@ private slots:
         TWindow window;
         window.SetupMenuCallBacks();
         window.UpdateMenus();
-        QCOMPARE(Enabled(window, all), QStringList({"Close", "Print", "Copy", "Duplicate"}));
+        QCOMPARE(Enabled(window, all), QStringList({"Close", "Print"}));
         SetClipboardObject(new TObject);
         window.UpdateMenus();
-        QCOMPARE(Enabled(window, all),
-                 QStringList({"Close", "Print", "Copy", "Paste", "PasteInto", "Duplicate"}));
+        QCOMPARE(Enabled(window, all), QStringList({"Close", "Print", "Paste", "PasteInto"}));
 
         TTextWindow text;
         text.UpdateMenus();

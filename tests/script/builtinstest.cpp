@@ -117,6 +117,8 @@ void TBuiltinsTest::filesOfTheUser()
     Recorded().paths = QStringList{mFolder.path()};
     QVERIFY(RunScript("setdirectory()"));
     QCOMPARE(DefaultOpenDirectory, mFolder.path());
+    QVERIFY(RunScript("string old = getdirectory(); setdirectory(\"/\"); setdirectory(old)"));
+    QCOMPARE(DefaultOpenDirectory, mFolder.path());
 
     // A file is replaced unasked only by one of its own format.
     init();
@@ -263,6 +265,8 @@ void TBuiltinsTest::frontImage()
                     image a; getfrontimage(a); print(getwidth(a)))"),
              QString("1 4"));
     QCOMPARE(volume->VoxelValue(1, 2, 3), 0.0f);
+    init();
+    QCOMPARE(Run("image a = getfrontimage(); print(getwidth(a))"), QString("4"));
     init();
     QCOMPARE(Run("imagestack s; getfrontimage(s)"), QString("Front Image is not an ImageStack in line 1 \nimagestack s; getfrontimage(s)"));
     QVERIFY(RunScript("image3d v := getfrontimage(); v[1, 2, 3] = 5; delete(v)"));

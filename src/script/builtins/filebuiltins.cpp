@@ -283,8 +283,8 @@ const TScriptBuiltin kBuiltins[] = {
      "void ChooseDirectory([string path])\n\tSets the folder of files without a path"},
     {"getdirectorydialog", 1, SetDirectory,
      "void GetDirectoryDialog([string path])\n\tSets the folder of files without a path"},
-    {"getdirectory", 0, [](TScriptArguments &) { ScriptResult = "."; },
-     "string GetDirectory()\n\tThe working folder"},
+    {"getdirectory", 0, [](TScriptArguments &) { ScriptResult = QDir(DefaultOpenDirectory).absolutePath(); },
+     "string GetDirectory()\n\tThe folder of files without a path, which SetDirectory takes back"},
     {"pathextractbasename", 1, PathExtractBaseName,
      "string PathExtractBaseName(string path)\n\tPath without the last suffix"},
 };

@@ -162,12 +162,9 @@ void SavePeaks(TScriptArguments &arguments)
     const int type = FileTypeOf(arguments, 2);
     if (arguments[1].type != kStringType || arguments[1].Text().isEmpty())
         return;
-    const QString name = arguments[1].Text(), path = ScriptFilePath(name);
-    if (name.contains('/')) {
-        if (!QFileInfo(path).dir().exists())
-            throw TScriptException{"Failed to set path to the file"};
-        DefaultOpenDirectory = QFileInfo(path).absolutePath();
-    }
+    const QString path = ScriptFilePath(arguments[1].Text());
+    if (!QFileInfo(path).dir().exists())
+        throw TScriptException{"Failed to set path to the file"};
     peaks.SaveToFile(path, type);
 }
 

@@ -145,7 +145,7 @@ void MoveWindow(TScriptArguments &arguments)
     arguments.Expect(3, "Wrong number of arguments to 'setwindowposition(image,number,number)'");
     const TImage &image = arguments.Image(0, "Argument %s to SetWindowPosition is not an image");
     if (TWindow *const window = WindowOf(image))
-        SetWindowPosition(window, {arguments.Rounded(1), arguments.Rounded(2)});
+        window->move(arguments.Rounded(1), arguments.Rounded(2));
 }
 
 void GetWindowSize(TScriptArguments &arguments)
@@ -245,7 +245,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"show", 1, ShowImage, "void Show(image source)\n\tShows an image or volume"},
     {"display", 1, ShowImage, "void Display(image source)\n\tShows an image or volume"},
     {"displayat", 3, DisplayAt,
-     "void DisplayAt(image source, number x, number y)\n\tShows an image at a place of the screen"},
+     "void DisplayAt(image source, number x, number y)\n"
+     "\tShows an image with the left upper corner of its window at (x, y)"},
     {"updateimage", 1, UpdateImage,
      "void UpdateImage(image source)\n\tRepaints an image after its pixels have changed"},
     {"setdisplaytype", 2, SetDisplayType,
@@ -271,10 +272,10 @@ const TScriptBuiltin kBuiltins[] = {
      "\tAs SetMagnification"},
     {"getwindowposition", 3, GetWindowPosition,
      "void GetWindowPosition(image source, number x, number y)\n"
-     "\tGives the place of a window in two variables"},
+     "\tGives the left upper corner of a window, with its frame, in two variables"},
     {"setwindowposition", 3, MoveWindow,
      "void SetWindowPosition(image source, number x, number y)\n"
-     "\tMoves the left and upper edge of a window; the others stay"},
+     "\tMoves a window: its left upper corner, with its frame, comes to (x, y)"},
     {"getwindowsize", 3, GetWindowSize,
      "void GetWindowSize(image source, number width, number height)\n"
      "\tGives the size of a window in two variables"},
