@@ -116,7 +116,8 @@ void SetProperties(TImage &image, const TImageProperties &properties)
     const auto calibration = [](const TImageProperties &p) {
         return std::tuple(p.samplingX, p.samplingY, p.samplingZ, p.unit);
     };
-    if (calibration(properties) != calibration(old))
+    const bool isCalibrated = calibration(properties) != calibration(old);
+    if (isCalibrated)
         Calibrate(image, properties);
     for (TImage *each : WithItsStack(image))
         each->adjustSize = properties.adjustSize;
@@ -126,5 +127,7 @@ void SetProperties(TImage &image, const TImageProperties &properties)
     image.modified = true;
     image.frameChanged = image.frameChanged || image.PictureSize() != size;
     image.UpdateWidget();
+    if (isCalibrated && image.widget)
+        image.widget->SteppedTo(&image); // whoever measures in it too
     NotifyImageChanged(&image, true);
 }

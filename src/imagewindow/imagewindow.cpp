@@ -134,6 +134,8 @@ void TImageWindow::Redraw()
     if (FrontImageWindow == this)
         NotifyImageChanged(image.Get(), true);
     Widget()->update();
+    if (image->InRealSpace())
+        mTools.SendTransform();
 }
 
 bool TImageWindow::IsModified()

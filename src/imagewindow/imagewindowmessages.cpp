@@ -117,21 +117,18 @@ void TImageWindow::TakeTransform(TImage *transform)
         mLinkedSource->ShowFiltered(transform->array);
         return Redraw();
     }
-    const bool sameSize = image->width == transform->width && image->height == transform->height;
-    if (sameSize && image->GetType() == Code("imag")) {
-        image->array = transform->array;
-        image->ArrayReplaced();
-        image->ValuesChanged();
-    } else {
-        const auto copy = TRef<TImage>::Adopt(new TImage(*transform));
-        copy->name = image->name;
-        SetShownImage(copy.Get());
-    }
+    // In the image that is shown already, which keeps its name and how it is shown.
+    image->array = transform->array;
+    image->returnsToReal = transform->returnsToReal;
+    image->ArrayReplaced();
+    image->axisAngle = transform->axisAngle;
+    image->SetCalibration(transform->samplingX, transform->samplingY, transform->unitCode);
+    image->extentX = transform->extentX;
+    image->extentY = transform->extentY;
+    image->ValuesChanged();
     Redraw();
 
     // The next window of the chain shows what comes of this one.
     if (!image->InRealSpace() && displayObjects && displayObjects->ContainsType(Code("mask")))
         SendMaskedInverse();
-    else if (selection)
-        mTools.SendTransform();
 }

@@ -9,6 +9,7 @@
 #include "frame/imagecontrolwindow.h"
 #include "frame/toolwindow.h"
 #include "frame/windowlist.h"
+#include "imagewindow/imageproperties.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -470,11 +471,18 @@ private slots:
         Drag(window, {50, 50}, {70, 90});
         QVERIFY(sumIsOf({40, 71, 104, 135}));
 
-        // Another size takes another image; the window keeps its name.
+        // Of any size, and with the calibration.
         SetCurrentTool(kRectangleSelectionTool);
         Drag(window, {150, 10}, {250, 60});
         QVERIFY(sumIsOf({150, 10, 250, 60}));
         QCOMPARE(linked->image->width, 100);
+        TImageProperties properties = PropertiesOf(*source);
+        properties.samplingX = properties.samplingY = 0.25f;
+        SetProperties(*source, properties);
+        QCOMPARE(linked->image->samplingX, 1 / (100 * 0.25f));
+        SetCurrentTool(kRectangleSelectionTool);
+        Drag(window, {20, 150}, {50, 180});
+        QVERIFY(sumIsOf({20, 150, 50, 180}));
 
         QTest::keyClick(window->Widget(), Qt::Key_Delete);
         QVERIFY(window->CanBeLinked() && linked->CanBeLinked());
