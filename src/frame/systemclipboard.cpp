@@ -1,6 +1,6 @@
 #include "core/clipboard.h"
 #include "core/programstate.h"
-#include "documents/image.h"
+#include "documents/image3d.h"
 #include "frame/window.h"
 
 #include <QClipboard>
@@ -9,12 +9,27 @@
 
 namespace {
 
+/// The copied image, or the section that a volume shows; none of other objects.
+const TImage *CopiedImage()
+{
+    TObject *const copied = InternalClipboard.ItemAt(0);
+    if (auto *const volume = dynamic_cast<TImage3D *>(copied))
+        return volume->SectionImage();
+    return dynamic_cast<TImage *>(copied);
+}
+
+/// Of an image all of it, pixel for pixel, however much of it the window shows; its greys
+/// and colours are those on the screen.
 QImage ClipboardPicture()
 {
-    const auto *image = dynamic_cast<TImage *>(InternalClipboard.ItemAt(0));
-    if (image && !image->displayImage.isNull())
-        return image->displayImage;
-    const IRect bounds = image ? IRect(0, 0, image->width, image->height) : ClipboardBounds();
+    if (const TImage *const copied = CopiedImage()) {
+        TImage image(*copied);
+        image.MakeDisplayImage(true);
+        if (copied->displayMin < copied->displayMax)
+            image.SetDisplayRange(copied->contrast, copied->brightness, copied->displayMin, copied->displayMax);
+        return image.displayImage;
+    }
+    const IRect bounds = ClipboardBounds();
     QImage picture(bounds.Width(), bounds.Height(), QImage::Format_RGB32);
     if (picture.isNull())
         return picture;

@@ -50,6 +50,20 @@ private slots:
         QCOMPARE(int(TImage::imageCount), mImages);
     }
 
+    /// Other programs get all of an image, however much of it the window shows.
+    void pictureForOthers()
+    {
+        TImageWindow *const window = Open(Ramp(200, 100));
+        for (const double zoom : {0.5, 3.0}) {
+            window->ShowAtZoom(zoom);
+            window->RunCommand("doCommandCopy");
+            const QImage picture = QGuiApplication::clipboard()->image();
+            QCOMPARE(picture.size(), QSize(200, 100));
+            QCOMPARE(picture.pixel(3, 50), window->image->displayImage.pixel(3, 50));
+            QCOMPARE(picture.pixel(199, 99), window->image->displayImage.pixel(199, 99));
+        }
+    }
+
     void objects()
     {
         TImageWindow *const window = Open(Ramp(200, 200));
