@@ -6,6 +6,8 @@
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
 #include "frame/named.h"
+#include "frame/scrollarea.h"
+#include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -43,6 +45,7 @@ QBoxLayout *Row(std::initializer_list<QWidget *> widgets)
 QLineEdit *Field(const char *name, const QString &text = {})
 {
     auto *const edit = Named(new QLineEdit(text), name);
+    edit->setFont(SmallFont());
     edit->setFixedWidth(edit->fontMetrics().horizontalAdvance("000000000"));
     return edit;
 }
@@ -67,9 +70,6 @@ QLabel *Caption(const QString &text)
 void TAnalyzeAberrationWindow::BuildControls()
 {
     auto *const splitter = Named(new QSplitter(Qt::Vertical), "splitter");
-    QFont font = splitter->font();
-    font.setPointSize(8);
-    splitter->setFont(font);
     splitter->addWidget(UpperPane());
     splitter->addWidget(LowerPane());
     splitter->setCollapsible(0, false);
@@ -77,7 +77,8 @@ void TAnalyzeAberrationWindow::BuildControls()
     splitter->setStretchFactor(1, 0);
     splitter->setSizes({1, 0});
     splitter->setMinimumHeight(splitter->widget(0)->minimumSizeHint().height()); // also on low screens
-    setCentralWidget(splitter);
+    UseSmallFont(splitter);
+    setCentralWidget(new TScrollArea(splitter));
     Enable({"addPeakGroup", "apply", "resetAnalysis", "updatePeaks", "dFocusText", "dFocus", "spinBox",
             "loadAberrations", "saveAberrations", "printAberrations"},
            false);

@@ -8,6 +8,7 @@
 #include "core/memory.h"
 #include "core/programstate.h"
 #include "documents/reconstructionsetup.h"
+#include "frame/activatingpress.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
 #include "frame/resources.h"
@@ -85,6 +86,7 @@ void TTavroApplication::Start()
             session.cancel();
     }, Qt::DirectConnection);
 
+    new TActivatingPress(this);
     if (DarkThemeSupported() && SystemUsesDarkTheme())
         ApplyDarkLook();
     (new TToolWindow)->show();

@@ -3,6 +3,8 @@
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
 #include "frame/named.h"
+#include "frame/scrollarea.h"
+#include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QDial>
@@ -23,6 +25,7 @@ namespace {
 QLineEdit *ShortEdit(const QString &text, const char *name)
 {
     auto *const edit = Named(new QLineEdit(text), name);
+    edit->setFont(SmallFont());
     edit->setFixedWidth(edit->fontMetrics().horizontalAdvance("00000000"));
     return edit;
 }
@@ -42,8 +45,8 @@ void TAberrationCorrectionWindow::BuildControls()
     grid->addLayout(left, 2, 0);
     grid->addWidget(LensControls(), 2, 1);
     grid->addLayout(ImageControls(), 2, 2);
-    setCentralWidget(content);
-    layout()->setSizeConstraint(QLayout::SetFixedSize);
+    UseSmallFont(content);
+    setCentralWidget(new TScrollArea(content));
 }
 
 QLayout *TAberrationCorrectionWindow::Panes()

@@ -10,6 +10,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "frame/commandtables.h"
+#include "frame/window.h"
 #include "volumes/processmodedialog.h"
 #include "volumes/stackmaps.h"
 
@@ -87,6 +88,7 @@ unsigned FactsOf(const TView &view)
     add(kRealUnits, image->unitCode <= kNanometre);
     add(kUnlinked, view.CanBeLinked());
 
+    add(kWindow, dynamic_cast<const TWindow *>(&view));
     add(kOverlays, view.Kind() != Code("iTbl") && view.Kind() != Code("srfc"));
     const TSelection *const selection = view.CurrentSelection();
     add(kSelection, selection);

@@ -12,22 +12,32 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <iterator>
+#include <vector>
 
 namespace {
 
 QVector<TFloatingWindow *> Windows;
 
 /// A dialog opens in the middle of its window, which may lie beneath the floating ones:
-/// they would hide a part of it.
+/// they would hide a part of it. Without room beside them they go while it is open.
 void MoveFromUnderWindows(QDialog *dialog)
 {
-    const QRect place = dialog->frameGeometry();
+    const QRect place = dialog->frameGeometry(), screen = AvailableScreenGeometry();
+    std::vector<TFloatingWindow *> above;
+    std::copy_if(Windows.begin(), Windows.end(), std::back_inserter(above), [&](const TFloatingWindow *window) {
+        return window->isVisible() && window->frameGeometry().intersects(place);
+    });
     int left = place.left();
-    for (const TFloatingWindow *window : Windows)
-        if (window->isVisible() && window->frameGeometry().intersects(place))
-            left = std::max(left, window->frameGeometry().right() + 1);
-    const int last = AvailableScreenGeometry().right() - place.width();
-    if (left != place.left() && left <= last)
+    for (const TFloatingWindow *window : above)
+        left = std::max(left, window->frameGeometry().right() + 1);
+    const bool hasRoom = left + place.width() <= screen.right() + 1;
+    if (!hasRoom) {
+        left = std::max(std::min(place.left(), screen.right() + 1 - place.width()), screen.left());
+        for (TFloatingWindow *window : above)
+            window->GiveWayTo(*dialog);
+    }
+    if (left != place.left())
         dialog->move(left, place.top());
 }
 
@@ -36,8 +46,14 @@ public:
     using QObject::QObject;
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        auto *const dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(watched) : nullptr;
-        if (dialog && dialog->isModal()) // has no place before it is shown
+        if (event->type() != QEvent::Show && event->type() != QEvent::Hide)
+            return false;
+        auto *const dialog = qobject_cast<QDialog *>(watched);
+        if (!dialog || !dialog->isModal())
+            return false;
+        if (event->type() == QEvent::Hide)
+            ShowOrHideToolWindows();
+        else // has no place before it is shown
             QTimer::singleShot(0, dialog, [dialog] { MoveFromUnderWindows(dialog); });
         return false;
     }
@@ -51,6 +67,7 @@ TFloatingWindow::TFloatingWindow(const QString &title, QWidget *parent)
 {
     setWindowTitle(title);
     setAttribute(Qt::WA_ShowWithoutActivating);
+    setAttribute(Qt::WA_AlwaysShowToolTips); // else those of active windows only
     setAttribute(Qt::WA_QuitOnClose, false);
     if (mAbove) {
         StandBelow(mAbove);
@@ -71,14 +88,15 @@ const QVector<TFloatingWindow *> &TFloatingWindow::All()
     return Windows;
 }
 
-void TFloatingWindow::UseSmallFont()
+void TFloatingWindow::GiveWayTo(const QDialog &dialog)
 {
-    QFont small = font();
-    small.setPointSize(8);
-    setFont(small);
-    // With a style sheet, as the dark look has one, children don't inherit a font.
-    for (QWidget *child : findChildren<QWidget *>())
-        child->setFont(small);
+    mGivesWayTo = &dialog;
+    hide();
+}
+
+bool TFloatingWindow::GivesWay() const
+{
+    return mGivesWayTo && mGivesWayTo->isVisible();
 }
 
 void TFloatingWindow::closeEvent(QCloseEvent *event)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QDialog>
+#include <QPointer>
 #include <QVector>
 #include <QWidget>
 
@@ -17,9 +19,10 @@ public:
     /// All that exist, the oldest first.
     static const QVector<TFloatingWindow *> &All();
 
+    void GiveWayTo(const QDialog &dialog); ///< hides while the dialog is open
+    bool GivesWay() const;
+
 protected:
-    /// For the window and all it holds. Called when the controls stand.
-    void UseSmallFont();
     void closeEvent(QCloseEvent *event) override;
     // What the controls don't use goes to the front document window.
     void keyPressEvent(QKeyEvent *event) override;
@@ -30,5 +33,6 @@ private:
     void StandBelow(const QWidget *other);
 
     TFloatingWindow *mAbove;
+    QPointer<const QDialog> mGivesWayTo;
     bool mPlaced = false;
 };

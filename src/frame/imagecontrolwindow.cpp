@@ -7,6 +7,7 @@
 #include "frame/lutdisplay.h"
 #include "frame/resources.h"
 #include "frame/windowhost.h"
+#include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -78,8 +79,9 @@ TImageControlWindow::TImageControlWindow(QWidget *parent)
     column->addLayout(NewSliders());
     column->addWidget(NewSurveyBox());
     column->addLayout(NewLevels());
-    UseSmallFont();
+    UseSmallFont(this);
     setFixedSize(168, sizeHint().height());
+    ShowNothing();
 }
 
 TImageControlWindow::~TImageControlWindow()
@@ -235,16 +237,38 @@ void TImageControlWindow::SetImage(TImage *image, bool force)
     mImage = image;
     if (image)
         LoadValues();
+    else
+        ShowNothing();
 }
 
-void TImageControlWindow::Forget(TImage *image)
+bool TImageControlWindow::Forget(TImage *image)
 {
-    if (mImage == image)
-        mImage = nullptr;
+    if (!image || mImage != image)
+        return false;
+    SetImage(nullptr, true);
+    return true;
+}
+
+void TImageControlWindow::ShowNothing()
+{
+    mMinimum->clear();
+    mMaximum->clear();
+    mBlackEdit->clear();
+    mWhiteEdit->clear();
+    mDisplayLUT->histogram = {};
+    EnableControls(false);
+}
+
+/// The window itself goes on passing keys to the document.
+void TImageControlWindow::EnableControls(bool enable)
+{
+    for (QWidget *const control : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
+        control->setEnabled(enable);
 }
 
 void TImageControlWindow::LoadValues()
 {
+    EnableControls(true);
     mContrast = mImage->contrast;
     mBrightness = mImage->brightness;
     mBlack = mImage->displayMin;
@@ -470,6 +494,8 @@ void TWindowHost::ImageRange(float black, float white)
 
 void TWindowHost::ImageGone(TImage *image)
 {
-    if (Window)
-        Window->Forget(image);
+    if (!Window || !Window->Forget(image))
+        return;
+    Describe({});
+    ReadOut({});
 }

@@ -31,7 +31,7 @@ public:
     /// needs force, which loads its values anew.
     void SetImage(TImage *image, bool force);
     void SetLevels(float black, float white); ///< chosen by the user
-    void Forget(TImage *image);
+    bool Forget(TImage *image); ///< false when it isn't the bound one
     TImage *BoundImage() const { return mImage; }
 
 public slots:
@@ -56,6 +56,8 @@ private:
     QLayout *NewLevels();
 
     void LoadValues(); ///< from the image
+    void ShowNothing(); ///< no image
+    void EnableControls(bool enable);
     void ShowSlices();
     void ShowValues();
     void ShowCurve();

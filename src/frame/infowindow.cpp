@@ -1,6 +1,7 @@
 #include "frame/infowindow.h"
 
 #include "frame/windowhost.h"
+#include "frame/windowlist.h"
 
 #include <QLabel>
 #include <QVBoxLayout>
@@ -70,7 +71,7 @@ TInfoWindow::TInfoWindow(QWidget *parent)
     column->addWidget(mReadout, 3);
     column->addWidget(line);
     column->addWidget(mDescription, 5);
-    UseSmallFont();
+    UseSmallFont(this);
     setFixedSize(168, 8 * fontMetrics().lineSpacing() + 20);
     column->activate(); // the texts have their width from now on
 }

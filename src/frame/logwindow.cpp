@@ -54,8 +54,6 @@ TLogWindow::TLogWindow()
     fixed.setStyleHint(QFont::TypeWriter);
     editor->setFont(fixed);
     editor->setTabStopDistance(40);
-    editor->installEventFilter(this);
-    editor->viewport()->installEventFilter(this);
 
     int left = 156;
     if (const TToolWindow *const palette = TToolWindow::Instance())
@@ -94,10 +92,9 @@ void TLogWindow::Flush()
     if (mPending.isEmpty())
         return;
     RestoreQuietly(this);
-    QTextCursor cursor = editor->textCursor();
-    const bool keepsSelection = cursor.hasSelection();
-    if (keepsSelection)
-        cursor.movePosition(QTextCursor::End);
+    const bool keepsSelection = editor->textCursor().hasSelection();
+    QTextCursor cursor(editor->document());
+    cursor.movePosition(QTextCursor::End);
     InsertText(cursor, std::exchange(mPending, {}));
     if (!keepsSelection) {
         editor->setTextCursor(cursor);
@@ -106,14 +103,6 @@ void TLogWindow::Flush()
     // Jobs write from loops that let no paint event through.
     editor->viewport()->repaint();
     mSinceFlush.start();
-}
-
-bool TLogWindow::eventFilter(QObject *watched, QEvent *event)
-{
-    // Text that was written before the user moves the cursor belongs before it.
-    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
-        Flush();
-    return TTextWindow::eventFilter(watched, event);
 }
 
 void TLogWindow::BringToView()

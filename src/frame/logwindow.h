@@ -19,8 +19,7 @@ public:
 
     static TLogWindow *Instance(); ///< none before start-up
 
-    /// At the text cursor, which the user may move; with a selected text at the
-    /// end, so that nothing selected is lost.
+    /// At the end, wherever the cursor stands. A selection of the user stays.
     void Append(const QString &text);
     void Flush(); ///< shows what has been collected
     void BringToView();
@@ -36,7 +35,6 @@ public slots:
     void on_actionEditMenuAboutToShow() override;
 
 protected:
-    bool eventFilter(QObject *watched, QEvent *event) override;
     QString ProposedPath() const override { return "Log.txt"; }
 
 private:

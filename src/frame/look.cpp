@@ -6,6 +6,7 @@
 #include <QOperatingSystemVersion>
 #include <QPalette>
 #include <QSettings>
+#include <QWidget>
 
 #include <optional>
 
@@ -41,6 +42,21 @@ const char kDarkToolTips[] =
     "QToolTip { color: #ffffff; background-color: #2a82da; border: 1px solid white; }";
 
 } // namespace
+
+QFont SmallFont()
+{
+    QFont font = QApplication::font();
+    font.setPointSize(8);
+    return font;
+}
+
+void UseSmallFont(QWidget *content)
+{
+    content->setFont(SmallFont());
+    // With a style sheet, as the dark look has one, children don't inherit a font.
+    for (QWidget *child : content->findChildren<QWidget *>())
+        child->setFont(SmallFont());
+}
 
 void ApplyDarkLook()
 {

@@ -2,6 +2,7 @@
 
 #include "core/geometry.h"
 #include "core/host.h"
+#include "frame/scrollarea.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -43,9 +44,12 @@ bool TRecordForm::Run(const QString &accept)
 }
 
 TRecordForm::TRecordForm(QDialog *dialog)
-    : mDialog(dialog), mWhole(new QFormLayout(dialog)), mLayout(mWhole),
-      mFields(std::make_shared<std::vector<TField>>())
+    : mDialog(dialog), mWhole(new QFormLayout), mLayout(mWhole), mFields(std::make_shared<std::vector<TField>>())
 {
+    auto *const rows = new QWidget;
+    rows->setLayout(mWhole);
+    mWhole->setContentsMargins(0, 0, 0, 0);
+    (new QVBoxLayout(dialog))->addWidget(new TScrollArea(rows, TScrollArea::kWhole));
 }
 
 void TRecordForm::Row(const QString &label, QWidget *widget)
@@ -104,6 +108,9 @@ static void MarkNumber(QLineEdit *edit, bool whole, double least, double most)
         text += QString(" up to %1").arg(most, 0, 'g', 10);
     edit->setFocus();
     edit->selectAll();
+    for (QWidget *widget = edit; widget; widget = widget->parentWidget())
+        if (auto *const area = qobject_cast<QScrollArea *>(widget))
+            area->ensureWidgetVisible(edit);
     QToolTip::showText(edit->mapToGlobal(QPoint(0, edit->height() / 2)), text, edit);
 }
 
@@ -297,8 +304,8 @@ QDialogButtonBox *TRecordForm::Buttons(const QString &accept)
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     buttons->setObjectName("buttonBox");
     buttons->button(QDialogButtonBox::Ok)->setText(accept);
-    mWhole->addRow(buttons);
     QDialog *const dialog = mDialog;
+    dialog->layout()->addWidget(buttons);
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, [dialog, fields = mFields] {
         if (StoreAll(*fields))

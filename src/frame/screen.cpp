@@ -34,7 +34,8 @@ void MoveIntoRoom(QWidget *window)
 {
     constexpr QSize frame(8, 36); // around the window; not known before it is shown
     const QRect room = RoomForWindows();
-    window->resize(window->size().boundedTo(room.size() - frame));
+    const QSize least = window->minimumSizeHint().expandedTo(window->minimumSize());
+    window->resize(window->size().boundedTo(room.size() - frame).expandedTo(least)); // as it will be
     const QPoint last = room.bottomRight() - QPoint(window->width(), window->height())
                         - QPoint(frame.width(), frame.height());
     window->move(std::max(std::min(window->x(), last.x()), room.left()),

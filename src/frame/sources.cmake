@@ -1,5 +1,6 @@
 set(sources
   ../../resources/tavro.qrc
+  activatingpress.cpp
   colorbutton.cpp
   colortableframe.cpp
   commands.cpp
@@ -29,6 +30,7 @@ set(sources
   representationwindow.cpp
   resources.cpp
   screen.cpp
+  scrollarea.cpp
   systemclipboard.cpp
   textwindow.cpp
   timebar.cpp

@@ -28,6 +28,7 @@ TTextWindow::TTextWindow(const QString &path, QPlainTextEdit *ownEditor)
     SetWindowSize(600, 300);
     SetupMenuCallBacks();
     editor->installEventFilter(this);
+    setFocusProxy(editor); // a click on a tool bar would take the keys from it
     editor->setFocus();
 }
 

@@ -10,6 +10,8 @@
 #include <QAction>
 #include <QApplication>
 #include <QMenu>
+#include <QPointer>
+#include <QTimer>
 
 namespace {
 
@@ -21,13 +23,13 @@ QMenu *WindowsMenu(const TWindow *window)
 bool ScreenFilled = false; ///< by a document window
 bool ProgramInactive = false;
 
+} // namespace
+
 void ShowOrHideToolWindows()
 {
     for (TFloatingWindow *window : TFloatingWindow::All())
-        window->setVisible(!ScreenFilled && !ProgramInactive);
+        window->setVisible(!ScreenFilled && !ProgramInactive && !window->GivesWay());
 }
-
-} // namespace
 
 // One action stands for a window in all Windows menus.
 
@@ -88,15 +90,42 @@ void RestoreToolWindows()
         RestoreQuietly(window);
 }
 
+namespace {
+
+/// Window managers give the keyboard to a window that comes back, which the toolkit hears of
+/// later: it goes back to the window that had it.
+class TKeyboardKeeper : public QObject {
+public:
+    TKeyboardKeeper(QWidget *returning, QWidget *active) : QObject(returning), mActive(active)
+    {
+        constexpr int kLongest = 1000; // ms; then it is the user
+        returning->installEventFilter(this);
+        QTimer::singleShot(kLongest, this, &QObject::deleteLater);
+    }
+    bool eventFilter(QObject *returning, QEvent *event) override
+    {
+        if (event->type() == QEvent::WindowActivate && mActive) {
+            mActive->activateWindow();
+            static_cast<QWidget *>(returning)->raise(); // its text is to be read
+            deleteLater();
+        }
+        return false;
+    }
+
+private:
+    const QPointer<QWidget> mActive;
+};
+
+} // namespace
+
 void RestoreQuietly(QWidget *window)
 {
     if (!window->isMinimized())
         return;
     QWidget *const active = QApplication::activeWindow();
-    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
-    // Window managers give it the keyboard all the same.
     if (active && active != window)
-        active->activateWindow();
+        new TKeyboardKeeper(window, active);
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
 }
 
 void SetProgramInactive(bool inactive)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QFont>
 #include <QRect>
 #include <QString>
 
@@ -14,7 +15,8 @@ void CheckWindowInMenus(TWindow *window);
 void RenameWindowInMenus(TWindow *window);
 
 // Tool palette, Image Control and Info window. They are shown unless a document
-// window fills the screen or the user works in another program.
+// window fills the screen, a dialog needs their place or the user works in another program.
+void ShowOrHideToolWindows();
 void HideToolWindows();
 void ShowToolWindows();
 void RestoreToolWindows(); ///< minimised ones, which nothing else could bring back
@@ -42,6 +44,8 @@ void MoveIntoRoom(QWidget *window); ///< before it is shown; one that is too lar
 bool PlaceBeside(QWidget *window, const QWidget &source);
 void ResizeWindowKeepingOrigin(QWidget *widget, int width, int height);
 
+QFont SmallFont(); ///< of the tool windows and the controls of analyses
+void UseSmallFont(QWidget *content); ///< for all that it holds by now
 void ApplyDarkLook();
 void ClearDarkLook();
 bool DarkThemeSupported();

@@ -53,4 +53,5 @@ void CreateVectorMap(const TImage &x, const TImage &y, int stepX, int stepY, flo
     canvas->Show();
     if (canvas->widget)
         canvas->widget->AddDisplayObject(arrows.release());
+    canvas->SetModified(false); // no file holds arrows
 }

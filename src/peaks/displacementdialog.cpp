@@ -95,6 +95,7 @@ void ShowArrows(const TImage &source, const std::vector<TDisplacement> &pairs,
     if (!view)
         return;
     view->AddDisplayObject(DisplacementArrows(pairs, planes, settings, view).release());
+    image->SetModified(false); // no file holds arrows
     view->Widget()->update();
 }
 

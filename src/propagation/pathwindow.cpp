@@ -10,6 +10,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/shownpart.h"
 #include "frame/commands.h"
+#include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 #include "peaks/latticesearch.h"
 #include "peaks/motifs.h"
@@ -22,7 +23,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QScrollArea>
 #include <QSplitter>
 
 #include <cmath>
@@ -151,13 +151,8 @@ TPropagatePeaksWindow::TPropagatePeaksWindow(const TImage &wave, const TPeakList
 
 void TPropagatePeaksWindow::AddPanel(Qt::DockWidgetArea area, const QString &title, QWidget *panel)
 {
-    QFont font = panel->font();
-    font.setPointSize(8);
-    panel->setFont(font);
-    auto *const scroll = new QScrollArea; // for small screens
-    scroll->setWidgetResizable(true);
-    scroll->setFrameShape(QFrame::NoFrame);
-    scroll->setWidget(panel);
+    UseSmallFont(panel);
+    auto *const scroll = new TScrollArea(panel);
     auto *const dock = new QDockWidget(title);
     dock->setObjectName(area == Qt::RightDockWidgetArea ? "findings" : "controls");
     dock->setAllowedAreas(area);

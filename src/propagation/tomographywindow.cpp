@@ -7,6 +7,7 @@
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
 #include "frame/commands.h"
+#include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 #include "peaks/peakhistograms.h"
 #include "propagation/wavevolumes.h"
@@ -19,7 +20,6 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
-#include <QScrollArea>
 
 #include <cmath>
 #include <new>
@@ -114,12 +114,10 @@ TBackPropagateTomographyWindow::TBackPropagateTomographyWindow()
     dock->setObjectName("controls");
     dock->setFeatures(QDockWidget::NoDockWidgetFeatures);
     dock->setTitleBarWidget(new QWidget);
-    auto *const area = new QScrollArea; // for low screens
-    area->setWidgetResizable(true);
-    area->setFrameShape(QFrame::NoFrame);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     QWidget *const panel = NewPanel();
-    area->setWidget(panel);
+    UseSmallFont(panel);
+    auto *const area = new TScrollArea(panel);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setMinimumWidth(panel->sizeHint().width() + 20);
     dock->setWidget(area);
     addDockWidget(Qt::RightDockWidgetArea, dock);
@@ -155,9 +153,6 @@ TBackPropagateTomographyWindow::TBackPropagateTomographyWindow()
 QWidget *TBackPropagateTomographyWindow::NewPanel()
 {
     auto *const panel = new QWidget;
-    QFont font = panel->font();
-    font.setPointSize(8);
-    panel->setFont(font);
     auto *const columns = new QHBoxLayout(panel);
     columns->addWidget(NewStrips());
     auto *const column = new QVBoxLayout;

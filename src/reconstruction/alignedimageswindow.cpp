@@ -8,6 +8,7 @@
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
 #include "frame/named.h"
+#include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 
 #include <QComboBox>
@@ -62,7 +63,7 @@ TAlignedImagesWindow::TAlignedImagesWindow(const TReconstructionSetup &setup, st
     auto *const row = new QHBoxLayout(content);
     row->addWidget(mView, 1);
     row->addWidget(MakeControls());
-    setCentralWidget(content);
+    setCentralWidget(new TScrollArea(content));
 
     connect(&mPlayer, &QTimer::timeout, this, &TAlignedImagesWindow::loopImage);
     connect(&mRecorder, &TVideoRecorder::stopped, this, [this] {

@@ -7,6 +7,8 @@
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
 #include "frame/named.h"
+#include "frame/scrollarea.h"
+#include "frame/windowlist.h"
 #include "processing/chisquare.h"
 #include "processing/correlation.h"
 
@@ -94,7 +96,8 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
     row->addStretch(1);
     row->addWidget(mPrevious);
     row->addWidget(mNext);
-    auto *const grid = new QGridLayout(this);
+    auto *const content = new QWidget;
+    auto *const grid = new QGridLayout(content);
     grid->addWidget(new QLabel("Propagated Reconstructed Wave (No Post-Processing)"), 0, 0, Qt::AlignHCenter);
     grid->addWidget(new QLabel("Experimental Image Amplitude"), 0, 1, Qt::AlignHCenter);
     grid->addWidget(mWaveView, 1, 0);
@@ -104,7 +107,11 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
     grid->addWidget(stackWaves, 3, 0);
     grid->addWidget(stackImages, 3, 1);
     grid->addWidget(controls, 4, 0, 1, 2);
-    grid->setSizeConstraint(QLayout::SetFixedSize);
+    auto *const whole = new QVBoxLayout(this);
+    whole->setContentsMargins(0, 0, 0, 0);
+    whole->addWidget(new TScrollArea(content));
+    resize(content->sizeHint());
+    MoveIntoRoom(this);
 
     connect(mPrevious, &QPushButton::clicked, this, [this] { GoTo(mIndex - 1); });
     connect(mNext, &QPushButton::clicked, this, [this] { GoTo(mIndex + 1); });

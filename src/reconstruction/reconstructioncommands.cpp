@@ -4,6 +4,7 @@
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "frame/commandtables.h"
+#include "frame/windowlist.h"
 #include "graphs/runningchisquarewindow.h"
 #include "reconstruction/alignedimageswindow.h"
 #include "reconstruction/exitwaveresults.h"
@@ -56,8 +57,8 @@ public:
         TImage amplitude(wave), phase(wave);
         amplitude.Modulus();
         phase.Phase();
-        ShowPart(mAmplitude, amplitude, QString("Amplitude Iteration #%1").arg(iteration), 130);
-        ShowPart(mPhase, phase, QString("Phase Iteration #%1").arg(iteration), 652);
+        ShowPart(mAmplitude, amplitude, QString("Amplitude Iteration #%1").arg(iteration), 0);
+        ShowPart(mPhase, phase, QString("Phase Iteration #%1").arg(iteration), 1);
         ProcessEvents();
     }
     void ReportMemory() const
@@ -68,13 +69,14 @@ public:
 
 private:
     /// In one window for all iterations, until the user closes it.
-    static void ShowPart(TRef<TImage> &shown, const TImage &part, const QString &title, int left)
+    static void ShowPart(TRef<TImage> &shown, const TImage &part, const QString &title, int column)
     {
         if (!shown) {
             shown = TRef<TImage>::Adopt(new TImage(part));
             shown->SetName(title);
-            shown->nextZoom = std::min(512.f / float(part.width), 512.f / float(part.height));
-            shown->ShowAt(left, 90);
+            constexpr int kSide = 512, kGap = 10;
+            shown->nextZoom = std::min(float(kSide) / float(part.width), float(kSide) / float(part.height));
+            shown->ShowAt(std::max(RoomForWindows().left(), 130) + column * (kSide + kGap), 90);
         } else if (shown->widget) {
             *shown = part;
             shown->SetName(title);

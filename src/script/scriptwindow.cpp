@@ -38,6 +38,7 @@ TScriptWindow::TScriptWindow() : TTextWindow({}, new TTextEdit)
     connect(textEdit->document(), &QTextDocument::modificationChanged, this, &QWidget::setWindowModified);
     ResizeCanvas(750, 620);
     MoveIntoRoom(this);
+    FollowPalette();
     SetScriptFileName({});
 }
 
@@ -313,7 +314,13 @@ void TScriptWindow::changeEvent(QEvent *event)
     TTextWindow::changeEvent(event);
     if (event->type() == QEvent::WindowTitleChange && !windowTitle().endsWith("[*]"))
         setWindowTitle(windowTitle() + "[*]"); // a mark while there are unsaved changes
+    if (event->type() == QEvent::PaletteChange)
+        FollowPalette();
+}
+
+void TScriptWindow::FollowPalette()
+{
     const int mode = palette().color(QPalette::Window).redF() < 0.5;
-    if (event->type() == QEvent::PaletteChange && mode != backgroundMode)
+    if (mode != backgroundMode)
         handleBackgroundChanged(mode);
 }

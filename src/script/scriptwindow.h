@@ -52,6 +52,7 @@ protected:
 private:
     void BuildToolBar();
     void ApplyDefaultFont();
+    void FollowPalette(); ///< light or dark
     void ShowRunState();
 
     QAction *mRunAction;

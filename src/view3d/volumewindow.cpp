@@ -3,6 +3,7 @@
 #include "frame/colortableframe.h"
 #include "frame/commands.h"
 #include "frame/lutdisplay.h"
+#include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 #include "view3d/controls.h"
 
@@ -18,7 +19,6 @@
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QScrollArea>
 #include <QScrollBar>
 #include <QSignalBlocker>
 #include <QSlider>
@@ -59,11 +59,8 @@ QDockWidget *NewDock(const char *name, const QString &title, QWidget *content)
 {
     auto *const dock = Named(new QDockWidget(title), name);
     dock->setFeatures(QDockWidget::DockWidgetMovable | QDockWidget::DockWidgetFloatable);
-    auto *const area = new QScrollArea; // for low screens
-    area->setWidgetResizable(true);
-    area->setFrameShape(QFrame::NoFrame);
+    auto *const area = new TScrollArea(content);
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    area->setWidget(content);
     area->setMinimumWidth(content->sizeHint().width() + area->verticalScrollBar()->sizeHint().width());
     dock->setWidget(area);
     return dock;

@@ -3,10 +3,12 @@
 
 #include "core/programstate.h"
 #include "frame/filedialogs.h"
+#include "frame/floatingwindow.h"
 #include "frame/progresswindow.h"
 #include "frame/recordform.h"
 #include "frame/timebar.h"
 #include "frame/windowhost.h"
+#include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -20,6 +22,8 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTimer>
+
+#include <array>
 
 /// The real dialogs, answered as a user would.
 class TDialogsTest : public QObject {
@@ -194,6 +198,34 @@ private slots:
         ok->click();
         QVERIFY(!dialog.isVisible());
         QVERIFY(width == 64 && swap && kind == 1 && level == exact);
+    }
+
+    /// A dialog larger than the screen scrolls, and tool windows above it go meanwhile.
+    void dialogsFitOntoTheScreen()
+    {
+        TFloatingWindow palette("Tools", nullptr);
+        palette.show();
+        const QRect screen = AvailableScreenGeometry();
+        std::array<int, 80> fields{};
+        TRecordForm form("TLongDialog", QString(200, 'x'));
+        for (int &field : fields)
+            form.Number("field", QString(300, 'x'), field, 0);
+        fields.back() = -1;
+        form.Refresh();
+        bool isWhole = false, isMarked = false, isFree = false;
+        Answer<QDialog>([&](QDialog *dialog) {
+            isWhole = dialog->width() <= screen.width() && dialog->height() <= screen.height();
+            QPushButton *const ok = dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok);
+            ok->click();
+            const auto *const last = dialog->findChildren<QLineEdit *>("field").last();
+            isMarked = !last->visibleRegion().isEmpty();
+            QTimer::singleShot(0, dialog, [&, dialog] {
+                isFree = !palette.isVisible();
+                dialog->reject();
+            });
+        });
+        QVERIFY(!form.Run());
+        QVERIFY(isWhole && isMarked && isFree && palette.isVisible());
     }
 
     void progressWindowsAreApart()

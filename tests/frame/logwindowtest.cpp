@@ -44,7 +44,7 @@ private slots:
         Recorded().Clear();
     }
 
-    void textGoesWhereTheCursorStands()
+    void textGoesToTheEnd()
     {
         WriteToLog("a");
         WriteToLog("b");
@@ -54,13 +54,29 @@ private slots:
         QPlainTextEdit *const editor = TLogWindow::Instance()->editor;
         editor->moveCursor(QTextCursor::Start);
         WriteToLog("x");
-        WriteToLog("y");
-        QCOMPARE(Text(), QString("xyabc\n"));
+        QCOMPARE(Text(), QString("abc\nx"));
+        QVERIFY(editor->textCursor().atEnd());
 
         editor->selectAll();
-        WriteToLog("z");
-        QCOMPARE(Text(), QString("xyabc\nz"));
+        WriteToLog("y");
+        QCOMPARE(Text(), QString("abc\nxy"));
         QVERIFY(editor->textCursor().hasSelection());
+    }
+
+    /// Window managers give the keyboard to a window that comes back.
+    void comesBackWithoutTheKeyboard()
+    {
+        QWidget work;
+        work.show();
+        work.activateWindow();
+        TLogWindow *const log = TLogWindow::Instance();
+        log->showMinimized();
+        QTRY_VERIFY(work.isActiveWindow());
+        WriteToLog("a");
+        log->Flush();
+        QVERIFY(!log->isMinimized());
+        log->activateWindow(); // as they do
+        QTRY_VERIFY(work.isActiveWindow());
     }
 
     void longTextsKeepTheirLines()

@@ -97,6 +97,8 @@ private slots:
     void keysGoToTheFrontWindow()
     {
         TImageControlWindow control;
+        const auto image = Ramp();
+        control.SetImage(image.Get(), false);
         TTextWindow document;
         document.editor->setPlainText("text");
         document.UpdateMenus();
@@ -233,7 +235,7 @@ private slots:
         auto image = Ramp();
         window.SetImage(image.Get(), false);
         image = nullptr;
-        QVERIFY(!window.BoundImage());
+        QVERIFY(!window.BoundImage() && !window.findChild<QSlider *>("contrast")->isEnabled());
         window.findChild<QPushButton *>("reset")->click();
     }
 

@@ -3,6 +3,7 @@
 
 #include "core/job.h"
 #include "core/programstate.h"
+#include "frame/activatingpress.h"
 #include "frame/floatingwindow.h"
 #include "frame/window.h"
 #include "frame/windowlist.h"
@@ -82,6 +83,32 @@ private slots:
         QTest::mouseClick(&window, Qt::LeftButton, {}, {20, 5});
         QCOMPARE(window.pressed, QPoint(10, 0));
         QCOMPARE(window.wheeled, QPoint(7, 3));
+    }
+
+    /// The press that brings a window to the front does nothing else, unless the user has
+    /// only chosen a tool for the window in which he works.
+    void activatingPress()
+    {
+        const std::unique_ptr<QObject> watch = std::make_unique<TActivatingPress>(qApp);
+        TProbeWindow first, second;
+        TFloatingWindow palette("Tools", nullptr);
+        const auto press = [](TProbeWindow &window) {
+            window.pressed = {};
+            QTest::mouseClick(window.Widget(), Qt::LeftButton, {}, {20, 5});
+            return window.pressed == QPoint(20, 5);
+        };
+        const auto activate = [](QWidget &window) {
+            window.show();
+            window.activateWindow();
+            return QTest::qWaitForWindowActive(&window);
+        };
+        QVERIFY(activate(first) && activate(second));
+        QVERIFY(!press(second));
+        QVERIFY(press(second));
+        QVERIFY(activate(palette) && activate(second));
+        QVERIFY(press(second));
+        QVERIFY(activate(palette) && activate(first));
+        QVERIFY(!press(first));
     }
 
     void placesCascade()
