@@ -123,7 +123,7 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
 // --- errors.cpp
 int LineOf(const QString &text, int position); ///< counted from 1
 /// Writes "text in line 3", and what comes behind it, to the log: once for each line.
-void LogForLine(const QString &text, const QString &behind);
+void LogForLine(const QString &text, const QString &behind = {});
 /// Shows the text with the number of the line, and the line up to the error.
 void ShowScriptError(const QString &text);
 [[noreturn]] void RaiseParseError(const TParseError &error);

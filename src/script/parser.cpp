@@ -509,6 +509,8 @@ TExpressionPtr TParser::Power()
     } else {
         operand = Atom();
     }
+    if (Token().Is('.') || Token().Is(kArrow))
+        Fail(kSyntaxError, "A member needs the name of a variable in front");
     if (Accept(kPower)) {
         TExpressionPtr power = New(EvalPower);
         Add(*power, std::move(operand));

@@ -132,8 +132,9 @@ void TInterpreterTest::statements_data()
     QTest::newRow("joined lines") << "print(1 + \\ and\n 2)" << "3";
     QTest::newRow("nothing to assign")
         << "image a(3, 3), b(3, 3); for (int i = 0; i < 2; i++) b = sharpen(a)\n"
-           "a = sharpen(a); a = a.smooth()\nnumber x = \"5\"; print(x)"
-        << "There is nothing to assign to b in line 1 There is nothing to assign to x in line 3: \"5\" is a text 0";
+           "a = sharpen(a); a = a.smooth(); print(a)\nnumber x = \"5\"; print(x)"
+        << "There is nothing to assign to b in line 1 There is nothing to print in line 2 "
+           "There is nothing to assign to x in line 3: \"5\" is a text 0";
     QTest::newRow("true from 1 on") << "if (0.5) { print(1) } else print(2)\nif (-1.5) print(3)" << "2 3";
     QTest::newRow("else belongs to the nearest if") << "number x; if (0) if (1) x = 1; else x = 2; print(x)"
                                                     << "0";
@@ -376,6 +377,8 @@ void TInterpreterTest::errors_data()
     ends("image a(3, 3); imagestack s = a; a = s > 2", "No match for ImageStack > Number");
     ends("image a(3, 3); number m = a.mean", "mean needs parentheses");
     ends("complexnumber z(1, 2); number x = z", "No match for Number = ComplexNumber");
+    fails("image a(3, 3); print((a - 1).max())",
+          "Error: A member needs the name of a variable in front in line 1 \nimage a(3, 3); print((a - 1).");
     fails("number end = 5", "Error: end is a word of the language in line 1 \nnumber end");
     ends("image a(3, 3); a.setscale(0)", "The size of a pixel must be a number above 0");
     ends("image a(3, 3); setcalibrationunit(a, 8)", "Units are numbers from 0 to 7");

@@ -1,15 +1,18 @@
 #include "core/host.h"
 #include "script/builtins/builtin.h"
+#include "script/evaluator.h"
 
 namespace {
 
-/// The text that an assignment to a string variable gives.
-QString TextOf(const TScriptVariable &value)
+/// Writes the text that an assignment to a string variable gives, or that there is none.
+void WriteText(const TScriptVariable &value, const QString &end)
 {
+    if (!value.IsNumber() && value.type != kComplexType && value.type != kStringType)
+        return LogForLine("There is nothing to print");
     TScriptVariable text;
     InitVariable(text, kStringType);
     AssignVariable(text, value);
-    return text.Text();
+    WriteToLog(text.Text() + end);
 }
 
 void Print(TScriptArguments &arguments)
@@ -21,13 +24,13 @@ void Print(TScriptArguments &arguments)
     else if (value.GetMatrix())
         value.GetMatrix()->Print();
     else
-        WriteToLog(TextOf(value) + '\n');
+        WriteText(value, "\n");
 }
 
 void Result(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to Result(string)");
-    WriteToLog(TextOf(arguments[0]));
+    WriteText(arguments[0], {});
 }
 
 void Help(TScriptArguments &arguments)
