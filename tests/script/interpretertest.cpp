@@ -130,6 +130,9 @@ void TInterpreterTest::statements_data()
     QTest::newRow("behind texts") << "print(\"a\") // \"b\"\nprint(\"a//b\") /* c */\nprint(\"a\" + \\\n1) // d\nprint('\"') // e"
                                   << "a a//b a1 34";
     QTest::newRow("joined lines") << "print(1 + \\ and\n 2)" << "3";
+    QTest::newRow("nothing changed")
+        << "image a(3, 3); a.setscale(0.2, 0.3, 1); print(a.getscale())"
+        << "Nothing has changed in line 1: the member takes one size and a unit 1";
     QTest::newRow("nothing to assign")
         << "image a(3, 3), b(3, 3); for (int i = 0; i < 2; i++) b = sharpen(a)\n"
            "a = sharpen(a); a = a.smooth(); print(a)\nnumber x = \"5\"; print(x)"

@@ -468,19 +468,20 @@ const TScriptBuiltin kBuiltins[] = {
     {"findmaxima", 5, FindMaxima,
      "image FindMaxima(image source [, number threshold [, number minDistance = 0 [, number radius = 0 [, number "
      "edgeDistance = 0]]]])\n"
-     "\tFinds the pixels above a threshold that none of their neighbours exceeds, in the selection if there\n"
-     "\tis one, and gives x, y and value in each row. Without a threshold it lies at 80 % of the range. Of\n"
-     "\tpeaks within minDistance the strongest stays, of those within radius their centre of mass; with 0\n"
-     "\tall stay. Of a volume: threshold and distance, and x, y, z and value"},
+     "\tAs FindPeaks"},
     {"findpeaks", 5, FindMaxima,
      "image FindPeaks(image source [, number threshold [, number minDistance = 0 [, number radius = 0 [, number "
      "edgeDistance = 0]]]])\n"
-     "\tAs FindMaxima: without a least distance also noise on top of a peak counts"},
+     "\tFinds the pixels above a threshold that none of their neighbours exceeds, in the selection if there\n"
+     "\tis one, and gives x, y and value in each row. Without a threshold it lies at 80 % of the range. Of\n"
+     "\tpeaks within minDistance the strongest stays, of those within radius their centre of mass; with 0\n"
+     "\tall stay, also those of noise on top of a peak. Of a volume: threshold and distance, and x, y, z and\n"
+     "\tvalue"},
     {"findminima", 5, FindMinima,
      "void FindMinima(image source [, number threshold [, number minDistance = 0 [, number radius = 0 [, number "
      "edgeDistance = 0]]]])\n"
      "\tFinds dark peaks of an image on screen, below a threshold at 20 % of the range unless it is given.\n"
-     "\tThe other numbers are those of FindMaxima"},
+     "\tThe other numbers are those of FindPeaks"},
     {"findpattern", 3, FindPatternOf,
      "image FindPattern(image source [, image template] [, bool normalize = 0])\n"
      "\tHow well a template, or the selected part, fits at each pixel: 1 where both are the same.\n"

@@ -8,6 +8,7 @@
 #include "frame/window.h"
 #include "script/builtins/builtin.h"
 #include "script/builtins/peakarguments.h"
+#include "script/evaluator.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -157,7 +158,7 @@ void SavePeaks(TScriptArguments &arguments)
     arguments.Expect(2, 3, "Wrong number of arguments to SavePeaks(Image, string filename [, number type = text(1)])");
     RequireImage(arguments, "First argument to SavePeaks is not an image");
     if (!arguments.View(0))
-        return;
+        return LogForLine("No peaks were saved", ": the image has no window");
     TPeakList &peaks = RequirePeaks(arguments, WindowOf(arguments));
     const int type = FileTypeOf(arguments, 2);
     if (arguments[1].type != kStringType || arguments[1].Text().isEmpty())
@@ -173,7 +174,7 @@ void SavePeaksWithDialog(TScriptArguments &arguments)
     arguments.Expect(2, "Wrong number of arguments to SavePeaksWithDialog(Image [, number type = text(1)])");
     RequireImage(arguments, "First argument to SavePeaksWithDialog is not an image");
     if (!arguments.View(0))
-        return;
+        return LogForLine("No peaks were saved", ": the image has no window");
     TPeakList &peaks = RequirePeaks(arguments, WindowOf(arguments));
     const int type = FileTypeOf(arguments, 1);
     static constexpr const char *kNames[] = {"Peaks.txt", "Peaks.at", "Peaks.smp"};
