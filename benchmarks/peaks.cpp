@@ -167,11 +167,11 @@ int main(int argc, char **argv)
         flat.array.Write()[i] = random() % 2000 ? 0 : float(random() % 1000 + 1);
     TimeSearch("spots", flat, 10);
     TimeSearch("spots", flat, 400);
-    CountWidePeaks();
-    CountUnresolvedPairs();
     TimeClosePeaks();
     TWindowHost host;
     InstallHost(&host);
+    CountWidePeaks();
+    CountUnresolvedPairs();
     TimeVolume();
     TimeFits();
     InstallHost(nullptr);
