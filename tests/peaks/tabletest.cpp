@@ -4,6 +4,8 @@
 #include "core/lists.h"
 #include "core/openers.h"
 #include "displayobjects/lattice.h"
+#include "displayobjects/linetrace.h"
+#include "graphs/graphwindow.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image3d.h"
 #include "peaks/table.h"
@@ -131,6 +133,32 @@ private slots:
         QCOMPARE(image->path, QString("numbers.tif"));
         QCOMPARE(PeaksOf(*WindowList.last()), peaks);
         QVERIFY(LatticeOf(*WindowList.last()));
+    }
+
+    /// Lines and a selection wait with it too, and go with it.
+    void viewAsWithMore()
+    {
+        for (const bool comesBack : {true, false}) {
+            TImageWindow *const window = Open(NewImage(64, 64, "Slope", [](int x, int y) { return x + y; }));
+            window->SetSelectionRect({4, 4, 20, 20});
+            auto *const trace = new TLineTrace({10, 10}, window->ShownImage());
+            trace->imageEnd = {40, 10};
+            trace->hasExtent = true;
+            window->AddDisplayObject(trace);
+            trace->ComputeProfile();
+            const QPointer<TGraphWindow> graph = trace->graphWindow;
+            QVERIFY(graph && window->RunCommand("doCommandViewAsTable"));
+            if (comesBack) {
+                QVERIFY(WindowList.last()->RunCommand("doCommandViewAsRasterImage"));
+                const TWindow *const picture = WindowList.last();
+                QVERIFY(picture->CurrentSelection());
+                QCOMPARE(picture->NewestOfType(Code("trac")), trace);
+                QCOMPARE(trace->image, picture->ShownImage());
+                trace->ComputeProfile();
+                QCOMPARE(trace->graphWindow, graph);
+            }
+            CloseAll();
+        }
     }
 
     void closing()
