@@ -44,7 +44,7 @@ enum TNeed : unsigned {
     kChosenRuler = 1 << 17,
 
     kOverlays = 1 << 22, ///< objects can be drawn over it: no table
-    kWindow = 1 << 23,   ///< the view is a window, no pane in one
+    kWindow = 1 << 24,   ///< the view is a window, no pane in one
 
     kTableWindows = 1 << 18, ///< there are windows that show an image in this way
     kLineWindows = 1 << 19,
