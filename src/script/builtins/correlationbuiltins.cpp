@@ -120,9 +120,10 @@ const TScriptBuiltin kBuiltins[] = {
      "\tAs PhaseCorrelation"},
     {"dotproduct", 3, DotProduct,
      "number DotProduct(image first, image second [, bool normalize = 0])\n"
-     "\tSum of the products of all pixels"},
+     "\tSum of the products of all pixels; normalized, of what lies above and below their means"},
     {"xcf", 3, DotProduct,
-     "number XCF(image first, image second [, bool normalize = 0])\n\tSum of the products of all pixels"},
+     "number XCF(image first, image second [, bool normalize = 0])\n"
+     "\tAs DotProduct"},
 };
 
 } // namespace

@@ -222,33 +222,42 @@ const TScriptBuiltin kBuiltins[] = {
      "image PS(image source)\n\tSquared modulus of the Fourier transform"},
     {"annularhighpassfilter", 3, HighPass,
      "image AnnularHighPassFilter(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies below the cutoff"},
+     "\tRemoves the frequencies below the cutoff: in the reciprocal unit of the image, or without\n"
+     "\tcalibration as a part of the highest one. An edge of n softens it over 4*n pixels of the transform"},
     {"highpass", 3, HighPass,
      "image HighPass(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies below the cutoff"},
+     "\tAs AnnularHighPassFilter"},
     {"highpassfilter", 3, HighPass,
      "image HighPassFilter(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies below the cutoff"},
+     "\tAs AnnularHighPassFilter"},
     {"annularlowpassfilter", 3, LowPass,
      "image AnnularLowPassFilter(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies above the cutoff"},
+     "\tRemoves the frequencies above the cutoff: in the reciprocal unit of the image, or without\n"
+     "\tcalibration as a part of the highest one. An edge of n softens it over 4*n pixels of the transform"},
     {"lowpass", 3, LowPass,
      "image LowPass(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies above the cutoff"},
+     "\tAs AnnularLowPassFilter"},
     {"lowpassfilter", 3, LowPass,
      "image LowPassFilter(image source, number cutoff [, number edgeWidth = 0])\n"
-     "\tRemoves the frequencies above the cutoff"},
+     "\tAs AnnularLowPassFilter"},
     {"gaussianhighpassfilter", 3, GaussianHighPass,
-     "image GaussianHighPassFilter(image source, number width)\n\tDamps low frequencies by a Gaussian"},
+     "image GaussianHighPassFilter(image source, number width)\n"
+     "\tDamps low frequencies g by 1 - exp(-g*g/(width*width)). The width is a frequency as for\n"
+     "\tAnnularHighPassFilter"},
     {"gaussianlowpassfilter", 3, GaussianLowPass,
-     "image GaussianLowPassFilter(image source, number width)\n\tDamps high frequencies by a Gaussian"},
+     "image GaussianLowPassFilter(image source, number width)\n"
+     "\tDamps high frequencies g by exp(-g*g/(width*width)). The width is a frequency as for\n"
+     "\tAnnularLowPassFilter"},
     {"butterworthfilter", 4, Butterworth,
      "image ButterworthFilter(image source, number cutoff [, number order = 6])\n"
-     "\tLow pass filter with a smooth edge"},
+     "\tLow pass filter with a smooth edge, which is steeper for higher orders. The cutoff is in 1/A,\n"
+     "\twithout calibration per pixel"},
     {"wienerfilter", 2, Wiener,
-     "image WienerFilter(image source [, number strength = 1])\n\tReduces noise by its average spectrum"},
+     "image WienerFilter(image source [, number strength = 1])\n"
+     "\tReduces noise by its average spectrum, the more the greater the strength"},
     {"wf", 2, Wiener,
-     "image WF(image source [, number strength = 1])\n\tReduces noise by its average spectrum"},
+     "image WF(image source [, number strength = 1])\n"
+     "\tAs WienerFilter"},
     {"laplacian", 1, LaplacianInPlace,
      "void Laplacian(image source)\n\tApplies the Laplace operator in place"},
     {"sobel", 1, Sobel,
@@ -260,7 +269,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"removeccddefects", 1, RemoveDefects,
      "image RemoveCCDDefects(image source)\n"
      "\tReplaces pixels below 0, and those 10 standard deviations above the mean, by the mean of their\n"
-     "\tneighbours"},
+     "\tneighbors"},
     {"ccd", 1, RemoveDefects,
      "image CCD(image source)\n"
      "\tAs RemoveCCDDefects"},

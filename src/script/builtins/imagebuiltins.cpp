@@ -454,9 +454,10 @@ const TScriptBuiltin kBuiltins[] = {
      "\tSets the size of a pixel. The member setscale takes a size and the code of a unit"},
     {"getcalibrationunit", 1, GetCalibrationUnit,
      "number GetCalibrationUnit(image source)\n"
-     "\tCode of the unit: 0 pixels, 1 Angstrom, 2 nm, 3 to 5 their reciprocals, 6 eV"},
+     "\tCode of the unit: 0 pixels, 1 Angstrom, 2 nm, 3 to 5 their reciprocals, 6 eV, 7 1/eV"},
     {"setcalibrationunit", 2, SetCalibrationUnit,
-     "void SetCalibrationUnit(image source [, number unit = 0])\n\tSets the unit by its code"},
+     "void SetCalibrationUnit(image source [, number unit = 0])\n"
+     "\tSets the unit: 0 pixels, 1 Angstrom, 2 nm, 3 to 5 their reciprocals, 6 eV, 7 1/eV"},
     {"getunitstring", 1, GetUnitString, "string GetUnitString(image source)\n\tUnit of an image"},
     {"getcalibrationunitstring", 1, GetUnitString,
      "string GetCalibrationUnitString(image source)\n\tUnit of an image"},

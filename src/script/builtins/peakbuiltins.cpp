@@ -472,9 +472,9 @@ const TScriptBuiltin kBuiltins[] = {
     {"findpeaks", 5, FindMaxima,
      "image FindPeaks(image source [, number threshold [, number minDistance = 0 [, number radius = 0 [, number "
      "edgeDistance = 0]]]])\n"
-     "\tFinds the pixels above a threshold that none of their neighbours exceeds, in the selection if there\n"
+     "\tFinds the pixels above a threshold that none of their neighbors exceeds, in the selection if there\n"
      "\tis one, and gives x, y and value in each row. Without a threshold it lies at 80 % of the range. Of\n"
-     "\tpeaks within minDistance the strongest stays, of those within radius their centre of mass; with 0\n"
+     "\tpeaks within minDistance the strongest stays, of those within radius their center of mass; with 0\n"
      "\tall stay, also those of noise on top of a peak. Of a volume: threshold and distance, and x, y, z and\n"
      "\tvalue"},
     {"findminima", 5, FindMinima,

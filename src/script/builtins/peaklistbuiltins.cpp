@@ -309,7 +309,7 @@ const TScriptBuiltin kBuiltins[] = {
      "void MergePeakLists(image source)\n\tMakes one list of all peaks of an image"},
     {"removeclosepeaks", 2, RemoveClosePeaks,
      "void RemoveClosePeaks(image source [, number distance = 3])\n"
-     "\tRemoves peaks that lie within so many pixels of a stronger one"},
+     "\tRemoves peaks that lie within so many pixels of another one, of which one stays"},
     {"readpeaklist", 2, ReadPeaks,
      "image ReadPeakList([string fileName])\n"
      "\tReads peaks from a text file: a line of titles, then x, y and value in each line"},

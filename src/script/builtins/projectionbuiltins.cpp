@@ -218,15 +218,15 @@ const TScriptBuiltin kBuiltins[] = {
      "image VerticalProjection(image source)\n\tSums of the columns"},
     {"unwrapphase", 4, UnwrapLine,
      "image UnwrapPhase(image source [, number start = 0 [, number tolerance = 1]])\n"
-     "\tRemoves the phase steps of a line, where neighbours differ by more than 2 pi less the tolerance. The\n"
+     "\tRemoves the phase steps of a line, where neighbors differ by more than 2 pi less the tolerance. The\n"
      "\tstart has no effect"},
     {"unwrapphasexy", 4, UnwrapRowsFirst,
      "image UnwrapPhaseXY(image source, number x [, number y = height/2 [, number tolerance = 1]])\n"
-     "\tRemoves the phase steps of an image from a point on, rows first, where neighbours differ by more\n"
+     "\tRemoves the phase steps of an image from a point on, rows first, where neighbors differ by more\n"
      "\tthan 2 pi less the tolerance"},
     {"unwrapphaseyx", 4, UnwrapColumnsFirst,
      "image UnwrapPhaseYX(image source, number x [, number y = height/2 [, number tolerance = 1]])\n"
-     "\tRemoves the phase steps of an image from a point on, columns first, where neighbours differ by more\n"
+     "\tRemoves the phase steps of an image from a point on, columns first, where neighbors differ by more\n"
      "\tthan 2 pi less the tolerance"},
 };
 

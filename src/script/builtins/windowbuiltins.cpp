@@ -246,7 +246,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"display", 1, ShowImage, "void Display(image source)\n\tShows an image or volume"},
     {"displayat", 3, DisplayAt,
      "void DisplayAt(image source, number x, number y)\n"
-     "\tShows an image with the left upper corner of its window at (x, y)"},
+     "\tShows an image at a place of the screen, in pixels from its left and upper edge"},
     {"updateimage", 1, UpdateImage,
      "void UpdateImage(image source)\n\tRepaints an image after its pixels have changed"},
     {"setdisplaytype", 2, SetDisplayType,
