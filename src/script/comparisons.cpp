@@ -55,7 +55,9 @@ bool CompareNumbers(const TScriptVariable &left, TMaskOperation operation, const
     const bool hasInt = left.type == kIntType || right.type == kIntType;
     if (isLogic || (hasInt && !isOrder) || (left.type == kIntType && right.type == kIntType))
         return Holds(WholePart(left), operation, WholePart(right));
-    return Holds(ExactNumber(left), operation, ExactNumber(right));
+    if (IsWhole(left) && IsWhole(right))
+        return Holds(ExactNumber(left), operation, ExactNumber(right));
+    return Holds(VariableToNumber(left), operation, VariableToNumber(right)); // as pixels hold them
 }
 
 TScriptVariable Compare(const TScriptVariable &left, TMaskOperation operation, const TScriptVariable &right)

@@ -160,7 +160,10 @@ void EvalRelational(const TExpression &expression, TScriptVariable &result)
     TScriptVariable right;
     Evaluate(second, right);
     if (result.type == kNumberType && right.type == kNumberType) {
-        result.SetNumber(HoldsNumber(expression.symbol, result.Exact(), right.Exact()), true);
+        const bool areWhole = result.isWhole && right.isWhole; // else as pixels hold them
+        result.SetNumber(areWhole ? HoldsNumber(expression.symbol, result.Exact(), right.Exact())
+                                  : HoldsNumber(expression.symbol, result.number.real(), right.number.real()),
+                         true);
     } else {
         CurrentRun.position = expression.end;
         result = Compare(expression.symbol, result, right);

@@ -4,7 +4,6 @@
 
 #include <QSize>
 #include <QString>
-#include <QStringList>
 
 #include <memory>
 
@@ -81,9 +80,7 @@ enum TSyntaxError {
 [[noreturn]] void ScriptError(const QString &text);
 [[noreturn]] void AbortScript();
 
-// --- words and help
-
-QStringList ScriptKeywords(); ///< lower case
+// --- help
 
 /// The help listing: a function, the functions with a prefix ("fft*"), all ("*"), or
 /// the members of a type.

@@ -144,14 +144,6 @@ int LookupKeyword(const QString &word)
     return codes.value(word.toLower());
 }
 
-QStringList ScriptKeywords()
-{
-    QStringList words;
-    for (const TKeyword &keyword : kKeywords)
-        words << keyword.name;
-    return words;
-}
-
 const TToken &TTokenizer::GetToken()
 {
     while (position < mText.size()) {

@@ -99,6 +99,8 @@ void TInterpreterTest::values_data()
     QTest::newRow("digits that are assigned")
         << "number a = 20261201; a++; int b = a + 1; b *= 1; print(b); b += 20000001; print(b); print(a)"
         << "20261203 40261204 20261202";
+    QTest::newRow("pixels have the digits of a float")
+        << "image a(1, 1, 20261201); print(a[0, 0] == 20261201)" << "1";
     QTest::newRow("an array that is declared anew while it is assigned")
         << "number a[3]; a[2] = number a[2]; print(a[1])"
         << "There is nothing to assign to a in line 1 0";
