@@ -492,11 +492,6 @@ void NotifyImageChanged(TImage *image, bool force)
     InstalledHost->ImageChanged(image, force);
 }
 
-void SetImageControlRange(float black, float white)
-{
-    InstalledHost->ImageRange(black, white);
-}
-
 void ForgetImageControlImage(TImage *image)
 {
     // Images die on worker threads too; those were never shown.

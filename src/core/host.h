@@ -95,7 +95,6 @@ void ShowInfoOfObject(TObject *object);
 
 // The Image Control window.
 void NotifyImageChanged(TImage *image, bool force);
-void SetImageControlRange(float black, float white);
 void ForgetImageControlImage(TImage *image);
 
 /// The program-wide tool, as TToolWindow::CurrentTool gives it too.
@@ -139,7 +138,6 @@ public:
     virtual void ReadOut(const QString &text) {}    ///< under the mouse
     virtual void Describe(const QString &text) {}   ///< the current object
     virtual void ImageChanged(TImage *image, bool force) {}
-    virtual void ImageRange(float black, float white) {}
     virtual void ImageGone(TImage *image) {}
 
     virtual int Tool() { return mTool; }

@@ -114,6 +114,7 @@ QLayout *TImageControlWindow::NewColourRow()
 
     mDisplayLUT = NewControl<TLUTDisplay>("displayLUT");
     mDisplayLUT->setToolTip("Drag across a part of the range to spread it");
+    connect(mDisplayLUT, &TLUTDisplay::rangeSelected, this, &TImageControlWindow::SetLevels);
 
     auto *row = new QHBoxLayout;
     row->setSpacing(0);
@@ -484,12 +485,6 @@ void TWindowHost::ImageChanged(TImage *image, bool force)
 {
     if (Window)
         Window->SetImage(image, force);
-}
-
-void TWindowHost::ImageRange(float black, float white)
-{
-    if (Window)
-        Window->SetLevels(black, white);
 }
 
 void TWindowHost::ImageGone(TImage *image)

@@ -1,6 +1,5 @@
 #include "frame/lutdisplay.h"
 
-#include "core/host.h"
 #include "core/numbers.h"
 
 #include <QMouseEvent>
@@ -122,5 +121,5 @@ void TLUTDisplay::mouseReleaseEvent(QMouseEvent *)
     const float upper = std::min(mUpper, (band.x() + band.width()) * range / width() + mLower);
     const float lower = std::max(mLower, band.x() * range / width() + mLower);
     updateDisplayLimits(lower, upper);
-    SetImageControlRange(lower, upper);
+    emit rangeSelected(lower, upper);
 }

@@ -11,8 +11,8 @@
 /// square, y upwards.
 QLineF TransferCurve(float contrast, float brightness);
 
-/// Transfer curve over a ramp from black to white, with the histogram of an
-/// image. A drag across it narrows the levels of the Image Control window.
+/// Transfer curve over a ramp from black to white, with a histogram. A drag across it
+/// asks the owner for narrower levels.
 class TLUTDisplay : public QWidget {
     Q_OBJECT
 
@@ -30,6 +30,9 @@ public slots:
     void updateContrast(float value);
     void updateBrightnessAndContrast(float contrast, float brightness); ///< mind the order
     void updateDisplayLimits(float lower, float upper);
+
+signals:
+    void rangeSelected(float lower, float upper);
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -37,7 +37,6 @@ public:
     void ReadOut(const QString &text) override;
     void Describe(const QString &text) override;
     void ImageChanged(TImage *image, bool force) override;
-    void ImageRange(float black, float white) override;
     void ImageGone(TImage *image) override;
 
     void ChooseTool(int tool) override;

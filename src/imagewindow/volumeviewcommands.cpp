@@ -25,6 +25,12 @@ TRef<TImage3D> CopyOfVolume(const TView &view)
     return volume && volume->voxels.count > 0 ? volume : nullptr;
 }
 
+void ShowSurface(TView &view)
+{
+    if (const TRef<TImage3D> volume = HasOpenGL() ? CopyOfVolume(view) : nullptr)
+        ShowIsoSurface(volume, view.ShownImage()->GetType() == Code("stkI"));
+}
+
 template<auto show>
 void Show(TView &view)
 {
@@ -38,7 +44,7 @@ TCommandTable VolumeViewCommands()
 {
     static const TCommand rows[] = {
         {"doCommandShowVolume", 0, 0, Show<ShowVolume>},
-        {"doCommandShowIsoSurface", 0, 0, Show<ShowIsoSurface>},
+        {"doCommandShowIsoSurface", 0, 0, ShowSurface},
         {"doCommandThresholdVolume", 0, 0, Show<ShowThresholdedSurface>},
     };
     return rows;

@@ -57,7 +57,7 @@ bool AskForInteger(const QString &title, const QString &label, int least, int mo
 
 // --- with controls
 
-TImage3DSurfaceDisplayWindow::TImage3DSurfaceDisplayWindow(const TRef<TImage3D> &volume)
+TImage3DSurfaceDisplayWindow::TImage3DSurfaceDisplayWindow(const TRef<TImage3D> &volume, bool isStack)
     : mVolume(volume),
       mValues(mVolume->voxels),
       mView(new TSurfaceView(*mVolume))
@@ -73,7 +73,7 @@ TImage3DSurfaceDisplayWindow::TImage3DSurfaceDisplayWindow(const TRef<TImage3D> 
     ShowRange();
     SliderMoved(kFirstPercent);
 
-    SetTitle(mVolume->title + "- 3D Surface Thresholding Display");
+    SetTitle(mVolume->title + (isStack ? ": " : "- ") + "3D Surface Thresholding Display");
     SetupMenuCallBacks();
     resize(881, 571);
     generateIsoSurface();
@@ -143,7 +143,7 @@ void TImage3DSurfaceDisplayWindow::generateIsoSurface()
         look.color = mColor->color;
         look.opacity = float(mOpacitySlider->value()) / 100;
         look.isBlended = look.opacity < 1;
-        mView->SetSurface(FindIsoSurface(mValues.array, float(mIsoValue), float(mStepField->text().toInt())),
+        mView->SetSurface(FindIsoSurface(mValues.array, float(mIsoValue), mStepField->text().toFloat()),
                           look);
     });
 }
@@ -222,9 +222,9 @@ void Open(TWindow *window)
 
 } // namespace
 
-void ShowIsoSurface(const TRef<TImage3D> &volume)
+void ShowIsoSurface(const TRef<TImage3D> &volume, bool isStack)
 {
-    Open(new TImage3DSurfaceDisplayWindow(volume));
+    Open(new TImage3DSurfaceDisplayWindow(volume, isStack));
 }
 
 void ShowThresholdedSurface(const TRef<TImage3D> &volume)

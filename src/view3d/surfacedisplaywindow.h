@@ -18,7 +18,7 @@ class TImage3DSurfaceDisplayWindow : public TRenderedWindow {
     Q_OBJECT
 
 public:
-    explicit TImage3DSurfaceDisplayWindow(const TRef<TImage3D> &volume);
+    explicit TImage3DSurfaceDisplayWindow(const TRef<TImage3D> &volume, bool isStack = false);
     QImage Picture() override { return mView->grabFramebuffer(); }
 
 public slots:
@@ -58,7 +58,8 @@ private:
 
 // What menus and scripts open, where HasOpenGL.
 
-void ShowIsoSurface(const TRef<TImage3D> &volume); ///< with controls; the volume is a copy
+/// With controls; the volume is a copy, perhaps of a stack.
+void ShowIsoSurface(const TRef<TImage3D> &volume, bool isStack = false);
 /// Asks for the value, in percent of the range, and for the sampling.
 void ShowThresholdedSurface(const TRef<TImage3D> &volume);
 /// In one colour, or with one for each direction; only an opacity of 1 isn't blended.

@@ -158,6 +158,9 @@ void TSurfaceView::paintGL()
     const double pulse = mLook.pulses ? std::pow(std::cos(mSpin * 0.025), 2) + 0.5 : 1, scale = mZoom * pulse;
     glScaled(scale, scale, scale);
     glRotatef(mSpin, 1, 1, 1);
+    // Rows count downwards and the first section lies in front, as in pictures. A mirrored
+    // crystal would be another one.
+    glRotatef(180, 1, 0, 0);
     glScalef(mSides[0], mSides[1], mSides[2]);
     if (showsAxes) {
         glColor3f(1, 1, 0);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <mutex>
 
@@ -66,6 +67,22 @@ float PartOfVoxel(float re, float im, int part)
     default:
         return std::sqrt(re * re + im * im);
     }
+}
+
+std::array<int, 32> TVolumeValues::Histogram(double from, double to) const
+{
+    std::array<int, 32> bins{};
+    std::mutex mutex;
+    const float *const values = array.Read();
+    const float first = float(from), perBin = to > from ? float(32 / (to - from)) : 0;
+    ParallelRanges(array.count, kVoxelsPerPiece, [&, first, perBin](qint64 begin, qint64 end) {
+        std::array<int, 32> part{};
+        for (qint64 i = begin; i < end; ++i)
+            ++part[size_t(std::clamp((values[i] - first) * perBin, 0.0f, 31.0f))];
+        const std::lock_guard lock(mutex);
+        std::transform(bins.begin(), bins.end(), part.begin(), bins.begin(), std::plus<>());
+    });
+    return bins;
 }
 
 TVolumeValues::TVolumeValues(const TArray3D &voxels, int part)

@@ -2,6 +2,8 @@
 
 #include "core/array3d.h"
 
+#include <array>
+
 /// What 3-D views show of complex voxels. These count from 0; those of images from 1.
 enum TVoxelPart { kVoxelModulus, kVoxelPhase, kVoxelModulusSquare, kVoxelReal, kVoxelImaginary };
 
@@ -17,6 +19,9 @@ struct TVolumeValues {
     /// Without a range there are no parts of it: 0 then.
     double PercentOf(double value) const { return max > min ? (value - min) * 100 / (max - min) : 0; }
     double AtPercent(double percent) const { return min + (max - min) * percent / 100; }
+
+    /// From one value to another; those beyond count at the ends.
+    std::array<int, 32> Histogram(double from, double to) const;
 
     TArray3D array;
     double min = 0, max = 0;

@@ -101,6 +101,7 @@ TImage3DVolumeDisplayWindow::TImage3DVolumeDisplayWindow(const TRef<TImage3D> &v
     addDockWidget(Qt::LeftDockWidgetArea, NewDock("sliceDisplay", "Slice Display", NewSliceControls()));
 
     ShowRange();
+    ShowCurve();
     UseTable(0);
     SetTitle((volume->title.isEmpty() ? "untitled" : volume->title) + ": 3D Volume Display");
     SetupMenuCallBacks();
@@ -142,6 +143,12 @@ QWidget *TImage3DVolumeDisplayWindow::NewColorControls()
     });
     mCurve = Named(new TLUTDisplay, "displayLUT");
     mCurve->setFixedSize(128, 128);
+    connect(mCurve, &TLUTDisplay::rangeSelected, this, [this](float lower, float upper) {
+        const TVolumeValues &values = mDisplay->Values();
+        const double black = std::min(values.PercentOf(double(lower)), 99.0);
+        TakeLimits({black, std::max(values.PercentOf(double(upper)), black + 1)});
+        ShowRange();
+    });
     auto *const invert = Named(new QPushButton("Invert"), "invertColorTable");
     auto *const reset = Named(new QPushButton("Reset"), "resetColorTable");
     auto *const logScale = Named(new QCheckBox("Log Scale"), "LogScale");
@@ -263,6 +270,7 @@ void TImage3DVolumeDisplayWindow::PartChosen(int part)
         mDisplay->SetPart(part);
         mPart = part;
         ShowRange();
+        ShowCurve();
         ShowSlices();
     });
 }
@@ -279,13 +287,31 @@ void TImage3DVolumeDisplayWindow::ShowRange()
 /// Black stays below white.
 void TImage3DVolumeDisplayWindow::SetLimit(bool isWhite, double percent)
 {
-    double &limit = isWhite ? mLimits.white : mLimits.black;
-    limit = isWhite ? std::max(percent, mLimits.black + 1) : std::min(percent, mLimits.white - 1);
-    QSlider *const slider = isWhite ? mWhite.slider : mBlack.slider;
-    const QSignalBlocker quiet(slider);
-    slider->setValue(int(std::lround(limit)));
+    if (isWhite)
+        TakeLimits({mLimits.black, std::max(percent, mLimits.black + 1)});
+    else
+        TakeLimits({std::min(percent, mLimits.white - 1), mLimits.white});
+}
+
+void TImage3DVolumeDisplayWindow::TakeLimits(const TLimits &limits)
+{
+    mLimits = limits;
+    for (const auto &[slider, percent] : {std::pair(mBlack.slider, limits.black), {mWhite.slider, limits.white}}) {
+        const QSignalBlocker quiet(slider);
+        slider->setValue(int(std::lround(percent)));
+    }
     RunForUser([this] { mDisplay->SetLimits(mLimits); });
+    ShowCurve();
     ShowSlices();
+}
+
+void TImage3DVolumeDisplayWindow::ShowCurve()
+{
+    const TVolumeValues &values = mDisplay->Values();
+    const double black = values.AtPercent(mLimits.black), white = values.AtPercent(mLimits.white);
+    mCurve->histogram = values.Histogram(black, white);
+    mCurve->updateDisplayLimits(float(black), float(white));
+    mCurve->update();
 }
 
 void TImage3DVolumeDisplayWindow::LimitMoved(bool isWhite, int percent)

@@ -43,10 +43,12 @@ private:
     void UseTable(int table);
     void SetContrast(double contrast, double brightness);
     void SetLimit(bool isWhite, double percent);
+    void TakeLimits(const TLimits &limits);
     void LimitMoved(bool isWhite, int percent);
     void LimitEdited(bool isWhite, const QString &text);
     void PartChosen(int part);
     void ShowRange();
+    void ShowCurve(); ///< the histogram between the limits
     void ShowSlices();
     void ExtractSlice(TSlice slice);
 

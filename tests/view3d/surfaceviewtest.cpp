@@ -14,6 +14,7 @@ private slots:
     void init();
     void cleanup() { CloseAll(); }
     void ballKeepsItsSize();
+    void standsAsThePicture();
     void windowFollowsItsControls();
 };
 
@@ -77,6 +78,25 @@ void TSurfaceViewTest::ballKeepsItsSize()
     }
     const double radius = 120 * std::pow(1.2, 6);
     QVERIFY(CountDrawn(view.grabFramebuffer(), radius) == CountDrawn(WhitePicture(600), radius));
+}
+
+/// What is at the top left of the first section is so here, and in front.
+void TSurfaceViewTest::standsAsThePicture()
+{
+    const auto volume = TRef<TImage3D>::Adopt(new TImage3D(32, 32, 32, TArray::kReal));
+    for (int z = 4; z < 10; ++z)
+        for (int y = 4; y < 10; ++y)
+            for (int x = 4; x < 10; ++x)
+                volume->SetVoxel(x, y, z, 1);
+    TSurfaceView view(*volume);
+    view.resize(600, 600);
+    view.SetSurface(FindIsoSurface(volume->voxels, 0.5f, 1), {});
+    view.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&view));
+    const QImage picture = view.grabFramebuffer();
+    const int all = CountDrawn(picture);
+    QVERIFY(all > 100);
+    QCOMPARE(CountDrawn(picture.copy(0, 0, 300, 300)), all);
 }
 
 void TSurfaceViewTest::windowFollowsItsControls()

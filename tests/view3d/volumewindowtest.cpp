@@ -1,4 +1,6 @@
 #include "view3d/volumewindow.h"
+
+#include "frame/lutdisplay.h"
 #include "support/imagewindows.h"
 #include "view3d/surfacedisplaywindow.h"
 
@@ -11,6 +13,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <numeric>
 
 class TVolumeWindowTest : public QObject {
     Q_OBJECT
@@ -85,6 +88,9 @@ void TVolumeWindowTest::bytes()
     QCOMPARE(byteAt(60, {20, 80}, false), 153);
     QCOMPARE(byteAt(85, {20, 80}, false), 255);
     QCOMPARE(byteAt(50, {20, 80}, true), 128);
+    const std::array<int, 32> half = TVolumeValues(ramp).Histogram(0.5, 1);
+    QCOMPARE(half[0], 16 * 52); // up to 0.51
+    QCOMPARE(std::accumulate(half.begin(), half.end(), 0), ramp.count);
     ramp.Fill(std::numeric_limits<float>::quiet_NaN());
     QCOMPARE(byteAt(50, {}, false), 0);
 }
@@ -122,6 +128,17 @@ void TVolumeWindowTest::window()
     QTest::mouseMove(*found, {160, 100});
     QTRY_VERIFY(camera->xRotation() != before);
     QTest::mouseRelease(*found, Qt::LeftButton, {}, {160, 100});
+
+    // A drag across the curve narrows the limits of the volume.
+    auto *const curve = window->findChild<TLUTDisplay *>();
+    const std::array<int, 32> whole = curve->histogram;
+    QTest::mousePress(curve, Qt::LeftButton, {}, {32, 10});
+    QMouseEvent drag(QEvent::MouseMove, {96, 10}, Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(curve, &drag);
+    QTest::mouseRelease(curve, Qt::LeftButton, {}, {96, 10});
+    QCOMPARE(window->findChild<QSlider *>("minIntensitySlider")->value(), 25);
+    QCOMPARE(window->findChild<QSlider *>("maxIntensitySlider")->value(), 75);
+    QVERIFY(curve->histogram != whole);
 
     const struct {
         const char *axis;
