@@ -239,14 +239,16 @@ QWidget *TAnalyzeAberrationWindow::TermControls()
     auto *const grid = new QGridLayout(group);
     grid->setSpacing(3);
     const TAberrationAnalysis::TFitOptions preset;
-    int rows[2] = {};
+    constexpr const char *kColumns[][5] = {{"C02", "C03", "C04", "C05", "C06"}, {"C11", "C12", "C21", "C13", "C22"}};
     for (std::size_t i = 0; i < AberrationTerms.size(); ++i) {
         const TAberrationTerm &term = AberrationTerms[i];
         auto *const box = Named(new QCheckBox(QString("%1-%2").arg(term.label, term.caption)),
                                 QByteArray(term.label).toLower());
         box->setChecked(preset.terms[i]);
         const int column = term.i == 0 ? 0 : 1;
-        grid->addWidget(box, rows[column]++, column);
+        const auto *const labels = kColumns[column];
+        const auto isLabel = [&](const char *label) { return !qstrcmp(label, term.label); };
+        grid->addWidget(box, int(std::find_if(labels, labels + 5, isLabel) - labels), column);
     }
     return group;
 }

@@ -15,6 +15,7 @@
 
 #include <QCheckBox>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -61,6 +62,15 @@ TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPe
     MoveIntoRoom(this);
     SetTitle("Analyze Aberrations for " + mName);
     SetupMenuCallBacks();
+}
+
+/// Here arrive those that no field and no pane has used.
+void TAnalyzeAberrationWindow::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Period && event->modifiers() & Qt::ControlModifier)
+        StopFlag = true;
+    else
+        TWindow::keyPressEvent(event);
 }
 
 void TAnalyzeAberrationWindow::ZoomToRegion()
@@ -241,6 +251,7 @@ bool TAnalyzeAberrationWindow::FindDistances()
         }
     if (!mAnalysis.FindDistances(columns, std::max(types, 1), int(*reach)))
         return false;
+    Enable({"symmetrize", "spinBox"}, false); // until there are shape functions for them
     Enable({"shapeFunction", "resetAnalysis"});
     return true;
 }

@@ -30,6 +30,9 @@ public:
     TView *CommandView() override; ///< the pane that has the keyboard, or the first
     bool eventFilter(QObject *watched, QEvent *event) override;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     using TAction = void (TAnalyzeAberrationWindow::*)();
 

@@ -29,6 +29,8 @@ public:
     virtual TDisplayObjectList *DisplayObjects() const = 0;
     virtual TSelection *CurrentSelection() const = 0;
     virtual void SetSelection(TSelection *selection) = 0; ///< takes it over; none deletes the old one
+    /// When a command has used it up; tells who follows it.
+    virtual void DropSelection() { SetSelection(nullptr); }
     /// Pixels of the image, of which those inside count (displayobjects/selection.cpp).
     void SetSelectionRect(const IRect &rect);
     /// Whether a transform can follow the view (or the reverse); not a second one.

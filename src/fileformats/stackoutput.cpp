@@ -39,7 +39,12 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
     }
     // An image of another size than the first, or out of order, would spoil the file.
     const qint64 bytes = image.array.DataByteCount();
-    return output->Position() == kMRCHeaderSize + index * bytes && output->Write(image.array.Read(), bytes);
+    if (output->Position() != kMRCHeaderSize + index * bytes)
+        return false;
+    TArray values = image.array;
+    if (transformOrder == 0) // so is the file from which it comes
+        values.UnshiftQuadrants();
+    return output->Write(values.Read(), bytes);
 }
 
 bool TImageStack::CloseOutputMRCFile()

@@ -48,6 +48,8 @@ public:
     QRect GetViewRect() const override { return imageRect; }
     TMapping Mapping() const override;
 
+    void DropSelection() override;
+
     bool RespondToMessage(TMessage *message) override;
 
     TRef<TImage> image; ///< shown; none while the view is empty

@@ -38,6 +38,12 @@ void TImageWidget::TellSelectionChange()
     update();
 }
 
+void TImageWidget::DropSelection()
+{
+    SetSelection(nullptr);
+    TellSelectionChange();
+}
+
 // --- mouse
 
 void TImageWidget::mousePressEvent(QMouseEvent *event)

@@ -99,12 +99,10 @@ TObject *CopyForClipboard(const TImageWindow &window, bool whole)
 
 void TImageWindow::doCommandClear()
 {
-    if (selection) {
-        SetSelection(nullptr);
-        TellSelectionGone();
-    } else {
+    if (selection)
+        DropSelection();
+    else
         DeleteSelectedObjects();
-    }
 }
 
 /// Nothing goes to the clipboard.

@@ -77,6 +77,7 @@ public:
     bool CanBeLinked() const override; ///< is not linked with a transform or its source
     void TellSelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
     void TellSelectionGone();   ///< also ends the link
+    void DropSelection() override;
     /// Shows what the masks over its transform let through, as long as both are open.
     void FollowMasksOf(TImageWindow &transform);
 

@@ -60,6 +60,12 @@ void TImageWindow::TellSelectionGone()
     Widget()->update();
 }
 
+void TImageWindow::DropSelection()
+{
+    SetSelection(nullptr);
+    TellSelectionGone();
+}
+
 /// What the masks over a transform let through, to the window of its source.
 void TImageWindow::SendMaskedInverse()
 {

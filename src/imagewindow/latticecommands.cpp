@@ -55,7 +55,7 @@ void FitLattice(TView &view)
 
     *lattice = estimate;
     lattice->SettleOnPeaks(*PeaksInSelection(*list, view.CurrentSelection()), tolerance);
-    view.SetSelection(nullptr);
+    view.DropSelection();
     view.Widget()->update();
     ShowInfoOfObject(lattice);
 }

@@ -73,7 +73,7 @@ void AskForTemplateWithoutMeans(TView &view)
         return FindPattern(pattern, image, match.normalise);
     });
     if (isFound)
-        view.SetSelection(nullptr);
+        view.DropSelection();
 }
 
 // --- the origin

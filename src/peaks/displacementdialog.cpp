@@ -121,7 +121,7 @@ void AnalyzeDisplacements(TView &view)
     const std::vector<TDisplacement> pairs = MatchPeaksToLattice(peaks, lattice, settings.tolerance);
     last = ExtremesOf(pairs);
     const std::vector<TPlaneDisplacement> planes = AverageAlongPlanes(pairs, settings);
-    view.SetSelection(nullptr);
+    view.DropSelection();
     view.Widget()->update();
     if (settings.saveDisplacements)
         SaveDisplacements(DisplacementText(pairs, planes, settings, image->height));

@@ -131,7 +131,7 @@ private:
 /// A length as whole voxels of the coarser axis.
 int InVoxels(float length, float samplingA, float samplingB)
 {
-    const float voxels = length / std::max(samplingA, samplingB);
+    const float voxels = length / std::max(samplingA, samplingB) * (1 + 1e-5f); // 2.6 / 0.2 is less than 13
     return voxels >= 1 ? int(std::min(voxels, 1e6f)) : 0;
 }
 

@@ -87,9 +87,10 @@ void LogFit(const char *what, int accepted, const std::optional<double> &chiSqua
         PrintToLog(QString::asprintf("Fitted %s #%d (chisq=%.4f)", what, accepted + 1, *chiSquare));
 }
 
-/// Whether a fit has kept near its pixel; else the log says what was wrong.
+/// Whether a fit has kept near its pixel; else the log says what was wrong, in lines that
+/// differ a little between the shapes.
 bool IsAccepted(const QPoint &pixel, const std::vector<double> &fit, const std::optional<double> &chiSquare,
-                double reach, float maxChiSquare)
+                double reach, float maxChiSquare, bool isRound)
 {
     const double dx = std::abs(fit[0]), dy = std::abs(fit[1]);
     if (chiSquare && dx < reach && dy < reach && *chiSquare < maxChiSquare)
@@ -98,12 +99,14 @@ bool IsAccepted(const QPoint &pixel, const std::vector<double> &fit, const std::
     if (!chiSquare)
         reason = " - NR_ERROR";
     else if (dx >= reach)
-        reason = QString::asprintf("- Shift in x-position dx = %.4f greater than allowed: %g", dx, reach);
+        reason = QString::asprintf("- Shift in x-position dx = %.4f greater than allowed", dx)
+                 + (isRound ? QString(": %1").arg(reach) : QString());
     else if (dy >= reach)
         reason = QString::asprintf("- Shift in y-position dy = %.4f greater than allowed", dy);
     else
         reason = QString::asprintf("- Chi-square = %.2f too large (%.2f)", *chiSquare, double(maxChiSquare));
-    WriteToLog(QString::asprintf("Peak at (%d,%d) NOT FITTED ", pixel.x(), pixel.y()) + reason + '\n');
+    const QString place = QString::asprintf("Peak at (%d,%d) NOT FITTED ", pixel.x(), pixel.y());
+    WriteToLog((isRound ? "" : " ") + place + reason + '\n');
     return false;
 }
 
@@ -148,7 +151,7 @@ TPeakFits FitGaussianPeaks(const TImage &image, const std::vector<DPoint> &place
         std::vector<double> a{0, 0, DistanceToLevel(samples, order, pixels.LevelAtWidth(*pixel)), base, top - base};
         const auto chiSquare = FitSurface(GaussianPeak, samples, a, options.maxIterations);
         LogFit("Peak", rows.Count(), chiSquare);
-        if (IsAccepted(*pixel, a, chiSquare, 5, options.maxChiSquare))
+        if (IsAccepted(*pixel, a, chiSquare, 5, options.maxChiSquare, true))
             rows.Add(int(i), {double(pixel->x()), double(pixel->y()), pixel->x() + a[0], pixel->y() + a[1],
                               sign * a[4], std::abs(a[2]), sign * a[3], *chiSquare});
     }
@@ -348,7 +351,9 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
         const auto chiSquare =
             FitSurface(image.isComplex ? ComplexEllipticalPeak : EllipticalPeak, samples, a, kIterations);
         LogFit("Peak", rows.Count(), chiSquare);
-        if (!IsAccepted(*pixel, a, chiSquare, kFarthest, kMaxChiSquare) || a[2] == 0)
+        const bool isAccepted = image.isComplex ? IsNear(a, chiSquare, kMaxChiSquare, kFarthest)
+                                                : IsAccepted(*pixel, a, chiSquare, kFarthest, kMaxChiSquare, false);
+        if (!isAccepted || a[2] == 0)
             continue;
         std::vector<double> row = RowAt(*pixel, a);
         for (size_t part = 0; part < parts.size(); ++part) {

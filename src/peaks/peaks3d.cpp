@@ -35,19 +35,15 @@ TRef<TImage> TImage3D::GetPeakMotif(float size)
 
     auto motif = TRef<TImage>::Adopt(new TImage(width, width));
     float *const sum = motif->array.Write();
-    const float *const values = voxels.Read();
-    const int step = isComplex ? 2 : 1;
     int used = 0;
     for (const auto &peak : peakList->Items()) {
         const TWindow window(*peak, half);
         if (!window.Fits(*this, width, nx - 1, ny))
             continue;
         ++used;
-        for (int y = 0; y < width; ++y) {
-            const float *row = values + ((qint64(window.z) * ny + window.top + y) * nx + window.left) * step;
+        for (int y = 0; y < width; ++y)
             for (int x = 0; x < width; ++x)
-                sum[qint64(y) * width + x] += row[x * step];
-        }
+                sum[qint64(y) * width + x] += *std::as_const(voxels).ShownPtr(window.left + x, window.top + y, window.z);
     }
     if (used > 0)
         std::for_each(sum, sum + motif->array.count, [used](float &value) { value /= used; });
@@ -65,8 +61,8 @@ void ThresholdPeaksWithMotif(TImage3D &volume, const TImage &motif, float thresh
     weights -= float(weights.Mean());
     const double norm = weights.Norm();
     const int width = std::min(weights.width, weights.height);
-    const float *const weight = weights.Read(), *const values = volume.voxels.Read();
-    const int step = volume.isComplex ? 2 : 1;
+    const float *const weight = weights.Read();
+    const TArray3D &voxels = volume.voxels;
 
     auto kept = std::make_unique<TListArray<TPeak3D>>();
     for (const auto &peak : volume.peakList->Items()) {
@@ -75,10 +71,9 @@ void ThresholdPeaksWithMotif(TImage3D &volume, const TImage &motif, float thresh
             continue;
         double product = 0, squares = 0;
         for (int y = 0; y < width; ++y) {
-            const float *row = values + ((qint64(window.z) * volume.ny + window.top + y) * volume.nx + window.left) * step;
             const float *weightRow = weight + qint64(y) * weights.width;
             for (int x = 0; x < width; ++x) {
-                const double value = row[x * step];
+                const double value = *voxels.ShownPtr(window.left + x, window.top + y, window.z);
                 product += value * weightRow[x];
                 squares += value * value;
             }

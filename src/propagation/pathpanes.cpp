@@ -318,6 +318,5 @@ void TPropagatePeaksWidget::wheelEvent(QWheelEvent *event)
 void TPropagatePeaksWidget::contextMenuEvent(QContextMenuEvent *event)
 {
     event->accept();
-    if (mPaths)
-        EditGraphStyle(*this, mStyle);
+    EditGraphStyle(*this, mStyle);
 }

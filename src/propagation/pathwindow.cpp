@@ -550,10 +550,11 @@ bool TPropagatePeaksWindow::FindCommonPointOfCircles()
         estimate = IsAltKeyDown() ? EstimateFromIntersections(*mPaths) : EstimateCommonPoint(*mPaths);
         if (!estimate)
             ShowMessage("The circles are too much alike to tell their common point. Please set it by a click");
-        mOptions.estimated = estimate;
     }
-    if (estimate)
+    if (estimate) {
+        mOptions.estimated = estimate;
         FindCommonPoint(*mPaths, *estimate, IsChecked(kLogProgress));
+    }
     return bool(estimate);
 }
 

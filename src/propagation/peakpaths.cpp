@@ -356,8 +356,9 @@ void FindCommonPoint(TPeakPaths &paths, const DPoint &estimate, bool logs)
 
 namespace {
 
+/// The log has a heading for each of the circles, or one for all.
 template<typename TPlanesOf>
-void FitThroughCommonPoint(TPeakPaths &paths, bool logs, const TPlanesOf &planesOf)
+void FitThroughCommonPoint(TPeakPaths &paths, bool logs, bool eachAlone, const TPlanesOf &planesOf)
 {
     if (!paths.commonPoint)
         return;
@@ -373,13 +374,16 @@ void FitThroughCommonPoint(TPeakPaths &paths, bool logs, const TPlanesOf &planes
     });
     if (!logs)
         return;
-    QString text = QString::asprintf("\n\n*** FitToCommonPoint ***\n\nCommon Point : xc = %f , yc = %f \n\n",
-                                     common.x, common.y);
+    const QString point = QString::asprintf("Common Point : xc = %f , yc = %f \n", common.x, common.y);
+    QString text = eachAlone ? QString() : "\n\n*** FitToCommonPoint ***\n\n" + point + '\n';
     for (size_t i = 0; i < paths.peaks.size(); ++i) {
         const TPlaneCircle circle = paths.peaks[i].circle.value_or(TPlaneCircle());
-        text += QString::asprintf("Circle # %d Initial origin and radius:  xo = %f , yo = %f  ;  ro = %f"
-                                  " ; Final:  xo = %f , yo = %f ,  ro = %f  ; Chi-Square = %f\n",
-                                  int(i) + 1, before[i].centre.x, before[i].centre.y, before[i].radius, circle.centre.x,
+        if (eachAlone)
+            text += "\n\n*** FitToCommonPoint ***\n" + point;
+        text += QString::asprintf("Circle # %d Initial origin and radius:  xo = %f , yo = %f  ;  ro = %f", int(i) + 1,
+                                  before[i].centre.x, before[i].centre.y, before[i].radius);
+        text += eachAlone ? "\n" : " ; ";
+        text += QString::asprintf("Final:  xo = %f , yo = %f ,  ro = %f  ; Chi-Square = %f\n", circle.centre.x,
                                   circle.centre.y, circle.radius, sums[i]);
     }
     Log(text);
@@ -389,7 +393,7 @@ void FitThroughCommonPoint(TPeakPaths &paths, bool logs, const TPlanesOf &planes
 
 void FitToCommonPoint(TPeakPaths &paths, bool logs)
 {
-    FitThroughCommonPoint(paths, logs, [](const TPeakPath &path) {
+    FitThroughCommonPoint(paths, logs, false, [](const TPeakPath &path) {
         return std::pair(0, HasCircle(path, 0, path.Planes()) ? path.Planes() : 0);
     });
 }
@@ -493,7 +497,7 @@ void FitStretchesToCommonPoint(TPeakPaths &paths, bool logs)
 {
     const auto hasStretch = [](const TPeakPath &path) { return path.stretchEnd > 0; };
     if (std::any_of(paths.peaks.begin(), paths.peaks.end(), hasStretch))
-        FitThroughCommonPoint(paths, logs, [](const TPeakPath &path) {
+        FitThroughCommonPoint(paths, logs, true, [](const TPeakPath &path) {
             return std::pair(path.stretchBegin, path.stretchEnd);
         });
 }

@@ -380,8 +380,13 @@ void TBackPropagateTomographyWindow::startingPlaneEdited(const QString &text)
 
 void TBackPropagateTomographyWindow::endingPlaneEdited(const QString &text)
 {
-    if (mSteps > 0)
-        SetText(kFocusIncrement, QString::number(std::abs((LeadingNumber(text) - Number(kPropagateStart)) / mSteps)));
+    const double range = std::abs(LeadingNumber(text) - Number(kPropagateStart));
+    if (mSteps >= 1)
+        SetText(kFocusIncrement, QString::number(range / mSteps));
+    else if (IsAboveZero(Number(kFocusIncrement))) // which was larger than the range
+        mSteps = std::round(range / Number(kFocusIncrement));
+    if (!mWave && mSteps >= 1 && range > 0)
+        mPlaneDistance = range / mSteps;
     ShowPlaneLabels();
 }
 

@@ -189,6 +189,10 @@ void TAnalysisWindowTest::peakTypes()
     QCOMPARE(Find<QListWidget>("peakTypes")->count(), 1);
     Click("distanceMatrix");
     QCOMPARE(Recorded().messages.size(), 1);
+    // It has no shape functions yet.
+    QVERIFY(!Find<QAbstractButton>("symmetrize")->isEnabled() && !Find<QSpinBox>("spinBox")->isEnabled());
+    Click("shapeFunction");
+    QVERIFY(Find<QAbstractButton>("symmetrize")->isEnabled());
 }
 
 void TAnalysisWindowTest::regions()
@@ -215,9 +219,7 @@ void TAnalysisWindowTest::regions()
         QCOMPARE(Pane("WaveFunction")->image->width, row.region.Width());
     }
     QVERIFY(!Find<QAbstractButton>("fitAberrations")->isEnabled());
-    pane->SetSelection(nullptr);
-    TMessage changed{nullptr, Code("chsl"), pane};
-    pane->Broadcast(&changed);
+    pane->DropSelection(); // as a fitted lattice does
     QVERIFY(pane->CurrentSelection());
 }
 

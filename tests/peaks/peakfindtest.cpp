@@ -200,6 +200,18 @@ private slots:
         QCOMPARE(FindPeaks3D(*volume, 30, 100, 0)->Count(), 0);
         *volume->voxels.GetVoxelPtr(0, 30, 30) = 100; // which is enough on a face
         QCOMPARE(FindPeaks3D(*volume, 30, 100, 0)->Count(), 1);
+
+        // Lengths of whole voxels are rounded, and mean all of them.
+        voxel = volume->voxels.Write();
+        for (int z = 0; z < 64; ++z)
+            for (int i = 0; i < 64 * 64; ++i) {
+                const double square = std::pow(i % 64 - 20, 2) + std::pow(i / 64 - 30, 2);
+                *voxel++ = float(100 * std::exp(-(square + std::pow(z - 20, 2)) / 4)
+                                 + 90 * std::exp(-(square + std::pow(z - 33, 2)) / 4));
+            }
+        volume->SetSampling(0.2f, 0.2f, 0.2f);
+        QCOMPARE(FindPeaks3D(*volume, 30, 100, 2.4f)->Count(), 2);
+        QCOMPARE(FindPeaks3D(*volume, 30, 100, 2.6f)->Count(), 1);
     }
 };
 

@@ -16,6 +16,7 @@ private slots:
     void planesOfWave();
     void depthOfColumn();
     void planeFields();
+    void planesInRange();
     void nonsenseIsRefused();
     void cleanedPhase();
     void peaks();
@@ -217,6 +218,16 @@ void TTomographyTest::planeFields()
         QCOMPARE(opened.Volume().nz, 4);
         QCOMPARE(opened.Text("focusIncrement"), QString("3.33"));
     }
+}
+
+/// They can be counted again after an increment that was larger than the range.
+void TTomographyTest::planesInRange()
+{
+    const TOpened opened(WaveOfColumn(16));
+    opened.Type("focusIncrement", "50");
+    opened.Type("propagateEnd", "100");
+    opened.Button("propagatePhase")->click();
+    QCOMPARE(opened.Volume().nz, 3);
 }
 
 /// The volume that is there stays.

@@ -35,6 +35,8 @@ image hidden(20, 20)
 createovalannotation(hidden, 1, 1, 5, 5)
 print(countannotations(hidden))
 try { createlineannotation(a, 1, 2) } catch { print("Four numbers are needed") }
+fillrect(a, 1, 2, 3, 4)
+try { framerect(a, 1, 2) } catch { print("Also where nothing is drawn") }
 
 image u(100, 50), v(100, 50)
 u = 1

@@ -318,7 +318,7 @@ void GetAnnotationRect(TScriptArguments &arguments)
         arguments.SetOutput(i + 2, float(sides[i]));
 }
 
-// --- circles without a number, and vectors
+// --- circles without a number
 
 void DrawCircle(TScriptArguments &arguments, const char *function, bool isFilled)
 {
@@ -348,6 +348,31 @@ void FrameCircle(TScriptArguments &arguments)
 {
     DrawCircle(arguments, "FrameCircle", false);
 }
+
+// --- what old scripts call without an effect
+
+constexpr char kFillRect[] = "FillRect", kFrameRect[] = "FrameRect";
+
+template<const char *function>
+void CheckRect(TScriptArguments &arguments)
+{
+    arguments.Expect(4, 8,
+                     qPrintable(QString("Wrong number of arguments to %1(Image img,number top, number left, number "
+                                        "bottom,number right, number red=1.0, number green=0, number blue=0)")
+                                    .arg(function)));
+    arguments.ImageInPlace(0, qPrintable(QString("Argument %s to %1 is not an image").arg(function)));
+    for (int i = 1; i < arguments.Count(); ++i)
+        arguments.Number(i);
+}
+
+void CheckBackground(TScriptArguments &arguments)
+{
+    arguments.Expect(3, "Wrong number of arguments to SetAnnotationBackground(image,number,number)");
+    Find(arguments, "SetAnnotationBackground", TWrongType::kEnds);
+    arguments.Number(2);
+}
+
+// --- vectors
 
 void VectorMap(TScriptArguments &arguments)
 {
@@ -446,6 +471,17 @@ const TScriptBuiltin kBuiltins[] = {
      "void FrameCircle(image source, number x, number y, number radius [, number red = 1, number green = 0, number "
      "blue = 0])\n"
      "\tDraws a circle over an image"},
+    {"fillrect", 8, CheckRect<kFillRect>,
+     "void FillRect(image source, number top, number left, number bottom, number right [, number red, "
+     "number green, number blue])\n"
+     "\tAccepted for old scripts, without an effect"},
+    {"framerect", 8, CheckRect<kFrameRect>,
+     "void FrameRect(image source, number top, number left, number bottom, number right [, number red, "
+     "number green, number blue])\n"
+     "\tAccepted for old scripts, without an effect"},
+    {"setannotationbackground", 3, CheckBackground,
+     "void SetAnnotationBackground(image source, number id, number value)\n"
+     "\tAccepted for old scripts, without an effect"},
     {"createvectormap", 8, VectorMap,
      "void CreateVectorMap(image x, image y [, number stepX = 16 [, number stepY = stepX [, number magnification = "
      "10 [, number red = 0, number green = 0, number blue = 0]]]])\n"

@@ -47,14 +47,6 @@ const TScriptBuiltin kBuiltins[] = {
      "void Delay(number sixtiethOfSeconds)\n\tAccepted for old scripts, without an effect"},
     {"displaycrystalfile", 1, DoNothing,
      "void DisplayCrystalFile(string fileName)\n\tAccepted for old scripts, without an effect"},
-    {"fillrect", kAnyArguments, DoNothing,
-     "void FillRect(image source, number top, number left, number bottom, number right [, number red, "
-     "number green, number blue])\n"
-     "\tAccepted for old scripts, without an effect"},
-    {"framerect", kAnyArguments, DoNothing,
-     "void FrameRect(image source, number top, number left, number bottom, number right [, number red, "
-     "number green, number blue])\n"
-     "\tAccepted for old scripts, without an effect"},
     {"getkey", 0, GiveZero,
      "number GetKey()\n"
      "\tAccepted for old scripts; gives 0"},
@@ -69,9 +61,6 @@ const TScriptBuiltin kBuiltins[] = {
      "void PrintImage(image source)\n\tAccepted for old scripts, without an effect"},
     {"propagatewave", kAnyArguments, DoNothing,
      "void PropagateWave()\n\tAccepted for old scripts, without an effect"},
-    {"setannotationbackground", kAnyArguments, DoNothing,
-     "void SetAnnotationBackground(image source, number id, number value)\n"
-     "\tAccepted for old scripts, without an effect"},
     {"setannotationface", 1, DoNothing,
      "void SetAnnotationFace(number value)\n\tAccepted for old scripts, without an effect"},
     {"setannotationfont", 1, DoNothing,
