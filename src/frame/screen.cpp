@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -40,6 +41,15 @@ void MoveIntoRoom(QWidget *window)
                         - QPoint(frame.width(), frame.height());
     window->move(std::max(std::min(window->x(), last.x()), room.left()),
                  std::max(std::min(window->y(), last.y()), room.top()));
+}
+
+void SetWindowPosition(QWidget *window, const QPoint &position)
+{
+    window->move(position);
+    // The toolkit doesn't know the frame of a window that has only just been shown. The
+    // window manager does.
+    if (QWindow *const handle = window->windowHandle())
+        handle->setFramePosition(position);
 }
 
 bool PlaceBeside(QWidget *window, const QWidget &source)

@@ -22,10 +22,11 @@ namespace {
 
 constexpr int kLargestTag = 499;
 
-/// Where the next window opens. Each axis starts again at a place of its own.
+/// Where the next window opens, beside the tool windows. Each axis starts again at a place
+/// of its own.
 QPoint NextCascadePosition()
 {
-    const QPoint position = CascadePosition;
+    const QPoint position(std::max(CascadePosition.x(), RoomForWindows().left()), CascadePosition.y());
     CascadePosition += QPoint(20, 20);
     if (CascadePosition.x() > 960)
         CascadePosition.setX(180);

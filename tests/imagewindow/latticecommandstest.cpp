@@ -134,6 +134,7 @@ private slots:
         const TImage *const result = Result(window, "doAnalyzePeakDisplacements");
         QVERIFY(result);
         QCOMPARE(result->name, QString("Displacement Vectors for Crystal"));
+        QVERIFY(!result->IsModified()); // a file would hold the picture alone
 
         const auto *const arrows =
             dynamic_cast<TLineArray *>(result->widget->DisplayObjects()->FindOfType(TLineArray().GetType(), 0));

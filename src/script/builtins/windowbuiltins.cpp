@@ -145,7 +145,7 @@ void MoveWindow(TScriptArguments &arguments)
     arguments.Expect(3, "Wrong number of arguments to 'setwindowposition(image,number,number)'");
     const TImage &image = arguments.Image(0, "Argument %s to SetWindowPosition is not an image");
     if (TWindow *const window = WindowOf(image))
-        window->move(arguments.Rounded(1), arguments.Rounded(2));
+        SetWindowPosition(window, {arguments.Rounded(1), arguments.Rounded(2)});
 }
 
 void GetWindowSize(TScriptArguments &arguments)
