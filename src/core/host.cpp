@@ -112,7 +112,7 @@ TSaveAnswer Host::SaveQuestion(const QString &text, QWidget *)
     return TSaveAnswer::kDiscard;
 }
 
-bool Host::Number(const QString &, const QString &prompt, float &value, QWidget *)
+bool Host::Number(const QString &, const QString &prompt, double &value, QWidget *)
 {
     std::fprintf(stderr, "%s %g\n", qPrintable(prompt), value);
     return true;
@@ -373,17 +373,21 @@ TSaveAnswer AskToSave(const QString &text, QWidget *parent)
     return InstalledHost->SaveQuestion(text, parent);
 }
 
-bool GetNumber(const QString &prompt, float &value)
+bool GetNumber(const QString &prompt, double &value)
 {
-    return GetNumberWithTitle({}, prompt, value);
+    double answer = value;
+    if (!InstalledHost->Number({}, prompt, answer, nullptr))
+        return false;
+    value = answer;
+    return true;
 }
 
 bool GetNumberWithTitle(const QString &heading, const QString &prompt, float &value, QWidget *parent)
 {
-    float answer = value;
+    double answer = double(value);
     if (!InstalledHost->Number(heading, prompt, answer, parent))
         return false;
-    value = answer;
+    value = float(answer);
     return true;
 }
 

@@ -63,7 +63,7 @@ bool AskContinueOrStop(const QString &text);
 /// Before changes would be lost.
 enum class TSaveAnswer { kSave, kDiscard, kCancel };
 TSaveAnswer AskToSave(const QString &text, QWidget *parent = nullptr);
-bool GetNumber(const QString &prompt, float &value); ///< false leaves the value
+bool GetNumber(const QString &prompt, double &value); ///< false leaves the value
 bool GetNumberWithTitle(const QString &heading, const QString &prompt, float &value,
                         QWidget *parent = nullptr);
 int GetInteger(const QString &prompt, int value, QWidget *parent = nullptr); ///< the default when cancelled
@@ -111,7 +111,7 @@ public:
     virtual bool Question(const QString &text, const QString &accept, const QString &reject,
                           TDefaultButton preset);
     virtual TSaveAnswer SaveQuestion(const QString &text, QWidget *parent);
-    virtual bool Number(const QString &heading, const QString &prompt, float &value, QWidget *parent);
+    virtual bool Number(const QString &heading, const QString &prompt, double &value, QWidget *parent);
     virtual bool Integer(const QString &prompt, int &value, QWidget *parent);
     virtual bool OpenPath(QString &path);
     virtual QString OpenFile(const QString &title, const QString &folder, const QString &filter);

@@ -95,12 +95,16 @@ QString TGetNumberDialog::Value() const
 
 // A text that is no number counts as 0.
 
-bool TWindowHost::Number(const QString &heading, const QString &prompt, float &value, QWidget *parent)
+/// Whole numbers are shown with all their digits. One that nobody edits keeps those that aren't.
+bool TWindowHost::Number(const QString &heading, const QString &prompt, double &value, QWidget *parent)
 {
-    TGetNumberDialog dialog(heading, prompt, QString::number(value, 'g', 6), parent);
+    const bool isWhole = std::fabs(value) < 1e15 && value == std::trunc(value);
+    const QString shown = isWhole ? QString::number(qint64(value)) : QString::number(value, 'g', 6);
+    TGetNumberDialog dialog(heading, prompt, shown, parent);
     if (!RunDialog(dialog))
         return false;
-    value = dialog.Value().toFloat();
+    if (dialog.Value() != shown)
+        value = dialog.Value().toDouble();
     return true;
 }
 

@@ -85,16 +85,16 @@ private slots:
 
     void numbers()
     {
-        float value = 0.5f;
+        double value = 1234.5678;
         Click(QDialogButtonBox::Ok);
         QVERIFY(GetNumber("Width", value));
-        QCOMPARE(value, 0.5f);
+        QCOMPARE(value, 1234.5678); // more digits than are shown
         Click(QDialogButtonBox::Cancel, "7");
         QVERIFY(!GetNumber("Width", value));
-        QCOMPARE(value, 0.5f);
+        QCOMPARE(value, 1234.5678);
         Click(QDialogButtonBox::Ok, " 1.25e2 ");
         QVERIFY(GetNumber("Width", value));
-        QCOMPARE(value, 125.0f);
+        QCOMPARE(value, 125.0);
 
         Click(QDialogButtonBox::Cancel, "7");
         QCOMPARE(GetInteger("Count", 2), 2);

@@ -65,11 +65,11 @@ void TBuiltinsTest::questions()
     QCOMPARE(host.questions, (QStringList{"a", "b", "c"}));
 
     init();
-    host.numbers = {7.5};
+    host.numbers = {7.5, 20261201};
     QCOMPARE(Run(R"(number x = 3
                     print(getnumber("x", 5, x) + ", " + x)
                     print(getnumber("x", x) + ", " + x))"),
-             QString("1, 7.5000 1, 7.5000"));
+             QString("1, 7.5000 1, 20261201"));
 
     init();
     Run(R"(okdialog("text"); errordialog(70000); twobuttondialog("c", "d"))");

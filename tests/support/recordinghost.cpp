@@ -47,11 +47,11 @@ TSaveAnswer TRecordingHost::SaveQuestion(const QString &text, QWidget *)
     return saveAnswers.isEmpty() ? TSaveAnswer::kDiscard : saveAnswers.takeFirst();
 }
 
-bool TRecordingHost::Number(const QString &, const QString &prompt, float &value, QWidget *)
+bool TRecordingHost::Number(const QString &, const QString &prompt, double &value, QWidget *)
 {
     questions << prompt;
     if (!numbers.isEmpty())
-        value = float(numbers.takeFirst());
+        value = numbers.takeFirst();
     return true;
 }
 

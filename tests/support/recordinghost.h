@@ -17,7 +17,7 @@ public:
     bool Question(const QString &text, const QString &accept, const QString &reject,
                   TDefaultButton preset) override;
     TSaveAnswer SaveQuestion(const QString &text, QWidget *parent) override;
-    bool Number(const QString &heading, const QString &prompt, float &value, QWidget *parent) override;
+    bool Number(const QString &heading, const QString &prompt, double &value, QWidget *parent) override;
     bool Integer(const QString &prompt, int &value, QWidget *parent) override;
     bool OpenPath(QString &path) override;
     QString OpenFile(const QString &title, const QString &folder, const QString &filter) override;

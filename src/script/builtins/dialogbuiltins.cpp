@@ -45,10 +45,12 @@ void AskForNumber(TScriptArguments &arguments)
 {
     arguments.Expect(2, 3, "Wrong number of arguments to GetNumber");
     TScriptVariable &result = arguments.Output(arguments.Count() - 1);
-    float value = arguments.Number(1);
+    double value = ExactNumber(arguments[1]);
     const bool isAccepted = GetNumber(arguments.Text(0), value);
-    if (isAccepted)
-        result = value;
+    if (isAccepted) {
+        result = 0;
+        result.SetNumber(value, value == std::trunc(value));
+    }
     ScriptResult = isAccepted;
 }
 
