@@ -9,6 +9,7 @@
 #include "core/programstate.h"
 #include "documents/reconstructionsetup.h"
 #include "frame/activatingpress.h"
+#include "frame/commands.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
 #include "frame/resources.h"
@@ -23,6 +24,7 @@
 
 #include <algorithm>
 #include <clocale>
+#include <new>
 #include <utility>
 
 namespace {
@@ -59,6 +61,20 @@ TTavroApplication::~TTavroApplication()
     CloseWindows();
     if (mHost)
         InstallHost(nullptr);
+}
+
+bool TTavroApplication::notify(QObject *receiver, QEvent *event)
+{
+    if (event->type() == QEvent::Paint) {
+        try {
+            return QApplication::notify(receiver, event);
+        } catch (const std::bad_alloc &) {
+            return true;
+        }
+    }
+    bool handled = true;
+    RunForUser([&] { handled = QApplication::notify(receiver, event); });
+    return handled;
 }
 
 void TTavroApplication::Start()

@@ -21,6 +21,10 @@ public:
     TTavroApplication(int &argc, char **argv);
     ~TTavroApplication() override;
 
+    /// Memory that runs out ends what an event has begun, and not the program. A window that
+    /// paints leaves out what is missing; other events tell the user.
+    bool notify(QObject *receiver, QEvent *event) override;
+
     /// Opens the tool windows and the log.
     void Start();
     /// Deletes every window; nothing is asked.

@@ -1,6 +1,9 @@
 #include "core/messages.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
+#include <utility>
 
 TCommander::~TCommander()
 {
@@ -30,21 +33,21 @@ void TCommander::Deliver(TDelivery delivery)
     // A listener may unregister or die, and the commander may die too, while
     // the others still wait for their turn.
     const std::vector<TListener *> listeners = mListeners;
-    bool gone = false;
-    bool *const outer = mGone;
-    mGone = &gone;
-    bool anyHandled = false;
+    bool gone = false, anyHandled = false;
+    bool *const outer = std::exchange(mGone, &gone);
+    const auto restore = qScopeGuard([&] { // also when a listener throws
+        if (!gone)
+            mGone = outer;
+        else if (outer)
+            *outer = true;
+    });
     for (auto next = listeners.rbegin(); next != listeners.rend(); ++next) {
         if (std::find(mListeners.begin(), mListeners.end(), *next) == mListeners.end())
             continue;
         anyHandled |= delivery(*next);
-        if (gone) {
-            if (outer)
-                *outer = true;
+        if (gone)
             return;
-        }
     }
-    mGone = outer;
     handled = anyHandled;
 }
 

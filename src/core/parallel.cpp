@@ -10,6 +10,7 @@
 #include <exception>
 #include <memory>
 #include <mutex>
+#include <new>
 
 namespace {
 
@@ -48,6 +49,27 @@ struct TWork {
     }
 };
 
+/// All its threads are made at once and stay. One that can't be made later, for want of memory,
+/// would end the program, or count as busy for ever and keep it from quitting.
+QThreadPool *Pool()
+{
+    static QThreadPool *const pool = [] {
+        QThreadPool *const threads = QThreadPool::globalInstance();
+        threads->setExpiryTimeout(-1);
+        const int helpers = threads->maxThreadCount();
+        const auto arrived = std::make_shared<QSemaphore>(), all = std::make_shared<QSemaphore>();
+        for (int i = 0; i < helpers; ++i)
+            threads->start([=] {
+                arrived->release();
+                all->acquire(); // so that each needs a thread of its own
+            });
+        arrived->tryAcquire(helpers, 1000);
+        all->release(helpers);
+        return threads;
+    }();
+    return pool;
+}
+
 } // namespace
 
 bool IsParallelWorker()
@@ -65,7 +87,7 @@ void ParallelRanges(qint64 count, qint64 least,
         body(0, count);
         return;
     }
-    QThreadPool *const pool = QThreadPool::globalInstance();
+    QThreadPool *const pool = Pool();
     const int threads = int(std::min<qint64>(pool->maxThreadCount(), most));
     // A few pieces for each thread even out their speeds.
     const qint64 pieces = std::min<qint64>(most, 4 * threads);
@@ -74,8 +96,12 @@ void ParallelRanges(qint64 count, qint64 least,
     work->count = count;
     work->piece = (count + pieces - 1) / pieces;
     work->unfinished = count;
-    for (int i = 1; i < threads; ++i)
-        pool->start([work] { work->Run(); });
+    try {
+        for (int i = 1; i < threads; ++i)
+            pool->start([work] { work->Run(); });
+    } catch (const std::bad_alloc &) {
+        // Those that have started work already, and this thread does the rest.
+    }
     work->Run();
     work->done.acquire();
     ShowPendingMessages();

@@ -250,7 +250,7 @@ public:
     TStatistics ComputeModulusStatistics(); ///< gives those of the finite values
     void RefreshDisplayBuffer(); ///< shown values and ranges
     void BuildGreyMap();
-    void MakeDisplayImage(bool refresh);
+    void MakeDisplayImage(bool refresh); ///< none when the memory for it is missing
     void SetDisplayRange(float newContrast, float newBrightness, float minimum, float maximum);
     void SetLimits(float minimum, float maximum); ///< and fixes them
     void FreeLimits(); ///< those of any kind: other values are shown from now on
@@ -429,6 +429,7 @@ private:
     void ShearShownValues();
     double GreyLevel(double position, double top) const;
     bool EnsurePicture();
+    bool MakePicture(bool refresh);
     void FillPicture();
     void ColourPicture();
 

@@ -245,12 +245,7 @@ void TImage::RefreshDisplayBuffer()
 
     TRanges ranges;
     if (isComplex || !InRealSpace() || IsLogarithmic()) {
-        try {
-            displayArray = ConvertForDisplay();
-        } catch (const std::bad_alloc &) {
-            ShowMessage("Memory Allocation Error");
-            return;
-        }
+        displayArray = ConvertForDisplay();
         if (ShowsPartOfTransform()) {
             ranges = PartRanges(displayArray);
         } else if (!InRealSpace() || IsLogarithmic()) {
@@ -356,11 +351,18 @@ void TImage::BuildGreyMap()
 
 void TImage::MakeDisplayImage(bool refresh)
 {
+    if (!MakePicture(refresh))
+        ShowNotice("Memory Allocation Error");
+}
+
+/// False when the memory is missing. Then there is no picture, rather than half of one.
+bool TImage::MakePicture(bool refresh)
+try {
     if (refresh || (!displayArray.count && (isComplex || !InRealSpace() || IsLogarithmic())))
         RefreshDisplayBuffer();
     if (ShownValues().isComplex || !array.count) {
         displayImage = QImage();
-        return;
+        return true;
     }
     if (!Skew().IsNone() && !mSheared)
         ShearShownValues();
@@ -372,6 +374,12 @@ void TImage::MakeDisplayImage(bool refresh)
     mInverted = false;
     FillPicture();
     ColourPicture();
+    return true;
+} catch (const std::bad_alloc &) {
+    displayImage = QImage();
+    displayArray = TArray();
+    mSheared = mPictureCurrent = false;
+    return false;
 }
 
 /// Puts the shown values where the skewed axes have them.
@@ -427,7 +435,9 @@ void TImage::FillPicture()
 {
     const TArray &values = ShownValues();
     const float *const source = values.Read();
-    uchar *const picture = displayImage.bits();
+    uchar *const picture = displayImage.bits(); // its own, which may need memory
+    if (!picture)
+        throw std::bad_alloc();
     const qint64 bytesPerLine = displayImage.bytesPerLine();
     float minimum = displayMin, range = displayMax - displayMin;
     if (range == 0) {
@@ -466,10 +476,11 @@ void TImage::SetDisplayRange(float newContrast, float newBrightness, float minim
     BuildGreyMap();
     if (displayImage.isNull())
         return;
-    if (displayImage.size() != QSize(ShownValues().width, ShownValues().height))
+    if (!mPictureCurrent || displayImage.size() != QSize(ShownValues().width, ShownValues().height)) {
+        const bool inverted = mInverted;
         MakeDisplayImage(false);
-    else if (!mPictureCurrent)
-        FillPicture();
+        mInverted = inverted;
+    }
     ColourPicture();
     UpdateWidget();
 }

@@ -74,11 +74,11 @@ constexpr double kLargestSide = 1 << 28;
 
 } // namespace
 
-/// The picture, made when there is none yet.
+/// The picture, made when there is none yet. Who paints can't tell the user that it is missing.
 bool TImage::EnsurePicture()
 {
     if (displayImage.isNull())
-        MakeDisplayImage(true);
+        MakePicture(true);
     shown = true;
     return !displayImage.isNull();
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <vector>
 
 namespace {
@@ -47,7 +48,7 @@ std::vector<TWindow> FindWindows(double start, double length, double place, doub
 } // namespace
 
 QImage ReducedPicture(const QImage &picture, const QRectF &part, const QRectF &place, const QRect &seen)
-{
+try {
     const std::vector<TWindow> columns = FindWindows(part.left(), part.width(), place.left(), place.width(),
                                                      seen.left(), seen.width(), picture.width());
     const std::vector<TWindow> rows = FindWindows(part.top(), part.height(), place.top(), place.height(),
@@ -56,6 +57,8 @@ QImage ReducedPicture(const QImage &picture, const QRectF &part, const QRectF &p
     const int width = columns.back().first + int(columns.back().weights.size()) - left;
     const QVector<QRgb> colours = picture.colorTable();
     QImage reduced(seen.size(), QImage::Format_RGB32);
+    if (reduced.isNull())
+        return {};
     uchar *const target = reduced.bits();
     const qint64 bytesPerLine = reduced.bytesPerLine();
     ParallelRanges(seen.height(), 8, [&](qint64 begin, qint64 end) {
@@ -80,4 +83,6 @@ QImage ReducedPicture(const QImage &picture, const QRectF &part, const QRectF &p
         }
     });
     return reduced;
+} catch (const std::bad_alloc &) {
+    return {};
 }

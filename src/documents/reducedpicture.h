@@ -8,5 +8,6 @@
 /// there.
 ///
 /// Of the picture, which has a colour table, `part` lies at `place`, of which the pixels of
-/// `seen` are wanted. Where it is enlarged in one direction, its pixels stay sharp.
+/// `seen` are wanted. Where it is enlarged in one direction, its pixels stay sharp. None when
+/// the memory for it is missing.
 QImage ReducedPicture(const QImage &picture, const QRectF &part, const QRectF &place, const QRect &seen);

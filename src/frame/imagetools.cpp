@@ -446,7 +446,10 @@ void TImageTools::SendTransform() const
                                                       : new TImage(image));
     if (part->width < 1 || part->height < 1)
         return;
+    const TMessageCollector failures;
     part->FFT();
+    if (!failures.IsEmpty()) // it is no transform
+        return;
     TMessage transform{nullptr, Code("Lfft"), part.Get()};
     mView.Broadcast(&transform);
 }

@@ -54,6 +54,12 @@ int LabelStride(double distance, int width)
     return 10;
 }
 
+/// What is drawn without a painter of its own takes this one, as long as it is in use.
+struct TGraphPainting {
+    explicit TGraphPainting(QPainter *painter) { SetGraphPainter(painter); }
+    ~TGraphPainting() { SetGraphPainter(nullptr); }
+};
+
 } // namespace
 
 int TPlot::Column(double x) const
@@ -384,9 +390,8 @@ void TPlot::DrawMarkers(QPainter *painter, const float *x, const float *y, int c
 
 void TPlot::DrawCircle(QPainter *painter, float x, float y, float radius, const TGraphStyle &style)
 {
-    SetGraphPainter(painter);
+    const TGraphPainting painting(painter);
     DrawPlotMarker(x, y, radius, style);
-    SetGraphPainter(nullptr);
 }
 
 // --- over the curves
@@ -396,9 +401,10 @@ void TPlot::DrawForeground(QPainter *painter)
     DrawNumbers(painter);
     painter->save();
     painter->setClipRect(mView.GetViewRect());
-    SetGraphPainter(painter);
-    mView.DrawDisplayObjects(painter);
-    SetGraphPainter(nullptr);
+    {
+        const TGraphPainting painting(painter);
+        mView.DrawDisplayObjects(painter);
+    }
     DrawCursor(painter);
     if (mView.selection)
         mView.selection->Draw(painter);

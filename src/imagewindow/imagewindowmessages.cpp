@@ -1,6 +1,7 @@
 #include "imagewindow/imagewindow.h"
 
 #include "core/lists.h"
+#include "core/report.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
 #include "imagewindow/linkedsource.h"
@@ -75,8 +76,11 @@ void TImageWindow::SendMaskedInverse()
     const std::unique_ptr<TArray> weights = UnionOfMaskWeights(*this, *inverse);
     if (!weights)
         return BroadcastMessage(Code("Lown"));
+    const TMessageCollector failures; // after which the values are others
     inverse->array *= *weights;
     inverse->IFFT(!inverse->returnsToReal);
+    if (!failures.IsEmpty())
+        return;
     TMessage filtered{nullptr, Code("Lfft"), inverse.Get()};
     Broadcast(&filtered);
 }

@@ -74,6 +74,19 @@ private slots:
 
     void numbersHaveDecimalPoints() { QCOMPARE(QByteArray::number(1.5), QByteArray("1.5")); }
 
+    /// The program lives on, and only who paints can't tell.
+    void eventsSurviveWithoutMemory()
+    {
+        struct TGreedy : QWidget {
+            bool event(QEvent *) override { throw std::bad_alloc(); }
+        } widget;
+        QEvent paint(QEvent::Paint), press(QEvent::MouseButtonPress);
+        QCoreApplication::sendEvent(&widget, &paint);
+        QVERIFY(Recorded().messages.isEmpty());
+        QCoreApplication::sendEvent(&widget, &press);
+        QCOMPARE(Recorded().messages, QStringList("Out of Memory"));
+    }
+
     void exitAsksOnce()
     {
         QVERIFY(ExitEndsTheProgram());

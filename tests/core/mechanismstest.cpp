@@ -3,6 +3,7 @@
 #include "core/job.h"
 #include "core/parallel.h"
 #include "core/safewriter.h"
+#include "support/littlememory.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -12,6 +13,7 @@
 #include <QThread>
 #include <QTimer>
 
+#include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <numeric>
@@ -35,6 +37,25 @@ private slots:
         }
         QVERIFY_EXCEPTION_THROWN(ParallelItems(64, [](int i) { if (i == 40) throw std::bad_alloc(); }),
                                  std::bad_alloc);
+
+        // Where helpers can't be called for want of memory, those that came do the work.
+        for (int requests = 0; requests < 20; ++requests) {
+            std::vector<std::atomic<int>> visits(200);
+            const std::function<void(int)> visit = [&](int i) {
+                QThread::usleep(50);
+                ++visits[i];
+            };
+            bool isRefused = false;
+            try {
+                const TLittleMemory memory(requests);
+                ParallelItems(200, visit);
+            } catch (const std::bad_alloc &) {
+                isRefused = true;
+            }
+            const int expected = isRefused ? 0 : 1;
+            QVERIFY(std::all_of(visits.begin(), visits.end(), [=](const auto &count) { return count == expected; }));
+            QVERIFY(!isRefused || requests < 4);
+        }
     }
 
     void parallelWorkReachesTheUserAfterwards()

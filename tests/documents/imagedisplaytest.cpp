@@ -1,5 +1,6 @@
 #include "documents/image.h"
 #include "documents/imagestack.h"
+#include "support/littlememory.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 #include "support/testview.h"
@@ -58,6 +59,7 @@ private slots:
     void palettes();
     void palettesOfStacks();
     void writesCopyNothing();
+    void littleMemory();
     void resizedImages();
     void fitting_data();
     void fitting();
@@ -382,6 +384,33 @@ void TImageDisplayTest::palettesOfStacks()
     stack->GetImage(1)->SetRainbowPalette();
     for (int i = 0; i < 3; ++i)
         QCOMPARE(stack->GetImage(i)->paletteKind, int(kRainbowPalette));
+}
+
+/// An image without the memory for its picture has none, and gets it later.
+void TImageDisplayTest::littleMemory()
+{
+    const TRef<TImage> ramp = Ramp(), wave = Ramp();
+    wave->MakeComplex();
+    for (const TRef<TImage> &image : {ramp, wave}) {
+        image->MakeDisplayImage(true);
+        const QImage whole = image->displayImage;
+        bool isMissing = true;
+        for (int requests = 0; isMissing; ++requests) {
+            QVERIFY(requests < 100);
+            Recorded().Clear();
+            image->DropPicture();
+            {
+                const TLittleMemory memory(requests);
+                image->MakeDisplayImage(true);
+            }
+            isMissing = image->displayImage.isNull();
+            QCOMPARE(Recorded().messages, isMissing ? QStringList("Memory Allocation Error") : QStringList());
+            QImage screen(256, 256, QImage::Format_RGB32);
+            QPainter painter(&screen);
+            image->DrawImageAt(&painter, screen.rect(), true);
+            QCOMPARE(image->displayImage, whole);
+        }
+    }
 }
 
 void TImageDisplayTest::writesCopyNothing()

@@ -4,6 +4,7 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "frame/toolcursor.h"
+#include "support/littlememory.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -220,6 +221,34 @@ private slots:
         first.Broadcast(&end);
         Drag(&first, {100, 100}, {90, 100});
         QCOMPARE(second.imageRect, QRect(20, -20, 200, 200));
+    }
+
+    /// Where the memory for a transform is missing, the linked window keeps the last one.
+    void onlyTransformsReachLinkedWindows()
+    {
+        struct TLinked : TListener {
+            explicit TLinked(TCommander *commander) : TListener(commander) { ListenTo(Code("Lfft")); }
+            bool RespondToMessage(TMessage *message) override
+            {
+                const auto *const sent = static_cast<TImage *>(message->data);
+                sent->isComplex ? ++transforms : ++others;
+                return true;
+            }
+            int transforms = 0, others = 0;
+        };
+        TImageWidget view(nullptr);
+        view.SetImage(Ramp(64, 64).Get());
+        const TImageTools tools(view);
+        TLinked linked(&view);
+        for (int requests = 0; !linked.transforms; ++requests) {
+            QVERIFY(requests < 200);
+            try {
+                const TLittleMemory memory(requests);
+                tools.SendTransform();
+            } catch (const std::bad_alloc &) {
+            }
+        }
+        QCOMPARE(linked.others, 0);
     }
 
     void selects()
