@@ -10,11 +10,10 @@
 #include <limits>
 #include <new>
 
-void ReportAllocFailure(bool allocated, qint64 floatCount)
+void ReportAllocFailure(bool allocated, double floatCount)
 {
     if (!allocated)
-        ShowMessage(QString::asprintf("Memory Failure: Failed to allocate %lld bytes",
-                                      floatCount * qint64(sizeof(float))));
+        ShowMessage(QString::asprintf("Memory Failure: Failed to allocate %.0f bytes", floatCount * sizeof(float)));
 }
 
 bool AllocateFloats(TPixelBlock &block, qint64 floats)
@@ -23,7 +22,7 @@ bool AllocateFloats(TPixelBlock &block, qint64 floats)
         block = TPixelBlock(floats);
         return true;
     } catch (const std::bad_alloc &) {
-        ReportAllocFailure(false, floats);
+        ReportAllocFailure(false, double(floats));
         return false;
     }
 }
@@ -126,7 +125,7 @@ bool TArray::AssignValues(const TArray &source)
         try {
             data = source.data;
         } catch (const std::bad_alloc &) {
-            ReportAllocFailure(false, source.FloatCount());
+            ReportAllocFailure(false, double(source.FloatCount()));
             return false;
         }
         isComplex = source.isComplex;

@@ -215,4 +215,4 @@ private:
 };
 
 /// "Memory Failure: Failed to allocate %d bytes" unless allocated.
-void ReportAllocFailure(bool allocated, qint64 floatCount);
+void ReportAllocFailure(bool allocated, double floatCount); ///< which may be too large for an int

@@ -99,7 +99,7 @@ bool TArray3D::AssignValues(const TArray3D &source)
     try {
         data = source.data;
     } catch (const std::bad_alloc &) {
-        ReportAllocFailure(false, source.FloatCount());
+        ReportAllocFailure(false, double(source.FloatCount()));
         return false;
     }
     isComplex = source.isComplex;

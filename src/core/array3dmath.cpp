@@ -195,7 +195,7 @@ void TArray3D::Repeat(int rx, int ry, int rz)
             throw std::bad_alloc();
         tiles = Unfilled(nx * rx, ny * ry, nz * rz, isComplex ? TArray::kComplex : TArray::kReal);
     } catch (const std::bad_alloc &) {
-        ReportAllocFailure(false, qint64(std::min(double(FloatCount()) * rx * ry * rz, 1e18)));
+        ReportAllocFailure(false, double(FloatCount()) * rx * ry * rz);
         return;
     }
     const qint64 rowFloats = FloatIndex(nx, 0, 0), rows = qint64(tiles.ny) * tiles.nz;

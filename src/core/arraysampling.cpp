@@ -124,13 +124,13 @@ void TArray::Tile(int nx, int ny)
     if (nx < 1 || ny < 1 || (nx == 1 && ny == 1))
         return;
     const qint64 newWidth = qint64(width) * nx, newHeight = qint64(height) * ny;
-    const qint64 rowFloats = FloatIndex(width, 0), newFloats = FloatCount() * nx * ny;
     TPixelBlock tiles;
     if (newWidth > std::numeric_limits<int>::max() || newHeight > std::numeric_limits<int>::max()
         || newWidth * newHeight > std::numeric_limits<int>::max()) {
-        ReportAllocFailure(false, newFloats);
+        ReportAllocFailure(false, double(FloatCount()) * nx * ny);
         return;
     }
+    const qint64 rowFloats = FloatIndex(width, 0), newFloats = FloatCount() * nx * ny;
     if (!AllocateFloats(tiles, newFloats))
         return;
     const float *const source = Read();

@@ -85,6 +85,8 @@ public:
 
     virtual void SetSelected(bool selected);
     virtual bool IsSelected();
+    /// Deletes what is selected of an object that holds many. False when that is all of it.
+    virtual bool DeleteSelectedPart() { return false; }
     virtual bool IsOwned();
     virtual TCode GetType();
     virtual TObject *Clone();

@@ -21,14 +21,14 @@
 
 namespace {
 
-// Sizes of handles and tolerances of the mouse, in image pixels.
-constexpr double kHandle = 4, kHandleHit = 7, kLineHit = 4;
+// Tolerances of the mouse, in pixels of the screen.
+constexpr double kHandleHit = 7, kLineHit = 4;
 constexpr double kStepDistance2 = 10;
 
 constexpr double kRowWidth = 3; // a peak this far from a row of points is no longer in it
 constexpr int kMostLines = 1000; // to either side of the origin
 
-const FRGBColor &kColorU = StandardColors[2], &kColorV = StandardColors[4], &kHandleColor = StandardColors[3];
+const FRGBColor &kColorU = StandardColors[2], &kColorV = StandardColors[4];
 
 /// The nearest whole number and the distance from it.
 void SplitIndex(double value, double &index, double &off)
@@ -44,14 +44,14 @@ DPoint Across(const DPoint &other)
 }
 
 /// An arrow from one point to another, with its head in the picture's own size.
-void AppendArrow(QVector<QLineF> &lines, const DPoint &from, const DPoint &to, double scale)
+void AppendArrow(QVector<QLineF> &lines, const DPoint &from, const DPoint &to)
 {
     lines.append({from.ToPointF(), to.ToPointF()});
     const DPoint shaft = to - from;
     const double length = Length(shaft);
     if (length < 1e-5)
         return;
-    const DPoint along = scale / length * shaft, aside(along.y, -along.x);
+    const DPoint along = 1 / length * shaft, aside(along.y, -along.x);
     const DPoint base = to - 8 * along;
     lines.append({to.ToPointF(), (base + 4 * aside).ToPointF()});
     lines.append({to.ToPointF(), (base - 4 * aside).ToPointF()});
@@ -194,12 +194,21 @@ TLatticePlace TLattice::PlaceOf(double x, double y) const
 
 // --- the mouse
 
-/// How much larger than in the image handles and tolerances are: at small zooms they
-/// keep their size on the screen.
+/// The length of a pixel of the screen in the image.
 double TLattice::Reach() const
 {
-    const double pixel = widget ? widget->GetZoom() : 1;
-    return pixel > 0 && pixel < 1 ? 1 / pixel : 1;
+    const double zoom = widget ? widget->GetZoom() : 1;
+    return zoom > 0 ? 1 / zoom : 1;
+}
+
+/// Handles and arrow heads have the same size at every zoom, and hide no atom.
+DPoint TLattice::OnScreen(DPoint point) const
+{
+    if (IsOnGraph())
+        widget->DataToPixel(point.x, point.y);
+    else
+        ImageToScreen(point);
+    return point;
 }
 
 /// Where the mouse is, in the units of the lattice.
@@ -215,33 +224,28 @@ DPoint TLattice::HandlePoint(const QPointF &screenPoint)
 
 bool TLattice::HitTestHandle(const QPoint &point)
 {
-    dragMode = kNone;
     const bool graph = IsOnGraph();
-    const double reach = graph ? kHandleHit : kHandleHit * Reach();
-    const auto hits = [&](DPoint handle) {
-        if (graph)
-            widget->DataToPixel(handle.x, handle.y);
-        return std::abs(RoundToInt(handle.x) - point.x()) <= reach
-               && std::abs(RoundToInt(handle.y) - point.y()) <= reach;
+    const DPoint place(point), start = OnScreen(handleOrigin);
+    const DPoint tipU = OnScreen(handleOrigin + spanU), tipV = OnScreen(handleOrigin + spanV);
+    const auto hits = [&](const DPoint &handle) {
+        return std::abs(handle.x - place.x) <= kHandleHit && std::abs(handle.y - place.y) <= kHandleHit;
     };
-    if (countU > 0 && hits(handleOrigin + spanU))
+    const auto hitsLine = [&](const DPoint &tip) { return LineDistance(place, start, tip - start) < kLineHit; };
+    dragMode = kNone;
+    if (countU > 0 && hits(tipU))
         dragMode = kEndPoint;
-    else if (countV > 0 && !graph && hits(handleOrigin + spanV))
+    else if (countV > 0 && !graph && hits(tipV))
         dragMode = kStartPoint;
-    else if (hits(handleOrigin))
-        dragMode = kMove;
-    else if (!graph
-             && std::min(LineDistance(DPoint(point), handleOrigin, spanU),
-                         LineDistance(DPoint(point), handleOrigin, spanV)) < kLineHit * Reach())
+    else if (hits(start) || (!graph && (hitsLine(tipU) || hitsLine(tipV))))
         dragMode = kMove;
     return dragMode != kNone;
 }
 
 bool TLattice::HitTest(const QPoint &point)
 {
+    if (HitTestHandle(point))
+        return true;
     if (IsOnGraph()) {
-        if (HitTestHandle(point))
-            return true;
         if (countU < 1)
             return false;
         const DPoint place = HandlePoint(point);
@@ -252,8 +256,6 @@ bool TLattice::HitTest(const QPoint &point)
 
     const TImage *image = Image();
     const DPoint place = HandlePoint(point);
-    if (HitTestHandle({RoundToInt(place.x), RoundToInt(place.y)}))
-        return true;
     if (!image || !DRectContainsDPoint(place + PixelMiddle, DRect(0, 0, image->height, image->width)))
         return false;
     // Lines without a count are those of the arrows, tried above.
@@ -304,19 +306,14 @@ bool TLattice::MouseMove(QMouseEvent *event, int)
 
 void TLattice::StepCounts(QMouseEvent *event)
 {
-    const bool graph = IsOnGraph();
     const int step = event->modifiers() & Qt::ShiftModifier ? -1 : 1;
-    const DPoint press = graph ? DPoint(event->localPos()) : HandlePoint(event->localPos());
     const auto stepAt = [&](const DPoint &span, int &count, int other) {
-        DPoint tip = handleOrigin + span;
-        if (graph)
-            widget->DataToPixel(tip.x, tip.y);
-        const double distance = Length(press - tip) / (graph ? 1 : Reach());
+        const double distance = Length(DPoint(event->localPos()) - OnScreen(handleOrigin + span));
         if (RoundToInt(distance * distance) < kStepDistance2)
             count = std::max(count + step, other > 0 ? 0 : 1);
     };
     stepAt(spanU, countU, countV);
-    if (!graph)
+    if (!IsOnGraph())
         stepAt(spanV, countV, countU);
     SpansChanged();
 }
@@ -385,36 +382,29 @@ void TLattice::DrawOnImage(QPainter *painter)
     drawLines(LinesAlong(alongV, alongU, countU), kColorV);
     drawLines(LinesAlong(alongU, alongV, countV), kColorU);
 
-    const auto drawArrow = [&](const DPoint &span, const FRGBColor &color) {
+    DrawArrows(painter);
+}
+
+void TLattice::DrawArrows(QPainter *painter)
+{
+    const DPoint start = OnScreen(handleOrigin), tipU = OnScreen(handleOrigin + spanU), tipV = OnScreen(handleOrigin + spanV);
+    const bool hasU = countU > 0, hasV = countV > 0 && !IsOnGraph();
+    const auto drawArrow = [&](const DPoint &tip, const FRGBColor &color) {
         QVector<QLineF> arrow;
-        AppendArrow(arrow, handleOrigin, handleOrigin + span, Reach());
-        for (QLineF &line : arrow) {
-            QPointF from = line.p1(), to = line.p2();
-            ImageToScreen(from);
-            ImageToScreen(to);
-            line.setPoints(from, to);
-        }
+        AppendArrow(arrow, start, tip);
         DrawLines(painter, arrow, color, 3);
     };
-    if (countU > 0)
-        drawArrow(spanU, kColorU);
-    if (countV > 0)
-        drawArrow(spanV, kColorV);
-
-    const auto drawHandle = [&](const DPoint &point) {
-        const double size = kHandle * Reach();
-        const DPoint middle = point + PixelMiddle;
-        DRect box(middle.y - size, middle.x - size, middle.y + size, middle.x + size);
-        ImageToScreen(box);
-        FillRect16(painter, box.ToIRect(), kHandleColor);
-    };
-    if (selected) {
-        if (countU > 0)
-            drawHandle(handleOrigin + spanU);
-        if (countV > 0)
-            drawHandle(handleOrigin + spanV);
-        drawHandle(handleOrigin);
-    }
+    if (hasU)
+        drawArrow(tipU, kColorU);
+    if (hasV)
+        drawArrow(tipV, kColorV);
+    if (!selected)
+        return;
+    if (hasU)
+        DrawHandle(painter, tipU);
+    if (hasV)
+        DrawHandle(painter, tipV);
+    DrawHandle(painter, start);
 }
 
 void TLattice::DrawOnGraph(QPainter *painter)
@@ -440,22 +430,7 @@ void TLattice::DrawOnGraph(QPainter *painter)
     }
     DrawLines(painter, lines, kColorU, 1);
 
-    const DPoint start = onScreen(handleOrigin.x, origin.y);
-    const DPoint tip = onScreen(handleOrigin.x + spanU.x, origin.y);
-    if (countU > 0) {
-        QVector<QLineF> arrow;
-        AppendArrow(arrow, start, tip, 1);
-        DrawLines(painter, arrow, kColorU, 3);
-    }
-    const auto drawHandle = [&](const DPoint &point) {
-        const DRect box(point.y - kHandle, point.x - kHandle, point.y + kHandle, point.x + kHandle);
-        FillRect16(painter, box.ToIRect(), kHandleColor);
-    };
-    if (selected) {
-        if (countU > 0)
-            drawHandle(tip);
-        drawHandle(start);
-    }
+    DrawArrows(painter);
 }
 
 QString TLattice::GetInfoText()

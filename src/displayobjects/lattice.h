@@ -69,9 +69,11 @@ private:
     bool IsOnGraph() const { return widget && widget->IsGraph(); }
     DPoint InUnits(const DPoint &vector) const;
     double Reach() const;
+    DPoint OnScreen(DPoint point) const;
     DPoint HandlePoint(const QPointF &screenPoint);
     TLines LinesAlong(const DPoint &direction, const DPoint &step, int count) const;
     void DrawOnImage(QPainter *painter);
+    void DrawArrows(QPainter *painter);
     void DrawOnGraph(QPainter *painter);
     bool FitRow(const TFitSums &sums);
     bool FitPlane(const TFitSums &sums);

@@ -196,6 +196,20 @@ void TLine::MoveBy(int dx, int dy)
     Move({double(dx), double(dy)});
 }
 
+void TLine::MoveIntoPicture()
+{
+    const DRect limits = Limits();
+    const TMapping mapping = Mapping();
+    for (const DPoint *end : {&imageStart, &imageEnd}) {
+        const DPoint step = NearestWithin(limits, *end, mapping) - *end;
+        imageStart = imageStart + step;
+        imageEnd = imageEnd + step;
+    }
+    imageStart = NearestWithin(limits, imageStart, mapping);
+    imageEnd = NearestWithin(limits, imageEnd, mapping);
+    SyncScreenPoints();
+}
+
 /// The end that stays becomes the start, so that an arrow points to the mouse.
 void TLine::DragEnd(DPoint end, bool constrained)
 {

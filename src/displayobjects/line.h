@@ -28,6 +28,7 @@ public:
 
     void Draw(QPainter *painter) override;
     void MoveBy(int dx, int dy) override; ///< image pixels
+    void MoveIntoPicture(); ///< a copy from a larger one; what doesn't fit is cut off
     bool HitTest(const QPoint &point) override;
     bool HitTestHandle(const QPoint &point) override;
     bool MousePress(QMouseEvent *event, int tool) override;

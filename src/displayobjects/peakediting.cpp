@@ -205,18 +205,18 @@ bool TPeakList::AddPeakAt(const QPoint &point)
     peak->y = place.y();
     peak->height = ShownValueAt(*image, float(place.x()), float(place.y()));
     if (snap) {
-        float least = 1e20f;
+        float best = minima ? HUGE_VALF : -HUGE_VALF;
         for (int j = -kSnapReach; j <= kSnapReach; ++j)
             for (int i = -kSnapReach; i <= kSnapReach; ++i) {
                 const double x = place.x() + i, y = place.y() + j;
                 if (x < 0 || x > image->width - 1 || y < 0 || y > image->height - 1)
                     continue;
                 const float value = ShownValueAt(*image, float(x), float(y));
-                if (value >= least || std::isnan(value))
+                if (!(minima ? value < best : value > best)) // or no number
                     continue;
                 peak->x = x;
                 peak->y = y;
-                peak->height = least = value;
+                peak->height = best = value;
             }
     }
     AdoptPeak(peak.release());
@@ -229,6 +229,24 @@ bool TPeakList::RemovePeakNear(int x, int y)
     const int index = FindNear({double(x), double(y)}, kRemoveReach);
     RemoveAndTell(index);
     return index >= 0;
+}
+
+/// A list that is selected anew has no peak of its own selected: the press that follows
+/// chooses one.
+void TPeakList::SetSelected(bool select)
+{
+    if (select && !selected)
+        Deselect();
+    selected = select;
+}
+
+bool TPeakList::DeleteSelectedPart()
+{
+    if (selectedIndex < 0)
+        return false;
+    RemoveAndTell(selectedIndex);
+    selected = false; // or the next Delete would take all others
+    return true;
 }
 
 void TPeakList::RemoveAndTell(int index)
@@ -370,6 +388,12 @@ void TPeakArray::KeepAtLatticeCommand(bool atLattice)
     else if (lattice)
         KeepNotAtLattice(*lattice, kLatticeTolerance);
     Update();
+}
+
+void TPeakList::DeleteAllCommand()
+{
+    DeleteAllPeaks();
+    EndCommand();
 }
 
 void TPeakList::EndCommand()

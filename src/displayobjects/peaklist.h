@@ -47,6 +47,8 @@ public:
     void Draw(QPainter *painter) override;
     bool HitTest(const QPoint &point) override;
     bool MousePress(QMouseEvent *event, int tool) override; ///< selects, adds, removes
+    void SetSelected(bool select) override;
+    bool DeleteSelectedPart() override; ///< the selected peak; sends 'dlPk'
     void SetWidget(TView *window) override;
     TObject *Clone() override;
 
@@ -56,6 +58,7 @@ public:
     void KeepNotAtLatticeCommand();
     void RemoveOutsideSelectionCommand();
     void RemoveInsideSelectionCommand();
+    void DeleteAllCommand();
 
     // peaks
     bool ContextMenu(QContextMenuEvent *event) override; ///< sends 'EPks'
@@ -67,7 +70,7 @@ public:
     int selectedIndex = -1;
     int minima = 0; ///< the peaks are minima
     float minimumHeight = 0, maximumHeight = 0;
-    bool snap = true; ///< peaks added by hand move to the smallest value nearby
+    bool snap = true; ///< peaks added by hand move to the largest value nearby, minima to the smallest
 
 private:
     template<typename TTest>

@@ -147,9 +147,16 @@ DPoint TSelection::Limited(const QPointF &screenPoint) const
             std::max(limits.top, std::min(point.y, limits.bottom))};
 }
 
+/// The picture. An oval that was sized over its border stays there, but goes no further out.
+DRect TSelection::Room() const
+{
+    return {std::min(limits.top, std::floor(imageRect.top)), std::min(limits.left, std::floor(imageRect.left)),
+            std::max(limits.bottom, std::ceil(imageRect.bottom)), std::max(limits.right, std::ceil(imageRect.right))};
+}
+
 void TSelection::MoveInside(DRect place)
 {
-    PushInside(place, limits);
+    PushInside(place, Room());
     OffsetDRect(imageRect, place.left - imageRect.left, place.top - imageRect.top);
     SyncScreenRect();
 }
@@ -391,9 +398,10 @@ void TSelection::EndOnPixels()
     if (widget && widget->IsGraph())
         return;
     const double left = RoundToInt(imageRect.left), top = RoundToInt(imageRect.top);
-    imageRect = {top, left, top + std::max(1, RoundToInt(imageRect.Height())),
-                 left + std::max(1, RoundToInt(imageRect.Width()))};
-    MoveInside(imageRect);
+    DRect place(top, left, top + std::max(1, RoundToInt(imageRect.Height())),
+                left + std::max(1, RoundToInt(imageRect.Width())));
+    PushInside(place, Room());
+    TakeRect(place);
 }
 
 // --- drawing and texts

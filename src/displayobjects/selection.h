@@ -76,6 +76,7 @@ protected:
     /// Moves the selection to where the rectangle begins after it was pushed back into the
     /// limits. The size is kept exactly.
     void MoveInside(DRect place);
+    DRect Room() const;
     void EndOnPixels(); ///< of a drag
     int HandleAt(const QPointF &screenPoint) const; ///< the first that is hit, −1 none
     static DPoint HandleSide(int index);            ///< −1, 0 or 1 on each axis

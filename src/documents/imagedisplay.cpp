@@ -131,6 +131,14 @@ TRanges PlainRanges(const TArray &values, float min, float max)
     return {{min, max}, {cross.min, cross.max}, min, max};
 }
 
+/// Whether a part of complex values differs by no more than rounding makes of equal ones, as
+/// the amplitude of a pure phase object does.
+bool IsRounding(float range, float modulus, int displayMode)
+{
+    const float scale = displayMode == kShowPhase ? 1 : displayMode == kShowModulusSquared ? modulus * modulus : modulus;
+    return range <= 1e-6f * scale;
+}
+
 /// The shown part of a run of complex elements.
 void TakePart(const float *source, int count, int displayMode, float *target)
 {
@@ -252,7 +260,9 @@ void TImage::RefreshDisplayBuffer()
             ranges = SpectrumRanges(displayArray);
         } else {
             const TRangeScan part = Scan(displayArray.Read(), displayArray.count);
-            ranges = PlainRanges(displayArray, part.min, part.max);
+            ranges = IsRounding(part.max - part.min, finite.max, complexDisplayMode)
+                         ? TRanges{{part.max, part.max}, {part.max, part.max}, part.max, part.max}
+                         : PlainRanges(displayArray, part.min, part.max);
         }
     } else {
         ranges = PlainRanges(array, finite.min, finite.max);

@@ -126,6 +126,8 @@ void TImageTools::AddCopy(TObject *copy)
 {
     mView.AddDisplayObject(copy);
     copy->SetSelected(true);
+    if (auto *const line = dynamic_cast<TLine *>(copy))
+        line->MoveIntoPicture();
     if (TMask *const mask = AsMask(copy)) {
         LinkListeners(mask, &mView, Code("cMsk"));
         mask->TellChange();

@@ -90,6 +90,7 @@ void TObjectView::SelectAll()
 {
     if (!displayObjects)
         return;
+    DeselectAll(); // what was selected of one
     for (TObject *object : *displayObjects)
         object->SetSelected(true);
     currentObject = displayObjects->OldestItem();
@@ -141,7 +142,8 @@ void TObjectView::MoveSelectedObjects(int dx, int dy)
 void TObjectView::DeleteSelectedObjects()
 {
     while (TObject *const object = displayObjects ? displayObjects->FindSelected() : nullptr)
-        RemoveDisplayObject(object);
+        if (!object->DeleteSelectedPart())
+            RemoveDisplayObject(object);
     currentObject = nullptr;
     Widget()->update();
 }

@@ -40,7 +40,7 @@ public:
     TObject *ObjectAt(const QPoint &point) const; ///< the topmost that is hit, or none
     TObject *NewestOfType(TCode type) const; ///< or none
     void MoveSelectedObjects(int dx, int dy);
-    void DeleteSelectedObjects();
+    void DeleteSelectedObjects(); ///< of a list of peaks the selected one
 
     double zoom = 1, xOffset = 0, yOffset = 0;
     bool shiftDown = false, altDown = false, controlDown = false;

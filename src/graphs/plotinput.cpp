@@ -101,7 +101,8 @@ void TPlot::PressPointer(QMouseEvent *event)
     }
     if (hit) {
         RemoveCursor();
-        mView.DeselectEverything();
+        if (!hit->IsSelected())
+            mView.DeselectEverything();
         hit->SetSelected(true);
         mView.hitObject = hit;
         mDrag = TDrag::kObject;

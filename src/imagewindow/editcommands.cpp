@@ -4,6 +4,7 @@
 #include "core/host.h"
 #include "core/lists.h"
 #include "core/numbers.h"
+#include "displayobjects/line.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -22,6 +23,13 @@ public:
     TFloatingImage(const TImage &source, const DPoint &corner)
         : TImage(source), mPlace(corner.y, corner.x, corner.y + height, corner.x + width)
     {
+    }
+    TObject *Clone() override
+    {
+        auto *const copy = new TFloatingImage(*this, DPoint(mPlace.left, mPlace.top));
+        copy->mPlace = mPlace;
+        copy->name = name;
+        return copy;
     }
     void Draw(QPainter *painter) override
     {
@@ -44,6 +52,8 @@ public:
 private:
     void FollowView()
     {
+        if (!widget) // in the clipboard
+            return;
         DRect place = mPlace;
         widget->ImageToScreen(place);
         bounds = place.ToRectF().toRect();
@@ -65,6 +75,20 @@ std::vector<TObject *> SelectedObjects(const TWindow &window)
         std::copy_if(window.displayObjects->begin(), window.displayObjects->end(),
                      std::back_inserter(selected), [](TObject *object) { return object->IsSelected(); });
     return selected;
+}
+
+/// A copy leaves its original, to the other side where the picture ends.
+void StepAside(TObject *copy, int distance)
+{
+    auto *const line = dynamic_cast<TLine *>(copy);
+    if (!line)
+        return copy->MoveBy(distance, distance);
+    for (const QPoint &way : {QPoint(distance, 0), QPoint(0, distance)}) {
+        const DPoint before = line->imageStart;
+        line->MoveBy(way.x(), way.y());
+        if (line->imageStart == before)
+            line->MoveBy(-way.x(), -way.y());
+    }
 }
 
 /// The stack that the window shows an image of, or none when it is on disk.
@@ -150,7 +174,7 @@ void TImageWindow::doCommandPaste()
         TObject *const copy = object->Clone();
         mTools.AddCopy(copy);
         if (copy->GetType() != Code("latt") && copy->GetType() != Code("pkLs"))
-            copy->MoveBy(20, 20);
+            StepAside(copy, 20);
         currentObject = copy;
     }
     Widget()->update();
@@ -181,7 +205,7 @@ void TImageWindow::doCommandDuplicate()
         TObject *const copy = object->Clone();
         object->SetSelected(false);
         mTools.AddCopy(copy);
-        copy->MoveBy(10, 10);
+        StepAside(copy, 10);
     }
     if (!objects.empty()) {
         Widget()->update();

@@ -92,7 +92,9 @@ void TImageWindow::ScreenFilled()
 
 void TImageWindow::CanvasResize(QResizeEvent *event)
 {
-    if (event->size() != mLastSize)
+    // Screens with a fraction of a scale round the size that a window has asked for.
+    const QSize more = event->size() - mLastSize;
+    if (std::max(std::abs(more.width()), std::abs(more.height())) > 1)
         FitPicture(event->size());
 }
 

@@ -60,6 +60,8 @@ const TEntry<TPeakList> kListEntries[] = {
     {"Remove Peaks NOT at Lattice Points...", [](TPeakList &peaks) { peaks.KeepAtLatticeCommand(); }, kByLattice},
     {"Remove Peaks AT Lattice Points...", [](TPeakList &peaks) { peaks.KeepNotAtLatticeCommand(); }, kByLattice},
     {},
+    {"Delete Peaks", [](TPeakList &peaks) { peaks.DeleteAllCommand(); }, kTellsOthers},
+    {},
     {"Create Histogram of Peaks...", [](TPeakList &peaks) { ShowHistogram(peaks); }},
     {},
     {"Show Peaks in Table", [](TPeakList &peaks) { ShowPeaksInTable(peaks); }},

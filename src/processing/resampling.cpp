@@ -83,7 +83,7 @@ bool TImage::Resize(int newWidth, int newHeight)
     if (newWidth == newHeight && newWidth > width && newHeight > height) {
         array = FourierResampled(array, newWidth, newHeight);
     } else if (!array.Resize(newWidth, newHeight)) {
-        ReportAllocFailure(false, qint64(newWidth) * newHeight * (isComplex ? 2 : 1));
+        ReportAllocFailure(false, double(newWidth) * newHeight * (isComplex ? 2 : 1));
         return false;
     }
     PixelsReplaced(*this, samplingX * float(width) / float(newWidth), samplingY * float(height) / float(newHeight));

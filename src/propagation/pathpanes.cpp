@@ -23,18 +23,6 @@ void TPropagateImageWidget::paintEvent(QPaintEvent *event)
     emit drawn();
 }
 
-void TPropagateImageWidget::keyPressEvent(QKeyEvent *event)
-{
-    // A click on a peak selects the list too, which would go as a whole.
-    TPeakList *const peaks = PeaksOf(*this);
-    const int key = event->key();
-    const bool deletes = key == Qt::Key_Delete || key == Qt::Key_Backspace || key == Qt::Key_X;
-    if (deletes && peaks && peaks->IsSelected() && peaks->selectedIndex >= 0)
-        QWidget::keyPressEvent(event);
-    else
-        TImageWidget::keyPressEvent(event);
-}
-
 // --- the paths
 
 TPropagatePeaksWidget::TPropagatePeaksWidget(QWidget *parent) : TGraphWidget(parent)

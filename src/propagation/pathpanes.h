@@ -17,7 +17,6 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override; ///< leaves the deletion of a selected peak to the window
 };
 
 /// What is drawn with the paths of the peaks.

@@ -257,7 +257,9 @@ void TPropagatePeaksWindow::Enable(std::initializer_list<int> ids, bool enabled)
 
 void TPropagatePeaksWindow::ShowPoint(const std::optional<DPoint> &point)
 {
-    SetText(kCommonPoint, point ? QString::asprintf("xc = %.3f , yc = %.3f", point->x, point->y) : QString());
+    const auto shown = [](double value) { return std::round(1000 * value) / 1000 + 0.0; }; // no "-0.000"
+    SetText(kCommonPoint,
+            point ? QString::asprintf("xc = %.3f , yc = %.3f", shown(point->x), shown(point->y)) : QString());
 }
 
 void TPropagatePeaksWindow::ShowOptions()
@@ -417,6 +419,10 @@ void TPropagatePeaksWindow::TakeClickedEstimate(const DPoint &estimate)
 void TPropagatePeaksWindow::RunJob(int id)
 {
     const bool logs = IsChecked(kLogProgress);
+    if (logs) {
+        OpenLogWindow();
+        raise(); // the log beside it, not over it
+    }
     switch (id) {
     case kPropagateWave: return Propagate();
     case kFindPeaks: RunCommand("doFindPeaks"); return FollowPeakList();

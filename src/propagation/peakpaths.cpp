@@ -58,12 +58,6 @@ void ForEachPath(TPeakPaths &paths, const TWork &work)
     });
 }
 
-void Log(const QString &text)
-{
-    OpenLogWindow();
-    WriteToLog(text);
-}
-
 /// Some circle fits one or two points too, and what rounding makes of a value that stands still.
 bool HasCircle(const TPeakPath &path, int begin, int end)
 {
@@ -214,7 +208,7 @@ void FitCircles(TPeakPaths &paths, bool logs)
                                   "Fitted Cicle # %d: xo = %f, yo = %f, ro = %f  ; Chi-Square = %f\n",
                                   number, number, circle.centre.x, circle.centre.y, circle.radius, sums[i]);
     }
-    Log(text);
+    WriteToLog(text);
 }
 
 void FitCentreCircle(TPeakPaths &paths, bool logs)
@@ -231,7 +225,7 @@ void FitCentreCircle(TPeakPaths &paths, bool logs)
     const double sum = FitCircle(points, fitted.centre.x, fitted.centre.y, fitted.radius);
     paths.centreCircle = fitted;
     if (logs)
-        Log(QString::asprintf("\n ** Fitted Center Cicle : xo = %f, yo = %f, ro = %f  ; Chi-Square = %f **\n",
+        WriteToLog(QString::asprintf("\n ** Fitted Center Cicle : xo = %f, yo = %f, ro = %f  ; Chi-Square = %f **\n",
                               fitted.centre.x, fitted.centre.y, fitted.radius, sum));
 }
 
@@ -349,7 +343,7 @@ void FindCommonPoint(TPeakPaths &paths, const DPoint &estimate, bool logs)
     }
     paths.commonPoint = point;
     if (logs)
-        Log(QString::asprintf("\n\n*** FindCommonPoint ***\n\nInitial Estimate of Common Point : xc = %f , yc = %f \n"
+        WriteToLog(QString::asprintf("\n\n*** FindCommonPoint ***\n\nInitial Estimate of Common Point : xc = %f , yc = %f \n"
                               "Common Point : xc = %f , yc = %f  Num Iterattions = %d ;  Chi-Square = %f\n",
                               estimate.x, estimate.y, point.x, point.y, round, sum));
 }
@@ -386,7 +380,7 @@ void FitThroughCommonPoint(TPeakPaths &paths, bool logs, bool eachAlone, const T
         text += QString::asprintf("Final:  xo = %f , yo = %f ,  ro = %f  ; Chi-Square = %f\n", circle.centre.x,
                                   circle.centre.y, circle.radius, sums[i]);
     }
-    Log(text);
+    WriteToLog(text);
 }
 
 } // namespace
@@ -431,7 +425,7 @@ void FindFocusVariation(TPeakPaths &paths)
         text += QString::asprintf("Focus Shift for Peak # %d at (%d,%d)  :  %.2f  \n", int(i) + 1, RoundToInt(path.x),
                                   RoundToInt(path.y), path.focus.value_or(0));
     }
-    Log(text);
+    WriteToLog(text);
 }
 
 // --- the longest steps

@@ -360,6 +360,7 @@ void TLatticeTest::drawing()
     QCOMPARE(view.ColorAt({60, 40}), QColor(Qt::red));    // the arrow U
     QCOMPARE(view.ColorAt({40, 60}), QColor(Qt::blue));
     QCOMPARE(view.ColorAt({90, 41}), QColor(Qt::green));  // its handle
+    QVERIFY(view.ColorAt({90, 42}) != QColor(Qt::green)); // which doesn't grow
     QCOMPARE(view.ColorAt({140, 130}), QColor(Qt::blue)); // lines
     QCOMPARE(view.ColorAt({130, 160}), QColor(Qt::red));
 

@@ -9,6 +9,7 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 #include "support/testview.h"
+#include "support/toolview.h"
 
 
 namespace {
@@ -67,6 +68,7 @@ private slots:
     void clicksAtAnyZoom_data();
     void clicksAtAnyZoom();
     void addingByHand();
+    void deleting();
     void keepingPeaks();
     void closePeaks();
     void arrays();
@@ -168,8 +170,8 @@ void TPeakListTest::pressing()
     auto *peaks = new TPeakList;
     view.AddDisplayObject(peaks);
     Fill(*peaks, 3);
-    Send(*peaks, Code("slPk"), 1);
     peaks->SetSelected(selected);
+    Send(*peaks, Code("slPk"), 1);
     TPeakListener listener(*peaks);
     QMouseEvent press(QEvent::MouseButtonPress, view.OnScreen(DPoint(point)), Qt::LeftButton, Qt::LeftButton,
                       Qt::KeyboardModifiers(modifiers));
@@ -213,10 +215,11 @@ void TPeakListTest::clicksAtAnyZoom()
 
 void TPeakListTest::addingByHand()
 {
-    // Ten everywhere but for one dark pixel.
+    // Ten everywhere but for a bright pixel and a dark one.
     TImage image(64, 64);
     image.array = 10.0f;
-    image.SetPixel(34, 28, 1);
+    image.SetPixel(34, 28, 19);
+    image.SetPixel(27, 33, 1);
     TTestView view(&image, 3);
     auto *peaks = new TPeakList;
     view.AddDisplayObject(peaks);
@@ -227,14 +230,42 @@ void TPeakListTest::addingByHand()
     view.Click({30, 30}, add);
     QCOMPARE(peaks->Count(), 1);
     QCOMPARE(DPoint(peaks->GetPeak(0)->x, peaks->GetPeak(0)->y), DPoint(34, 28));
-    QCOMPARE(peaks->GetPeak(0)->height, 1.0f);
+    QCOMPARE(peaks->GetPeak(0)->height, 19.0f);
+    peaks->minima = 1;
+    view.Click({30, 30}, add);
+    QCOMPARE(DPoint(peaks->GetPeak(0)->x, peaks->GetPeak(0)->y), DPoint(27, 33));
     peaks->snap = false;
     view.Click({33 + 1.0 / 3, 28}, add);
     QCOMPARE(peaks->GetPeak(0)->x, 33 + 1.0 / 3);
-    QCOMPARE(peaks->GetPeak(0)->height, 7.0f);
+    QCOMPARE(peaks->GetPeak(0)->height, 13.0f);
     view.Click({64, 30}, add); // just outside
-    QCOMPARE(peaks->Count(), 2);
+    QCOMPARE(peaks->Count(), 3);
     Recorded().Clear();
+}
+
+/// The one that was clicked, and all only when all were selected.
+void TPeakListTest::deleting()
+{
+    TImage image(300, 200);
+    TToolView view(&image);
+    auto *peaks = new TPeakList;
+    view.AddDisplayObject(peaks);
+    for (int i = 1; i < 6; ++i)
+        peaks->AddPeak({50.0f * i, 100, float(i)});
+    const auto press = [&] { QTest::keyClick(&view, Qt::Key_Delete); };
+    view.Click({100, 100});
+    press();
+    QCOMPARE(Heights(*peaks), QString("5 4 3 1"));
+    press();
+    QCOMPARE(peaks->Count(), 4);
+    for (const DPoint &place : {DPoint(150, 100), DPoint(170, 30), DPoint(150, 100)})
+        view.Click(place);
+    press();
+    QCOMPARE(Heights(*peaks), QString("5 4 1"));
+    view.Click({200, 100});
+    view.SelectAll();
+    press();
+    QCOMPARE(view.Count(), 0);
 }
 
 void TPeakListTest::keepingPeaks()

@@ -216,6 +216,14 @@ void TSelectionTest::oval()
     view.Drag({92, 100}, {92, 120}, Qt::ShiftModifier);
     QCOMPARE(Text(oval->imageRect), QString("62,50,122,110"));
     QCOMPARE(oval->axisA, oval->axisB);
+
+    // One that is sized over the border stays there.
+    view.Drag({92, 80}, {42, 80});
+    QCOMPARE(Text(oval->imageRect), QString("12,50,72,110"));
+    view.Drag({72, 80}, {102, 80});
+    QCOMPARE(Text(oval->imageRect), QString("-3,35,87,125"));
+    view.Drag({42, 80}, {40, 80});
+    QCOMPARE(Text(oval->imageRect), QString("-3,35,87,125"));
 }
 
 void TSelectionTest::ovalTurns()

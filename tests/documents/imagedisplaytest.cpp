@@ -207,6 +207,19 @@ void TImageDisplayTest::constantImages()
     image.whiteBackground = true;
     image.MakeDisplayImage(true);
     QCOMPARE(Grey(image.displayImage, 1, 1), 255);
+
+    // The modulus of a wave of amplitude 1 differs by its rounding.
+    TImage wave(64, 64);
+    wave.MakeComplex();
+    float *const values = wave.array.Write();
+    for (int i = 0; i < wave.array.count; ++i) {
+        values[2 * i] = std::cos(0.37f * i);
+        values[2 * i + 1] = std::sin(0.37f * i);
+    }
+    wave.complexDisplayMode = kShowModulus;
+    wave.MakeDisplayImage(true);
+    for (int i = 0; i < wave.array.count; ++i)
+        QCOMPARE(Grey(wave.displayImage, i % 64, i / 64), 0);
 }
 
 void TImageDisplayTest::transforms()

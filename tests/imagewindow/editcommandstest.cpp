@@ -231,6 +231,29 @@ private slots:
         window->ResetZoom();
         window->Widget()->grab();
         QCOMPARE(floating->bounds, QRect(31, 40, 20, 10));
+        window->RunCommand("doCommandDuplicate");
+        window->zoom = 3;
+        window->PlacePicture();
+        window->Widget()->grab();
+        QCOMPARE(window->displayObjects->NewestItem()->bounds, QRect(123, 150, 60, 30));
+    }
+
+    /// Copies can be reached, in a smaller image too, and don't hide their original.
+    void copiesOfLines()
+    {
+        TImageWindow *const source = Open(Ramp(200, 200)), *const window = Open(Ramp(60, 60));
+        auto *const line = new TLine(150, 170, 199, 199, source);
+        source->AddDisplayObject(line);
+        line->SetSelected(true);
+        source->RunCommand("doCommandDuplicate");
+        const auto newest = [](TImageWindow *view) { return static_cast<TLine *>(view->displayObjects->NewestItem()); };
+        QCOMPARE(newest(source)->imageEnd, DPoint(189, 189));
+        source->RunCommand("doCommandCopy");
+        window->RunCommand("doCommandPaste");
+        const TLine &copy = *newest(window);
+        QCOMPARE(copy.imageEnd - copy.imageStart, DPoint(49, 29));
+        for (const DPoint &end : {copy.imageStart, copy.imageEnd})
+            QVERIFY(end.x >= -0.5 && end.y >= -0.5 && end.x <= 59.5 && end.y <= 59.5);
     }
 
     /// Nothing is lost on any way out of a window.

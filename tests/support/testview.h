@@ -110,7 +110,7 @@ protected:
     void mousePressEvent(QMouseEvent *event) override
     {
         hitObject = ObjectAt(event->pos());
-        if (!(event->modifiers() & Qt::ShiftModifier))
+        if (!(hitObject && hitObject->IsSelected()) && !(event->modifiers() & Qt::ShiftModifier))
             DeselectAll();
         if (hitObject) {
             hitObject->SetSelected(true);
