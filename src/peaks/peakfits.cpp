@@ -70,13 +70,13 @@ double Lowest(const std::vector<TSample> &samples)
 
 /// Where the samples sink below a level: the distance of the first pixel behind the last one
 /// above it.
-double DistanceToLevel(const std::vector<TSample> &samples, TOutwardOrder &order, double level)
+double DistanceToLevel(const std::vector<TSample> &samples, double level)
 {
-    for (int i = int(samples.size()); i-- > 0;) {
+    for (size_t i = samples.size(); i-- > 0;) {
         if (samples[i].value <= level)
             continue;
-        const QPoint *const next = order.At(i + 1);
-        return next ? std::hypot(next->x(), next->y()) : std::hypot(samples[i].x, samples[i].y);
+        const TSample &next = samples[std::min(i + 1, samples.size() - 1)];
+        return std::max(std::hypot(next.x, next.y), 1.0);
     }
     return 5;
 }
@@ -126,7 +126,9 @@ TPeakPixels Brightened(TArray values, double &sign, TValleys valleys, const std:
     sign = AreDark(TPeakPixels(values, valleys, reach), places) ? -1 : 1;
     if (sign < 0)
         values *= -1.0f;
-    return TPeakPixels(std::move(values), valleys, reach);
+    TPeakPixels pixels(std::move(values), valleys, reach);
+    pixels.ShareAmong(places);
+    return pixels;
 }
 
 } // namespace
@@ -148,7 +150,7 @@ TPeakFits FitGaussianPeaks(const TImage &image, const std::vector<DPoint> &place
         samples.clear();
         pixels.Take(*pixel, order, count, *pixel, samples);
         const double top = pixels.At(*pixel), base = Lowest(samples);
-        std::vector<double> a{0, 0, DistanceToLevel(samples, order, pixels.LevelAtWidth(*pixel)), base, top - base};
+        std::vector<double> a{0, 0, DistanceToLevel(samples, pixels.LevelAtWidth(*pixel)), base, top - base};
         const auto chiSquare = FitSurface(GaussianPeak, samples, a, options.maxIterations);
         LogFit("Peak", rows.Count(), chiSquare);
         if (IsAccepted(*pixel, a, chiSquare, 5, options.maxChiSquare, true))
@@ -199,7 +201,7 @@ std::optional<double> FitShape(const TShape &shape, TPeakPixels &pixels, TOutwar
     pixels.Take(pixel, order, {options.minPixels, most, most}, pixel, samples);
     fit = shape.start(pixels.At(pixel), Lowest(samples));
     if (shape.start == StartOfBell)
-        fit[2] = DistanceToLevel(samples, order, pixels.LevelAtWidth(pixel));
+        fit[2] = DistanceToLevel(samples, pixels.LevelAtWidth(pixel));
     return FitSurface(shape.surface, samples, fit, options.maxIterations);
 }
 
@@ -226,6 +228,7 @@ TPeakFits FitPeakShapes(const TImage &image, const std::vector<DPoint> &places, 
         return {};
     const TShape &shape = kShapes[model];
     TPeakPixels pixels(image.array, TValleys::kPlain, options.windowSize / 2);
+    pixels.ShareAmong(places);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
     TFitRows rows;
     int dark = 0;
@@ -333,14 +336,15 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
             continue;
         std::vector<TSample> samples, values;
         std::vector<double> a{0, 0};
+        int seen = 0;
         for (TPeakPixels &part : parts) {
             values.clear();
             if (&part == &parts[0]) // whose valleys decide for both
-                part.Take(*pixel, order, {kLeast, INT_MAX, INT_MAX}, *pixel, values);
+                seen = part.Take(*pixel, order, {kLeast, INT_MAX, INT_MAX}, *pixel, values);
             else
-                part.Take(*pixel, order, {INT_MAX, INT_MAX, int(samples.size())}, *pixel, values);
+                part.Take(*pixel, order, {INT_MAX, INT_MAX, seen}, *pixel, values);
             const double top = part.At(*pixel), base = Lowest(values);
-            const double width = DistanceToLevel(values, order, part.LevelAtWidth(*pixel)), square = 1 / (width * width);
+            const double width = DistanceToLevel(values, part.LevelAtWidth(*pixel)), square = 1 / (width * width);
             a.insert(a.end(), {top - base, square, 0, square, base});
             samples.resize(values.size());
             for (size_t k = 0; k < values.size(); ++k) {

@@ -71,11 +71,11 @@ bool TPeakPixels::IsDark(const QPoint &pixel) const
 
 double TPeakPixels::LevelAtWidth(const QPoint &pixel) const
 {
-    const double top = Level(pixel.x(), pixel.y());
+    const double top = At(pixel);
     double lowest = top;
     for (int y = pixel.y() - mReach; y < pixel.y() + mReach; ++y)
         for (int x = pixel.x() - mReach; x < pixel.x() + mReach; ++x)
-            lowest = std::min(lowest, Level(x, y));
+            lowest = std::min<double>(lowest, At({x, y}));
     return lowest + kHeightAtWidth * (top - lowest);
 }
 
@@ -100,24 +100,44 @@ bool TPeakPixels::IsValley(int x, int y) const
     return (isBelow(x - 1, y) && isBelow(x + 1, y)) || (isBelow(x, y - 1) && isBelow(x, y + 1));
 }
 
-void TPeakPixels::Take(const QPoint &pixel, TOutwardOrder &order, const TPixelCount &count, const QPoint &origin,
-                       std::vector<TSample> &samples)
+void TPeakPixels::ShareAmong(const std::vector<DPoint> &places)
+{
+    mNearest.assign(size_t(mValues.count), INT_MAX);
+    for (const DPoint &place : places) {
+        const auto pixel = PixelAt(place);
+        if (!pixel)
+            continue;
+        for (int y = -mReach; y <= mReach; ++y) {
+            int *const nearest = &mNearest[size_t(pixel->y() + y) * mValues.width + pixel->x()];
+            for (int x = -mReach; x <= mReach; ++x)
+                nearest[x] = std::min(nearest[x], x * x + y * y);
+        }
+    }
+}
+
+int TPeakPixels::Take(const QPoint &pixel, TOutwardOrder &order, const TPixelCount &count, const QPoint &origin,
+                      std::vector<TSample> &samples)
 {
     const double levelAtWidth = LevelAtWidth(pixel);
     int valleys = 0, below = 0;
-    const auto isComplete = [&](int taken) {
-        return taken >= count.least && (taken >= count.usual || valleys >= 4) && below >= kSamplesBelow;
+    const auto isComplete = [&](int seen) {
+        return seen >= count.least && (seen >= count.usual || valleys >= 4) && below >= kSamplesBelow;
     };
-    for (int i = 0; i < count.most && !isComplete(i); ++i) {
-        const QPoint *const offset = order.At(i);
+    int seen = 0;
+    for (; seen < count.most && !isComplete(seen); ++seen) {
+        const QPoint *const offset = order.At(seen);
         if (!offset)
-            return;
+            break;
         const int x = pixel.x() + offset->x(), y = pixel.y() + offset->y();
+        const size_t index = size_t(y) * mValues.width + x;
+        if (!mNearest.empty() && QPoint::dotProduct(*offset, *offset) > mNearest[index])
+            continue;
         samples.push_back({double(x - origin.x()), double(y - origin.y()), mValues.ValueAt(x, y)});
-        below += Level(x, y) < levelAtWidth;
-        std::vector<bool>::reference used = mUsed[size_t(y) * mValues.width + x];
+        below += *mValues.RealPtrWrapped(x, y) < levelAtWidth;
+        std::vector<bool>::reference used = mUsed[index];
         if (!used && IsValley(x, y))
             ++valleys;
         used = mValleys != TValleys::kDeep;
     }
+    return seen;
 }

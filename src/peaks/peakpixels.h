@@ -33,7 +33,7 @@ enum class TValleys {
     kDeep,     ///< lower than both; they count for each peak anew
 };
 
-/// How many pixels are taken around a peak, from its own outwards: at least `least`, up to the
+/// How many pixels are looked at around a peak, from its own outwards: at least `least`, up to the
 /// fourth valley or `usual`. A wide peak gets more, up to `most`: until it has sunk to the
 /// level of its width.
 struct TPixelCount {
@@ -54,10 +54,14 @@ public:
     /// Where a Gaussian has fallen to at its width, between a pixel and the lowest one around.
     double LevelAtWidth(const QPoint &pixel) const;
 
+    /// Leaves each of these peaks only the pixels that are nearest to it. In dense lattices the
+    /// others would bend its slopes upwards.
+    void ShareAmong(const std::vector<DPoint> &places);
+
     /// Adds the pixels of a peak. Their places count from the origin. A valley pixel counts for
-    /// one peak only.
-    void Take(const QPoint &pixel, TOutwardOrder &order, const TPixelCount &count, const QPoint &origin,
-              std::vector<TSample> &samples);
+    /// one peak only. Gives how many were looked at, with those that belong to other peaks.
+    int Take(const QPoint &pixel, TOutwardOrder &order, const TPixelCount &count, const QPoint &origin,
+             std::vector<TSample> &samples);
 
 private:
     double Level(int x, int y) const; ///< wraps around
@@ -67,6 +71,7 @@ private:
     const TValleys mValleys;
     const int mReach;
     std::vector<bool> mUsed;
+    std::vector<int> mNearest; ///< squared distance to the nearest peak; empty when nobody shares
 };
 
 /// exp(−r²/w²) at r = w.

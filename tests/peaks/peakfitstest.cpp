@@ -132,6 +132,47 @@ private slots:
         QVERIFY2(median > 55 && median < 67, qPrintable(QString::number(median)));
     }
 
+    void denseLattices_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::newRow("Gaussians") << 0;
+        QTest::newRow("shapes") << 1;
+        QTest::newRow("ellipses") << 2;
+    }
+
+    /// Peaks whose slopes meet high above the ground.
+    void denseLattices()
+    {
+        QFETCH(const int, kind);
+        constexpr int kAcross = 20, kMargin = 30;
+        constexpr double kDistance = 4.4;
+        std::mt19937 random(3);
+        std::normal_distribution<double> noise(0, 6);
+        std::uniform_real_distribution<double> off(-0.5, 0.5);
+        std::vector<DPoint> centres, places;
+        for (int i = 0; i < kAcross * kAcross; ++i) {
+            const DPoint point(kMargin + i % kAcross * kDistance, kMargin + i / kAcross * kDistance);
+            centres.push_back(point + DPoint(off(random), off(random)));
+            places.emplace_back(std::round(point.x), std::round(point.y));
+        }
+        const int size = int(kAcross * kDistance) + 2 * kMargin;
+        const TImage image = Filled(size, size, [&](int x, int y) {
+            double value = 100 + noise(random);
+            for (const DPoint &centre : centres)
+                value += Bell(x, y, centre.x, centre.y, 60, 2);
+            return value;
+        });
+        const TPeakFits fits = kind == 0   ? FitGaussianPeaks(image, places, {})
+                               : kind == 1 ? FitPeakShapes(image, places, {}, kGaussianPeak)
+                                           : FitEllipticalGaussians(image, places);
+        int near = 0;
+        for (int row = 0; row < fits.rows.height; ++row) {
+            const DPoint &centre = centres[size_t(fits.peaks[size_t(row)])];
+            near += std::hypot(fits.rows.ValueAt(2, row) - centre.x, fits.rows.ValueAt(3, row) - centre.y) < 1;
+        }
+        QVERIFY2(near >= 300, qPrintable(QString::number(near)));
+    }
+
     void shapes_data()
     {
         QTest::addColumn<int>("model");
