@@ -189,8 +189,7 @@ void AskForPhaseCorrelation(TView &view)
     const float frequency = CutoffOfFraction(cutoff, *images.first, *second);
     const auto shifts = std::make_shared<TMeasuredShifts>();
     const auto operation = [=](TImage &image) {
-        const auto correlation = PhaseCorrelation(image, *second, nullptr, nullptr, frequency, difference.focus,
-                                                  difference.Wavelength());
+        const auto correlation = PhaseCorrelation(image, *second, frequency, difference.focus, difference.Wavelength());
         if (!correlation)
             return;
         shifts->Add(image, *second, *correlation);
@@ -226,21 +225,11 @@ void AskToAlignImages(TView &view)
 
     const TWaitCursor waiting;
     const float cutoff = CutoffOfFraction(fraction, *images.first, *images.second);
-    const auto align = [&](TImage &image) {
-        return AlignTwoImages(*images.first, image, method, cutoff, difference.focus, difference.Wavelength());
-    };
-    // A second look shows what the first one has missed. The image is moved once, as every
-    // shift by parts of a pixel blurs it.
-    TImage moved(*images.second);
     const TMessageCollector failures; // shown at the end
-    DPoint shift = align(moved);
+    const DPoint shift =
+        AlignTwoImages(*images.first, *images.second, {method, cutoff, difference.focus, difference.Wavelength()});
     if (!failures.IsEmpty())
         return;
-    if (shift != DPoint()) {
-        shift = shift + align(moved);
-        images.second->Shift(float(shift.x), float(shift.y));
-        images.second->UpdateDisplay(true);
-    }
     WriteToLog(QString::asprintf("Image Shift dx = %.3f, dy = %.3f\n", shift.x, shift.y));
 }
 

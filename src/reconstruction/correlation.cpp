@@ -1,16 +1,20 @@
 #include "reconstruction/correlation.h"
 
+#include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "peaks/peakfits.h"
+#include "processing/checks.h"
 #include "processing/correlation.h"
 
 #include <cmath>
 
 namespace {
+
+using TPixel = std::complex<float>;
 
 /// That of the first image that is calibrated.
 std::optional<DPoint> CommonSampling(const TImage &first, const TImage &second)
@@ -36,35 +40,12 @@ struct TFrequencies {
     }
 };
 
-/// Of the whole image; the mean is that of the part that counts. It would drown weak contrast.
-TImage WithoutMean(const TImage &image, const IRect *region)
-{
-    TImage result(image);
-    if (image.InRealSpace() && !image.isComplex)
-        result.array -= float(region ? ImageMeanInRect(image, *region) : result.array.Mean());
-    return result;
-}
-
-/// Where the maximum of a correlation stands, as a shift; between the pixels when a worst
-/// chi-square is given and a Gaussian fits it.
-DPoint ShiftOfMaximum(TImage &correlation, float maxChiSquare)
-{
-    int x = 0, y = 0;
-    const float maximum = correlation.array.MaxWithPosition(x, y);
-    if (!(maximum > correlation.array.Min()))
-        return {}; // nothing in the images, or no numbers
-    TPeak peak(float(x), float(y), maximum);
-    if (maxChiSquare > 0)
-        FitPeakForAlignment(peak, correlation, maxChiSquare, 25, 100, 10, kGaussianPeak);
-    return {peak.x - correlation.width / 2, correlation.height / 2 - peak.y};
-}
-
 } // namespace
 
-TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, const IRect *ofFirst,
-                              const IRect *ofSecond, float cutoff, float focusDifference, float wavelength)
+TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, float cutoff, float focusDifference,
+                              float wavelength)
 {
-    return CorrelateRegions(first, second, ofFirst, ofSecond, [&](TArray &a, const TArray &b) {
+    return CorrelateRegions(first, second, nullptr, nullptr, [&](TArray &a, const TArray &b) {
         const int width = a.width, height = a.height;
         const TFrequencies frequencies(first, second, width, height, cutoff);
         const double limit = frequencies.cutoff * frequencies.cutoff;
@@ -101,36 +82,200 @@ float CutoffOfFraction(float fraction, const TImage &first, const TImage &second
     return sampling ? float(fraction / (2 * std::max(sampling->x, sampling->y))) : fraction;
 }
 
-DPoint PhaseCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
-                             const IRect *ofSecond, float cutoff, float focusDifference, float wavelength)
+// --- shifts
+
+namespace {
+
+/// What a part weighs along one of its sides: it fades to both ends.
+struct TFade {
+    std::vector<double> weights, places; ///< the latter from the middle
+    double sum = 0, squares = 0;
+
+    TFade(int size, double begin, double share)
+    {
+        for (int i = 0; i < size; ++i) {
+            const double place = i + 0.5 - begin;
+            weights.push_back(EdgeWeight(share * size - std::min(place, size - place), share * size));
+            places.push_back(place - size / 2.);
+            sum += weights.back();
+            squares += weights.back() * places.back() * places.back();
+        }
+    }
+};
+
+/// A part without its mean and slope, which would drown weak contrast, and faded to its edges
+/// over a share of each side. It begins by less than a pixel further on, and then lies where it
+/// began.
+TImage FadedPart(const TImage &image, const QRect &part, const DPoint &offset, double share)
 {
-    const TRef<TImage> correlation =
-        PhaseCorrelation(first, second, ofFirst, ofSecond, cutoff, focusDifference, wavelength);
-    return correlation ? ShiftOfMaximum(*correlation, 100) : DPoint();
+    TImage faded(image, IRect(part.x(), part.y(), part.x() + part.width(), part.y() + part.height()));
+    const TFade columns(faded.width, offset.x, share), rows(faded.height, offset.y, share);
+    const int floats = faded.isComplex ? 2 : 1;
+    float *const pixels = faded.array.Write();
+    const auto forPixels = [&](int component, const auto &action) {
+        for (int y = 0, i = component; y < faded.height; ++y)
+            for (int x = 0; x < faded.width; ++x, i += floats)
+                action(pixels[i], rows.weights[size_t(y)] * columns.weights[size_t(x)], columns.places[size_t(x)],
+                       rows.places[size_t(y)]);
+    };
+    for (int component = 0; component < floats; ++component) {
+        double mean = 0, alongX = 0, alongY = 0;
+        forPixels(component, [&](float value, double weight, double, double) { mean += weight * double(value); });
+        mean /= columns.sum * rows.sum;
+        forPixels(component, [&](float value, double weight, double x, double y) {
+            const double weighted = weight * (double(value) - mean);
+            alongX += weighted * x;
+            alongY += weighted * y;
+        });
+        alongX /= columns.squares * rows.sum;
+        alongY /= columns.sum * rows.squares;
+        forPixels(component, [&](float &value, double weight, double x, double y) {
+            value = float(weight * double(value - float(mean + alongX * x + alongY * y)));
+        });
+    }
+    faded.ValuesChanged();
+    MoveImage(faded, offset);
+    return faded;
 }
 
-DPoint CrossCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
-                             const IRect *ofSecond, bool fit)
+/// Between the pixels, as the parabola through the nine highest ones has it.
+DPoint TopAround(const TArray &values, int x, int y)
 {
-    const TRef<TImage> correlation =
-        CrossCorrelateRegion(WithoutMean(first, ofFirst), WithoutMean(second, ofSecond), ofFirst, ofSecond);
-    return correlation ? ShiftOfMaximum(*correlation, fit ? 10 : 0) : DPoint();
+    if (x < 1 || y < 1 || x >= values.width - 1 || y >= values.height - 1)
+        return DPoint(x, y);
+    const auto at = [&](int i, int j) { return double(values.ValueAt(x + i, y + j)); };
+    DPoint slope, curvature;
+    for (int i = -1; i <= 1; ++i) {
+        slope = slope + 1. / 6 * DPoint(at(1, i) - at(-1, i), at(i, 1) - at(i, -1));
+        curvature = curvature + 1. / 3 * DPoint(at(1, i) + at(-1, i) - 2 * at(0, i), at(i, 1) + at(i, -1) - 2 * at(i, 0));
+    }
+    const double twist = (at(1, 1) + at(-1, -1) - at(1, -1) - at(-1, 1)) / 4;
+    const double determinant = curvature.x * curvature.y - twist * twist;
+    if (!(determinant > 0))
+        return DPoint(x, y);
+    const DPoint top = 1 / determinant * DPoint(twist * slope.y - curvature.y * slope.x,
+                                                twist * slope.x - curvature.x * slope.y);
+    return std::max(std::abs(top.x), std::abs(top.y)) < 1 ? DPoint(x + top.x, y + top.y) : DPoint(x, y);
+}
+
+/// Where the maximum of a correlation stands, as a shift. That of phases is as sharp as noise,
+/// and needs a fit to many pixels.
+DPoint ShiftOfMaximum(TImage &correlation, int method)
+{
+    int x = 0, y = 0;
+    const float maximum = correlation.array.MaxWithPosition(x, y);
+    if (!(maximum > correlation.array.Min()))
+        return {}; // nothing in the images, or no numbers
+    DPoint top(x, y);
+    if (method == kCrossCorrelation) {
+        top = TopAround(correlation.array, x, y);
+    } else {
+        TPeak peak(float(x), float(y), maximum);
+        FitPeakForAlignment(peak, correlation, 100, 25, 100, 10, kGaussianPeak);
+        top = DPoint(peak.x, peak.y);
+    }
+    return {top.x - correlation.width / 2, correlation.height / 2 - top.y};
+}
+
+/// What edges can't spoil: cameras often have odd pixels there.
+QRect WithoutBorder(const TImage &image)
+{
+    const int x = image.width / 64, y = image.height / 64;
+    return QRect(0, 0, image.width, image.height).adjusted(x, y, -x, -y);
+}
+
+} // namespace
+
+DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
+{
+    if (!AreInRealSpace(first, second))
+        return {};
+    if (first.width != second.width || first.height != second.height) {
+        ShowMessage("Images need to have the same dimensions");
+        return {};
+    }
+    // The edges of a part stand still while the specimen moves, which draws the maximum to where
+    // no shift is. So each further look compares what both images show as far as it is known.
+    // Wide fades find far shifts; narrow ones leave more to compare, as focal series need.
+    constexpr int kLeastSide = 16, kMostLooks = 6;
+    constexpr double kNear = 0.01;
+    const QRect ofFirst = region ? region->ToRect() & WithoutBorder(first) : WithoutBorder(first);
+    DPoint shift;
+    for (int look = 0; look < kMostLooks; ++look) {
+        const double fade = look == 0 ? 0 : look == 1 ? 0.5 : 0.05;
+        const QPoint moved(RoundToInt(shift.x), RoundToInt(shift.y));
+        const DPoint rest = shift - DPoint(moved);
+        const QRect shown = ofFirst & WithoutBorder(second).translated(-moved);
+        if (look > 0 && std::min(shown.width(), shown.height()) < kLeastSide)
+            break;
+        TImage parts[] = {FadedPart(first, shown, {}, fade), FadedPart(second, shown.translated(moved), rest, fade)};
+        TRef<TImage> correlation;
+        if (how.method == kCrossCorrelation) {
+            // The finest detail is mostly noise, or changes with the focus.
+            for (TImage &part : parts) {
+                part.Smooth();
+                part.Smooth();
+            }
+            correlation = CrossCorrelate(parts[0], parts[1]);
+        } else {
+            correlation = PhaseCorrelation(parts[0], parts[1], how.cutoff, how.focusDifference, how.wavelength);
+        }
+        if (!correlation)
+            return {};
+        const DPoint missing = ShiftOfMaximum(*correlation, how.method);
+        shift = shift + missing;
+        if (look > 1 && Length(missing) < kNear)
+            break;
+    }
+    return shift;
+}
+
+void MoveSpectrum(TArray &spectrum, const DPoint &shift)
+{
+    const auto ramp = [](int size, double distance) {
+        std::vector<TPixel> factors;
+        for (int i = 0; i < size; ++i)
+            factors.push_back(TPixel(std::polar(1.0, TwoPi * FrequencyAt(i, size) * distance / size)));
+        return factors;
+    };
+    const std::vector<TPixel> columns = ramp(spectrum.width, shift.x), rows = ramp(spectrum.height, shift.y);
+    const int width = spectrum.width;
+    auto *const elements = reinterpret_cast<TPixel *>(spectrum.Write());
+    ParallelRanges(spectrum.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+        for (qint64 i = begin * width; begin < end; ++begin)
+            for (int x = 0; x < width; ++x, ++i)
+                elements[i] *= columns[size_t(x)] * rows[size_t(begin)];
+    });
+}
+
+void MoveImage(TImage &image, const DPoint &shift)
+{
+    if (shift == DPoint())
+        return;
+    TArray spectrum = image.array;
+    spectrum.FFT();
+    MoveSpectrum(spectrum, shift);
+    spectrum.IFFT(image.isComplex, true);
+    image.array.AssignValues(spectrum);
+    image.ValuesChanged();
+}
+
+int AlignmentSide(const TImage &image)
+{
+    const double power = std::log2(std::min(image.width, image.height));
+    return 1 << (int(power) - (power - int(power) < 0.1 ? 1 : 0));
 }
 
 // --- aligning
 
 namespace {
 
-DPoint MeasureShift(const TImage &first, const TImage &second, const IRect *region, int method, float cutoff,
-                    float focusDifference, float wavelength)
+/// Follows the specimen, as far as the image reaches.
+IRect Followed(const IRect &region, const DPoint &shift, const TImage &image)
 {
-    switch (method) {
-    case kCrossCorrelation:
-        return CrossCorrelationShift(first, second, region, region, true);
-    case kPhaseCorrelation:
-        return PhaseCorrelationShift(first, second, region, region, cutoff, focusDifference, wavelength);
-    }
-    return {};
+    const int left = std::clamp(region.left + RoundToInt(shift.x), 0, image.width - region.Width());
+    const int top = std::clamp(region.top + RoundToInt(shift.y), 0, image.height - region.Height());
+    return {left, top, left + region.Width(), top + region.Height()};
 }
 
 void ShiftAndRefresh(TImage &image, const DPoint &shift)
@@ -143,38 +288,35 @@ void ShiftAndRefresh(TImage &image, const DPoint &shift)
 
 } // namespace
 
-TSeriesAligner::TSeriesAligner(int method, float cutoff, const IRect *region, bool wholePixels,
-                               float focusDifference, float wavelength)
-    : mMethod(method), mCutoff(cutoff), mRegion(region), mWholePixels(wholePixels),
-      mFocusDifference(focusDifference), mWavelength(wavelength)
+TSeriesAligner::TSeriesAligner(const TShiftMeasure &how, const IRect *region, bool wholePixels)
+    : mHow(how), mRegion(region), mWholePixels(wholePixels)
 {
 }
 
 DPoint TSeriesAligner::Align(TImage &next)
 {
+    const auto asItCame = TRef<TImage>::Adopt(new TImage(next));
     DPoint shift;
     if (mBefore) {
         const int width = next.width, height = next.height, half = int(0.8 * std::min(width, height)) / 2;
         const IRect middle(width / 2 - half, height / 2 - half, width / 2 + half, height / 2 + half);
-        shift = MeasureShift(*mBefore, next, mRegion ? mRegion : &middle, mMethod, mCutoff, mFocusDifference,
-                             mWavelength);
-        if (mWholePixels)
-            shift = DPoint(RoundToInt(shift.x), RoundToInt(shift.y));
+        const IRect region = Followed(mRegion ? *mRegion : middle, mShift, next);
+        mShift = mShift + MeasureShift(*mBefore, next, mHow, &region);
+        shift = mWholePixels ? DPoint(RoundToInt(mShift.x), RoundToInt(mShift.y)) : mShift;
         ShiftAndRefresh(next, shift);
     }
-    const char *const method = !mBefore ? "" : mMethod == kCrossCorrelation ? "AlignByCrossCorrelation: "
-                                                                            : "AlignByPhaseCorrelation: ";
+    const char *const method = !mBefore ? "" : mHow.method == kCrossCorrelation ? "AlignByCrossCorrelation: "
+                                                                                 : "AlignByPhaseCorrelation: ";
     WriteToLog(QString::asprintf("%sShift of image # %d is (%.3f , %.3f) pixels\n", method, ++mCount, shift.x, shift.y));
-    mBefore = TRef<TImage>::Adopt(new TImage(next));
+    mBefore = asItCame;
     return shift;
 }
 
-std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, int method, float cutoff,
-                                   const IRect *region, bool wholePixels, float focusDifference,
-                                   float wavelength)
+std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, const TShiftMeasure &how,
+                                   const IRect *region, bool wholePixels)
 {
     std::vector<DPoint> shifts(images.size());
-    TSeriesAligner aligner(method, cutoff, region, wholePixels, focusDifference, wavelength);
+    TSeriesAligner aligner(how, region, wholePixels);
     for (size_t i = 0; i < images.size(); ++i) {
         ProcessEvents();
         if (StopFlag)
@@ -184,10 +326,9 @@ std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, int 
     return shifts;
 }
 
-DPoint AlignTwoImages(const TImage &first, TImage &second, int method, float cutoff, float focusDifference,
-                      float wavelength)
+DPoint AlignTwoImages(const TImage &first, TImage &second, const TShiftMeasure &how)
 {
-    const DPoint shift = MeasureShift(first, second, nullptr, method, cutoff, focusDifference, wavelength);
+    const DPoint shift = MeasureShift(first, second, how);
     ShiftAndRefresh(second, shift);
     return shift;
 }

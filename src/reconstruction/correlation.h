@@ -5,12 +5,12 @@
 
 #include <vector>
 
+class TArray;
 class TImage;
 
 // How far an image has moved against another, and images laid onto each other. A shift
 // (dx, dy) in pixels is what TImage::Shift needs to lay the second image onto the first; what
-// can't be measured is (0, 0). Regions are those of one size in both images, none is all of
-// an image. The images that are measured don't change.
+// can't be measured is (0, 0). The images that are measured don't change.
 
 /// How well the directions of all waves in both images agree at each shift, whatever their
 /// strength. Laid out as by CrossCorrelate (processing/correlation.h), also when it fails.
@@ -18,47 +18,54 @@ class TImage;
 /// Frequencies beyond the cut-off don't count. It is in 1/Å for images in Å or nm, else a
 /// fraction of the highest frequency. A focus difference (Å) between the images, with the
 /// wavelength (Å), turns those waves around whose contrast it reverses.
-TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, const IRect *ofFirst,
-                              const IRect *ofSecond, float cutoff, float focusDifference = 0,
+TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, float cutoff, float focusDifference = 0,
                               float wavelength = 0);
 /// The cut-off for these images that stands for a fraction of their highest frequency.
 float CutoffOfFraction(float fraction, const TImage &first, const TImage &second);
 
-/// The place of the maximum, between the pixels where a Gaussian fits it. That of a cross-
-/// correlation is fitted when asked.
-DPoint PhaseCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
-                             const IRect *ofSecond, float cutoff, float focusDifference = 0,
-                             float wavelength = 0);
-DPoint CrossCorrelationShift(const TImage &first, const TImage &second, const IRect *ofFirst,
-                             const IRect *ofSecond, bool fit);
-
 enum TAlignmentMethod { kCrossCorrelation = 0, kPhaseCorrelation = 1 };
+
+/// What shifts are measured by. All but the method is for phase correlations, as above.
+struct TShiftMeasure {
+    int method = kCrossCorrelation;
+    float cutoff = 0;
+    float focusDifference = 0, wavelength = 0;
+};
+
+/// To parts of a pixel. The region says where to look at first; what the second image shows of
+/// it may lie beyond.
+DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how,
+                    const IRect *region = nullptr);
+
+/// As TImage::Shift, but without loss.
+void MoveImage(TImage &image, const DPoint &shift);
+void MoveSpectrum(TArray &spectrum, const DPoint &shift); ///< of an image
+
+/// The side of the squares that reconstructions compare: the largest power of two that is
+/// clearly smaller than the image.
+int AlignmentSide(const TImage &image);
 
 /// Lays images onto the one before as they come, for series that memory needn't hold.
 class TSeriesAligner {
 public:
-    TSeriesAligner(int method, float cutoff, const IRect *region = nullptr, bool wholePixels = false,
-                   float focusDifference = 0, float wavelength = 0);
+    explicit TSeriesAligner(const TShiftMeasure &how, const IRect *region = nullptr, bool wholePixels = false);
     /// Gives the shift, which the log tells too. The first image stays where it is.
     DPoint Align(TImage &next);
 
 private:
-    int mMethod;
-    float mCutoff;
-    const IRect *mRegion;
-    bool mWholePixels;
-    float mFocusDifference, mWavelength;
-    TRef<TImage> mBefore;
+    const TShiftMeasure mHow;
+    const IRect *const mRegion;
+    const bool mWholePixels;
+    TRef<TImage> mBefore; ///< as it came
+    DPoint mShift;        ///< that it has got
     int mCount = 0;
 };
 
 /// Lays each image onto the one before, which has been laid onto its own. Gives the shifts,
 /// which end at Stop; what becomes of the stop flag is up to the caller. Without a region, the
 /// middle of the images counts. The log tells each shift.
-std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, int method, float cutoff,
-                                   const IRect *region = nullptr, bool wholePixels = false,
-                                   float focusDifference = 0, float wavelength = 0);
+std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, const TShiftMeasure &how,
+                                   const IRect *region = nullptr, bool wholePixels = false);
 
 /// Lays the second image onto the first, and gives the shift.
-DPoint AlignTwoImages(const TImage &first, TImage &second, int method, float cutoff, float focusDifference = 0,
-                      float wavelength = 0);
+DPoint AlignTwoImages(const TImage &first, TImage &second, const TShiftMeasure &how);

@@ -78,7 +78,7 @@ private:
     void BeginNonLinear();
     void ScaleToNonLinear();
 
-    DPoint MeasureShift(const TImage &reference, const TImage &image, float focusDifference) const;
+    DPoint ShiftAgainst(const TImage &reference, const TImage &image, float focusDifference) const;
     bool AcceptsShift(const QString &check, int index, const DPoint &shift);
 
     float FindFocus(int index) const;
@@ -123,11 +123,10 @@ TImage TExitWaveRun::ImageOf(TArray array) const
     return image;
 }
 
-/// A square with a power of two as its side, about the middle of the area for the alignment.
+/// About the middle of the area for the alignment.
 IRect AlignmentSquare(const TReconstructionSetup &setup, const TImage &image)
 {
-    const double size = std::log2(std::min(image.width, image.height));
-    const int power = int(size) - (size - int(size) < 0.1 ? 1 : 0), side = 1 << power;
+    const int side = AlignmentSide(image);
     const IRect area = PixelsOf(setup.alignmentRect, image);
     const int left = std::clamp((area.left + area.right - side) / 2, 0, image.width - side);
     const int top = std::clamp((area.top + area.bottom - side) / 2, 0, image.height - side);
@@ -292,12 +291,10 @@ void TExitWaveRun::PropagateBack()
     });
 }
 
-DPoint TExitWaveRun::MeasureShift(const TImage &reference, const TImage &image, float focusDifference) const
+DPoint TExitWaveRun::ShiftAgainst(const TImage &reference, const TImage &image, float focusDifference) const
 {
-    DPoint shift = mSetup.alignmentMethod == kCrossCorrelation
-                       ? CrossCorrelationShift(reference, image, nullptr, nullptr, true)
-                       : PhaseCorrelationShift(reference, image, nullptr, nullptr, mSetup.phaseCorrelationCutoff,
-                                               focusDifference, mMicroscope.wavelength);
+    DPoint shift = MeasureShift(reference, image, {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff,
+                                                   focusDifference, mMicroscope.wavelength});
     if (mSetup.integerPixelShifts)
         shift = DPoint(RoundToInt(shift.x), RoundToInt(shift.y));
     return shift;
@@ -352,7 +349,7 @@ void TExitWaveRun::CheckBackward()
             continue;
         }
         const float difference = mSetup.foundFocusTable[size_t(i)] - mSetup.foundFocusTable[size_t(i - 1)];
-        const DPoint shift = MeasureShift(reference, part, difference);
+        const DPoint shift = ShiftAgainst(reference, part, difference);
         if (AcceptsShift("Comparing Back-Propagated Complex Waves", i, shift)) {
             part.Shift(float(shift.x), float(shift.y));
             MoveSpectrum(plane.wave, shift);
@@ -377,7 +374,7 @@ void TExitWaveRun::CheckForward()
         TArray wave = WaveAt(plane.transfer);
         wave.IFFT(true, true);
         const TImage calculated(Amplitudes(wave), mAlignmentSquare), measured(*plane.measured, mAlignmentSquare);
-        shifts[size_t(i)] = MeasureShift(calculated, measured, 0);
+        shifts[size_t(i)] = ShiftAgainst(calculated, measured, 0);
     });
     // What all have in common would only make the wave wander: the first image stays.
     for (int i = 1; i < int(mPlanes.size()); ++i) {

@@ -1,6 +1,5 @@
 #include "reconstruction/preparation.h"
 
-#include "core/frequency.h"
 #include "core/memory.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
@@ -177,24 +176,27 @@ bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructio
 std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup, int method,
                                 const IRect *region)
 {
-    // Copies are moved to and fro, the images once.
-    std::vector<TRef<TImage>> moved;
-    for (const TRef<TImage> &image : images)
-        moved.push_back(TRef<TImage>::Adopt(new TImage(*image)));
-    const auto align = [&] {
-        return AlignImageList(moved, method, setup.phaseCorrelationCutoff, region, setup.integerPixelShifts);
+    const IRect whole(0, 0, images[0]->width, images[0]->height);
+    // Copies are moved, always from where the images were taken.
+    const auto align = [&](const std::vector<DPoint> &known) {
+        std::vector<TRef<TImage>> moved;
+        for (size_t i = 0; i < images.size(); ++i) {
+            moved.push_back(TRef<TImage>::Adopt(new TImage(*images[i])));
+            if (!known.empty())
+                MoveImage(*moved[i], known[i]);
+        }
+        return AlignImageList(moved, {method, setup.phaseCorrelationCutoff}, region ? region : &whole,
+                              setup.integerPixelShifts);
     };
     std::vector<DPoint> shifts = setup.imageShiftTable;
     if (shifts.size() == images.size()) {
         WriteToLog("\nInitial Alignment of Images (Pass One) Using Previous shifts ...\n");
-        for (size_t i = 0; i < images.size(); ++i)
-            MoveImage(*moved[i], shifts[i]);
     } else {
         WriteToLog("\nInitial Alignment of Images (Pass One) ...\n");
-        shifts = align();
+        shifts = align({});
     }
     WriteToLog("\nInitial Alignment of Images (Pass Two) ...\n\n");
-    const std::vector<DPoint> rest = align();
+    const std::vector<DPoint> rest = align(shifts);
     for (size_t i = 0; i < images.size(); ++i) {
         shifts[i] = DPoint(shifts[i].x + rest[i].x, shifts[i].y + rest[i].y);
         WriteToLog(QString::asprintf("Total Initial Shift of image # %d is (%.3f , %.3f) pixels\n", int(i + 1),
@@ -202,36 +204,6 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
     }
     setup.imageShiftTable = shifts;
     return shifts;
-}
-
-void MoveSpectrum(TArray &spectrum, const DPoint &shift)
-{
-    const auto ramp = [](int size, double distance) {
-        std::vector<TPixel> factors;
-        for (int i = 0; i < size; ++i)
-            factors.push_back(TPixel(std::polar(1.0, TwoPi * FrequencyOf(i, size) * distance / size)));
-        return factors;
-    };
-    const std::vector<TPixel> columns = ramp(spectrum.width, shift.x), rows = ramp(spectrum.height, shift.y);
-    const int width = spectrum.width;
-    auto *const elements = reinterpret_cast<TPixel *>(spectrum.Write());
-    ParallelRanges(spectrum.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
-        for (qint64 i = begin * width; begin < end; ++begin)
-            for (int x = 0; x < width; ++x, ++i)
-                elements[i] *= columns[size_t(x)] * rows[size_t(begin)];
-    });
-}
-
-void MoveImage(TImage &image, const DPoint &shift)
-{
-    if (shift == DPoint())
-        return;
-    TArray spectrum = image.array;
-    spectrum.FFT();
-    MoveSpectrum(spectrum, shift);
-    spectrum.IFFT(image.isComplex, true);
-    image.array.AssignValues(spectrum);
-    image.ValuesChanged();
 }
 
 namespace {

@@ -26,13 +26,10 @@ std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int byte
 bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup);
 
 /// Lays the images onto each other, twice, beginning with the shifts that the set-up knows. Gives
-/// the sum of all shifts of each image, which also become those of the set-up.
+/// the sum of all shifts of each image, which also become those of the set-up. Without a region,
+/// all of the images counts.
 std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup, int method,
                                 const IRect *region);
-
-/// Moves what a transform stands for, as TImage::Shift does but without loss.
-void MoveSpectrum(TArray &spectrum, const DPoint &shift);
-void MoveImage(TImage &image, const DPoint &shift);
 
 /// Lets a real image fall to its mean in the region: along a border of so many pixels, and in as
 /// many more to the inside. Borders that are too wide end in the middle.

@@ -31,10 +31,9 @@ TArray PhaseContrast(const TReconstructionSetup &setup, float focus, int width, 
 /// Looks whether the coarse structure of one contribution after the other lies where it should.
 class TContributionCheck {
 public:
-    TContributionCheck(const TReconstructionSetup &setup, const TImage &image) : mSetup(setup)
+    TContributionCheck(const TReconstructionSetup &setup, const TImage &image)
+        : mSetup(setup), mMagnified(AlignmentSide(image))
     {
-        const double size = std::log2(std::min(image.width, image.height));
-        mMagnified = 1 << (int(size) - (size - int(size) < 0.1 ? 1 : 0));
     }
 
     void Correct(TArray &spectrum, int index)
@@ -43,9 +42,7 @@ public:
         if (mBefore) {
             const double pixelX = double(spectrum.width) / mMagnified, pixelY = double(spectrum.height) / mMagnified;
             const DPoint shift =
-                mSetup.alignmentMethod == kCrossCorrelation
-                    ? CrossCorrelationShift(*mBefore, *coarse, nullptr, nullptr, true)
-                    : PhaseCorrelationShift(*mBefore, *coarse, nullptr, nullptr, mSetup.phaseCorrelationCutoff);
+                MeasureShift(*mBefore, *coarse, {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff});
             TImage moved(*coarse);
             moved.Shift(float(shift.x), float(shift.y));
             // In noise there are shifts that no image has made.
@@ -83,7 +80,7 @@ private:
     }
 
     const TReconstructionSetup &mSetup;
-    int mMagnified; ///< pixels along each side
+    const int mMagnified; ///< pixels along each side
     TRef<TImage> mBefore;
 };
 

@@ -120,7 +120,7 @@ void AlignImageSeries(const TReconstructionSetup &setup)
         return;
 
     PrintToLog("Aligning Images");
-    TSeriesAligner aligner(setup.alignmentMethod, setup.phaseCorrelationCutoff, nullptr, setup.integerPixelShifts);
+    TSeriesAligner aligner({setup.alignmentMethod, setup.phaseCorrelationCutoff}, nullptr, setup.integerPixelShifts);
     std::vector<DPoint> shifts;
     const auto align = [&](int i) {
         shifts.push_back(aligner.Align(*images[size_t(i)]));

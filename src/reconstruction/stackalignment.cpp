@@ -51,7 +51,7 @@ bool AlignStack(TImageStack &stack, int method, float cutoff, float focusDiffere
     const TWaitCursor waiting;
     TMicroscope microscope;
     microscope.SetHighVoltage(kV);
-    TSeriesAligner aligner(method, cutoff, nullptr, false, focusDifference, microscope.wavelength);
+    TSeriesAligner aligner({method, cutoff, focusDifference, microscope.wavelength});
     // The images of a stack on disk come one after the other.
     return stack.fileBacked ? RunOnStack(stack, "Align", [&aligner](TImage &image) { aligner.Align(image); })
                             : AlignInMemory(stack, aligner);

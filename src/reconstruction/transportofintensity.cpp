@@ -5,6 +5,7 @@
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/reconstructionsetup.h"
+#include "reconstruction/correlation.h"
 #include "reconstruction/preparation.h"
 
 #include <cmath>

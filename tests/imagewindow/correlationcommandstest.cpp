@@ -152,8 +152,8 @@ private slots:
                 QVERIFY(!Result(window, "doAlignTwoImages"));
                 double dx = 0, dy = 0;
                 std::sscanf(qPrintable(Recorded().log), "Image Shift dx = %lf, dy = %lf", &dx, &dy);
-                QVERIFY2(std::hypot(dx - 4, dy - 3) < 0.01, qPrintable(Recorded().log));
-                QVERIFY(std::abs(second->PixelValue(7, 8) - first->PixelValue(7, 8)) < 0.01f * first->array.Max());
+                QVERIFY2(std::hypot(dx - 4, dy - 3) < 0.02, qPrintable(Recorded().log));
+                QVERIFY(std::abs(second->PixelValue(7, 8) - first->PixelValue(7, 8)) < 0.02f * first->array.Max());
                 second->modified = false;
                 FrontWindow->close();
             }

@@ -1,6 +1,7 @@
 #include "core/numbers.h"
 #include "core/report.h"
 #include "documents/imagefunctions.h"
+#include "reconstruction/correlation.h"
 #include "reconstruction/gerchbergsaxton.h"
 #include "reconstruction/preparation.h"
 #include "reconstruction/schiske.h"

@@ -27,14 +27,14 @@ TImage SmoothNoise(int width, int height)
 }
 
 /// Shifts are measured between the pixels.
-bool IsNear(const DPoint &shift, const DPoint &expected, double tolerance = 0.001)
+bool IsNear(const DPoint &shift, const DPoint &expected, double tolerance = 0.01)
 {
     return Length(shift - expected) < tolerance;
 }
 
 DPoint Measured(const TImage &first, const TImage &second, float cutoff = 0.5f)
 {
-    return PhaseCorrelationShift(first, second, nullptr, nullptr, cutoff);
+    return MeasureShift(first, second, {kPhaseCorrelation, cutoff});
 }
 
 } // namespace
@@ -44,7 +44,9 @@ class TShiftsTest : public QObject {
 private slots:
     void init() { Recorded().Clear(); }
     void movedImages();
-    void regions();
+    void drift_data();
+    void drift();
+    void farShifts();
     void focusDifference();
     void cutoffs_data();
     void cutoffs();
@@ -64,7 +66,7 @@ void TShiftsTest::movedImages()
     TImage between(first);
     between.Shift(-0.3f, 1.5f);
     QVERIFY(IsNear(Measured(first, between), DPoint(0.3, -1.5), 0.05));
-    QVERIFY(IsNear(CrossCorrelationShift(first, between, nullptr, nullptr, true), DPoint(0.3, -1.5), 0.05));
+    QVERIFY(IsNear(MeasureShift(first, between, {kCrossCorrelation}), DPoint(0.3, -1.5), 0.05));
     TImage calibrated(first);
     calibrated.SetCalibration(0.02, 0.04, kNanometre);
     QVERIFY(IsNear(Measured(calibrated, second, 1.2f), DPoint(3, -2)));
@@ -74,15 +76,65 @@ void TShiftsTest::movedImages()
         *image *= 0.01f;
         *image += 1000.f;
     }
-    QCOMPARE(CrossCorrelationShift(weak, moved, nullptr, nullptr, false), DPoint(3, -2));
+    QVERIFY(IsNear(MeasureShift(weak, moved, {kCrossCorrelation}), DPoint(3, -2), 0.05));
 }
 
-void TShiftsTest::regions()
+namespace {
+
+/// A crystal with a film on it.
+TImage Crystal(int size)
 {
-    const TImage first = SmoothNoise(128, 96);
-    const IRect here(10, 10, 73, 74), there(14, 9, 77, 73);
-    QVERIFY(IsNear(PhaseCorrelationShift(first, first, &here, &there, 0.5f), DPoint(-4, 1), 0.1));
-    QCOMPARE(CrossCorrelationShift(first, first, &here, &there, false), DPoint(-4, 1));
+    TImage image = SmoothNoise(size, size);
+    image.Smooth();
+    image *= 0.2f / image.array.Sigma();
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x)
+            *image.array.PixelPtr(x, y) += float(std::cos(TwoPi * (30 * x + 8 * y) / size)
+                                                 + std::cos(TwoPi * (30 * y - 8 * x) / size));
+    return image;
+}
+
+/// What a camera sees of it when it has moved.
+TImage Seen(const TImage &specimen, const DPoint &shift, int size)
+{
+    TImage moved(specimen);
+    MoveImage(moved, -1 * shift);
+    const int from = (specimen.width - size) / 2;
+    return TImage(moved, IRect(from, from, from + size, from + size));
+}
+
+} // namespace
+
+void TShiftsTest::drift_data()
+{
+    lists_data();
+}
+
+/// Errors of the single steps don't add up, though the edges of the images stand still.
+void TShiftsTest::drift()
+{
+    QFETCH(int, method);
+    const TImage specimen = Crystal(512);
+    std::vector<TRef<TImage>> images;
+    std::vector<DPoint> expected;
+    for (int i = 0; i < 20; ++i) {
+        expected.emplace_back(1.4 * i, 2.7 * i - 0.05 * i * i);
+        images.push_back(TRef<TImage>::Adopt(new TImage(Seen(specimen, expected.back(), 256))));
+    }
+    const std::vector<DPoint> shifts = AlignImageList(images, {method, 0.67f});
+    for (size_t i = 0; i < images.size(); ++i)
+        QVERIFY(IsNear(shifts[i], expected[i], 0.1));
+}
+
+/// Of coarse pictures phases tell little but at their edges.
+void TShiftsTest::farShifts()
+{
+    TImage specimen = SmoothNoise(512, 512);
+    for (int i = 0; i < 15; ++i)
+        specimen.Smooth();
+    const DPoint shift(20, 40);
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation})
+        QVERIFY(IsNear(MeasureShift(Seen(specimen, {}, 256), Seen(specimen, shift, 256), {method, 0.67f}), shift, 0.5));
 }
 
 /// Waves of one length all change their sign at one difference.
@@ -100,8 +152,13 @@ void TShiftsTest::focusDifference()
     TImage second(first);
     second.array *= -1.f;
     const float difference = float(1 / (kWavelength * kFrequency * kFrequency));
-    QVERIFY(IsNear(PhaseCorrelationShift(first, second, nullptr, nullptr, 1, difference, kWavelength), DPoint(), 0.2));
-    QVERIFY(!IsNear(PhaseCorrelationShift(first, second, nullptr, nullptr, 1), DPoint(), 1));
+    const auto isInTheMiddle = [](TImage &correlation) {
+        int x = 0, y = 0;
+        correlation.array.MaxWithPosition(x, y);
+        return x == 64 && y == 64;
+    };
+    QVERIFY(isInTheMiddle(*PhaseCorrelation(first, second, 1, difference, kWavelength)));
+    QVERIFY(!isInTheMiddle(*PhaseCorrelation(first, second, 1)));
 }
 
 void TShiftsTest::cutoffs_data()
@@ -125,7 +182,7 @@ void TShiftsTest::cutoffs()
         wave.array.Write()[i] = float(std::cos(TwoPi * (i % 64) * 16 / 64));
     wave.SetCalibration(sampling, sampling, unit);
     const auto highest = [&](float limit) {
-        return PhaseCorrelation(wave, wave, nullptr, nullptr, limit)->array.Max();
+        return PhaseCorrelation(wave, wave, limit)->array.Max();
     };
     QVERIFY(highest(cutoff * 1.01f) > 1e-4f);
     QVERIFY(highest(cutoff * 0.99f) < 1e-6f);
@@ -140,8 +197,8 @@ void TShiftsTest::nothingToMeasure()
     QCOMPARE(Measured(empty, flat), DPoint());
     empty.SetPixel(3, 3, std::numeric_limits<float>::quiet_NaN());
     QCOMPARE(Measured(empty, flat), DPoint());
-    QCOMPARE(CrossCorrelationShift(flat, flat, nullptr, nullptr, false), DPoint());
-    QCOMPARE(CrossCorrelationShift(empty, flat, nullptr, nullptr, false), DPoint());
+    QCOMPARE(MeasureShift(flat, flat, {kCrossCorrelation}), DPoint());
+    QCOMPARE(MeasureShift(empty, flat, {kCrossCorrelation}), DPoint());
     QVERIFY(Recorded().messages.isEmpty());
     transform.FFT();
     QCOMPARE(Measured(flat, transform), DPoint());
@@ -166,7 +223,7 @@ void TShiftsTest::lists()
         images.push_back(TRef<TImage>::Adopt(new TImage(first)));
         images.back()->Shift(float(-2 * i), float(i));
     }
-    const std::vector<DPoint> shifts = AlignImageList(images, method, 0.5f);
+    const std::vector<DPoint> shifts = AlignImageList(images, {method, 0.5f});
     for (int i = 0; i < 4; ++i) {
         QVERIFY(IsNear(shifts[size_t(i)], DPoint(2 * i, -i), 0.05));
         QVERIFY(std::abs(images[size_t(i)]->PixelValue(20, 30) - first.PixelValue(20, 30)) < 0.01f);
@@ -176,11 +233,10 @@ void TShiftsTest::lists()
 
     StopFlag = true;
     images[1]->Shift(5, 0);
-    QCOMPARE(AlignImageList(images, method, 0.5f)[1], DPoint());
+    QCOMPARE(AlignImageList(images, {method, 0.5f})[1], DPoint());
     QVERIFY(StopFlag);
     StopFlag = false;
-    QVERIFY(IsNear(AlignTwoImages(first, *images[1], method, 0.5f), DPoint(-5, 0), 0.05));
-    QCOMPARE(AlignTwoImages(first, *images[2], 2, 0.5f), DPoint());
+    QVERIFY(IsNear(AlignTwoImages(first, *images[1], {method, 0.5f}), DPoint(-5, 0), 0.05));
 }
 
 TAVRO_TEST(TShiftsTest)

@@ -26,7 +26,7 @@ body.fillfromprojection(plane, 0); body.fillfromprojection(plane, 0, 45); body.e
 print("filled " + body.getvoxel(0, 1, 4) + " " + body.getvoxel(7, 7, 4))
 
 image spot(64, 64), moved(64, 64)
-spot = exp(0 - (sq(icol - 30) + sq(irow - 33))/20); moved = exp(0 - (sq(icol - 34) + sq(irow - 31))/20)
+spot = exp(0 - (sq(icol - 30) + sq(irow - 33))/4); moved = exp(0 - (sq(icol - 34) + sq(irow - 31))/4)
 imagestack s; s.addimage(spot); s.addimage(moved); s.align(1)
 moved = s.getimage(1); moved.max(x, y); print("aligned " + x + " " + y)
 try { body.rotatex(0/0) } catch print("refused")

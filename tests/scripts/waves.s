@@ -68,10 +68,10 @@ print(phase(mask[32, 32]) + ", " + modulus(mask[47, 32]))
 
 // Two images, by both methods.
 image a(64, 48)
-a = sqrt(icol*irow + 3) + (icol*irow)%7 + (icol + 3*irow)%5
+a = cos(icol**2*0.02 + irow*0.3) + cos(irow**2*0.03 - icol*0.2)
 image b = a
 b.shift(-5, -3)
 print(modulus(calculateimageshift(a, b, 0) - complex(5, 3)) < 0.02)
-print(calculateimageshift(a, b, 1, 1))
-print(aligntwoimages(a, b, 1))
-print(max(abs(a - b)))
+print(modulus(calculateimageshift(a, b, 1, 1) - complex(5, 3)) < 0.02)
+print(modulus(aligntwoimages(a, b, 1) - complex(5, 3)) < 0.02)
+print(max(abs(a - b)) < 0.05)

@@ -66,7 +66,7 @@ void CorrelatePhases(TScriptArguments &arguments)
     if (!(voltage > 0))
         ScriptError("The voltage must be a number above 0");
     ScriptResult =
-        PhaseCorrelation(first, second, nullptr, nullptr, cutoff, focus, float(ElectronWavelength(voltage)));
+        PhaseCorrelation(first, second, cutoff, focus, float(ElectronWavelength(voltage)));
 }
 
 void DotProduct(TScriptArguments &arguments)

@@ -21,19 +21,14 @@ float AboveZero(TScriptArguments &arguments, int i, float otherwise, const char 
 
 // --- two images
 
-struct TAlignment {
-    int method;
-    float cutoff, focusDifference, wavelength;
-
-    explicit TAlignment(TScriptArguments &arguments)
-        : method(arguments.Int(2, kCrossCorrelation)), cutoff(arguments.Number(3, 0.65f)),
-          focusDifference(arguments.Number(4, 0)),
-          wavelength(float(ElectronWavelength(double(AboveZero(arguments, 5, 300, "voltage")))))
-    {
-        if (method != kCrossCorrelation && method != kPhaseCorrelation)
-            ScriptError("Invalid type for method for clculating image shifts. Must be 0 or 1");
-    }
-};
+TShiftMeasure ShiftMeasure(TScriptArguments &arguments)
+{
+    const TShiftMeasure how{arguments.Int(2, kCrossCorrelation), arguments.Number(3, 0.65f), arguments.Number(4, 0),
+                            float(ElectronWavelength(double(AboveZero(arguments, 5, 300, "voltage"))))};
+    if (how.method != kCrossCorrelation && how.method != kPhaseCorrelation)
+        ScriptError("Invalid type for method for clculating image shifts. Must be 0 or 1");
+    return how;
+}
 
 void GiveShift(const DPoint &shift)
 {
@@ -48,8 +43,7 @@ void AlignImages(TScriptArguments &arguments)
                      "method=0(CrossCorr=default),1(Phase-Corr)],[number],[number],[number]) ");
     const TImage &first = arguments.Image(0, kNoImage);
     TImage &second = arguments.ImageInPlace(1, kNoImage);
-    const TAlignment how(arguments);
-    GiveShift(AlignTwoImages(first, second, how.method, how.cutoff, how.focusDifference, how.wavelength));
+    GiveShift(AlignTwoImages(first, second, ShiftMeasure(arguments)));
     RefreshShown(second);
 }
 
@@ -60,12 +54,7 @@ void MeasureShift(TScriptArguments &arguments)
                      "Wrong number of arguments to ShiftTwoImages(Image,Image,[number "
                      "method=0(CrossCorr=default),1(Phase-Corr)],[number],[number],[number]) ");
     const TImage &first = arguments.Image(0, kNoImage), &second = arguments.Image(1, kNoImage);
-    const TAlignment how(arguments);
-    if (how.method == kCrossCorrelation)
-        GiveShift(CrossCorrelationShift(first, second, nullptr, nullptr, true));
-    else
-        GiveShift(PhaseCorrelationShift(first, second, nullptr, nullptr, how.cutoff, how.focusDifference,
-                                        how.wavelength));
+    GiveShift(::MeasureShift(first, second, ShiftMeasure(arguments)));
 }
 
 // --- another focus
