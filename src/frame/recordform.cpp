@@ -9,6 +9,7 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QEvent>
 #include <QFormLayout>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -233,6 +234,7 @@ QComboBox *TRecordForm::Choice(const char *name, const QString &label, const QSt
 {
     auto *box = new QComboBox;
     box->setObjectName(name);
+    KeepFromWheel(*box);
     for (int i = 0; i < texts.size(); ++i)
         box->addItem(texts[i], codes[i]);
     const auto show = [=, &field] { box->setCurrentIndex(std::max(box->findData(field), 0)); };
@@ -312,6 +314,23 @@ QDialogButtonBox *TRecordForm::Buttons(const QString &accept)
             dialog->accept();
     });
     return buttons;
+}
+
+void KeepFromWheel(QComboBox &list)
+{
+    class TFilter : public QObject {
+    public:
+        explicit TFilter(QComboBox &list) : QObject(&list) { list.installEventFilter(this); }
+        bool eventFilter(QObject *list, QEvent *event) override
+        {
+            const bool isIgnored = event->type() == QEvent::Wheel && !static_cast<QWidget *>(list)->hasFocus();
+            if (isIgnored)
+                event->ignore(); // what lies around the list may scroll
+            return isIgnored;
+        }
+    };
+    list.setFocusPolicy(Qt::StrongFocus);
+    new TFilter(list);
 }
 
 void EnableWith(QAbstractButton *button, const QList<QWidget *> &controls)

@@ -111,5 +111,8 @@ private:
     std::shared_ptr<std::vector<TField>> mFields;
 };
 
+/// Lets the wheel change a list only while it has the keyboard: other values may hang on it.
+void KeepFromWheel(QComboBox &list);
+
 /// Lets the user reach the controls only while the button is pressed.
 void EnableWith(QAbstractButton *button, const QList<QWidget *> &controls);

@@ -141,7 +141,6 @@ void TRunCreateImageStackDialog::Inspect()
 {
     if (!mForm.Store())
         return;
-    FindMissing(); // the name as it was typed
     InspectImageSeries(mSetup, this);
     const QString missing = FindMissing();
     if (missing.isEmpty())

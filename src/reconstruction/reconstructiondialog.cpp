@@ -109,7 +109,7 @@ void TReconstructionDialog::AddMicroscope()
 
     // Entries are told apart by their places: names may be equal.
     auto *const choice = Named(new QComboBox, "selectMicroscope");
-    choice->setFocusPolicy(Qt::StrongFocus);
+    KeepFromWheel(*choice);
     choice->addItem(QString("Default (%1)").arg(DefaultMicroscope.name));
     choice->insertSeparator(1);
     const auto isNamed = [&microscope](const QString &name) {
@@ -194,6 +194,7 @@ private:
     void AddAberrations();
 
     int mShowsAverage2D;
+    bool mStartsFromWave = false; ///< ticked; the choice of a series clears the set-up
     TRef<TImage> mStartWave;
     QGroupBox *mStartGroup;
     QLabel *mStartName = Named(new QLabel("-"), "exitWaveFileName");
@@ -240,7 +241,6 @@ TRunGSReconstructionDialog::TRunGSReconstructionDialog(TReconstructionSetup &set
     mForm.Check("applyCTFDamping", "Apply <CTF> Frequency Damping as Point Spread Function", setup.applyCTFDamping);
     Finish("Run");
 
-    // The choice of a series has cleared the set-up.
     connect(findChild<QPushButton *>("selectImage"), &QPushButton::clicked, this, [this] { CheckStartWave(); });
     connect(findChild<QComboBox *>("selectDisplayedImageStack"), qOverload<int>(&QComboBox::activated), this,
             [this] { CheckStartWave(); });
@@ -265,7 +265,7 @@ void TRunGSReconstructionDialog::AddAberrations()
 void TRunGSReconstructionDialog::AddStartWave()
 {
     mStartGroup = mForm.Group("useExistingExitWave", "Start from previously Computed Exit Wave",
-                              mSetup.useExistingExitWave, 0);
+                              mStartsFromWave, 0);
     AddButton("selectExitWave", "Select Exit Wave...", [this] { ChooseStartWave(); });
     mForm.Row(mStartName);
 }
@@ -292,8 +292,8 @@ void TRunGSReconstructionDialog::CheckStartWave()
         && (mStartWave->width != mSetup.imageWidth || mStartWave->height != mSetup.imageHeight)) {
         mStartWave = nullptr;
         mStartName->setText("-");
+        mStartGroup->setChecked(false);
     }
-    mStartGroup->setChecked(bool(mStartWave));
 }
 
 void TRunGSReconstructionDialog::TakeChoices()
@@ -302,7 +302,7 @@ void TRunGSReconstructionDialog::TakeChoices()
     mSetup.exitWaveImage = mStartWave;
     mSetup.exitWaveLoaded = bool(mStartWave);
     mSetup.exitWavePath = mStartWave ? mStartWave->path : QString();
-    mSetup.useExistingExitWave = mSetup.useExistingExitWave && mStartWave;
+    mSetup.useExistingExitWave = mStartsFromWave && mStartWave;
     mSetup.preAlignmentProcessing = mSetup.wienerFilter || mSetup.lowFrequencyFilter || mSetup.highFrequencyFilter;
     mSetup.postProcessing = mSetup.postLowFrequencyFilter || mSetup.applyCTFDamping;
 }

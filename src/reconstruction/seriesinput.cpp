@@ -103,6 +103,7 @@ void TSeriesInput::OfferStacks()
         list->addItem(window->windowTitle());
     }
     list->setEnabled(!mShownStacks.empty());
+    KeepFromWheel(*list);
     connect(list, qOverload<int>(&QComboBox::activated), this,
             [this](int index) { RunForUser([=, this] { ChooseShownStack(index); }); });
 }
@@ -122,8 +123,7 @@ void TSeriesInput::ChooseSeriesFile()
     mSetup.Reset();
     mHasFixedNames = false;
     mSetup.seriesReady = ReadFile(path);
-    if (auto *const list = Control<QComboBox>("selectDisplayedImageStack"))
-        list->setCurrentIndex(0);
+    mChosenStack = 0;
     ShowSeries();
 }
 
@@ -179,10 +179,14 @@ bool TSeriesInput::TakeFirstFile(const QString &path)
 {
     if (!TakeSeriesName(path, mSetup))
         return false;
-    const QString list = mSetup.seriesDirectory + '/' + mSetup.baseName.chopped(1) + ".mal";
+    // It has the name of the series, behind which each file has an underscore.
+    const QString &baseName = mSetup.baseName;
+    const int underscore = baseName.lastIndexOf('_');
+    const QString name = underscore < 0 ? baseName.chopped(1) : baseName.left(underscore);
+    const QString list = mSetup.seriesDirectory + '/' + name + ".mal";
     const bool isRaw = mSetup.seriesExtension.startsWith(".dat", Qt::CaseInsensitive);
     // The series goes on without it.
-    if (mDialog.isReconstruction && isRaw && mSetup.baseName.size() > 1 && QFileInfo::exists(list)
+    if (mDialog.isReconstruction && isRaw && !name.isEmpty() && QFileInfo::exists(list)
         && AskTwoButtonQuestion("Do you want to use existing MAL file ?", "Yes", "No"))
         ReadCompanionList(list, mSetup);
     return true;
@@ -226,9 +230,11 @@ bool TSeriesInput::ReadSetup(const QString &path)
 
 void TSeriesInput::ChooseShownStack(int index)
 {
-    mForm.Store();
+    if (!mForm.Store()) // what was typed before stays
+        return Control<QComboBox>("selectDisplayedImageStack")->setCurrentIndex(mChosenStack);
     mSetup.Reset();
     mHasFixedNames = false;
+    mChosenStack = index;
     if (index > 0) {
         TImage &image = *mShownStacks[size_t(index - 1)];
         if (image.unitCode == kNanometre)
@@ -264,9 +270,9 @@ void TSeriesInput::ShowSeries()
     };
     if (auto *const label = Control<QLabel>("fileName"))
         label->setText(mSetup.seriesPath.isEmpty() ? "-" : QFileInfo(mSetup.seriesPath).fileName());
-    const auto *const shownStacks = Control<QComboBox>("selectDisplayedImageStack");
-    const bool isShown = shownStacks && shownStacks->currentIndex() > 0;
-    const QString kindOfStack = isShown ? "----  Image Stack ---" : "----  Multi Image ---";
+    if (auto *const list = Control<QComboBox>("selectDisplayedImageStack"))
+        list->setCurrentIndex(mChosenStack);
+    const QString kindOfStack = mChosenStack > 0 ? "----  Image Stack ---" : "----  Multi Image ---";
     const bool tellsKind = mDialog.isReconstruction && isStack;
     show("baseName", tellsKind ? kindOfStack : QString(), !tellsKind && !mHasFixedNames);
     show(mDialog.count, {}, !isStack);
@@ -291,7 +297,7 @@ void TSeriesInput::ShowSeries()
 
 void TSeriesInput::InspectSeries()
 {
-    if (Check())
+    if (mForm.Store())
         InspectImageSeries(mSetup, mForm.Dialog());
 }
 

@@ -74,6 +74,7 @@ private:
     TRecordForm &mForm;
     const TSeriesDialog &mDialog;
     std::vector<TRef<TImage>> mShownStacks; ///< in the order of the combo box
+    int mChosenStack = 0;                   ///< its entry
     bool mHasFixedNames = false; ///< told by a text, not to be edited
     /// First, number and step of the images that the tables belong to.
     std::tuple<QString, int, int> mImagesOfTables;

@@ -121,11 +121,15 @@ TRef<TImage> ReadSeriesFileList(const QString &path, TReconstructionSetup &setup
         return nullptr;
     const TListLines &list = *opened;
     TReconstructionSetup read = setup;
-    int offset = 0, size = 0, swap = 0, firstFile = 1;
+    int offset = -1, size = 0, swap = 0, firstFile = 1;
     list.Read(4, offset, size, swap);
     list.ReadTimes(8, 10, read.microscope.vibrationX);
     read.microscope.vibrationY = read.microscope.vibrationX;
     list.Read(19, firstFile);
+    if (offset < 0) {
+        ShowMessage("The list must tell where the data begin in each file");
+        return nullptr;
+    }
     if (!ReadConditions(list, read) || size <= 0) {
         ShowMessage("The list must tell a voltage, an aperture, a sampling, a size and a number of images above 0");
         return nullptr;

@@ -356,6 +356,23 @@ void ReadLaterOptions(TSetupReader &reader, TReconstructionSetup &setup)
 
 } // namespace
 
+namespace {
+
+/// Files that hold whole series tell by their names what they are. Older texts have no format
+/// for them.
+void TakeFormat(const QString &name, TReconstructionSetup &setup)
+{
+    constexpr struct {
+        const char *suffix;
+        int format;
+    } kFormats[] = {{"dm3", kFromDM3}, {"dm4", kFromDM4}, {"mrc", kFromMRC}, {"ser", kFromSER}};
+    for (const auto &[suffix, format] : kFormats)
+        if (QFileInfo(name).suffix().contains(suffix, Qt::CaseInsensitive))
+            setup.fileFormat = format;
+}
+
+} // namespace
+
 bool ReadSetupFile(const QString &path, TReconstructionSetup &setup)
 {
     if (!CanBeRead(path))
@@ -391,6 +408,7 @@ bool ReadSetupFile(const QString &path, TReconstructionSetup &setup)
     } else if (!TakeNames(names, read)) {
         return false;
     }
+    TakeFormat(names[0], read);
     static_cast<TReconstructionValues &>(setup) = read;
     setup.seriesStack = nullptr;
     return true;

@@ -68,14 +68,14 @@ void TRunTIESeriesDialog::AddFilter(const char *name, const char *valueName, con
 void TRunTIESeriesDialog::AddPreparation()
 {
     mForm.Check("imagesAreSimulated", "Simulated Images (no alignment/noise processing", mSetup.imagesAreSimulated);
-    mForm.Check("preAlignmentProcessing", "Pre-Alignment Image Processing / Noise Filtering",
-                mSetup.preAlignmentProcessing);
+    mForm.Group("preAlignmentProcessing", "Pre-Alignment Image Processing / Noise Filtering",
+                mSetup.preAlignmentProcessing, 0);
     mForm.Check("wienerFilter", "Wiener Filter", mSetup.wienerFilter);
     AddFilter("lowFrequencyFilter", "lowFrequencyFilterValue", "Low Frequency Filter", mSetup.lowFrequencyFilter,
               mSetup.lowFrequencyFilterValue);
     AddFilter("highFrequencyFilter", "highFrequencyFilterValue", "High Frequency Limit", mSetup.highFrequencyFilter,
               mSetup.highFrequencyFilterValue);
-    mForm.Check("alignImages", "Align Images", mSetup.alignImages);
+    mForm.Group("alignImages", "Align Images", mSetup.alignImages, 1);
     mForm.Options("Alignment method",
                   {{"alignCrossCorrelation", "Cross Correlation", 0}, {"alignPhaseCorrelation", "Phase Correlation", 1}},
                   mSetup.alignmentMethod);

@@ -121,6 +121,29 @@ private slots:
         QVERIFY(Recorded().log.endsWith("Stopping\n"));
     }
 
+    /// To find out how many images there are, one looks through them.
+    void inspectsUnfinishedSeries()
+    {
+        QString shown;
+        Recorded().paths = QStringList{Path("sr_", 1, ".tif")};
+        QTimer::singleShot(0, [&shown] {
+            auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            dialog->findChild<QPushButton *>("selectImage")->click();
+            dialog->findChild<QLineEdit *>("numberOfImages")->setText("50");
+            dialog->findChild<QLineEdit *>("baseName")->setText("other");
+            QTimer::singleShot(0, [&shown] {
+                auto *const inspection = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+                shown = inspection->findChild<QLabel *>("imageName")->text();
+                inspection->accept();
+            });
+            dialog->findChild<QPushButton *>("checkImageSeries")->click();
+            dialog->reject();
+        });
+        RunCommand("doCommandAlignImageSeries");
+        QCOMPARE(Recorded().messages, QStringList());
+        QCOMPARE(shown, QString("sr_001.tif"));
+    }
+
     void writesFiles()
     {
         TAlignedImagesWindow *const window = Align({});

@@ -241,6 +241,20 @@ void TReconstructionDialogsTest::startWave()
     TImage *const wave = Shown("atoms__ExitWave");
     QVERIFY(wave);
     QVERIFY(RelativeError(wave->array, mWave) < 0.012); // one step back from perfect images
+
+    // Nor does the series tick it again.
+    Recorded().paths = QStringList{path, Path(1)};
+    QTimer::singleShot(0, [] {
+        QWidget *const dialog = QApplication::activeModalWidget();
+        auto *const group = dialog->findChild<QGroupBox *>("useExistingExitWave");
+        group->setChecked(true);
+        dialog->findChild<QAbstractButton *>("selectExitWave")->click();
+        group->setChecked(false);
+    });
+    AcceptDialog({{"selectImage", {}}});
+    TReconstructionSetup setup;
+    QVERIFY(AskForExitWave(setup));
+    QVERIFY(!setup.useExistingExitWave);
 }
 
 /// Filters of another run, grey in this dialog, don't act.

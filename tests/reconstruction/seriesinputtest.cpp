@@ -13,6 +13,7 @@
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QTemporaryDir>
+#include <QWheelEvent>
 
 namespace {
 
@@ -154,6 +155,49 @@ private slots:
         QVERIFY(dialog.input->Check());
         QCOMPARE(dialog.Values(), (QList<double>{5, 7, 9}));
         QCOMPARE(dialog.setup.foundFocusTable.size(), size_t(3));
+    }
+
+    /// A list has the name of the series; that of its files goes on.
+    void companionList()
+    {
+        for (int i = 12; i <= 13; ++i) {
+            QFile file(mFolder.filePath(QString("si_f%1.dat").arg(i)));
+            QVERIFY(file.open(QIODevice::WriteOnly));
+            file.write(QByteArray(32 * 32 * 2, '\1'));
+        }
+        QFile list(mFolder.filePath("si.mal"));
+        QVERIFY(list.open(QIODevice::WriteOnly));
+        list.write("si\nf\n-\n0,32,0\n0.02\n-\n-\n-\n-\n200\n1\n0.3\n4\n15\n-\n2\n-200\n10\n12\n-\n-\n-\n-\n-\n-\nON\n");
+        list.close();
+        TSeriesForm dialog;
+        Recorded().answers = {true};
+        AcceptDialog();
+        dialog.Choose(mFolder.filePath("si_f12.dat"));
+        QCOMPARE(Recorded().questions, QStringList("Do you want to use existing MAL file ?"));
+        QCOMPARE(dialog.setup.microscope.voltage, 200.f);
+        QVERIFY(dialog.input->Check());
+        QCOMPARE(SeriesImageName(dialog.setup, 1), QString("si_f13.dat"));
+    }
+
+    /// A number that can't be is corrected before anything else is chosen.
+    void senselessNumber()
+    {
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack(mFolder.filePath("all.mrc")));
+        stack->Show();
+        QVERIFY(WaitFor(stack->window));
+        TSeriesForm dialog;
+        dialog.Choose(Path(3));
+        dialog.Type("sampling", "0");
+        dialog.Type("increment", "2");
+        dialog.stacks->setCurrentIndex(1);
+        emit dialog.stacks->activated(1);
+        QCOMPARE(dialog.stacks->currentIndex(), 0);
+        QVERIFY(!dialog.setup.multiImage);
+        QCOMPARE(dialog.Edit("increment")->text(), QString("2"));
+        // The wheel chooses nothing either, while the keyboard is elsewhere.
+        QWheelEvent wheel({1, 1}, {1, 1}, {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(dialog.stacks, &wheel);
+        QCOMPARE(dialog.stacks->currentIndex(), 0);
     }
 
     /// As long as the same images take part.

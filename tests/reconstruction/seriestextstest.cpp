@@ -66,7 +66,7 @@ TReconstructionSetup Setup(const QString &folder, bool isStack)
     setup.foundFocusTable[1] = -1234.5f;
     setup.startingFocusTable[2] = 77;
     setup.focusLockedTable[1] = true;
-    setup.fileFormat = 1;
+    setup.fileFormat = isStack ? 5 : 1;
     setup.dataOffset = 99;
     setup.byteSwap = setup.useCustomFocii = setup.nonLinearImaging = setup.wienerFilter = true;
     setup.searchForOptimumFocii = false;
@@ -169,6 +169,10 @@ void TSeriesTextsTest::olderTexts()
     QCOMPARE(read.reconstructionRect.right, 0.5);
     QVERIFY(!read.fadeToMean);
     QCOMPARE(read.fadeWidth, 16);
+    // They tell no format of files with several images.
+    text = TextOf(Setup(mFolder.chopped(1), true));
+    QVERIFY(ReadSetupFile(Write("old.txt", text.replace("Type:\t\t5", "Type:\t\t0").toUtf8()), read));
+    QCOMPARE(read.fileFormat, int(kFromMRC));
 }
 
 /// Each changes nothing and has one message.
@@ -264,6 +268,8 @@ void TSeriesTextsTest::damagedLists_data()
     row("size beyond the file", "4,2,1", "4,3,1");
     row("size beyond everything", "4,2,1", "4,2147483647,1");
     row("offset beyond the file", "4,2,1", "40,2,1");
+    row("offset beyond everything", "4,2,1", "4000000000,2,1");
+    row("no offset", "4,2,1", "-,2,1");
     row("missing file", "crystal", "glass");
 }
 
