@@ -2,6 +2,7 @@
 
 #include "cif/cifdatablock.h"
 
+#include <algorithm>
 #include <climits>
 #include <filesystem>
 #include <fstream>
@@ -33,6 +34,7 @@ int FileIo::Open(const CifString &path)
         mPosition = int(kByteOrderMark.size());
     for (size_t end = mText.find("\r\n"); end != mText.npos; end = mText.find("\r\n", end))
         mText[end] = ' ';
+    std::replace(mText.begin(), mText.end(), '\r', '\n'); // alone, as old systems end lines
     return 1;
 }
 

@@ -21,7 +21,7 @@ bool HasKeyword(std::string_view itemName, const CifString &category)
 } // namespace
 
 /// A name without a point has no category. Where the dictionary knows it as an alias, as
-/// all names of structures of small molecules, the name in the dictionary takes its place.
+/// most names of structures of small molecules, the name in the dictionary takes its place.
 CifString CifFileIo::ItemName() const
 {
     const bool hasCategory = token.find('.') != token.npos;
@@ -113,13 +113,16 @@ void CifFileIo::ParseLoop(const CifDataBlock *dictionary, CifDataBlock &block, C
     std::vector<int> columns; // items, or -1 for a name that does not count
     for (bool isRegistered = false; code == kItemName; NextToken(block, dictionary)) {
         const CifString itemName = ItemName();
-        if (!isRegistered) {
+        const bool isPlain = itemName.find('.') == itemName.npos;
+        if (!isRegistered && (!isPlain || columns.empty())) {
             category.SetNameFromItem(itemName);
             isRegistered = HasKeyword(itemName, category.name);
             if (isRegistered)
                 RegisterCategory(itemName, category.name, block);
+            for (CifDataItem &item : category.items) // plain names before the first that tells
+                item.SetNames(category.name, CifString(item.keyword), {});
         }
-        if (HasKeyword(itemName, category.name)) {
+        if (isPlain || HasKeyword(itemName, category.name)) {
             columns.push_back(AddItem(dictionary, block, category));
         } else {
             ReportError(block, "Item name '" + itemName + "' is not in the same category group '"

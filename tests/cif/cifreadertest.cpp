@@ -16,6 +16,7 @@ private slots:
     void tokens();
     void categories_data();
     void categories();
+    void plainLoops();
     void queries();
 };
 
@@ -103,6 +104,7 @@ void TCifReaderTest::tokens_data()
     row("comments", "#x\n'a' # 'b'\nc #", "1 a,1 c");
     row("null values", "? . '?' ?x", "1? ,1. ,1 ?,1 ?x");
     row("line ends of other systems", "a\r\n'b'\r\n", "1 a,1 b");
+    row("line ends of old systems", "a\r'b'\r;c\r;", "1 a,1 b,1 c");
     row("bytes above the letters", "\xff\xc3\xa5", QString("1 ") + QString::fromLatin1("\xff\xc3\xa5"));
     row("reserved words", "data_global_ LOOP_x global_ include_ save_a save_ save__a.b",
         "103 data_global_,110 LOOP_x,102 global_,108 include_,106 save_a,105 save_,107 save__a.b");
@@ -125,7 +127,7 @@ void TCifReaderTest::tokens()
     }
     QTEST(found.join(','), "tokens");
     QTEST(Findings(block), "findings");
-    QCOMPARE(file.GetLine(), 1 + text.count('\n'));
+    QCOMPARE(file.GetLine(), 1 + std::max(text.count('\n'), text.count('\r')));
 }
 
 void TCifReaderTest::categories_data()
@@ -169,6 +171,20 @@ void TCifReaderTest::categories()
     QTEST(Column(block, "site", "id"), "ids");
     QTEST(Column(block, "site", "n"), "numbers");
     QTEST(Findings(block), "findings");
+}
+
+/// Names without a point that no dictionary knows are items of their loop.
+void TCifReaderTest::plainLoops()
+{
+    const TCifFolder folder;
+    const CifDocument document = folder.Read("data_a loop_ _site_order _site_label 1 a 2 b loop_ _my_x _my_y 3 4 5 6");
+    const CifDataBlock &block = document.blocks[1];
+    QCOMPARE(Column(block, "site", "id"), QString("a|b"));
+    QCOMPARE(Column(block, "site", "_site_order"), QString("1|2"));
+    QCOMPARE(Column(block, "my_x", "_my_x"), QString("3|5"));
+    QCOMPARE(Column(block, "my_x", "_my_y"), QString("4|6"));
+    QCOMPARE(Findings(block).size(), 3);
+    QCOMPARE(Findings(block).filter("is not recognized").size(), 3);
 }
 
 void TCifReaderTest::queries()
