@@ -101,13 +101,15 @@ extern TMicroscope DefaultMicroscope;
 extern std::vector<MicroscopeEntry> MicroscopeList;
 
 // Stored values are shared with other running programs: whoever changes the list or the
-// default microscope does it by these functions, which store them at once.
+// default microscope does it by these functions, which store them at once. The two setters are
+// false, after a message, when that fails; then the values hold until the program ends.
 
 void ReadMicroscopeList(); ///< a built-in list when none is stored
-void SetMicroscopeList(std::vector<MicroscopeEntry> list);
+bool SetMicroscopeList(std::vector<MicroscopeEntry> list);
 void ReadDefaultMicroscope();
 /// The program-wide set-up gets it too.
-void SetDefaultMicroscope(const MicroscopeEntry &entry);
-/// That of a job, in Å and rad, which has a set-up of its own.
+bool SetDefaultMicroscope(const MicroscopeEntry &entry);
+/// That of a job, in Å and rad, which has a set-up of its own. It goes on when the microscope
+/// can't be stored.
 void KeepDefaultMicroscope(const TMicroscope &microscope);
 MicroscopeEntry DefaultMicroscopeEntry();

@@ -1,3 +1,4 @@
+#include "core/report.h"
 #include "documents/microscope.h"
 #include "documents/reconstructionsetup.h"
 
@@ -54,6 +55,27 @@ void TakeEntry(TMicroscope &microscope, const MicroscopeEntry &entry)
     microscope.aperture = entry.aperture;
 }
 
+void WriteList(QSettings &store)
+{
+    store.remove("microscopes");
+    store.beginWriteArray("microscopes", int(MicroscopeList.size()));
+    for (int i = 0; i < int(MicroscopeList.size()); ++i) {
+        store.setArrayIndex(i);
+        WriteEntry(store, MicroscopeList[i]);
+    }
+    store.endArray();
+}
+
+/// False, after the user was told, when what was written does not reach the disk.
+bool IsStored(QSettings &store, void (*tell)(const QString &text) = ShowMessage)
+{
+    store.sync();
+    if (store.status() == QSettings::NoError)
+        return true;
+    tell("The settings could not be stored in the file\n" + store.fileName());
+    return false;
+}
+
 void UseAsDefault(const MicroscopeEntry &entry)
 {
     TakeEntry(ReconstructionSetup().microscope, entry);
@@ -61,9 +83,8 @@ void UseAsDefault(const MicroscopeEntry &entry)
     DefaultMicroscope.ConvertToComputing();
 }
 
-void StoreDefault(const MicroscopeEntry &entry)
+void WriteDefault(QSettings &store, const MicroscopeEntry &entry)
 {
-    QSettings store;
     store.beginGroup("defaultMicroscope");
     WriteEntry(store, entry);
 }
@@ -88,23 +109,18 @@ void ReadMicroscopeList()
             list.push_back(entry);
     }
     store.endArray();
-    if (list.empty())
-        SetMicroscopeList(kBuiltInList);
-    else
-        MicroscopeList = std::move(list);
+    const bool isStored = !list.empty();
+    MicroscopeList = isStored ? std::move(list) : kBuiltInList;
+    if (!isStored)
+        WriteList(store);
 }
 
-void SetMicroscopeList(std::vector<MicroscopeEntry> list)
+bool SetMicroscopeList(std::vector<MicroscopeEntry> list)
 {
     MicroscopeList = std::move(list);
     QSettings store;
-    store.remove("microscopes");
-    store.beginWriteArray("microscopes", int(MicroscopeList.size()));
-    for (int i = 0; i < int(MicroscopeList.size()); ++i) {
-        store.setArrayIndex(i);
-        WriteEntry(store, MicroscopeList[i]);
-    }
-    store.endArray();
+    WriteList(store);
+    return IsStored(store);
 }
 
 void ReadDefaultMicroscope()
@@ -115,16 +131,20 @@ void ReadDefaultMicroscope()
     UseAsDefault(entry.IsUsable() ? entry : MicroscopeEntry());
 }
 
-void SetDefaultMicroscope(const MicroscopeEntry &entry)
+bool SetDefaultMicroscope(const MicroscopeEntry &entry)
 {
     UseAsDefault(entry);
-    StoreDefault(entry);
+    QSettings store;
+    WriteDefault(store, entry);
+    return IsStored(store);
 }
 
 void KeepDefaultMicroscope(const TMicroscope &microscope)
 {
     DefaultMicroscope = microscope;
-    StoreDefault(DefaultMicroscopeEntry());
+    QSettings store;
+    WriteDefault(store, DefaultMicroscopeEntry());
+    IsStored(store, ShowNotice);
 }
 
 MicroscopeEntry DefaultMicroscopeEntry()

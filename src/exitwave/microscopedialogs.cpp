@@ -102,6 +102,7 @@ private:
     const Qt::Orientation mFields;
 };
 
+/// OK closes the dialog when accept() is true.
 QDialogButtonBox *NewButtons(QDialog &dialog, const std::function<bool()> &accept)
 {
     auto *const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
@@ -166,15 +167,14 @@ void EditMicroscopes()
     for (QWidget *const button : std::initializer_list<QWidget *>{add, remove, setAsDefault})
         below->addWidget(button);
     below->addStretch();
-    below->addWidget(NewButtons(dialog, [table] {
+    below->addWidget(NewButtons(dialog, [table, isStored = true]() mutable {
         std::vector<MicroscopeEntry> list(size_t(table->rowCount()));
         for (size_t i = 0; i < list.size(); ++i) {
             if (!table->Take(int(i), list[i]))
                 return false;
         }
-        if (list != MicroscopeList)
-            SetMicroscopeList(std::move(list));
-        return true;
+        isStored = (isStored && list == MicroscopeList) || SetMicroscopeList(std::move(list));
+        return isStored;
     }));
     auto *const layout = new QVBoxLayout(&dialog);
     layout->addWidget(table);
@@ -192,13 +192,12 @@ void EditDefaultMicroscope()
     table->Put(0, DefaultMicroscopeEntry());
     auto *const layout = new QVBoxLayout(&dialog);
     layout->addWidget(table);
-    layout->addWidget(NewButtons(dialog, [table] {
+    layout->addWidget(NewButtons(dialog, [table, isStored = true]() mutable {
         MicroscopeEntry entry;
         if (!table->Take(0, entry))
             return false;
-        if (entry != DefaultMicroscopeEntry())
-            SetDefaultMicroscope(entry);
-        return true;
+        isStored = (isStored && entry == DefaultMicroscopeEntry()) || SetDefaultMicroscope(entry);
+        return isStored;
     }));
     dialog.resize(358, 296);
     RunDialog(dialog);

@@ -1,6 +1,8 @@
 #include "documents/reconstructionsetup.h"
+#include "support/recordinghost.h"
 #include "support/test.h"
 
+#include <QFile>
 #include <QSettings>
 
 using TPixel = std::complex<float>;
@@ -13,6 +15,7 @@ private slots:
     void tilts();
     void phasePlate();
     void storedList();
+    void settingsThatCannotBeWritten();
     void storedDefault();
     void setupTables();
 };
@@ -103,6 +106,21 @@ void TMicroscopeTest::storedList()
     SetMicroscopeList({{"broken", 0}});
     ReadMicroscopeList();
     QCOMPARE(MicroscopeList.size(), std::size_t(6));
+}
+
+/// Nothing can be written below a file.
+void TMicroscopeTest::settingsThatCannotBeWritten()
+{
+    const QString folder = qEnvironmentVariable("XDG_CONFIG_HOME"), file = folder + "/file";
+    QVERIFY(QFile(file).open(QIODevice::WriteOnly));
+    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, file);
+    Recorded().Clear();
+    const bool isListStored = SetMicroscopeList({{"mine"}}), isDefaultStored = SetDefaultMicroscope({"mine"});
+    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, folder);
+    QVERIFY(!isListStored && !isDefaultStored);
+    QCOMPARE(Recorded().messages.size(), 2);
+    QCOMPARE(MicroscopeList[0].name, QString("mine")); // they can be used all the same
+    QVERIFY(SetMicroscopeList({{"mine"}}) && SetDefaultMicroscope({}));
 }
 
 void TMicroscopeTest::storedDefault()

@@ -111,7 +111,11 @@ void GetPersistentNumberNote(TScriptArguments &arguments)
 void SetPersistentNumberNote(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to SetPersistentNumberNote(string,number)");
-    QSettings().setValue(arguments.Text(0), arguments.Number(1));
+    QSettings store;
+    store.setValue(arguments.Text(0), arguments.Number(1));
+    store.sync();
+    if (store.status() != QSettings::NoError)
+        throw TScriptException{"The number could not be stored in the file " + store.fileName()};
 }
 
 const TScriptBuiltin kBuiltins[] = {
