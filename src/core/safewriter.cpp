@@ -38,7 +38,10 @@ bool TSafeWriter::Seek(qint64 offset)
 /// system has sent them. QSaveFile::commit would replace the old file all the same.
 bool TSafeWriter::ReachesDisk()
 {
-    if (!mError.isEmpty() || !Check(mFile.flush()))
+    if (!mError.isEmpty())
+        return false;
+    // As in Write, only the attempt after a short write tells what is wrong.
+    if (!mFile.flush() && !Check(mFile.flush()))
         return false;
     const bool isLost = fdatasync(mFile.handle()) != 0 && errno != EINVAL && errno != ENOTSUP;
     if (isLost)

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <csignal>
 #include <numeric>
 
@@ -174,7 +175,8 @@ private slots:
         const bool written = WriteWholeFile(path, "too long", &error);
         setrlimit(RLIMIT_FSIZE, &usual);
         std::signal(SIGXFSZ, handler);
-        QVERIFY(!written && !error.isEmpty());
+        QVERIFY(!written);
+        QCOMPARE(error, qt_error_string(EFBIG));
         file.close();
         QVERIFY(file.open(QIODevice::ReadOnly));
         QCOMPARE(file.readAll(), QByteArray("old"));
