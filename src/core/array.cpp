@@ -82,6 +82,8 @@ TArray::TArray(const TArray &real, const TArray &imaginary)
 TArray::TArray(const TArray &source, const IRect &rect)
     : TArray(Unfilled(rect.Width(), rect.Height(), source.isComplex ? kComplex : kReal))
 {
+    if (count == 0)
+        return;
     const qint64 rowFloats = FloatIndex(width, 0), sourceRowFloats = source.FloatIndex(source.width, 0);
     const float *from = source.PixelPtr(rect.left, rect.top);
     float *to = Write();

@@ -8,6 +8,7 @@
 #include <cmath>
 #include <complex>
 #include <cstdint>
+#include <limits>
 #include <numeric>
 #include <vector>
 
@@ -93,14 +94,18 @@ void SortComplexByModulus(float *values, qint64 n)
 
 namespace {
 
-/// The values between two limits, and how many lie below them.
+constexpr TOrder kNoNumber = ~TOrder(0);
+
+/// The values between two limits, how many lie below them, and whether all are numbers.
 struct TMiddle {
     qint64 below = 0;
     std::vector<TOrder> orders;
+    bool areNumbers = true;
 
     void operator+=(const TMiddle &other)
     {
         below += other.below;
+        areNumbers &= other.areNumbers;
         orders.insert(orders.end(), other.orders.begin(), other.orders.end());
     }
 };
@@ -112,6 +117,7 @@ TMiddle ValuesBetween(const float *values, qint64 n, TOrder low, TOrder high)
         for (qint64 i = begin; i < end; ++i) {
             const TOrder order = OrderOf(values[i]);
             part.below += order < low;
+            part.areNumbers &= order != kNoNumber;
             if (order - low <= high - low)
                 part.orders.push_back(order);
         }
@@ -122,7 +128,7 @@ TMiddle ValuesBetween(const float *values, qint64 n, TOrder low, TOrder high)
 /// The values around a rank, found by means of a sample; now and then all of them.
 TMiddle ValuesAround(const float *values, qint64 n, qint64 rank)
 {
-    constexpr TOrder kHighest = ~TOrder(0);
+    constexpr TOrder kHighest = kNoNumber;
     constexpr qint64 kMany = 1 << 16, kSamples = 1 << 14, kMargin = 320; // five deviations
     if (n < kMany)
         return ValuesBetween(values, n, 0, kHighest);
@@ -152,6 +158,8 @@ float MedianOfFloats(const float *values, qint64 n, bool skipZeros)
         return 0;
     const qint64 rank = first + rest / 2;
     TMiddle around = ValuesAround(values, n, rank);
+    if (!around.areNumbers)
+        return std::numeric_limits<float>::quiet_NaN();
     const auto median = around.orders.begin() + (rank - around.below);
     std::nth_element(around.orders.begin(), median, around.orders.end());
     if (rest % 2 == 1)

@@ -230,9 +230,11 @@ void TNumbersTest::median_data()
     for (qint64 i = 0; i < many.size(); ++i)
         many[int(i)] = float(i * 7919 % many.size() - 1000);
     QTest::newRow("many") << many << false << 149000.5f;
-    many[0] = std::numeric_limits<float>::quiet_NaN();
-    QTest::newRow("no numbers count as large")
-        << many.mid(0, 299999) << true << MedianBySort(many.mid(0, 299999));
+    QTest::newRow("part of many") << many.mid(0, 299999) << true << MedianBySort(many.mid(0, 299999));
+    const float nan = std::numeric_limits<float>::quiet_NaN();
+    many[7] = nan;
+    QTest::newRow("no number among many") << many << false << nan;
+    QTest::newRow("no number") << QVector<float>{1, nan, 3} << false << nan;
     QTest::newRow("nothing") << QVector<float>{} << false << 0.0f;
 }
 
