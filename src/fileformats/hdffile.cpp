@@ -433,12 +433,14 @@ static bool ReadAllTexts(const QString &path)
 static bool CanBeRead(const QString &path)
 {
     constexpr rlimit kNoCoreDump{0, 0}, kSeconds{10, 10};
+    constexpr unsigned kMostSeconds = 30;
     const pid_t child = fork();
     if (child == 0) {
         setrlimit(RLIMIT_CORE, &kNoCoreDump);
         setrlimit(RLIMIT_CPU, &kSeconds);
-        for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGABRT})
+        for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGABRT, SIGALRM})
             std::signal(signal, SIG_DFL);
+        alarm(kMostSeconds); // one that waits uses no time of the processor
         _exit(ReadAllTexts(path) ? EXIT_SUCCESS : EXIT_FAILURE);
     }
     int status = 0;
