@@ -94,7 +94,11 @@ bool TScriptWindow::LoadScript(const QString &path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return false;
-    textEdit->setPlainText(DecodedScript(file.readAll()));
+    // What is no text would not be one when it is saved again.
+    const QByteArray bytes = file.readAll();
+    if (bytes.contains('\0') || file.error() != QFileDevice::NoError)
+        return false;
+    textEdit->setPlainText(DecodedScript(bytes));
     SetScriptFileName(path);
     return true;
 }

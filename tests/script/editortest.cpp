@@ -158,6 +158,12 @@ private slots:
         QCOMPARE(QFileInfo(bare).size(), 2);
         QVERIFY(!QFileInfo::exists(bare + ".txt"));
 
+        // An image that was chosen by mistake.
+        const QString image = folder.filePath("image.mrc");
+        QVERIFY(WriteWholeFile(image, QByteArray("a\0b", 3)));
+        QVERIFY(!mWindow->LoadScript(image));
+        QCOMPARE(mWindow->filePath, bare);
+
         mText->insertPlainText("y");
         mWindow->filePath = path + "/below a file.s";
         QVERIFY(!mWindow->fileSave());
