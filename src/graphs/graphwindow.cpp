@@ -203,7 +203,7 @@ void TGraphWindow::on_actionFileMenuAboutToShow()
         return;
     const bool hasFile = ShownImage()->hasFile;
     EnableActions({"actionSave"}, IsModified());
-    EnableActions({"actionSave_As"}, hasFile);
+    EnableActions({"actionSave_As"}, hasFile || !IsModified()); // one of both always can be chosen
     SetActionText("actionSave", QString("Save \"%1\"").arg(DocumentName()) + (hasFile ? "" : "..."));
 }
 

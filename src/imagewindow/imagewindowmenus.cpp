@@ -11,7 +11,7 @@ void TImageWindow::on_actionFileMenuAboutToShow()
     if (label.isEmpty())
         label = windowTitle();
     EnableActions({"actionSave"}, IsModified());
-    EnableActions({"actionSave_As"}, image->hasFile);
+    EnableActions({"actionSave_As"}, image->hasFile || !IsModified()); // one of both always can be chosen
     SetActionText("actionSave", QString("Save \"%1\"").arg(label) + (image->hasFile ? "" : "..."));
 }
 

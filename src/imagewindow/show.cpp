@@ -27,6 +27,8 @@ void ShowCurrentImage(TImageStack &stack)
     TStackImage *const image = stack.currentImage;
     image->SetDisplayRangeMode(stack.displayRangeMode);
     stack.window->SetShownImage(image);
+    if (image->displayImage.isNull()) // that of a curve, which Image Control needs all the same
+        image->MakeDisplayImage(true);
     if (!stack.title.isEmpty())
         image->SetName(stack.title);
     image->UpdateWidget();
@@ -109,6 +111,7 @@ void TStackImage::Show(TView *owner, const QRect *rect)
     TImage::Show(owner, rect);
     if (!stack->window)
         stack->window = widget;
+    ShowInfoOfObject(this);
     if (stack->fileBacked && !std::exchange(stack->noticeShown, true))
         ShowNotice("File is too large to hold in memory. Images will be loaded one by one from file. "
                    "Save individual Images if you make changes to any of them");

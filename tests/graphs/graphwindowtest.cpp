@@ -18,6 +18,7 @@
 #include "peaks/table.h"
 #include "processing/correlation.h"
 
+#include <QAction>
 #include <QComboBox>
 #include <QTemporaryDir>
 
@@ -392,6 +393,30 @@ private slots:
             QTest::keyClick(window, Qt::Key_Right);
             const float after = trace->graphWindow->plot.curves[0].y[3];
             QCOMPARE(after, before + 1);
+        }
+    }
+
+    void stacksOfCurves()
+    {
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 0; i < 3; ++i)
+            stack->AddImage(new TStackImage(*NewLine(32, [i](int x) { return x * i; }), stack.Get()));
+        stack->Show();
+        auto *const graph = dynamic_cast<TGraphWindow *>(stack->window);
+        QVERIFY(graph && Recorded().description.startsWith("ImageStack Position 1\n"));
+        QTest::keyClick(graph, Qt::Key_Right);
+        QCOMPARE(stack->currentIndex, 1);
+        QVERIFY(Recorded().description.startsWith("ImageStack Position 2\n"));
+        // Image Control shows no image without a picture.
+        QCOMPARE(Recorded().changedImage, stack->currentImage);
+        QVERIFY(!stack->currentImage->displayImage.isNull());
+
+        // It was made, and has no file: one of the two ways to save is there.
+        for (const bool isModified : {true, false}) {
+            graph->SetModified(isModified);
+            graph->on_actionFileMenuAboutToShow();
+            QCOMPARE(graph->MenuAction("actionSave")->isEnabled(), isModified);
+            QCOMPARE(graph->MenuAction("actionSave_As")->isEnabled(), !isModified);
         }
     }
 
