@@ -116,6 +116,7 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     array = ShownPart(source.array, part);
     if (logScale == true && !source.IsLogarithmic())
         logScale.reset();
+    axisAngle = source.axisAngle;
     ArrayReplaced();
     extentX = source.width ? width * source.extentX / source.width : 0;
     extentY = source.height ? height * source.extentY / source.height : 0;
@@ -225,7 +226,7 @@ TObject *TImage::Clone()
 
 QString TImage::GetInfoText()
 {
-    return QString("Image: \n%1\nWidth = %2\nHeight = %3").arg(name).arg(width).arg(height);
+    return QString("Image: \n%1\nWidth = %2\nHeight = %3").arg(ShownName(*this)).arg(width).arg(height);
 }
 
 void TImage::ArrayReplaced()

@@ -1,6 +1,7 @@
 #include "documents/sectionimage.h"
 
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 
 TSectionImage::TSectionImage(TImage3D *volume, TArray section)
     : TImage(std::move(section), volume->axisAngle), volume(volume)
@@ -14,7 +15,7 @@ QString TSectionImage::GetInfoText()
         return TImage::GetInfoText();
     return QString("Image3D Section %1\n%2\nWidth=%3, Height=%4\nDepth=%5")
         .arg(volume->currentSection + 1)
-        .arg(name)
+        .arg(ShownName(*this))
         .arg(width)
         .arg(height)
         .arg(volume->nz);

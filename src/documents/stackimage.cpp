@@ -1,5 +1,6 @@
 #include "documents/stackimage.h"
 
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 
 #include <algorithm>
@@ -48,7 +49,7 @@ QString TStackImage::GetInfoText()
 {
     return PositionText(stack)
            + QString("\n%1\nWidth=%2, Height=%3\nDepth=%4")
-                 .arg(name)
+                 .arg(ShownName(*this))
                  .arg(width)
                  .arg(height)
                  .arg(stack ? stack->Count() : 1);

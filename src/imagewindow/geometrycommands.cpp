@@ -1,7 +1,7 @@
 #include "core/numbers.h"
 #include "core/report.h"
 #include "documents/curves.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "frame/commandtables.h"
 #include "frame/recordform.h"
 #include "processing/geometry.h"
@@ -137,7 +137,7 @@ void AskForRotation(TView &view)
 /// Of the shown image alone, also when it belongs to a stack or volume.
 void ShowPolar(TView &view)
 {
-    const QString name = "Polar distribution of " + view.ShownImage()->name;
+    const QString name = "Polar distribution of " + ShownName(*view.ShownImage());
     if (const TRef<TImage> part = CopySelected(view, false)) {
         const TRef<TImage> polar = part->ToPolar(1024, true);
         polar->SetName(name);

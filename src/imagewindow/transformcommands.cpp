@@ -1,4 +1,5 @@
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "frame/commandtables.h"
 #include "frame/windowlist.h"
 #include "imagewindow/imagewindow.h"
@@ -38,7 +39,7 @@ void OpenLinkedTransform(TView &view)
     if (!transform)
         return;
     transform->FFT();
-    transform->SetName("Linked Fourier Transform of " + image->name);
+    transform->SetName("Linked Fourier Transform of " + ShownName(*image));
     transform->Show();
     auto *const window = dynamic_cast<TImageWindow *>(transform->widget);
     if (!window)

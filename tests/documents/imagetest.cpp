@@ -145,6 +145,9 @@ void TImageTest::partsOfImages()
     QCOMPARE(part.extentX, 1004.0f);
     QCOMPARE(part.PixelValue(0, 2), 5.0f);
     QCOMPARE(part.bounds, QRect(0, 0, 502, 502));
+    source.axisAngle = 60; // it has the same shape
+    const TImage skewed(source, IRect(0, 0, 100, 100));
+    QCOMPARE(skewed.GetDisplayFrame(), QRect(0, 0, 150, 87));
 
     const TImage outside(source, IRect(600, 600, 700, 700));
     QCOMPARE(outside.array.count, 0);

@@ -138,9 +138,9 @@ void TImageStackTest::removedImages()
     QCOMPARE(FirstValues(*stack), (std::vector<float>{0, 2}));
     QCOMPARE(stack->currentImage, stack->GetImage(1));
     QCOMPARE(stack->currentIndex, 1);
-    QCOMPARE(Recorded().description, QString("ImageStack Position 2\n\nWidth=8, Height=8\nDepth=2"));
+    QCOMPARE(Recorded().description, QString("ImageStack Position 2\nuntitled\nWidth=8, Height=8\nDepth=2"));
     QCOMPARE(static_cast<TStackImage *>(shown.Get())->stack, nullptr);
-    QCOMPARE(shown->GetInfoText(), QString("ImageStack Position 1\n\nWidth=8, Height=8\nDepth=1"));
+    QCOMPARE(shown->GetInfoText(), QString("ImageStack Position 1\nuntitled\nWidth=8, Height=8\nDepth=1"));
 
     stack->Remove(stack->GetImage(0));
     QCOMPARE(stack->currentIndex, 0);
