@@ -22,8 +22,8 @@ struct TTemplateMatch {
     bool normalise = false;
 };
 
-/// Shows where the image has what is selected of it, or what another image shows. False
-/// when there is nothing to show.
+/// Shows where the image has what is selected of it, or what another image shows. True when
+/// the selection was the template.
 bool MatchTemplate(TView &view, const std::function<TRef<TImage>(const TTemplateMatch &match)> &search)
 {
     TTemplateMatch match{TRef<TImage>(view.ShownImage()), TRef<TImage>(view.ShownImage())};
@@ -44,7 +44,7 @@ bool MatchTemplate(TView &view, const std::function<TRef<TImage>(const TTemplate
         match.pattern->Show();
     }
     map->Show();
-    return true;
+    return isSelected;
 }
 
 void AskForTemplate(TView &view)
@@ -60,7 +60,7 @@ void AskForTemplate(TView &view)
 /// The same without the means of both images, and with the moduli of waves.
 void AskForTemplateWithoutMeans(TView &view)
 {
-    const bool isFound = MatchTemplate(view, [](const TTemplateMatch &match) {
+    const bool wasSelected = MatchTemplate(view, [](const TTemplateMatch &match) {
         TImage pattern(*match.pattern), image(*match.image);
         const bool isWave = pattern.isComplex || image.isComplex;
         for (TImage *const each : {&pattern, &image}) {
@@ -72,7 +72,7 @@ void AskForTemplateWithoutMeans(TView &view)
         }
         return FindPattern(pattern, image, match.normalise);
     });
-    if (isFound)
+    if (wasSelected)
         view.DropSelection();
 }
 

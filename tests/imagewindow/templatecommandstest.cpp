@@ -104,6 +104,12 @@ private slots:
         QVERIFY(std::abs(Result(window, "doTemplateMatching")->PixelValue(5, 5) - 1) < 1e-4);
         QCOMPARE(WindowList.size(), before + 1);
 
+        // A selection that was not the template stays.
+        window->SetSelectionRect({24, 30, 36, 40});
+        choose(1);
+        QVERIFY(Result(window, "doCommandTemplateMatching"));
+        QVERIFY(window->CurrentSelection());
+
         choose(0); // larger than the image
         QVERIFY(!Result(dynamic_cast<TImageWindow *>(small->widget), "doTemplateMatching"));
         QCOMPARE(Recorded().messages, QStringList("The template is larger than the image"));
