@@ -260,12 +260,11 @@ void TImageWindow::DrawCanvas(QPainter *painter)
 
 void TImageWindow::RenderToImage(QImage &picture)
 {
-    QSize size = CanvasSize();
-    if (size.width() <= minimumWidth()) // without the margin beside a small picture
-        size.setWidth(std::clamp(imageRect.right() + 1, 2, size.width()));
-    picture = QImage(size.width() & ~1, size.height() & ~1, QImage::Format_RGB32);
+    const QRect part = imageRect.intersected({QPoint(0, 0), CanvasSize()});
+    picture = QImage(std::max(part.width() & ~1, 2), std::max(part.height() & ~1, 2), QImage::Format_RGB32);
     picture.fill(palette().color(QPalette::Window));
     QPainter painter(&picture);
+    painter.translate(-part.topLeft());
     DrawCanvas(&painter);
 }
 

@@ -57,7 +57,7 @@ public:
     QRect GetViewRect() const override { return imageRect; }
     TMapping Mapping() const override { return image->MappingAt({xOffset, yOffset}, zoom); }
 
-    // --- pictures of the canvas as it is, cut to even width and height
+    // --- the image as the canvas shows it, without room beside it, cut to even width and height
     void RenderToImage(QImage &picture);
     QPixmap *RenderToPixmap() override;
 

@@ -248,6 +248,10 @@ private slots:
         Open(Ramp(151, 151))->RenderToImage(picture);
         QCOMPARE(picture.size(), QSize(150, 150)); // without the margin of a small window
         TImageWindow *const window = Open(Ramp(301, 151));
+        window->ResizeCanvas(301, 400);
+        window->RenderToImage(picture);
+        QCOMPARE(picture.size(), QSize(300, 150)); // nor below it
+        window->ResizeCanvas(301, 151);
         Turn(window, 480);
         const QRect place = window->imageRect;
         window->RenderToImage(picture);
