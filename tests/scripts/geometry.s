@@ -62,6 +62,8 @@ print(moved[18, 5] + ", " + moved[19, 5])
 print(polar(complex(3, 4)))
 print(rect(polar(complex(3, 4))))
 print(logrect(logpolar(complex(3, 4))))
+image row(8, 1)
+try { logpolar(row) } catch { print("a picture is needed") }
 
 // Formulas
 image g = grid(64, 64)

@@ -154,10 +154,12 @@ void Convert(TScriptArguments &arguments, const char *function, void (TImage::*o
         ScriptResult = TRef<TImage>();
 }
 
-void RequireRealValues(TScriptArguments &arguments, const char *text)
+void RequireRealPicture(TScriptArguments &arguments, const char *function)
 {
-    if (arguments[0].Image() && arguments[0].Image()->isComplex)
-        throw TScriptException{text};
+    const TImage *const image = arguments[0].Image();
+    if (image && (image->height == 1 || image->isComplex))
+        throw TScriptException{QString(function) + " is not implemented on a "
+                               + (image->height == 1 ? "1D Image" : "Complex Image")};
 }
 
 void ToPolar(TScriptArguments &arguments)
@@ -178,7 +180,7 @@ void ToRect(TScriptArguments &arguments)
 void ToLogPolar(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to LogPolar(image)");
-    RequireRealValues(arguments, "LogPolar is not implemented on a Complex Image");
+    RequireRealPicture(arguments, "LogPolar");
     Convert(arguments, "LogPolar", &TImage::LogPolar,
             [](std::complex<float> z) { return std::complex<float>(std::log(std::abs(z)), std::arg(z)); });
 }
@@ -186,7 +188,7 @@ void ToLogPolar(TScriptArguments &arguments)
 void ToLogRect(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to LogRect(image)");
-    RequireRealValues(arguments, "LogRect is not implemented on a Complex Image");
+    RequireRealPicture(arguments, "LogRect");
     Convert(arguments, "LogRect", &TImage::LogRect, [](std::complex<float> z) {
         const float modulus = std::exp(z.real());
         return std::complex<float>(modulus * std::cos(z.imag()), modulus * std::sin(z.imag()));
