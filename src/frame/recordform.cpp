@@ -41,6 +41,12 @@ TRecordForm::~TRecordForm()
 bool TRecordForm::Run(const QString &accept)
 {
     Buttons(accept);
+    // What is typed at once takes the place of the proposal.
+    QWidget *first = mDialog->nextInFocusChain();
+    while (first != mDialog && (!(first->focusPolicy() & Qt::TabFocus) || !first->isEnabled()))
+        first = first->nextInFocusChain();
+    if (auto *const edit = qobject_cast<QLineEdit *>(first))
+        edit->selectAll();
     return RunDialog(*mDialog);
 }
 
