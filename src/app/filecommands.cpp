@@ -52,9 +52,7 @@ void OpenImage(const QString &path)
 void ChooseImage()
 {
     const QString folder = QSettings().value("images/opendirectory").toString();
-    const QString path = ChooseFile("Open Image File", folder,
-                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.ser "
-                                    "*.wav *.emd *.hdf *.h5 *.bin)");
+    const QString path = ChooseFile("Open Image File", folder, ImageFilter(kForUser));
     if (!path.isEmpty())
         OpenImage(path);
 }

@@ -1,5 +1,6 @@
 #include "core/host.h"
 
+#include "core/filenames.h"
 #include "core/format.h"
 #include "core/numbers.h"
 #include "core/object.h"
@@ -9,13 +10,16 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QMenu>
 #include <QMutex>
 #include <QStringList>
 #include <QThread>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <iterator>
 
 std::atomic<bool> StopFlag = false;
 
@@ -139,7 +143,7 @@ QString Host::OpenFolder(const QString &, const QString &)
     return {};
 }
 
-bool Host::SavePath(const QString &, const QString &, QString &, TCode)
+bool Host::SavePath(const QString &, const TSaveDialogSetup &, QString &)
 {
     return false;
 }
@@ -419,7 +423,35 @@ QString ChooseFolder(const QString &title, const QString &folder)
 
 bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType)
 {
-    return InstalledHost->SavePath(title, name, path, fileType);
+    return ChooseFileToSave(title, SaveDialogSetup(name, fileType), path);
+}
+
+bool ChooseFileToSave(const QString &title, const TSaveDialogSetup &setup, QString &path)
+{
+    QString chosen;
+    if (!InstalledHost->SavePath(title, setup, chosen))
+        return false;
+    // The dialog has asked about the name that was chosen.
+    const QString file = setup.FileFor(chosen);
+    if (file != chosen && !MayReplaceFiles({file}))
+        return false;
+    path = file;
+    return true;
+}
+
+bool MayReplaceFiles(const QStringList &paths)
+{
+    QStringList existing;
+    std::copy_if(paths.begin(), paths.end(), std::back_inserter(existing),
+                 [](const QString &path) { return QFileInfo::exists(path); });
+    if (existing.isEmpty())
+        return true;
+    const QString question =
+        existing.size() == 1
+            ? existing[0] + " already exists.\nDo you want to replace it?"
+            : QString("%1 files already exist, the first is\n%2\nDo you want to replace them?")
+                  .arg(QString::number(existing.size()), existing[0]);
+    return AskTwoButtonQuestion(question, "Replace", "Cancel");
 }
 
 bool GetSaveImageName(const QString &title, const std::vector<TFileFormat> &formats, QString &path,

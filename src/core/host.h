@@ -16,6 +16,7 @@ class QPoint;
 class QWidget;
 class TImage;
 class TObject;
+struct TSaveDialogSetup;
 
 // What code without windows may ask of the user. The free functions can be
 // called from everywhere; each asks the one installed host. The program
@@ -75,6 +76,12 @@ QString ChooseFile(const QString &title, const QString &folder, const QString &f
 QString ChooseFolder(const QString &title, const QString &folder); ///< empty when cancelled
 /// The file type ('TEXT', 'TIFF', 'MRC ', 'BIN ', 'MPEG', 'STRC') sets filter and suffix.
 bool GetSaveFileName(const QString &title, const QString &name, QString &path, TCode fileType);
+/// The same for a file of any kind. The path is that of the file, with a suffix; the user has
+/// agreed when it replaces one. False when cancelled, and the path stays as it was.
+bool ChooseFileToSave(const QString &title, const TSaveDialogSetup &setup, QString &path);
+/// Whether files may be written that the user has not chosen himself, such as those of a
+/// series: one question when any of them exists, none otherwise.
+bool MayReplaceFiles(const QStringList &paths);
 /// One of the formats that a file can be written in.
 struct TFileFormat {
     QString name, suffix;
@@ -116,7 +123,7 @@ public:
     virtual bool OpenPath(QString &path);
     virtual QString OpenFile(const QString &title, const QString &folder, const QString &filter);
     virtual QString OpenFolder(const QString &title, const QString &folder);
-    virtual bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType);
+    virtual bool SavePath(const QString &title, const TSaveDialogSetup &setup, QString &path);
     virtual bool SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
                                int &format);
 

@@ -12,6 +12,7 @@ set(sources
   clipboard.cpp
   document.cpp
   fft.cpp
+  filenames.cpp
   filereader.cpp
   fileref.cpp
   format.cpp

@@ -64,11 +64,14 @@ public:
 
     // --- files (fileformats/mrc.cpp, stacksave.cpp, stackoutput.cpp)
     //     The user is told when a file can't be written.
-    /// A foreign suffix is replaced, which may hit another file than the one named.
+    /// These give the name the suffix of the format, in place of a foreign one, which may hit
+    /// another file than the one named.
     TSaveResult SaveAsMRC(const QString &path, TExistingFiles existing = TExistingFiles::kAsk);
     /// Numbered series: name_001.suffix and so on.
     TSaveResult SaveAsRawFiles(const QString &path, TExistingFiles existing = TExistingFiles::kAsk);
     TSaveResult SaveAsTIFFFiles(const QString &path, TExistingFiles existing = TExistingFiles::kAsk);
+    /// The same in the format that the suffix names: as raw files without one, and for "dat".
+    TSaveResult SaveAsFiles(const QString &path, TExistingFiles existing = TExistingFiles::kAsk);
     bool SaveAsMovie(const QString &path, float duration);
     QString MakeOutputName(const QString &label) const;
     bool OpenOutputMRCFile(const QString &path);

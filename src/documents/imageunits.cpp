@@ -1,3 +1,4 @@
+#include "core/filenames.h"
 #include "core/view.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
@@ -79,7 +80,7 @@ void TImage::SetFileName(const QString &file)
         fileType = 0;
     path = file;
     SetFileInfo(QFileInfo(file));
-    SetName(fileInfo.completeBaseName());
+    SetName(WithoutSuffix(fileInfo.fileName()));
 }
 
 void TImage::SetFileInfo(const QFileInfo &info)

@@ -1,5 +1,6 @@
 #include "exitwave/correctionwindow.h"
 
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/job.h"
 #include "core/numbers.h"
@@ -304,14 +305,12 @@ void TAberrationCorrectionWindow::RecreateSeries()
     if (!GetSaveFileName("Image Series Base name", mSetup.seriesDirectory + '/' + mSetup.baseName + "Series_", path,
                          Code("BIN ")))
         return;
-    // The dialog has added the suffix.
-    const QFileInfo chosen(path);
-    const QString name = chosen.suffix() == "raw" ? chosen.completeBaseName() : chosen.fileName();
+    const QFileInfo chosen(WithoutSuffix(path));
     TReconstructionSetup numbering(mSetup);
     numbering.increment = 1;
     QStringList paths;
     for (int i = 0; i < std::min(CountSeriesImages(mSetup), int(mSetup.foundFocusTable.size())); ++i)
-        paths << chosen.absolutePath() + '/' + SeriesFileName(numbering, name, i, ".raw");
+        paths << chosen.absolutePath() + '/' + SeriesFileName(numbering, chosen.fileName(), i, ".raw");
     if (!MayReplaceFiles(paths))
         return;
 

@@ -1,5 +1,6 @@
 #include "fileformats/imagefiles.h"
 
+#include "core/filenames.h"
 #include "core/filereader.h"
 #include "core/host.h"
 #include "documents/image.h"
@@ -24,25 +25,33 @@ namespace {
 const struct TReader {
     const char *word;
     TRef<TImage> (*open)(const QString &path);
+    unsigned leftOut = 0;           ///< of these dialogs
+    const char *otherSuffix = nullptr; ///< that they offer too
 } kReaders[] = {
     {"dat", OpenRawImage},
     {"raw", OpenRawImage},
-    {"wav", OpenRawImage},
+    {"wav", OpenRawImage, kForNewStack},
     {"bin", OpenRawImage},
-    {"tif", OpenTiffImage},
+    {"tif", OpenTiffImage, 0, "tiff"},
     {"dm3", OpenDM3Image},
     {"dm4", OpenDM4Image},
     {"ebn", OpenEBNImage},
     {"mrc", OpenMRCImage},
-    {"ser", OpenSERImage},
-    {"emd", OpenHDFFile},
-    {"hdf", OpenHDFFile},
-    {"h5", OpenHDFFile},
+    {"ser", OpenSERImage, kForNewStack},
+    // These open in a window of their own.
+    {"emd", OpenHDFFile, kForScript | kForSeries | kForNewStack},
+    {"hdf", OpenHDFFile, kForScript | kForSeries | kForNewStack},
+    {"h5", OpenHDFFile, kForScript | kForSeries | kForNewStack},
 };
 
+/// Of other files that programs know by their suffix, and what some of the above are called too.
+constexpr const char *kOtherSuffixes[] = {"mrcs", "data", "hdf5", "txt", "mpg", "mpeg", "png",
+                                          "jpg",  "jpeg", "gif",  "bmp", "pdf"};
+
 /// None for other files than images.
-const TReader *FindReader(const QString &suffix)
+const TReader *FindReader(const QString &path)
 {
+    const QString suffix = QFileInfo(path).suffix();
     for (const TReader &reader : kReaders) {
         if (suffix.contains(reader.word, Qt::CaseInsensitive))
             return &reader;
@@ -52,33 +61,52 @@ const TReader *FindReader(const QString &suffix)
 
 } // namespace
 
+QString ImageFilter(TImageDialog dialog, const QString &others)
+{
+    QStringList patterns;
+    for (const TReader &reader : kReaders) {
+        if (reader.leftOut & dialog)
+            continue;
+        for (const char *const suffix : {reader.word, reader.otherSuffix})
+            if (suffix)
+                patterns << QString("*.") + suffix;
+    }
+    if (!others.isEmpty())
+        patterns << others;
+    return "Image Files (" + patterns.join(' ') + ')';
+}
+
+bool IsFileSuffix(const QString &text)
+{
+    const auto isText = [&text](const char *suffix) { return suffix && text.compare(suffix, Qt::CaseInsensitive) == 0; };
+    return std::any_of(std::begin(kReaders), std::end(kReaders),
+                       [&](const TReader &reader) { return isText(reader.word) || isText(reader.otherSuffix); })
+           || std::any_of(std::begin(kOtherSuffixes), std::end(kOtherSuffixes), isText);
+}
+
+bool HoldsRawNumbers(const QString &path)
+{
+    const TReader *const reader = IsFileSuffix(QFileInfo(path).suffix()) ? FindReader(path) : nullptr;
+    return reader && reader->open == OpenRawImage;
+}
+
 TRef<TImage> OpenImageFile(const QString &path)
 {
-    const TReader *const reader = FindReader(QFileInfo(path).suffix());
+    const TReader *const reader = FindReader(path);
     if (!reader) {
         ShowMessage("Cannot read the image. Invalid Image file extension");
         return nullptr;
     }
     TRef<TImage> image = reader->open(path);
-    if (image) {
+    if (image)
         image->SetModified(false);
-        RememberOpenDirectory(path);
-    }
     return image;
-}
-
-QString WithoutImageSuffix(const QString &name)
-{
-    const QString suffix = QFileInfo(name).suffix();
-    return FindReader(suffix) ? name.chopped(suffix.size() + 1) : name;
 }
 
 TRef<TImage> OpenImageFileWithDialog()
 {
     const QString folder = QSettings().value("images/opendirectory").toString();
-    const QString path = ChooseFile("Open Image File", folder,
-                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.ser "
-                                    "*.wav *.bin)");
+    const QString path = ChooseFile("Open Image File", folder, ImageFilter(kForScript));
     if (path.isEmpty() || !CanBeRead(path))
         return nullptr;
     RememberOpenDirectory(path);
@@ -92,19 +120,4 @@ bool CanBeRead(const QString &path)
         return true;
     ShowOpenFailure(path, file.errorString());
     return false;
-}
-
-bool MayReplaceFiles(const QStringList &paths)
-{
-    QStringList existing;
-    std::copy_if(paths.begin(), paths.end(), std::back_inserter(existing),
-                 [](const QString &path) { return QFileInfo::exists(path); });
-    if (existing.isEmpty())
-        return true;
-    const QString question =
-        existing.size() == 1
-            ? existing[0] + " already exists.\nDo you want to replace it?"
-            : QString("%1 files already exist, the first is\n%2\nDo you want to replace them?")
-                  .arg(QString::number(existing.size()), existing[0]);
-    return AskTwoButtonQuestion(question, "Replace", "Cancel");
 }

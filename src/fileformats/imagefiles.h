@@ -2,7 +2,7 @@
 
 #include "core/document.h"
 
-#include <QStringList>
+#include <QString>
 
 class TImage;
 
@@ -14,13 +14,13 @@ TRef<TImage> OpenImageFile(const QString &path);
 /// The same for a file that the user chooses.
 TRef<TImage> OpenImageFileWithDialog();
 
-/// What a file is named after that is made of an image: some names, such as those of stacks,
-/// end in the suffix of their file. Others may have a dot too, as "sample 0.5nm".
-QString WithoutImageSuffix(const QString &name);
+/// The dialogs that offer image files.
+enum TImageDialog : unsigned { kForUser = 1, kForScript = 2, kForSeries = 4, kForNewStack = 8 };
+/// The toolkit's filter for one of them, with other patterns behind those of images.
+QString ImageFilter(TImageDialog dialog, const QString &others = {});
+
+/// Whether a file of this name is read as numbers without a header.
+bool HoldsRawNumbers(const QString &path);
 
 /// Tells the user when the system refuses to open a file.
 bool CanBeRead(const QString &path);
-
-/// Whether files may be written that the user has not chosen himself, such as those of a
-/// series: one question when any of them exists, none otherwise.
-bool MayReplaceFiles(const QStringList &paths);

@@ -1,5 +1,6 @@
 #include "fileformats/imagesave.h"
 
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/safewriter.h"
 #include "documents/imagefunctions.h"
@@ -41,28 +42,13 @@ const TSaveFormat *FindFormat(int type)
     return found == end ? nullptr : found;
 }
 
-/// The type that a file name asks for, or else that of the image. Of the TIFF types it is
-/// the one that keeps the values.
-int TypeForName(const QString &path, const TImage &image)
+/// Files are opened by their suffix, so that a name gets one; those of numbers without a header
+/// may lack it.
+QString WithAnySuffix(const QString &path, int type)
 {
-    const QString suffix = QFileInfo(path).suffix();
-    if (suffix.contains("tif", Qt::CaseInsensitive))
-        return kSaveTIFFFloat;
-    for (const TSaveFormat &format : kFormats) {
-        if (suffix.contains(format.suffix, Qt::CaseInsensitive))
-            return format.type;
-    }
-    return image.saveType;
-}
-
-/// A name or path with the suffix of its format. "5nm" in "sample_0.5nm" is no suffix.
-QString WithSuffix(const QString &path, const QString &suffix)
-{
-    const QString old = QFileInfo(path).suffix();
-    if (old.contains(suffix))
-        return path;
-    const bool isSuffix = !old.isEmpty() && old[0].isLetter();
-    return path.chopped(isSuffix ? old.size() + 1 : 0) + '.' + suffix;
+    const TSaveFormat *const format = FindFormat(type);
+    const bool isComplete = !format || type == kSaveRawFloat || IsFileSuffix(QFileInfo(path).suffix());
+    return isComplete ? path : WithSuffix(path, format->suffix);
 }
 
 bool IsMember(const TImage &image)
@@ -74,8 +60,7 @@ bool IsMember(const TImage &image)
 QString ProposedPath(const TImage &image, const QString &suffix)
 {
     const QString folder = QSettings().value("images/opendirectory").toString();
-    const QString name = ShownName(image).replace('/', '_');
-    return (folder.isEmpty() ? folder : folder + '/') + WithoutImageSuffix(name) + '.' + suffix;
+    return (folder.isEmpty() ? folder : folder + '/') + FileNameFor(image.name, suffix);
 }
 
 /// A name for raw data counts more than the format that was chosen.
@@ -136,6 +121,23 @@ TSaveResult Write(const TImage &image, const QString &path, int type, TWriteOpti
 
 } // namespace
 
+std::optional<int> SaveTypeOf(const QString &path)
+{
+    const QString suffix = QFileInfo(path).suffix();
+    if (!IsFileSuffix(suffix))
+        return 0;
+    if (suffix.contains("tif", Qt::CaseInsensitive))
+        return kSaveTIFFFloat;
+    for (const TSaveFormat &format : kFormats) {
+        if (suffix.contains(format.suffix, Qt::CaseInsensitive))
+            return format.type;
+    }
+    if (HoldsRawNumbers(path))
+        return kSaveRawFloat;
+    ShowMessage(QString("Images can't be saved in files of the kind \"%1\"").arg(suffix));
+    return {};
+}
+
 void BelongsToFile(TImage &image, const QString &path, int saveType)
 {
     image.SetFileName(path);
@@ -169,17 +171,21 @@ TSaveResult TImage::SaveAs()
         return TSaveResult::kCancelled;
 
     const TSaveFormat &format = FormatFor(file, kFormats[chosen]);
-    const QString target = WithSuffix(file, format.suffix);
+    const QString target = WithSuffix(file, format.suffix, Qt::CaseSensitive);
     const bool isAgreed = target == file || MayReplaceFiles({target});
     return isAgreed ? ExportScaled(target, format.type) : TSaveResult::kCancelled;
 }
 
 TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
 {
-    const int chosen = type ? type : TypeForName(target, *this);
-    const TSaveResult result = Write(*this, target, chosen, {mayScale});
+    const std::optional<int> named = type ? type : SaveTypeOf(target);
+    if (!named)
+        return TSaveResult::kFailed;
+    const int chosen = *named ? *named : saveType;
+    const QString file = WithAnySuffix(target, chosen);
+    const TSaveResult result = Write(*this, file, chosen, {mayScale});
     if (result == TSaveResult::kWritten)
-        BelongsToFile(*this, target, chosen);
+        BelongsToFile(*this, file, chosen);
     return result;
 }
 

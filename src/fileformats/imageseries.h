@@ -35,7 +35,8 @@ public:
     int typeCode = 0;
     bool swap = false;
     QString progressTitle;                     ///< for files that take a while
-    std::function<void(TImage &, int)> describe; ///< calibration and origin of image i
+    /// Calibration and origin of image i; a reader may have nothing to tell.
+    std::function<void(TImage &, int)> describe = [](TImage &, int) {};
 
 private:
     bool ReadImage(int index, TArray &pixels) const;

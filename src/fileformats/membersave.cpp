@@ -1,7 +1,7 @@
+#include "core/filenames.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "fileformats/imagesave.h"
-#include "fileformats/mrc.h"
 
 // An MRC file holds a whole series, so a member is saved into one with all the others. In
 // every other format it is copied out: the changes of the series are still to be saved.
@@ -10,7 +10,7 @@ namespace {
 
 bool MeansAll(const QString &path, int type)
 {
-    return type == kSaveMRC || (type == 0 && PathOfMRCFile(path) == path);
+    return type == kSaveMRC || (type == 0 && WithSuffix(path, "mrc") == path);
 }
 
 TSaveResult CopyOut(const TImage &member, const QString &path, int type, bool mayScale)

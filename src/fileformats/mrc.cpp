@@ -1,16 +1,17 @@
 #include "fileformats/mrc.h"
 
 #include "core/byteorder.h"
+#include "core/filenames.h"
 #include "core/filereader.h"
-#include "core/report.h"
+#include "core/host.h"
 #include "core/safewriter.h"
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
-#include "fileformats/imagefiles.h"
 #include "fileformats/imagesave.h"
 #include "fileformats/imagewriter.h"
+#include "volumes/stackmaps.h"
 
 #include <QFileInfo>
 
@@ -200,15 +201,6 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
     WriteKind(header, volume.kind);
 }
 
-QString PathOfMRCFile(const QString &path)
-{
-    const QFileInfo info(path);
-    if (info.suffix().contains("mrc", Qt::CaseInsensitive))
-        return path;
-    const int name = path.size() - info.fileName().size(), dot = path.lastIndexOf('.');
-    return path.left(dot >= name ? dot : path.size()) + ".mrc";
-}
-
 bool TImage::WriteMRCFile(const QString &target)
 {
     MRCHeader header;
@@ -222,7 +214,7 @@ bool TImage::WriteMRCFile(const QString &target)
 
 TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
 {
-    const QString target = PathOfMRCFile(newPath);
+    const QString target = WithSuffix(newPath, "mrc");
     if (existing == TExistingFiles::kAsk && target != newPath && !MayReplaceFiles({target}))
         return TSaveResult::kCancelled;
     MRCHeader header;
@@ -243,20 +235,16 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
                                  : "Not all Images in The Image Stack have the same dimensions");
         return TSaveResult::kFailed;
     }
-    const QString target = PathOfMRCFile(newPath);
+    const QString target = WithSuffix(newPath, "mrc");
     if (existing == TExistingFiles::kAsk && target != newPath && !MayReplaceFiles({target}))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);
     TSafeWriter file(target);
     WriteHeader(file, header);
-    for (int i = 0; i < Count(); ++i) {
-        const TStackImage *const image = GetImage(i);
-        if (!image)
-            return TSaveResult::kFailed;
-        if (!WritePixels(file, image->array))
-            break;
-    }
+    const auto write = [&file](const TStackImage &image, int) { return WritePixels(file, image.array); };
+    if (!ForImages(*this, 0, Count(), "Saving " + QFileInfo(target).fileName(), write) && file.ErrorText().isEmpty())
+        return TSaveResult::kCancelled;
     const TSaveResult result = FinishFile(file);
     if (result == TSaveResult::kWritten)
         BelongsToFile(*this, target);

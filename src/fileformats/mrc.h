@@ -54,9 +54,6 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume);
 /// Number, distance and kind of the images, for the header of one of them.
 void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack);
 
-/// The path with the suffix of an MRC file in place of a foreign one.
-QString PathOfMRCFile(const QString &path);
-
 /// Opens a file of any number of sections; the user decides whether several become a
 /// stack or a volume. None when the user cancels, or after a message.
 TRef<TImage> OpenMRCImage(const QString &path);

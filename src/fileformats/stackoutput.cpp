@@ -1,6 +1,6 @@
+#include "core/filenames.h"
 #include "core/safewriter.h"
 #include "documents/imagestack.h"
-#include "fileformats/imagefiles.h"
 #include "fileformats/mrc.h"
 
 #include <QDir>
@@ -11,7 +11,7 @@
 
 QString TImageStack::MakeOutputName(const QString &label) const
 {
-    const QString name = path.isEmpty() ? QString("ImageStack") : WithoutImageSuffix(title);
+    const QString name = path.isEmpty() ? QString("ImageStack") : WithoutSuffix(title);
     QString folder = QSettings().value("images/opendirectory").toString();
     if (folder.isEmpty())
         folder = path.isEmpty() ? QDir::homePath() : QFileInfo(path).absolutePath();
@@ -20,7 +20,7 @@ QString TImageStack::MakeOutputName(const QString &label) const
 
 bool TImageStack::OpenOutputMRCFile(const QString &target)
 {
-    output = std::make_unique<TSafeWriter>(PathOfMRCFile(target));
+    output = std::make_unique<TSafeWriter>(WithSuffix(target, "mrc"));
     if (!output->IsOpen())
         output.reset();
     return output != nullptr;

@@ -1,43 +1,38 @@
-#include "core/report.h"
+#include "core/filenames.h"
+#include "core/host.h"
 #include "documents/imagestack.h"
 #include "fileformats/imagefiles.h"
+#include "fileformats/imagesave.h"
 #include "fileformats/imagewriter.h"
+#include "volumes/stackmaps.h"
 
-#include <QDir>
 #include <QFileInfo>
 
 namespace {
 
-/// Where image i of a numbered series goes: name_001.suffix, and so on.
-QString SeriesPath(const QFileInfo &target, int i)
-{
-    const QString name = target.completeBaseName() + QString::asprintf("_%03d.", i + 1) + target.suffix();
-    return target.absolutePath() + '/' + name;
-}
-
-/// Goes on after a file that can't be written, of which the user hears once; a cancelled
-/// question ends the series.
+/// Into name_001.suffix, and so on. Goes on after a file that can't be written, of which the
+/// user hears once; a cancelled question and Stop end the series, whose files so far stay.
 template<typename TWrite>
 TSaveResult SaveSeries(TImageStack &stack, const QString &path, TExistingFiles existing, TWrite write)
 {
-    const QFileInfo target(path);
+    const QString suffix = '.' + QFileInfo(path).suffix();
     QStringList files, reasons;
     for (int i = 0; i < stack.Count(); ++i)
-        files << SeriesPath(target, i);
+        files << path.chopped(suffix.size()) + QString::asprintf("_%03d", i + 1) + suffix;
     if (existing == TExistingFiles::kAsk && !MayReplaceFiles(files))
         return TSaveResult::kCancelled;
     TSaveResult result = TSaveResult::kWritten;
-    for (int i = 0; i < stack.Count(); ++i) {
+    const auto save = [&](const TStackImage &image, int i) {
         TMessageCollector messages;
-        const TStackImage *const image = stack.GetImage(i);
-        const TSaveResult written = image ? write(*image, files[i]) : TSaveResult::kFailed;
-        if (written == TSaveResult::kCancelled)
-            return written;
+        const TSaveResult written = write(image, files[i]);
         if (written == TSaveResult::kFailed) {
             result = written;
             reasons << messages.Take();
         }
-    }
+        return written != TSaveResult::kCancelled;
+    };
+    if (!ForImages(stack, 0, stack.Count(), "Saving Images", save))
+        result = TSaveResult::kCancelled;
     if (!reasons.isEmpty())
         ShowMessage(reasons.first());
     return result;
@@ -47,7 +42,8 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, TExistingFiles e
 
 TSaveResult TImageStack::SaveAsRawFiles(const QString &target, TExistingFiles existing)
 {
-    return SaveSeries(*this, target, existing, [](const TImage &image, const QString &file) {
+    const QString path = HoldsRawNumbers(target) ? target : WithSuffix(target, "raw");
+    return SaveSeries(*this, path, existing, [](const TImage &image, const QString &file) {
         return image.SaveAsType(file, kFloat32, false, kSaveRawFloat);
     });
 }
@@ -55,7 +51,20 @@ TSaveResult TImageStack::SaveAsRawFiles(const QString &target, TExistingFiles ex
 TSaveResult TImageStack::SaveAsTIFFFiles(const QString &target, TExistingFiles existing)
 {
     TWriteOptions options; // who agrees that one image is scaled means all
-    return SaveSeries(*this, target, existing, [&options](const TImage &image, const QString &file) {
+    return SaveSeries(*this, WithSuffix(target, "tif"), existing, [&options](const TImage &image, const QString &file) {
         return WriteImageFile(image, file, image.isComplex ? kSaveTIFFFloat : kSaveTIFF16, options);
+    });
+}
+
+TSaveResult TImageStack::SaveAsFiles(const QString &target, TExistingFiles existing)
+{
+    const std::optional<int> type = SaveTypeOf(target);
+    if (!type)
+        return TSaveResult::kFailed;
+    if (*type == 0 || HoldsRawNumbers(target))
+        return SaveAsRawFiles(target, existing);
+    TWriteOptions options{true};
+    return SaveSeries(*this, target, existing, [&](const TImage &image, const QString &file) {
+        return WriteImageFile(image, file, *type, options);
     });
 }

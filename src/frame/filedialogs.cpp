@@ -1,9 +1,6 @@
-#include "frame/filedialogs.h"
-
-#include "core/programstate.h"
+#include "core/filenames.h"
 #include "frame/windowhost.h"
 
-#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -11,36 +8,6 @@
 #include <algorithm>
 
 namespace {
-
-struct TFileType {
-    TCode code;
-    const char *filter, *suffix;
-    QStringList markers; ///< a suffix that contains one of them means this type
-};
-
-// In the order in which a suffix is looked up.
-const TFileType kFileTypes[] = {
-    {Code("STRC"), "Text Files (*.at *.lay *.xyz)", "at", {"at", "lay", "xyz"}},
-    {Code("TIFF"), "Image Files (*.tif)", "tif", {"tif"}},
-    {Code("MRC "), "Image Files (*.mrc)", "mrc", {"mrc"}},
-    {Code("TEXT"), "Text Files (*.txt)", "txt", {"txt"}},
-    {Code("MPEG"), "Movie Files (*.mpg)", "mpg", {"mpg"}},
-    {Code("BIN "), "Image Files (*)", "raw", {}},
-};
-
-TCode TypeOfSuffix(const QString &suffix, TCode otherwise)
-{
-    for (const TFileType &type : kFileTypes)
-        for (const QString &marker : type.markers)
-            if (suffix.contains(marker, Qt::CaseInsensitive))
-                return type.code;
-    return otherwise;
-}
-
-QString StartFolder()
-{
-    return DefaultOpenDirectory.isEmpty() ? QDir::homePath() : DefaultOpenDirectory;
-}
 
 /// Something that exists; empty when cancelled.
 QString ChosenPath(const QString &title, const QString &folder, const QString &filter, QFileDialog::FileMode mode)
@@ -58,23 +25,7 @@ QString ChosenPath(const QString &title, const QString &folder, const QString &f
 
 } // namespace
 
-TSaveDialogSetup SaveDialogSetup(const QString &name, TCode fileType)
-{
-    TSaveDialogSetup setup;
-    fileType = TypeOfSuffix(QFileInfo(name).suffix(), fileType);
-    for (const TFileType &type : kFileTypes) {
-        if (type.code == fileType) {
-            setup.filter = type.filter;
-            setup.suffix = type.suffix;
-        }
-    }
-    setup.path = name;
-    if (!name.contains('/'))
-        setup.path = StartFolder() + '/' + (name.isEmpty() ? "untitled" : name);
-    return setup;
-}
-
-bool ChooseFileToSave(const QString &title, const TSaveDialogSetup &setup, QString &path)
+bool TWindowHost::SavePath(const QString &title, const TSaveDialogSetup &setup, QString &path)
 {
     const QFileInfo start(setup.path);
     QFileDialog dialog(nullptr, title, start.path(), setup.filter);
@@ -86,11 +37,6 @@ bool ChooseFileToSave(const QString &title, const TSaveDialogSetup &setup, QStri
         return false;
     path = dialog.selectedFiles().first();
     return true;
-}
-
-bool TWindowHost::SavePath(const QString &title, const QString &name, QString &path, TCode fileType)
-{
-    return ChooseFileToSave(title, SaveDialogSetup(name, fileType), path);
 }
 
 bool TWindowHost::SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,

@@ -1,10 +1,10 @@
 #include "frame/textwindow.h"
 
 #include "core/clipboard.h"
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/programstate.h"
 #include "core/safewriter.h"
-#include "frame/filedialogs.h"
 
 #include <QBuffer>
 #include <QClipboard>
@@ -164,7 +164,7 @@ void TTextWindow::PaintPreview(QPrinter *printer)
 void TTextWindow::ExportPdf()
 {
     QString path;
-    const QString proposal = QFileInfo(ProposedPath()).path() + '/' + Title();
+    const QString proposal = QFileInfo(ProposedPath()).path() + '/' + FileNameFor(Title(), "pdf");
     if (!ChooseFileToSave("Export PDF", {proposal, "*.pdf", "pdf"}, path))
         return;
     QPrinter printer(QPrinter::HighResolution);

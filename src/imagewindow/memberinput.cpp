@@ -1,10 +1,10 @@
+#include "core/filenames.h"
 #include "core/host.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/peak.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
-#include "fileformats/imagefiles.h"
 #include "frame/commands.h"
 #include "frame/complexparts.h"
 #include "frame/window.h"
@@ -99,10 +99,8 @@ bool RunMenu(TMember &image, QContextMenuEvent *event, const TMenuRow<TMember> (
 /// Asks for a file that is named after the volume.
 void Save(TSectionImage &image)
 {
-    QString name = WithoutImageSuffix(image.volume->title), path;
-    if (name.isEmpty())
-        name = "untitled";
-    if (GetSaveFileName("Save File as MRC File...", name + ".mrc", path, Code("MRC ")))
+    QString path;
+    if (GetSaveFileName("Save File as MRC File...", FileNameFor(image.volume->title, "mrc"), path, Code("MRC ")))
         image.volume->SaveAsMRC(path);
 }
 

@@ -17,20 +17,15 @@ void RemoveDefects(TView &view)
     if (IsAltKeyDown()
         && !GetNumberWithTitle("Maximum times standard deviation to allow for a pixel value", {}, sigmas, view.Widget()))
         return;
-    const QString label = "RemoveCCDDefects";
     const auto operation = [sigmas](TImage &image) { RemoveCCDDefects(image, sigmas); };
     const TRef<TImage> image(view.ShownImage());
     const auto *const member = dynamic_cast<TStackImage *>(image.Get());
     if (member && member->stack && member->stack->fileBacked)
-        return TImageCommand{{}, label, operation, nullptr, kWholeImage}(view);
-    if (member && member->stack) {
-        WriteToLog("Running Task in parallel\n");
-        RunOnStack(*member->stack, label, operation);
-        WriteToLog("Processed\n");
-    }
-    else {
+        return TImageCommand{{}, "RemoveCCDDefects", operation, nullptr, kWholeImage}(view);
+    if (member && member->stack)
+        RemoveCCDDefects(*member->stack, sigmas);
+    else
         operation(*image);
-    }
     image->UpdateDisplay(true);
     image->UpdateWidget();
     NotifyImageChanged(image.Get(), true);

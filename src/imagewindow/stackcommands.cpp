@@ -1,17 +1,16 @@
+#include "core/filenames.h"
 #include "core/host.h"
-#include "core/job.h"
 #include "core/memory.h"
 #include "displayobjects/selection.h"
 #include "documents/imagestack.h"
-#include "fileformats/imagefiles.h"
 #include "frame/commandtables.h"
 #include "frame/recordform.h"
 #include "imagewindow/stackmovie.h"
+#include "volumes/stackmaps.h"
 
 #include <QLineEdit>
 
 #include <algorithm>
-#include <functional>
 
 // Commands for a stack as a whole. The context menu of its images has them too.
 
@@ -24,27 +23,6 @@ TRef<TImageStack> ShownStack(const TView &view)
     return TRef<TImageStack>(member ? member->stack : nullptr);
 }
 
-/// Runs use(image) for some images of a stack, which are many or lie on disk. False when
-/// one can't be read or the user stops it.
-bool ForImages(TImageStack &stack, int first, int last, const QString &work,
-               const std::function<void(TStackImage &)> &use)
-{
-    const TJobGuard job;
-    if (!job)
-        return false;
-    const auto progress = NewLateProgressReporter(work);
-    for (int i = first; i < last; ++i) {
-        ProcessEventsIfDue();
-        if (progress->Report(float(i - first) / float(last - first)))
-            return false;
-        TStackImage *const image = stack.GetImage(i);
-        if (!image)
-            return false;
-        use(*image);
-    }
-    return true;
-}
-
 // --- the mean image
 
 void ShowAverage(TView &view)
@@ -55,12 +33,13 @@ void ShowAverage(TView &view)
     if (!stack->IsUniform())
         return ShowMessage("Not all Images in The Image Stack have the same dimensions");
     TRef<TImage> sum;
-    const auto add = [&sum](TStackImage &image) {
+    const auto add = [&sum](const TStackImage &image, int) {
         TImage copy(image); // adding may convert it, and the image belongs to the stack
         if (sum)
             *sum += copy;
         else
             sum = TRef<TImage>::Adopt(new TImage(copy));
+        return true;
     };
     if (!ForImages(*stack, 0, stack->Count(), "Averaging", add))
         return;
@@ -81,8 +60,9 @@ void ShowPart(TImageStack &stack, const IRect &region, int first, int last, cons
     const auto part = TRef<TImageStack>::Adopt(new TImageStack);
     part->zStep = stack.zStep;
     part->kind = stack.kind;
-    if (!ForImages(stack, first, last, "Extracting", [&](TStackImage &image) {
+    if (!ForImages(stack, first, last, "Extracting", [&](const TStackImage &image, int) {
             part->AppendImage(new TStackImage(image, region));
+            return true;
         }))
         return;
     part->SetName(name);
@@ -141,7 +121,7 @@ void ExtractPart(TView &view)
     const TRef<TImageStack> stack = ShownStack(view);
     if (!stack)
         return;
-    const QString name = "Extracted Stack From " + WithoutImageSuffix(stack->title);
+    const QString name = "Extracted Stack From " + WithoutSuffix(stack->title);
     const TSelection *const selection = view.CurrentSelection();
     if (!selection)
         return AskForPart(view, *stack, name);
@@ -163,10 +143,8 @@ struct TSaveStack {
         const TRef<TImageStack> stack = ShownStack(view);
         if (!stack)
             return;
-        QString name = WithoutImageSuffix(stack->title), path;
-        if (name.isEmpty())
-            name = "untitled";
-        if (GetSaveFileName(title, name + suffix, path, fileType))
+        QString path;
+        if (GetSaveFileName(title, FileNameFor(stack->title, suffix), path, fileType))
             (stack.Get()->*save)(path, TExistingFiles::kAsk);
     }
 };
@@ -178,11 +156,11 @@ TCommandTable StackCommands()
     static const TCommand rows[] = {
         {"doAverageStack", Code("SckA"), kStack, ShowAverage},
         {"doSaveStackAsMRCFile", Code("SMRC"), kStack,
-         TSaveStack{&TImageStack::SaveAsMRC, "Save File as MRC File...", ".mrc", Code("MRC ")}},
+         TSaveStack{&TImageStack::SaveAsMRC, "Save File as MRC File...", "mrc", Code("MRC ")}},
         {"doSaveStackAsRawFile", Code("SStR"), kStack,
-         TSaveStack{&TImageStack::SaveAsRawFiles, "Save File as sequential RAW Files...", ".raw", Code("BIN ")}},
+         TSaveStack{&TImageStack::SaveAsRawFiles, "Save File as sequential RAW Files...", "raw", Code("BIN ")}},
         {"doSaveStackAsTIFFFile", Code("SStT"), kStack,
-         TSaveStack{&TImageStack::SaveAsTIFFFiles, "Save File as sequential TIFF Files...", ".tif", Code("TIFF")}},
+         TSaveStack{&TImageStack::SaveAsTIFFFiles, "Save File as sequential TIFF Files...", "tif", Code("TIFF")}},
         {"doSaveStackAsMpegMovie", Code("SStM"), kStack, SaveStackAsMovie},
         {"doExtractRegionFromStack", Code("ExSt"), kStack, ExtractPart},
     };

@@ -1,8 +1,8 @@
 #include "imagewindow/stackmovie.h"
 
+#include "core/filenames.h"
 #include "core/host.h"
 #include "documents/imagestack.h"
-#include "fileformats/imagefiles.h"
 #include "fileformats/videorecorder.h"
 #include "imagewindow/imagewindow.h"
 
@@ -48,8 +48,7 @@ void SaveStackAsMovie(TView &view)
     if (!stack)
         return;
     QString path;
-    const QString name = WithoutImageSuffix(stack->title) + ".mpg";
-    if (GetSaveFileName("Save as a Movie File...", name, path, Code("MPEG")))
+    if (GetSaveFileName("Save as a Movie File...", FileNameFor(stack->title, "mpg"), path, Code("MPEG")))
         stack->SaveAsMovie(path, 1);
 }
 
@@ -57,5 +56,5 @@ void SaveStackAsMovie(TView &view)
 bool TImageStack::SaveAsMovie(const QString &target, float)
 {
     auto *const shown = dynamic_cast<TImageWindow *>(window);
-    return shown && shown->StartVideoRecorder(target);
+    return shown && shown->StartVideoRecorder(WithSuffix(target, "mpg"));
 }

@@ -1,6 +1,8 @@
 #include "reconstruction/alignedimageswindow.h"
 
+#include "core/filenames.h"
 #include "core/host.h"
+#include "core/job.h"
 #include "core/waitcursor.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/imagewriter.h"
@@ -25,16 +27,22 @@
 
 namespace {
 
-/// Ends at the first file that can't be written, of which the user has heard.
+/// Ends at the first file that can't be written, of which the user has heard, and when he stops it.
 template<typename TWrite>
 void WriteFiles(const std::vector<TRef<TImage>> &images, const QStringList &paths, TWrite write)
 {
     if (!MayReplaceFiles(paths))
         return;
+    const TJobGuard job;
+    if (!job)
+        return;
     const TWaitCursor waiting;
-    for (size_t i = 0; i < images.size(); ++i)
-        if (!write(*images[i], paths[int(i)]))
+    const auto progress = NewLateProgressReporter("Saving Images");
+    for (size_t i = 0; i < images.size(); ++i) {
+        ProcessEventsIfDue();
+        if (progress->Report(float(i) / float(images.size())) || !write(*images[i], paths[int(i)]))
             return;
+    }
 }
 
 /// Whether numbers of this type are about as good as the values: they have room for them, and
@@ -212,10 +220,7 @@ void TAlignedImagesWindow::exportImages()
     const QString proposed = mSetup.seriesDirectory + '/' + mSetup.baseName + "Series_";
     if (!GetSaveFileName("Image Series Base name", proposed, path, Code("BIN ")))
         return;
-    const QString extension = ".raw";
-    if (path.endsWith(extension)) // which the dialog adds
-        path.chop(extension.size());
-    WriteFiles(mImages, FileNames(path, extension), [this](const TImage &image, const QString &file) {
+    WriteFiles(mImages, FileNames(WithoutSuffix(path), ".raw"), [this](const TImage &image, const QString &file) {
         return image.ExportRaw(file, mExportType, false);
     });
 }
@@ -241,7 +246,7 @@ QPixmap *TAlignedImagesWindow::RenderToPixmap()
 
 void TAlignedImagesWindow::createMovie()
 {
-    const QString name = QFileInfo(mSetup.seriesPath).completeBaseName() + ".mpg";
+    const QString name = FileNameFor(QFileInfo(mSetup.seriesPath).fileName(), "mpg");
     QString path;
     if (!GetSaveFileName("Save as a Movie File...", mSetup.seriesDirectory + '/' + name, path, Code("MPEG")))
         return;

@@ -78,8 +78,7 @@ void TRunCreateImageStackDialog::ChooseFirstImage()
 {
     const QString folder = mSetup.seriesDirectory.isEmpty() ? QSettings().value("images/opendirectory").toString()
                                                             : mSetup.seriesDirectory;
-    const QString path = ChooseFile("Open Image File", folder,
-                                    "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.raw *.bin)");
+    const QString path = ChooseFile("Open Image File", folder, ImageFilter(kForNewStack));
     if (path.isEmpty() || !CanBeRead(path))
         return;
     RememberOpenDirectory(path);

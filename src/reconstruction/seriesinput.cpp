@@ -1,5 +1,6 @@
 #include "reconstruction/seriesinput.h"
 
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/programstate.h"
 #include "documents/image3d.h"
@@ -115,8 +116,8 @@ void TSeriesInput::ChooseSeriesFile()
     if (!mForm.Store()) // what was typed before stays
         return;
     const QString folder = mSetup.seriesDirectory.isEmpty() ? FolderOpenedLast() : mSetup.seriesDirectory;
-    const QString filter = "Image Files (*.dat *.ebn *.tif *.tiff *.mrc *.dm3 *.dm4 *.ser *.raw *.wav *.bin *.mal";
-    const QString path = ChooseFile(mDialog.fileTitle, folder, filter + (mDialog.isReconstruction ? " *.txt)" : ")"));
+    const QString path = ChooseFile(mDialog.fileTitle, folder,
+                                    ImageFilter(kForSeries, mDialog.isReconstruction ? "*.mal *.txt" : "*.mal"));
     if (path.isEmpty() || !CanBeRead(path))
         return;
     RememberOpenDirectory(path);
@@ -248,7 +249,7 @@ void TSeriesInput::ChooseShownStack(int index)
         const QFileInfo file(image.path);
         mSetup.seriesPath = image.path.isEmpty() ? ShownName(image) : image.path;
         mSetup.seriesDirectory = image.path.isEmpty() ? FolderOpenedLast() : file.absolutePath();
-        mSetup.baseName = WithoutImageSuffix(ShownName(image));
+        mSetup.baseName = WithoutSuffix(ShownName(image));
         mSetup.seriesExtension = image.path.isEmpty() ? QString() : '.' + file.suffix();
         mSetup.seriesReady = true;
     }

@@ -1,7 +1,8 @@
 #include "reconstruction/series.h"
 
+#include "core/filenames.h"
 #include "core/format.h"
-#include "core/report.h"
+#include "core/host.h"
 #include "core/safewriter.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
@@ -403,8 +404,8 @@ bool ReadSetupFile(const QString &path, TReconstructionSetup &setup)
     if (read.multiImage) {
         const QFileInfo series(read.seriesDirectory + '/' + names[0]);
         read.seriesPath = series.filePath();
-        read.baseName = series.baseName();
-        read.seriesExtension = '.' + series.suffix();
+        read.baseName = WithoutSuffix(series.fileName());
+        read.seriesExtension = series.fileName().mid(read.baseName.size());
     } else if (!TakeNames(names, read)) {
         return false;
     }

@@ -1,6 +1,5 @@
 #include "reconstruction/stackalignment.h"
 
-#include "core/job.h"
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "documents/imagestack.h"
@@ -12,31 +11,24 @@ namespace {
 
 bool AlignInMemory(TImageStack &stack, TSeriesAligner &aligner)
 {
-    const TJobGuard job;
-    if (!job)
-        return false;
-    const auto progress = NewLateProgressReporter("Aligning Images");
     const TMessageCollector messages;
-    const int count = stack.Count();
     std::vector<TRef<TImage>> images;
-    for (int i = 0; i < count; ++i) {
-        ProcessEventsIfDue();
-        if (StopFlag || progress->Report(float(i) / float(count))) {
-            WriteToLog("---- Canceled ----\n");
-            return false;
-        }
-        images.push_back(TRef<TImage>::Adopt(new TImage(*stack.GetImage(i))));
+    const auto align = [&](const TStackImage &image, int) {
+        images.push_back(TRef<TImage>::Adopt(new TImage(image)));
         aligner.Align(*images.back());
-        if (!messages.IsEmpty())
-            return false;
-    }
+        return messages.IsEmpty();
+    };
+    const int count = stack.Count();
+    if (!ForImages(stack, 0, count, "Aligning Images", align))
+        return false;
     for (int i = 0; i < count; ++i) {
         TStackImage &image = *stack.GetImage(i);
         image.array = images[size_t(i)]->array;
         image.ValuesChanged();
         image.UpdateDisplay(true);
     }
-    stack.currentImage->UpdateWidget();
+    if (stack.currentImage)
+        stack.currentImage->UpdateWidget();
     return true;
 }
 

@@ -1,3 +1,4 @@
+#include "core/filenames.h"
 #include "core/host.h"
 #include "displayobjects/peak.h"
 #include "script/members.h"
@@ -246,7 +247,7 @@ void Save(TImage3D &volume, TScriptArguments &arguments)
     arguments.Expect(0, 1, "Argument to Save is either none or a filename");
     QString path;
     if (arguments.Count() == 0) {
-        if (!GetSaveFileName("Save Image3D as", volume.title + ".mrc", path, Code("MRC ")))
+        if (!GetSaveFileName("Save Image3D as", FileNameFor(volume.title, "mrc"), path, Code("MRC ")))
             return;
     } else if (arguments[0].type != kStringType) {
         ScriptError("Argument to Save must be a string");

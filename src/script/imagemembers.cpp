@@ -632,7 +632,7 @@ const TScriptMember<TImage> kMembers[] = {
      "Low-pass filter with a smooth edge",
      Butterworth, kRefresh},
     {"ccd", Code("rccd"), "\t\t\tvoid ccd() - Replaces pixels below 0, and those 10 standard deviations above the mean",
-     Do<MendDefects>, kRefresh | kNotForLines},
+     [](TImage &image, TScriptArguments &) { RemoveCCDDefects(image, 10); }, kRefresh | kNotForLines},
     {"ceiling", Code("ceil"),
      "\t\tvoid ceiling(number max) - Limits the values from above", Do<Ceiling>, kRefresh},
     {"centerofmass", Code("cmas"), "\tvoid centerofmass(number x, number y) - "

@@ -115,13 +115,6 @@ TImageOperation NoiseFilter(TScriptArguments &arguments)
     return [strength = arguments.Number(0, 1)](TImage &image) { WienerFilter(image, strength); };
 }
 
-/// Images always take 10 standard deviations.
-TImageOperation MendDefects(TScriptArguments &arguments)
-{
-    const float sigmas = arguments.owner->IsStack() ? arguments.Number(0, 10) : 10;
-    return [sigmas](TImage &image) { RemoveCCDDefects(image, sigmas); };
-}
-
 TImageOperation Turn(TScriptArguments &arguments)
 {
     arguments.Expect(1, 10, "Wrong number of arguments to 'Rotate(number degrees [clockwise])'");

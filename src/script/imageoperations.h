@@ -40,7 +40,6 @@ TImageOperation HighPass(TScriptArguments &arguments);
 TImageOperation LowPass(TScriptArguments &arguments);
 TImageOperation BackgroundFilter(TScriptArguments &arguments);
 TImageOperation NoiseFilter(TScriptArguments &arguments);
-TImageOperation MendDefects(TScriptArguments &arguments);
 TImageOperation Turn(TScriptArguments &arguments);
 
 /// Members of images give frequencies in pixels of the transform as long as the image has no

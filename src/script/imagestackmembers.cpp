@@ -9,8 +9,6 @@
 #include "volumes/stackmaps.h"
 
 #include <QElapsedTimer>
-#include <QFileInfo>
-
 #include <algorithm>
 
 namespace {
@@ -234,7 +232,7 @@ void CheckImages(const TImageStack &stack, bool ofOneSize)
 
 /// From the first argument, or asked for; empty when cancelled.
 QString ChoosePath(TScriptArguments &arguments, const char *title, const QString &name, TCode fileType,
-                   const char *notText, const char *suffix = "")
+                   const char *notText)
 {
     QString path;
     if (arguments.Count() == 0)
@@ -243,7 +241,7 @@ QString ChoosePath(TScriptArguments &arguments, const char *title, const QString
         ScriptError(notText);
     else
         path = ScriptFilePath(arguments.Text(0));
-    return path.isEmpty() || !QFileInfo(path).suffix().isEmpty() ? path : path + suffix;
+    return path;
 }
 
 void Save(TImageStack &stack, TScriptArguments &arguments)
@@ -261,16 +259,16 @@ void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
     CheckImages(stack, false);
     arguments.Expect(0, 1, "Argument to Save is either none or a filename");
     const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
-                                    "Argument to SaveAsImageSeries must be a string", ".raw");
+                                    "Argument to SaveAsImageSeries must be a string");
     if (!path.isEmpty())
-        stack.SaveAsRawFiles(path, TExistingFiles::kReplace);
+        stack.SaveAsFiles(path, TExistingFiles::kReplace);
 }
 
 void SaveMovie(TImageStack &stack, TScriptArguments &arguments)
 {
     CheckImages(stack, true);
     const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
-                                    "Argument to SaveAsMovie must be a string", ".mpg");
+                                    "Argument to SaveAsMovie must be a string");
     if (path.isEmpty())
         return;
     auto *const window = dynamic_cast<TImageWindow *>(stack.window);
@@ -323,7 +321,8 @@ const TScriptMember<TImageStack> kMembers[] = {
      OnAll<"BackgroundSubtractFilter", BackgroundFilter>, kRefresh},
     {"ccd", Code("rccd"), "\t\t\tvoid ccd([number timessigma = 10]) - "
      "Replaces pixels below 0, and those so many standard deviations above the mean",
-     OnAll<"RemoveCCDDefects", MendDefects>, kRefresh | kSaysIdle},
+     [](TImageStack &stack, TScriptArguments &arguments) { RemoveCCDDefects(stack, arguments.Number(0, 10)); },
+     kRefresh | kSaysIdle},
     {"ceiling", Code("ceil"), "\t\tvoid ceiling(number max) - Limits the values from above",
      OnAll<"ceiling", Ceiling>, kRefresh},
     {"circularmask", Code("Cmsk"), "\tvoid circularmask(number radius [, number edgewidth = 0]) - "
@@ -421,7 +420,7 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", OnAll<"round", &TImage::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the stack as an MRC file", Save},
     {"saveasimageseries", Code("savI"), "\tvoid saveasimageseries([string basename]) - "
-     "Saves every image as a raw file",
+     "Saves every image in a file, whose format follows the suffix: raw without one",
      SaveSeries},
     {"saveasmovie", Code("svMo"), "\tvoid saveasmovie([string basename [, number duration]]) - "
      "Saves the stack as a movie",

@@ -5,6 +5,7 @@
 class QString;
 class TImage;
 class TImageStack;
+class TStackImage;
 
 /// Runs an operation on every image of a stack, in parallel, so that it may touch
 /// nothing but its image. One that has something to tell the user has failed.
@@ -17,3 +18,11 @@ class TImageStack;
 /// do with their copies, may be stopped by the user. False when it was, or went wrong.
 bool RunOnStack(TImageStack &stack, const QString &label, const std::function<void(TImage &)> &operation,
                 bool mayStop = false);
+
+/// Mends the defects of the camera in all images, of which the log tells.
+void RemoveCCDDefects(TImageStack &stack, float sigmas);
+
+/// Runs use(image, index) for some images of a stack, which are many or lie on disk, one after
+/// the other. False when it does, when an image can't be read, or the user stops it.
+bool ForImages(TImageStack &stack, int first, int last, const QString &work,
+               const std::function<bool(TStackImage &image, int index)> &use);

@@ -6,6 +6,7 @@
 #include "core/safewriter.h"
 #include "core/waitcursor.h"
 #include "documents/imagestack.h"
+#include "processing/filters.h"
 
 #include <QFileInfo>
 #include <QThread>
@@ -114,4 +115,34 @@ bool RunOnStack(TImageStack &stack, const QString &label, const TOperation &oper
     const TWaitCursor waiting;
     return stack.fileBacked ? RunOnDisk(stack, label, operation)
                             : RunInMemory(stack, label, operation, mayStop);
+}
+
+void RemoveCCDDefects(TImageStack &stack, float sigmas)
+{
+    const auto mend = [sigmas](TImage &image) { RemoveCCDDefects(image, sigmas); };
+    if (!stack.fileBacked) // of a file the log tells anyway
+        WriteToLog("Running Task in parallel\n");
+    RunOnStack(stack, "RemoveCCDDefects", mend);
+    if (!stack.fileBacked)
+        WriteToLog("Processed\n");
+}
+
+bool ForImages(TImageStack &stack, int first, int last, const QString &work,
+               const std::function<bool(TStackImage &image, int index)> &use)
+{
+    const TJobGuard job;
+    if (!job)
+        return false;
+    const auto progress = NewLateProgressReporter(work);
+    for (int i = first; i < last; ++i) {
+        ProcessEventsIfDue();
+        if (progress->Report(float(i - first) / float(last - first))) {
+            WriteToLog("---- Canceled ----\n");
+            return false;
+        }
+        TStackImage *const image = stack.GetImage(i);
+        if (!image || !use(*image, i))
+            return false;
+    }
+    return true;
 }

@@ -462,11 +462,6 @@ void TMRCTest::scatteringSeries()
 /// A foreign suffix is replaced, but no other file unasked.
 void TMRCTest::namesOfFiles()
 {
-    QCOMPARE(PathOfMRCFile("/d/s.MRC"), QString("/d/s.MRC"));
-    QCOMPARE(PathOfMRCFile("/d/s.mrcs"), QString("/d/s.mrcs"));
-    QCOMPARE(PathOfMRCFile("/d/s.tif"), QString("/d/s.mrc"));
-    QCOMPARE(PathOfMRCFile("/d.x/s"), QString("/d.x/s.mrc"));
-
     const QString kept = Write(CountingFile(1, 1, 1), "kept.mrc");
     TImageStack stack;
     stack.AddImage(new TStackImage(TImage(4, 4), nullptr));

@@ -2,7 +2,7 @@
 #include "support/test.h"
 
 #include "core/programstate.h"
-#include "frame/filedialogs.h"
+#include "core/filenames.h"
 #include "frame/floatingwindow.h"
 #include "frame/progresswindow.h"
 #include "frame/recordform.h"
@@ -148,6 +148,17 @@ private slots:
         QVERIFY(GetSaveFileName("Save", folder.filePath("peaks"), path, Code("TEXT")));
         QCOMPARE(path, folder.filePath("peaks.txt"));
         QVERIFY(flagged && !FileDialogOpenFlag);
+
+        // With a dot in the name the dialog adds nothing, and asks about another file.
+        QVERIFY(QFile(folder.filePath("peaks_0.5nm.txt")).open(QIODevice::WriteOnly));
+        for (const bool isAgreed : {false, true}) {
+            Answer<QFileDialog>([=, this](QFileDialog *dialog) {
+                static_cast<QDialog *>(dialog)->accept();
+                Click(isAgreed ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel);
+            });
+            QCOMPARE(GetSaveFileName("Save", folder.filePath("peaks_0.5nm"), path, Code("TEXT")), isAgreed);
+            QCOMPARE(path, folder.filePath(isAgreed ? "peaks_0.5nm.txt" : "peaks.txt"));
+        }
     }
 
     void saveDialogGivesTheFormat()
@@ -226,6 +237,19 @@ private slots:
         });
         QVERIFY(!form.Run());
         QVERIFY(isWhole && isMarked && isFree && palette.isVisible());
+    }
+
+    void typingReplacesTheFirstNumber()
+    {
+        int factor = 2;
+        Answer<QDialog>([](QDialog *dialog) {
+            QTest::keyClicks(dialog->findChild<QLineEdit *>("factor"), "3");
+            static_cast<QDialog *>(dialog)->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+        });
+        TRecordForm form("TOversampleDialog", "Oversample");
+        form.Number("factor", "Factor", factor);
+        QVERIFY(form.Run());
+        QCOMPARE(factor, 3);
     }
 
     void progressWindowsAreApart()

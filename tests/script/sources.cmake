@@ -2,6 +2,7 @@ set(sources
   builtinstest.cpp
   builtintabletest.cpp
   editortest.cpp
+  filenamestest.cpp
   interpretertest.cpp
   scriptvariabletest.cpp
   scriptwindowstest.cpp

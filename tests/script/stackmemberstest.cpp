@@ -1,6 +1,7 @@
 #include "core/programstate.h"
 #include "frame/windowlist.h"
 #include "script/interpreter.h"
+#include "script/members.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -14,6 +15,7 @@ class TStackMembersTest : public QObject {
 
 private slots:
     void initTestCase();
+    void emptyStacks();
     void operations_data();
     void operations();
     void cleanupTestCase() { PhysicalMemorySize = mMemory; }
@@ -36,6 +38,15 @@ void TStackMembersTest::initTestCase()
                          }
                          plain.save("plain.mrc")
                          waves.save("waves.mrc"))"));
+}
+
+/// Some members end the run then, none the program.
+void TStackMembersTest::emptyStacks()
+{
+    for (const auto &member : ImageStackMembers().rows)
+        for (const char *const values : {"", "1", "1, 1", "1, 1, 1"})
+            RunScript(QString("imagestack s; s.%1(%2)").arg(member.name, values));
+    QVERIFY(RunScript("imagestack s; s.align(); s.smooth()"));
 }
 
 void TStackMembersTest::operations_data()

@@ -82,7 +82,7 @@ QString TRecordingHost::OpenFolder(const QString &, const QString &)
     return paths.isEmpty() ? QString() : paths.takeFirst();
 }
 
-bool TRecordingHost::SavePath(const QString &, const QString &, QString &path, TCode)
+bool TRecordingHost::SavePath(const QString &, const TSaveDialogSetup &, QString &path)
 {
     return OpenPath(path);
 }

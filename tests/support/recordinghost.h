@@ -22,7 +22,7 @@ public:
     bool OpenPath(QString &path) override;
     QString OpenFile(const QString &title, const QString &folder, const QString &filter) override;
     QString OpenFolder(const QString &title, const QString &folder) override;
-    bool SavePath(const QString &title, const QString &name, QString &path, TCode fileType) override;
+    bool SavePath(const QString &title, const TSaveDialogSetup &setup, QString &path) override;
     bool SaveImagePath(const QString &title, const std::vector<TFileFormat> &formats, QString &path,
                        int &format) override;
     void Log(const QString &text) override { log += text; }

@@ -19,7 +19,7 @@ void SetOpenDirectory(const QString &path)
     LoadOpenDirectory();
 }
 
-/// Opening a file remembers its folder for the next dialog. Scripts go on in the folder
+/// A dialog remembers the folder of its file for the next one. Scripts go on in the folder
 /// that they have chosen.
 class TOpenDirectoryKeeper {
 public:
@@ -117,8 +117,8 @@ void OpenNumbers(TScriptArguments &arguments)
 /// argument asks for all of them. MRC files are volumes without it.
 void OpenImage(TScriptArguments &arguments)
 {
-    const TOpenDirectoryKeeper keeper;
     if (arguments.Count() == 0) {
+        const TOpenDirectoryKeeper keeper;
         ScriptResult = DocumentOf(OpenChosenImage().Get());
         return;
     }
@@ -146,8 +146,8 @@ TRef<TImageStack> StackOf(const TImage &image)
 
 void OpenStack(TScriptArguments &arguments)
 {
-    const TOpenDirectoryKeeper keeper;
     if (arguments.Count() == 0) {
+        const TOpenDirectoryKeeper keeper;
         const TRef<TImage> image = OpenChosenImage();
         if (TScriptVariable document = DocumentOf(image.Get()); document.IsStack())
             ScriptResult = std::move(document);
@@ -204,7 +204,6 @@ void SaveImage(TScriptArguments &arguments)
     if (arguments.Count() == 1)
         return SaveToOwnFile(value);
 
-    const TOpenDirectoryKeeper keeper;
     const QString path = ScriptFilePath(arguments.Text(1));
     if (!QFileInfo(path).dir().exists())
         throw TScriptException{"Failed to set path to the file"};

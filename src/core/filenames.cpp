@@ -1,0 +1,91 @@
+#include "core/filenames.h"
+
+#include "core/programstate.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QStringList>
+
+#include <algorithm>
+
+namespace {
+
+struct TFileType {
+    TCode code;
+    const char *filter, *suffix;
+    QStringList markers; ///< a suffix that contains one of them means this type
+    bool takesAnySuffix = false;
+};
+
+// In the order in which a suffix is looked up.
+const TFileType kFileTypes[] = {
+    {Code("STRC"), "Text Files (*.at *.lay *.xyz)", "at", {"at", "lay", "xyz"}},
+    {Code("TIFF"), "Image Files (*.tif)", "tif", {"tif"}},
+    {Code("MRC "), "Image Files (*.mrc)", "mrc", {"mrc"}},
+    {Code("TEXT"), "Text Files (*.txt)", "txt", {"txt"}, true},
+    {Code("MPEG"), "Movie Files (*.mpg)", "mpg", {"mpg"}},
+    {Code("BIN "), "Image Files (*)", "raw", {}, true},
+};
+
+TCode TypeOfSuffix(const QString &suffix, TCode otherwise)
+{
+    for (const TFileType &type : kFileTypes)
+        for (const QString &marker : type.markers)
+            if (suffix.contains(marker, Qt::CaseInsensitive))
+                return type.code;
+    return otherwise;
+}
+
+bool IsWord(const QString &text)
+{
+    return !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar letter) { return letter.isLetter(); });
+}
+
+} // namespace
+
+QString WithoutSuffix(const QString &path)
+{
+    const QString suffix = QFileInfo(path).suffix();
+    return IsFileSuffix(suffix) || path.endsWith('.') ? path.chopped(suffix.size() + 1) : path;
+}
+
+QString WithSuffix(const QString &path, const QString &suffix, Qt::CaseSensitivity sensitivity)
+{
+    const bool isThere = QFileInfo(path).suffix().contains(suffix, sensitivity);
+    return isThere ? path : WithoutSuffix(path) + '.' + suffix;
+}
+
+QString FileNameFor(const QString &title, const QString &suffix)
+{
+    const QString name = WithoutSuffix(title).replace('/', '_');
+    return (name.isEmpty() ? "untitled" : name) + '.' + suffix;
+}
+
+QString StartFolder()
+{
+    return DefaultOpenDirectory.isEmpty() ? QDir::homePath() : DefaultOpenDirectory;
+}
+
+QString TSaveDialogSetup::FileFor(const QString &chosen) const
+{
+    const QString given = QFileInfo(chosen).suffix();
+    const bool isComplete = takesAnySuffix && (IsWord(given) || IsFileSuffix(given));
+    return isComplete || suffix.isEmpty() ? chosen : WithSuffix(chosen, suffix);
+}
+
+TSaveDialogSetup SaveDialogSetup(const QString &name, TCode fileType)
+{
+    TSaveDialogSetup setup;
+    fileType = TypeOfSuffix(QFileInfo(name).suffix(), fileType);
+    for (const TFileType &type : kFileTypes) {
+        if (type.code == fileType) {
+            setup.filter = type.filter;
+            setup.suffix = type.suffix;
+            setup.takesAnySuffix = type.takesAnySuffix;
+        }
+    }
+    setup.path = name;
+    if (!name.contains('/'))
+        setup.path = StartFolder() + '/' + (name.isEmpty() ? "untitled" : name);
+    return setup;
+}

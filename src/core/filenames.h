@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/codes.h"
+
+#include <QString>
+
+// Names of files. What follows the last dot is a suffix only when it names a kind of file:
+// in "focus_0.5nm" it belongs to the name.
+
+/// Whether there are files with this suffix. The table of all kinds stands beside the readers
+/// of images, in fileformats/imagefiles.cpp.
+bool IsFileSuffix(const QString &text);
+QString WithoutSuffix(const QString &path);
+/// The path with the suffix, which takes the place of another one. It stays as it is when it
+/// has one that holds the letters, as "tiff" does those of "tif".
+QString WithSuffix(const QString &path, const QString &suffix,
+                   Qt::CaseSensitivity sensitivity = Qt::CaseInsensitive);
+/// What a file is called that is made of a document with this title.
+QString FileNameFor(const QString &title, const QString &suffix);
+
+QString StartFolder(); ///< of dialogs that nobody tells another one
+
+/// How a dialog for a file to save begins, and what its answer means.
+struct TSaveDialogSetup {
+    QString path; ///< folder and name
+    QString filter, suffix;
+    bool takesAnySuffix = false; ///< for texts and numbers the user may choose another one
+
+    /// The file that a chosen name means. Dialogs add the suffix only to names without a dot.
+    QString FileFor(const QString &chosen) const;
+};
+/// For a proposed name and a file type (see GetSaveFileName).
+TSaveDialogSetup SaveDialogSetup(const QString &name, TCode fileType);
