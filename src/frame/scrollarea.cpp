@@ -8,6 +8,7 @@ TScrollArea::TScrollArea(QWidget *content, TLeast least) : mLeast(least)
 {
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::NoFocus); // typing begins in the first field
     setWidget(content);
 }
 

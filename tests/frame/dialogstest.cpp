@@ -243,8 +243,9 @@ private slots:
     {
         int factor = 2;
         Answer<QDialog>([](QDialog *dialog) {
-            QTest::keyClicks(dialog->findChild<QLineEdit *>("factor"), "3");
-            static_cast<QDialog *>(dialog)->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+            if (QTest::qWaitForWindowActive(dialog))
+                QTest::keyClicks(dialog->focusWidget(), "3");
+            dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
         });
         TRecordForm form("TOversampleDialog", "Oversample");
         form.Number("factor", "Factor", factor);
