@@ -18,6 +18,7 @@
 #include "frame/windowhost.h"
 #include "frame/windowlist.h"
 
+#include <QLocale>
 #include <QSessionManager>
 #include <QSettings>
 #include <QTimer>
@@ -42,8 +43,10 @@ bool AnyDocumentLosesChanges()
 
 TTavroApplication::TTavroApplication(int &argc, char **argv) : QApplication(argc, argv)
 {
-    // The toolkit has taken over the user's locale, but files have decimal points.
+    // The toolkit has taken over the user's locale, but numbers are written in one way, with a
+    // decimal point: in files, and in fields.
     std::setlocale(LC_NUMERIC, "C");
+    QLocale::setDefault(QLocale::c());
     setOrganizationName("ostrevan");
     setOrganizationDomain(kOrganisationDomain);
     setApplicationName("Tavro");

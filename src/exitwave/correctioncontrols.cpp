@@ -3,12 +3,12 @@
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
 #include "frame/named.h"
+#include "frame/numberbox.h"
 #include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QDial>
-#include <QDoubleSpinBox>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -99,7 +99,7 @@ QDoubleSpinBox *TAberrationCorrectionWindow::AddValue(const char *name, const ch
                                                       float TWaveCorrection::*value, double most, double step,
                                                       QGridLayout &grid, int row, int column)
 {
-    auto *const box = Named(new QDoubleSpinBox, name);
+    auto *const box = Named(new TNumberBox, name);
     box->setRange(-most, most);
     box->setSingleStep(step);
     QLineEdit *const stepEdit = ShortEdit(QString::number(step), stepName);
@@ -184,11 +184,11 @@ QLayout *TAberrationCorrectionWindow::ImageControls()
     const bool isFound = found.size() > 1, hasSeries = setup.seriesReady && setup.baseName != " -";
     const double step = std::abs(double(isFound ? found[1] - found[0] : setup.microscope.focusStep));
 
-    mImageFocus = Named(new QDoubleSpinBox, "imageFocus");
+    mImageFocus = Named(new TNumberBox, "imageFocus");
     mImageFocus->setRange(-10000, 10000);
     mImageFocus->setSingleStep(step);
     mImageFocus->setValue(double(isFound ? found[0] : setup.microscope.startFocus));
-    auto *const increment = Named(new QDoubleSpinBox, "imageFocusIncrement");
+    auto *const increment = Named(new TNumberBox, "imageFocusIncrement");
     increment->setMaximum(2000);
     increment->setValue(step);
     mShowsCalculated = Named(new QCheckBox("Show Linear Image"), "showLinearImage");

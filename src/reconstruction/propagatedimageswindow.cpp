@@ -7,12 +7,12 @@
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
 #include "frame/named.h"
+#include "frame/numberbox.h"
 #include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 #include "processing/chisquare.h"
 #include "processing/correlation.h"
 
-#include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -45,7 +45,7 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
       mNonLinear(nonLinear),
       mWaveView(Named(new TImageWidget(this), "propagatedWave")),
       mImageView(Named(new TImageWidget(this), "imageAmplitude")), mCorrelation(Named(new QLabel, "xcf")),
-      mChiSquare(Named(new QLabel, "chiSq")), mFocus(Named(new QDoubleSpinBox, "propagatedFocus")),
+      mChiSquare(Named(new QLabel, "chiSq")), mFocus(Named(new TNumberBox, "propagatedFocus")),
       mAssignedFocus(Named(new QLineEdit, "assignedFocus")), mPrevious(Named(new QPushButton("Previous"), "previous")),
       mNext(Named(new QPushButton("Next"), "next"))
 {

@@ -23,6 +23,7 @@ private slots:
     void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
     void init();
     void cleanup();
+    void typedNumbers();
     void phaseObject();
     void applyTwice();
     void region();
@@ -133,6 +134,20 @@ void TCorrectionTest::EnterErrors() const
     Set("threeFoldAngle", 20);
     Set("comaMagnitude", 400);
     Set("comaAngle", -45);
+}
+
+/// With a point or, as many people write, a comma.
+void TCorrectionTest::typedNumbers()
+{
+    Correct(DisturbedObject());
+    auto *const box = mWindow->findChild<QDoubleSpinBox *>("twoFoldMagnitude");
+    for (const char *const text : {"12.5", "12,5"}) {
+        box->setValue(0);
+        box->selectAll();
+        QTest::keyClicks(box, text);
+        QCOMPARE(box->value(), 12.5);
+        QCOMPARE(box->text(), QString("12.5"));
+    }
 }
 
 void TCorrectionTest::phaseObject()

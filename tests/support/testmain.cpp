@@ -4,6 +4,7 @@
 #include "app/application.h"
 #include "frame/resources.h"
 
+#include <QLocale>
 #include <QTemporaryDir>
 #include <QTimer>
 
@@ -40,6 +41,8 @@ int main(int argc, char **argv)
     qputenv("XDG_CACHE_HOME", home.path().toUtf8());
     if (qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
+    // Where numbers are written with commas, those of the program still have points.
+    QLocale::setDefault(QLocale::German);
 
     InitResources();
     TTavroApplication application(argc, argv);
