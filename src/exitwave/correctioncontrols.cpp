@@ -36,7 +36,7 @@ void TAberrationCorrectionWindow::BuildControls()
 {
     auto *const content = new QWidget;
     auto *const grid = new QGridLayout(content);
-    grid->addWidget(Named(new QLabel(mWave->name), "imageName"), 0, 0, 1, 3, Qt::AlignHCenter);
+    grid->addWidget(Named(new QLabel(mSource->Widget()->window()->windowTitle()), "imageName"), 0, 0, 1, 3, Qt::AlignHCenter);
     grid->addLayout(Panes(), 1, 0, 1, 3);
     auto *const left = new QVBoxLayout;
     left->addLayout(Figures());
@@ -70,6 +70,7 @@ QLayout *TAberrationCorrectionWindow::Panes()
     auto *const captions = new QHBoxLayout;
     for (QLabel *const caption : {mEmptyCaption, mCalculatedCaption, mExperimentalCaption})
         captions->addWidget(caption, 1, Qt::AlignHCenter);
+    grid->addWidget(new QLabel(" - Propagated Complex Wave - "), 0, 0, 1, 2, Qt::AlignHCenter);
     grid->addWidget(new QLabel("Amplitude"), 0, 0, Qt::AlignHCenter);
     grid->addWidget(new QLabel("Phase"), 0, 1, Qt::AlignHCenter);
     grid->addLayout(captions, 0, 2);

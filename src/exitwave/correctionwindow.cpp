@@ -201,10 +201,12 @@ void TAberrationCorrectionWindow::ShowImages()
     Show(*mImage, picture, "Image of ");
 }
 
-/// Linear, at the focus of the control. That counts from the wave before its correction.
+/// Linear, at the focus of the control. That counts from the wave before its correction. The
+/// lens is that of the run: a series that is recreated gives the same image.
 TArray TAberrationCorrectionWindow::CalculatedImage() const
 {
     TMicroscope microscope = ComputingMicroscope(mSetup);
+    TakeHalfWidths(microscope);
     microscope.startFocus = float(mImageFocus->value()) + mCorrection.focus;
     microscope.astigmatism2 = microscope.astigmatism3 = microscope.coma = 0;
     TArray wave = mCorrectedSpectrum;
@@ -229,19 +231,14 @@ TImage *TAberrationCorrectionWindow::ExperimentalImage()
     if (std::exchange(mExperimentalIndex, index) == index)
         return mExperimental.Get();
 
-    mExperimental = nullptr;
-    const TRef<TImage> whole = ReadNextSeriesImage(mSetup, index);
-    if (!whole)
+    mExperimental = ReadNextSeriesImage(mSetup, index);
+    if (!mExperimental)
         return nullptr;
-    const DRect &part = mSetup.reconstructionRect;
-    const IRect used(RoundToInt(whole->width * part.left), RoundToInt(whole->height * part.top),
-                     RoundToInt(whole->width * part.right), RoundToInt(whole->height * part.bottom));
-    mExperimental = TRef<TImage>::Adopt(new TImage(*whole, used));
     if (index < int(mSetup.imageShiftTable.size())) {
         const DPoint &shift = mSetup.imageShiftTable[std::size_t(index)];
         mExperimental->Shift(float(shift.x), float(shift.y));
     }
-    const double mean = mExperimental->array.Mean();
+    const double mean = mExperimental->array.Mean(mSetup.reconstructionRect);
     if (std::abs(mean) > 0.001)
         *mExperimental /= float(mean);
     else

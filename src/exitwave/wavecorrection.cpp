@@ -140,7 +140,8 @@ bool TCorrectionFile::Read(const QByteArray &text)
             isGood = isGood && std::isfinite(*fields[k]);
         }
     }
-    if (!isGood || newSampling <= 0 || voltage <= 0) {
+    // The limits of the dialog.
+    if (!isGood || newSampling <= 0 || voltage <= 0 || m.aperture <= 0 || m.focusSpread < 0 || m.convergence < 0) {
         ShowMessage("The file holds no parameters of an aberration correction");
         return false;
     }

@@ -316,6 +316,7 @@ void TCorrectionTest::recreatedSeries()
     QVERIFY(!Recorded().log.contains("Finished"));
 }
 
+/// It lies where the wave does, also when an area was drawn, whose mean counts.
 void TCorrectionTest::experimentalImage()
 {
     TReconstructionSetup &setup = ReconstructionSetup();
@@ -324,6 +325,7 @@ void TCorrectionTest::experimentalImage()
     setup.AllocateImageTables(3);
     setup.foundFocusTable = {-300, -200, -100};
     setup.lastNumber = 2;
+    setup.reconstructionRect = DRect(0, 0.5, 1, 1);
     setup.seriesStack = TRef<TImageStack>::Adopt(new TImageStack);
     for (int i = 0; i < 3; ++i) {
         const auto image = NewImage(200, 256, "", [i](int x, int) { return x < 100 ? 1 : 3 + 2 * i; });
@@ -334,14 +336,15 @@ void TCorrectionTest::experimentalImage()
     QVERIFY(!pane->image);
     QCOMPARE(Value("imageFocus"), -300.0);
     Click("showExperimentalImage");
-    QCOMPARE(pane->image->array.ValueAt(150, 9), 1.5f);
+    QCOMPARE(pane->image->array.ValueAt(50, 9), 1.f / 3);
+    QCOMPARE(pane->image->array.ValueAt(150, 9), 1.f);
     QCOMPARE(pane->image->array.ValueAt(250, 9), 0.f); // beyond the image
     Set("imageFocus", -120);
-    QCOMPARE(pane->image->array.ValueAt(50, 9), 0.25f);
+    QCOMPARE(pane->image->array.ValueAt(50, 9), 1.f / 7);
     Click("showLinearImage");
-    QCOMPARE(pane->image->array.ValueAt(150, 9), 1.75f);
+    QCOMPARE(pane->image->array.ValueAt(150, 9), 1.f);
     const float calculated = pane->image->array.ValueAt(50, 9);
-    QVERIFY(calculated != 0.25f && std::abs(calculated - 1) < 0.8f);
+    QVERIFY(std::abs(calculated - 1) < 0.8f);
     Click("showExperimentalImage");
     Click("showLinearImage");
     QVERIFY(!pane->image);
@@ -375,6 +378,7 @@ void TCorrectionTest::parameterFiles()
     const QByteArray other = changed(text, "0.2000", "0.3000");
     for (const QByteArray &damaged :
          {other.left(other.indexOf("Corrected Coma")), changed(other, "[kV]:\t300", "[kV]:\t0"),
+          changed(other, "Aperture [1/Angstrom]:\t\t1", "Aperture [1/Angstrom]:\t\t-1"),
           changed(other, "0.3000", "nan"), changed(other, "Plane [Angstrom]:", "Plane")}) {
         QVERIFY(file.open(QIODevice::WriteOnly));
         file.write(damaged);
