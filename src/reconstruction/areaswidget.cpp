@@ -103,9 +103,7 @@ void TAreasWidget::SetSide(double DRect::*low, double DRect::*high, int size, in
     DRect &area = mAreas[mChosen]->imageRect;
     area.*low = std::clamp(int((area.*low + area.*high) / 2) - size / 2, 0, most - size);
     area.*high = area.*low + size;
-    // Two digits may be the beginning of three, and the inner areas don't grow back.
-    if (size > 100)
-        KeepInside();
+    // What is typed may be the beginning of a larger number, and the inner areas don't grow back.
     update();
 }
 

@@ -107,6 +107,13 @@ void TCustomizeTest::typedAreas()
     Use([](QDialog &) {});
     QCOMPARE(mSetup->alignmentRect, DRect(0.18, 0, 0.5, 0.2));
     QCOMPARE(mSetup->normalizationRect, mSetup->reconstructionRect);
+
+    // What is typed on the way to a number leaves the other areas alone.
+    mSetup->seriesStack = TRef<TImageStack>::Adopt(new TImageStack);
+    mSetup->seriesStack->AddImage(new TStackImage(Noise(1200, 64), mSetup->seriesStack.Get()));
+    mSetup->reconstructionRect = mSetup->normalizationRect = DRect(0, 0, 1, 1);
+    Use([](QDialog &dialog) { Type(dialog, "width", "1100"); });
+    QVERIFY(std::abs(mSetup->normalizationRect.Width() - 1100.0 / 1200) < 1e-6);
 }
 
 /// The lower right corner of the outer area leaves the others behind, which follow when
