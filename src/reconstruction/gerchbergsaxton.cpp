@@ -34,7 +34,7 @@ const TPixel *Pixels(const TArray &array) { return reinterpret_cast<const TPixel
 struct TPlane {
     TRef<TImage> intensity; ///< prepared, where it was taken
     TRef<TImage> measured;  ///< its amplitudes, moved by the shift
-    TRef<TImage> calculated;
+    TRef<TImage> calculated; ///< the non-linear image, if the set-up asks for it
     TArray transfer;        ///< these three in Fourier space
     TArray wave, bestWave;  ///< a rejected result falls back to the best one
     double best = kNothingYet;
@@ -73,6 +73,8 @@ private:
     void ReplaceAmplitudes();
     void ReplaceLinear(TPlane &plane);
     void ReplaceNonLinear(int index, TArray wave);
+    void TellStop();
+    void CountIncrease();
     bool EndsCycle(int iteration);
     void FadeAgain();
     void BeginNonLinear();
@@ -111,7 +113,7 @@ private:
     bool mSearchesFocus = true;
     bool mFadesAtEnd;
     bool mIsNonLinear = false, mIsFirstNonLinear = true, mIsScaled = false;
-    bool mWasStopped = false;
+    bool mHasToldStop = false, mWasStopped = false;
 };
 
 // --- images
@@ -203,6 +205,7 @@ bool TExitWaveRun::TakeStartWave()
 void TExitWaveRun::MeasureFrom(TPlane &plane)
 {
     auto measured = TRef<TImage>::Adopt(new TImage(*plane.intensity));
+    measured->name = plane.intensity->name;
     MoveImage(*measured, plane.shift);
     measured->Floor(kLeastIntensity);
     measured->Sqrt();
@@ -406,8 +409,6 @@ void TExitWaveRun::ReplaceLinear(TPlane &plane)
         plane.wave = plane.bestWave;
         return;
     }
-    if (mSetup.showImagePlaneWaveFunctions)
-        plane.calculated = TRef<TImage>::Adopt(new TImage(calculated));
     TakeAmplitudes(wave, std::as_const(plane.measured->array).Read());
     wave.FFT();
     plane.wave = plane.bestWave = wave;
@@ -458,6 +459,8 @@ void TExitWaveRun::ReplaceAmplitudes()
     exitWave.IFFT(true, true);
     for (int i = 0; i < int(mPlanes.size()); ++i) {
         ProcessEventsIfDue();
+        if (StopFlag)
+            TellStop();
         WriteToLog(QString("..%1").arg(i + 1));
         ReplaceNonLinear(i, exitWave);
     }
@@ -495,6 +498,28 @@ void TExitWaveRun::ScaleToNonLinear()
 
 // --- the cycles
 
+/// Once: the iteration is completed first.
+void TExitWaveRun::TellStop()
+{
+    if (!std::exchange(mHasToldStop, true))
+        WriteToLog("\nCancel Requested. Upon completion of Iteration, current Exit Wave will be shown\n");
+}
+
+void TExitWaveRun::CountIncrease()
+{
+    ++mIncreases;
+    if (mIncreases == 1)
+        mWeight /= 2;
+    if (mIncreases != 2)
+        return;
+    mAcceptsOnce =
+        AskContinueOrStop("Chi-Square has increased twice in succession. Do you want to Cancel or Continue?");
+    if (!mAcceptsOnce) {
+        WriteToLog("Chi-Square Increasing (twice); Terminating!\n");
+        StopFlag = mHasToldStop = true;
+    }
+}
+
 bool TExitWaveRun::EndsCycle(int iteration)
 {
     double sum = 0;
@@ -511,15 +536,8 @@ bool TExitWaveRun::EndsCycle(int iteration)
         mIncreases = 0;
     } else if (mAcceptsOnce) {
         mAcceptsOnce = false;
-    } else if (!isFirstNonLinear && ++mIncreases == 1) {
-        mWeight /= 2;
-    } else if (mIncreases == 2) {
-        mAcceptsOnce = AskContinueOrStop(
-            "Chi-Square has increased twice in succession. Do you want to Cancel or Continue?");
-        if (!mAcceptsOnce) {
-            WriteToLog("Chi-Square Increasing (twice); Terminating!\n");
-            StopFlag = true;
-        }
+    } else if (!isFirstNonLinear) {
+        CountIncrease();
     }
     if (std::abs(mChange) >= double(mSetup.changeInFitLimit) / 100 || isFirstNonLinear)
         return false;
@@ -541,6 +559,8 @@ bool TExitWaveRun::RunCycle()
     const int iterations = mSetup.iterationsPerCycle;
     for (int i = 1; i <= iterations; ++i) {
         ProcessEvents();
+        if (StopFlag)
+            TellStop();
         if (StopFlag && mWave.count)
             break;
         ++mIteration;
@@ -589,6 +609,11 @@ void TExitWaveRun::BeginNonLinear()
 
 void TExitWaveRun::RunCycles()
 {
+    if (mSetup.nonLinearImaging && !mIsNonLinear) {
+        WriteToLog(QString("\n -- The first complete pass of #%1 cycles will be done using linear images -- \n"
+                           " -- followed by a second pass of #%1 cycles using linear images                -- \n\n")
+                       .arg(mSetup.numCycles));
+    }
     mWatcher.Label("Starting the Image Reconstruction Cycle...");
     QElapsedTimer clock;
     clock.start();

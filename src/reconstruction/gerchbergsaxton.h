@@ -22,7 +22,7 @@ public:
 struct TExitWave {
     TRef<TImage> wave; ///< none when the run ended before there was one
     std::vector<TRef<TImage>> measured;   ///< amplitudes, aligned and cleaned
-    std::vector<TRef<TImage>> calculated; ///< those of the wave, if the set-up asks for them
+    std::vector<TRef<TImage>> calculated; ///< those of the non-linear images, if the set-up asks for them
     std::vector<DPoint> shifts;           ///< of all images, none unless they were aligned
     TArray damping;                       ///< mean modulus of the transfer functions
     bool isNonLinear = false;

@@ -161,6 +161,7 @@ void TPropagatedImagesWindow::Propagate(int index)
         return;
     const float focus = mFoci[std::size_t(index)];
     TMicroscope microscope = mMicroscope;
+    TakeHalfWidths(microscope); // as in the run
     microscope.startFocus = focus;
     image = TRef<TImage>::Adopt(new TImage(*mExitWave));
     image->array.FFT();

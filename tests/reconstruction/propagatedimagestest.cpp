@@ -47,7 +47,7 @@ void TPropagatedImagesTest::linear()
         microscope.startFocus = setup.foundFocusTable[size_t(i)];
         TArray array = wave->array;
         array.FFT();
-        array *= TransferFunction(microscope, 128, 128, setup.sampling, setup.sampling);
+        array *= LensFunction(microscope, 128, 128, setup.sampling, setup.sampling);
         array.IFFT(true, true);
         array.ToModulus(false);
         amplitudes.push_back(TRef<TImage>::Adopt(new TImage(array)));
