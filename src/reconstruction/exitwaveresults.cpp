@@ -90,6 +90,7 @@ std::vector<TRef<TImage>> Intensities(const std::vector<TRef<TImage>> &amplitude
     for (const TRef<TImage> &amplitude : amplitudes) {
         images.push_back(TRef<TImage>::Adopt(new TImage(*amplitude)));
         images.back()->Square();
+        images.back()->name = amplitude->name;
     }
     return images;
 }
@@ -119,12 +120,32 @@ struct TLine {
     }
 };
 
+/// A curve for each row, above the numbers that the log gives the images: the first one blue,
+/// the second green.
+void ShowForImages(TImage &values, const QString &unit)
+{
+    values.xOrigin = 1;
+    values.unitX = "Image";
+    values.unitY = unit;
+    values.SetDisplayType(kLines);
+    values.Show();
+    auto *const graph = dynamic_cast<TGraphWindow *>(values.widget);
+    if (!graph)
+        return;
+    for (TPlot::TPlottedCurve &curve : graph->plot.curves) {
+        curve.style.drawStyle = TGraphStyle::kPointsAndLine;
+        if (&curve != &graph->plot.curves.front())
+            curve.style.color = {0, 0.6f, 0, 1};
+    }
+    graph->plot.AxesChanged();
+}
+
 void ReportFocus(const TReconstructionSetup &setup)
 {
     const std::vector<float> &foci = setup.foundFocusTable;
     const auto image = TRef<TImage>::Adopt(new TImage(int(foci.size()), 1, foci.data()));
     image->SetName("Optimum Focus");
-    image->Show();
+    ShowForImages(*image, "Å");
     WriteToLog("\n\nEstimated Optimum Focus Values for the Series:\n");
     for (size_t i = 0; i < foci.size(); ++i)
         WriteToLog(QString::asprintf("\tImage # %d\t- Focus:%.0f [A]\n", int(i + 1), double(foci[i])));
@@ -149,8 +170,7 @@ void ReportDrift(const std::vector<DPoint> &shifts)
         distance.push_back(Length(shift));
     }
     image->SetName("Image Drift (dx-blue and dy-green vs Image Number )");
-    image->SetDisplayType(kLines);
-    image->Show();
+    ShowForImages(*image, "px");
     const auto report = [](const char *what, const char *slope, const std::vector<double> &values) {
         const TLine line(values);
         WriteToLog(QString("\nFitting of Straight Line to drift in %1").arg(what));

@@ -82,6 +82,7 @@ private:
             shown->SetName(title);
             shown->UpdateDisplay(true);
         }
+        shown->SetModified(false); // by the user, who can close it without a question
     }
 
     QPointer<TRunningChiSquareWindow> mFit = new TRunningChiSquareWindow;

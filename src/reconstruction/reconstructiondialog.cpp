@@ -37,6 +37,7 @@ public:
 
 protected:
     void accept() override;
+    virtual bool HasGoodSeries() { return mInput->Check(); } ///< or tells what is wrong
     virtual void TakeChoices() = 0; ///< what follows from those in the form
 
     void AddSeries();
@@ -71,8 +72,11 @@ void TReconstructionDialog::AddSeries()
 {
     mForm.Group("series", "Image Series", 0);
     AddButton("selectImage", "Select Starting File for the Reconstruction...", {});
-    mForm.Row(new QLabel("or Select a displayed Image Stack"));
-    mForm.Row(Named(new QComboBox, "selectDisplayedImageStack"));
+    auto *const stacks = Named(new QComboBox, "selectDisplayedImageStack");
+    auto *const stackLabel = new QLabel("or Select a displayed Image Stack");
+    stackLabel->setBuddy(stacks);
+    mForm.Row(stackLabel);
+    mForm.Row(stacks);
     mForm.Row("File Name", Named(new QLabel, "fileName"));
     mForm.Text("baseName", "Base Name", mSetup.baseName);
     mForm.Row("Starting Number", Named(new QLineEdit, "startingNumber"));
@@ -168,12 +172,8 @@ void TReconstructionDialog::Customize()
 
 void TReconstructionDialog::accept()
 {
-    TMessageCollector reasons;
-    if (!mInput->Check()) {
-        if (const QStringList texts = reasons.Take(); !texts.isEmpty())
-            ShowMessage((texts + QStringList("Series Failed to Verify Integrity")).join('\n'));
+    if (!HasGoodSeries())
         return;
-    }
     TakeChoices();
     mSetup.microscope.SetHighVoltage(mSetup.microscope.voltage);
     KeepDefaultMicroscope(ComputingMicroscope(mSetup));
@@ -187,6 +187,7 @@ public:
     explicit TRunGSReconstructionDialog(TReconstructionSetup &setup);
 
 private:
+    bool HasGoodSeries() override;
     void TakeChoices() override;
     void AddStartWave();
     void ChooseStartWave();
@@ -294,6 +295,16 @@ void TRunGSReconstructionDialog::CheckStartWave()
         mStartName->setText("-");
         mStartGroup->setChecked(false);
     }
+}
+
+bool TRunGSReconstructionDialog::HasGoodSeries()
+{
+    TMessageCollector reasons;
+    if (mInput->Check())
+        return true;
+    if (const QStringList texts = reasons.Take(); !texts.isEmpty())
+        ShowMessage((texts + QStringList("Series Failed to Verify Integrity")).join('\n'));
+    return false;
 }
 
 void TRunGSReconstructionDialog::TakeChoices()

@@ -84,11 +84,26 @@ private:
     TRef<TImage> mBefore;
 };
 
+void LogStart(const TReconstructionSetup &setup, int count)
+{
+    WriteToLog("\n --- Initial set up ----\n");
+    for (size_t i = 0; i < size_t(count); ++i) {
+        QString line = QString::asprintf("Image %d: Assigned Focus = %.0f", int(i + 1), double(setup.foundFocusTable[i]));
+        if (i < setup.imageShiftTable.size())
+            line += QString::asprintf(" , Initial Shift = (%.2f , %.2f)", setup.imageShiftTable[i].x,
+                                      setup.imageShiftTable[i].y);
+        WriteToLog(line + '\n');
+    }
+}
+
 } // namespace
 
 TRef<TImage> ReconstructPotential(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup)
 {
-    if (images.empty() || !PrepareSeries(images, setup))
+    if (images.empty())
+        return {};
+    LogStart(setup, int(images.size()));
+    if (!PrepareSeries(images, setup))
         return {};
     const bool aligns = setup.alignImages && !setup.imagesAreSimulated;
     if (aligns) {

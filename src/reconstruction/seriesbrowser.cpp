@@ -52,9 +52,10 @@ void TSeriesBrowser::GoTo(int index)
     const QString name = SeriesImageName(mSetup, index);
     if (!mSetup.multiImage && !QFileInfo::exists(mSetup.seriesDirectory + '/' + name))
         return ShowMessage(QString("The file %1 does not exist!").arg(name));
+    TMessageCollector reasons;
     const TRef<TImage> image = ReadNextSeriesImage(mSetup, index);
     if (!image)
-        return;
+        return ShowMessage((QStringList("Failed to load " + name) + reasons.Take()).join('\n'));
     mImage = image;
     mIndex = index;
     mName->setText(name);

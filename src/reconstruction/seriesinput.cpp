@@ -105,6 +105,9 @@ void TSeriesInput::OfferStacks()
     }
     list->setEnabled(!mShownStacks.empty());
     KeepFromWheel(*list);
+    for (QLabel *const label : list->window()->findChildren<QLabel *>())
+        if (label->buddy() == list)
+            label->setEnabled(list->isEnabled());
     connect(list, qOverload<int>(&QComboBox::activated), this,
             [this](int index) { RunForUser([=, this] { ChooseShownStack(index); }); });
 }

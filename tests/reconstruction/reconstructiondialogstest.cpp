@@ -2,6 +2,7 @@
 #include "documents/imagestack.h"
 #include "fileformats/series.h"
 #include "frame/commands.h"
+#include "graphs/graphwindow.h"
 #include "graphs/runningchisquarewindow.h"
 #include "reconstruction/reconstructiondialog.h"
 #include "simulatedseries.h"
@@ -132,6 +133,17 @@ void TReconstructionDialogsTest::allResults()
     for (const char *const name : {"atoms__ExitWave", "Optimum Focus", "Average CTF Frequency Damping Function",
                                    "Image Drift (dx-blue and dy-green vs Image Number )"})
         QVERIFY2(Shown(name), name);
+    const auto *const drift =
+        dynamic_cast<TGraphWindow *>(Shown("Image Drift (dx-blue and dy-green vs Image Number )")->widget);
+    QVERIFY(drift);
+    QCOMPARE(drift->plot.XUnit(), QString("Image"));
+    QCOMPARE(drift->plot.curves[0].x.back(), 20.f);
+    QCOMPARE(drift->plot.YUnit(), QString("px"));
+    // Closing what the run has shown meanwhile asks nothing.
+    const auto live = std::find_if(WindowList.begin(), WindowList.end(), [](TWindow *window) {
+        return window->ShownImage() && window->ShownImage()->name.startsWith("Phase Iteration");
+    });
+    QVERIFY(live != WindowList.end() && !(*live)->LosesChanges());
     // Filters of the result keep the mean.
     QVERIFY(std::abs(Shown("atoms__ExitWave")->array.Mean() - 1) < 0.1);
     QCOMPARE(QFileInfo(mFolder.filePath("atoms__aligned_020.raw")).size(), 4 * kWaveSize * kWaveSize);
@@ -268,6 +280,7 @@ void TReconstructionDialogsTest::potential()
     AcceptDialog({{"selectImage", {}}, {"numImages", "20"}, {"sampling", "0.2"}});
     RunCommand("doShiskeFilterReconstruction");
     QCOMPARE(Recorded().messages, QStringList());
+    QVERIFY(Recorded().log.contains("\nImage 2: Assigned Focus = -2380\n"));
     TImage *const potential = Shown("Reconstructed Potential");
     QVERIFY(potential);
     TImage phase = AtomPhase(0.8);
@@ -335,6 +348,17 @@ void TReconstructionDialogsTest::microscopes()
 
 void TReconstructionDialogsTest::unreadableSeries()
 {
+    const QString missing = "The last file atoms_021.tif does not exist! Error in the number (21) of images?";
+    for (const auto &[command, text] : {std::pair("doExitWaveReconstruction", missing + "\nSeries Failed to Verify Integrity"),
+                                        std::pair("doShiskeFilterReconstruction", missing)}) {
+        Recorded().Clear();
+        Recorded().paths = QStringList{Path(1)};
+        AcceptDialog({{"selectImage", {}}, {"numImages", "21"}});
+        RunCommand(command);
+        QCOMPARE(Recorded().messages, QStringList(text));
+    }
+    Recorded().Clear();
+
     QVERIFY(QFile::copy(Path(1), mFolder.filePath("other_1.tif")));
     TImage(32, 32).ExportScaled(mFolder.filePath("other_2.tif"), kSaveTIFFFloat);
     Recorded().paths = QStringList{mFolder.filePath("other_1.tif")};
