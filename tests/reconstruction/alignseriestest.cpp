@@ -10,6 +10,7 @@
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 
+#include <QDeadlineTimer>
 #include <QLabel>
 #include <QTemporaryDir>
 
@@ -102,8 +103,13 @@ private slots:
         QCOMPARE(name(), QString("sr_001.tif"));
         window->findChild<QLineEdit *>("delayTime")->setText("1");
         press("playMovie");
-        QTRY_COMPARE(name(), QString("sr_009.tif"));
-        QTRY_COMPARE(name(), QString("sr_001.tif")); // and round again
+        const auto comesTo = [&](const char *image) { // looked at after each step, which takes a millisecond
+            for (QDeadlineTimer deadline(10000); name() != image && !deadline.hasExpired();)
+                QCoreApplication::processEvents();
+            return name();
+        };
+        QCOMPARE(comesTo("sr_009.tif"), QString("sr_009.tif"));
+        QCOMPARE(comesTo("sr_001.tif"), QString("sr_001.tif")); // and round again
 
         const QString movie = mFolder.filePath("sr.mpg");
         Recorded().paths = QStringList{movie};
