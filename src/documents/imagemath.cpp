@@ -60,13 +60,13 @@ void TImage::Atan2()
 /// Every value through a function, as floats: most integers of a float's range
 /// fit no int.
 template<typename TFunction>
-static void ChangeReals(TImage &image, TFunction function)
+static void ChangeReals(TImage &image, TFunction function, void (TImage::*changed)() = &TImage::ValuesChanged)
 {
     if (image.isComplex)
         return;
     float *const values = image.array.Write();
     ForEachElement(image.array.count, [=](qint64 i) { values[i] = function(values[i]); });
-    image.ValuesChanged();
+    (image.*changed)();
     image.UpdateDisplay(true);
 }
 
@@ -82,5 +82,6 @@ void TImage::Truncate()
 
 void TImage::Factorial()
 {
-    ChangeReals(*this, [](float value) { return float(::Factorial(RoundToInt(value))); });
+    ChangeReals(*this, [](float value) { return float(::Factorial(RoundToInt(value))); },
+                &TImage::ScaleChanged);
 }

@@ -204,9 +204,11 @@ TSaveResult TImage::SaveAsType(const QString &target, int typeCode, bool swap, i
 
 bool TImage::ExportRaw(const QString &target, int typeCode, bool swap) const
 {
-    if (!CanWriteType(typeCode))
+    TArray values = array;
+    values.UnshiftQuadrants();
+    if (values.fourierOrder || !CanWriteType(typeCode))
         return false;
     TSafeWriter file(target);
-    WriteNumbers(file, array, typeCode, swap, ScaleFor(array, typeCode));
+    WriteNumbers(file, values, typeCode, swap, ScaleFor(values, typeCode));
     return FinishFile(file) == TSaveResult::kWritten;
 }

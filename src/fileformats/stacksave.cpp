@@ -51,8 +51,10 @@ TSaveResult TImageStack::SaveAsRawFiles(const QString &target, TExistingFiles ex
 TSaveResult TImageStack::SaveAsTIFFFiles(const QString &target, TExistingFiles existing)
 {
     TWriteOptions options; // who agrees that one image is scaled means all
-    return SaveSeries(*this, WithSuffix(target, "tif"), existing, [&options](const TImage &image, const QString &file) {
-        return WriteImageFile(image, file, image.isComplex ? kSaveTIFFFloat : kSaveTIFF16, options);
+    return SaveSeries(*this, WithSuffix(target, "tif"), existing, [&](const TImage &image, const QString &file) {
+        TImage alike(image); // each has the contrast of its last showing
+        alike.ShowLike(*currentImage);
+        return WriteImageFile(alike, file, image.isComplex ? kSaveTIFFFloat : kSaveTIFF16, options);
     });
 }
 

@@ -151,7 +151,7 @@ void SubtractRamp(TImage &image, const TImage &mask, int maxIterations)
     if (!plane)
         return;
     ChangePixels(image.array, mask.array, *plane, [](float value, double there, float) { return float(value - there); });
-    image.ValuesChanged();
+    image.ScaleChanged();
 }
 
 bool SubtractRampMasked(TImage &image, const TImage &mask, int maxIterations)
@@ -169,5 +169,5 @@ void SubtractRampAndClipMasked(TImage &image, const TImage &mask, int maxIterati
     ChangePixels(image.array, mask.array, plane, [](float value, double there, float weight) {
         return weight < kClipped ? float(std::max(0.0, value - there)) : 0;
     });
-    image.ValuesChanged();
+    image.ScaleChanged();
 }

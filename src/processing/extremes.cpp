@@ -13,10 +13,12 @@ TRef<TImage> Combined(const TImage &first, const TImage &second, TChoose choose)
     if (first.width != second.width || first.height != second.height || first.isComplex != second.isComplex)
         return {};
     auto result = TRef<TImage>::Adopt(new TImage(first));
-    ForEachElement(first.array.FloatCount(), [=, a = result->array.Write(), b = second.array.Read()](qint64 i) {
+    TArray other = second.array;
+    other.BringIntoOrder(first.array.fourierOrder);
+    ForEachElement(first.array.FloatCount(), [=, a = result->array.Write(), b = other.Read()](qint64 i) {
         a[i] = choose(a[i], b[i]);
     });
-    result->ValuesChanged();
+    result->ScaleChanged();
     return result;
 }
 

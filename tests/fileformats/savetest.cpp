@@ -274,6 +274,8 @@ void TSaveTest::colorsAndTransforms()
     transform.FFT();
     transform.ExportScaled(Path("transform.mrc"), kSaveMRC);
     QCOMPARE(Values(Read(Path("transform.mrc"), 0)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
+    QVERIFY(transform.ExportRaw(Path("transform.raw"), kComplex64, false));
+    QCOMPARE(Values(Read(Path("transform.raw"), kComplex64)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
     QVERIFY(transform.array.fourierOrder);
     QCOMPARE(transform.PixelValue(0, 0), 6.0f);
 }
@@ -391,6 +393,7 @@ void TSaveTest::series()
     TImageStack stack;
     for (int i = 0; i < 3; ++i)
         stack.AddImage(new TStackImage(MakeImage({0, 1, 2, 3, 4, 5}), nullptr));
+    stack.GetImage(2)->contrast = -1; // as it was looked at once
     QCOMPARE(stack.SaveAsTIFFFiles(Path("series.tif")), TSaveResult::kWritten);
     QCOMPARE(Recorded().questions.size(), 1);
     QCOMPARE(Read(Path("series_003.tif"), 0)->PixelValue(1, 0), 13107.0f);
