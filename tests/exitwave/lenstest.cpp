@@ -2,6 +2,7 @@
 #include "documents/image.h"
 #include "documents/microscope.h"
 #include "exitwave/wave.h"
+#include "exitwave/wavecorrection.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -101,6 +102,7 @@ private slots:
     void emptyWave();
     void transferFunction();
     void directions();
+    void replacedCorrections();
 };
 
 void TLensTest::nonLinear_data()
@@ -239,6 +241,28 @@ void TLensTest::directions()
     microscope.opticAxisK = 30;
     QVERIFY(std::abs(phaseAt(0, 30)) < 1e-6);
     QVERIFY(std::abs(phaseAt(0, 0) - Pi * lambda * 20 * 0.09 * k * k) < 1e-4);
+}
+
+/// The errors of both lenses pass the wave one after the other.
+void TLensTest::replacedCorrections()
+{
+    TMicroscope first;
+    first.SetHighVoltage(300);
+    first.cs = first.focusSpread = first.convergence = 0;
+    first.aperture = 10;
+    first.startFocus = 40;
+    first.astigmatism2 = 30, first.astigmatism2Angle = 10;
+    first.astigmatism3 = 900, first.astigmatism3Angle = 25;
+    first.coma = 500, first.comaAngle = -70;
+    const TWaveCorrection found{15, 20, 50, 700, 80, 300, 100};
+    TMicroscope both = first;
+    ReplaceCorrection(both, {}, found);
+
+    TArray spectrum = TransferFunction(both, 24, 16, 2, 3);
+    CorrectWaveSpectrum(spectrum, found, 300, 2, 3);
+    const TArray expected = TransferFunction(first, 24, 16, 2, 3);
+    for (int i = 0; i < 2 * expected.count; ++i)
+        QVERIFY(std::abs(spectrum.Read()[i] - expected.Read()[i]) < 1e-4);
 }
 
 TAVRO_TEST(TLensTest)

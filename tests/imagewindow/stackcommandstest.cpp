@@ -3,7 +3,9 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 #include "support/imagewindows.h"
+#include "volumes/stackmaps.h"
 
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -64,6 +66,20 @@ private slots:
         QCOMPARE(QFile(Path("one_005.raw")).size(), qint64(100 * 60 * 4));
         window->RunCommand("doSaveStackAsMRCFile");
         QCOMPARE(Recorded().messages.size(), 1);
+    }
+
+    /// One image that fails takes all results with it.
+    void failuresLeaveNoFile()
+    {
+        const auto stack = StackOnDisk();
+        const auto halved = [](TImage &image) {
+            if (image.PixelValue(0, 0) == 3000)
+                return ShowMessage("No");
+            image /= 2;
+        };
+        QVERIFY(!RunOnStack(*stack, "halved", halved));
+        QCOMPARE(Recorded().messages, QStringList("No"));
+        QCOMPARE(QDir(mFolder.path()).entryList({"*halved*"}), QStringList());
     }
 
 private:

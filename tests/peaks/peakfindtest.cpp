@@ -108,6 +108,15 @@ private slots:
         QTEST(Places(image, criteria), "places");
     }
 
+    /// Where a centre of mass would need pixels beside the image, the pixel itself counts.
+    void centresOfMass()
+    {
+        PeakFindCriteria criteria = Between(4, 100);
+        criteria.cmRadius = 3;
+        const TImage image = Spots(40, 20, {{38, 10, 6}, {0, 11, 3}, {1, 11, 3}, {20, 10, 6}, {21, 10, 3}});
+        QCOMPARE(Places(image, criteria), QString("20.3333,10 38,10"));
+    }
+
     void distancesInNoise_data()
     {
         QTest::addColumn<int>("distance");

@@ -96,6 +96,11 @@ void TFiltersTest::weights_data()
     row("Gaussian low pass", 20, 0, std::exp(-0.25), 10, [](TImage &image) { GaussianLowPassFilter(image, 2); });
     row("Gaussian high pass", 0, 10, 1 - std::exp(-0.25), 10, [](TImage &image) { GaussianHighPassFilter(image, 2, true); });
     row("Butterworth, in 1/A", 0, 10, 1 / std::sqrt(2), 10, [](TImage &image) { ApplyButterworthFilter(image, 0.1f, 6); });
+    row("the same of a transform, which is in 1/nm", 0, 10, 1 / std::sqrt(2), 10, [](TImage &image) {
+        image.FFT();
+        ApplyButterworthFilter(image, 0.1f, 6);
+        image.IFFT(false);
+    });
 }
 
 void TFiltersTest::weights()

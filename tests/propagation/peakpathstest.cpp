@@ -20,6 +20,7 @@ private slots:
     void cleanup();
     void planeWaves();
     void columns();
+    void longestSteps();
     void commonPoint_data();
     void commonPoint();
     void pathsWithoutCircle();
@@ -199,6 +200,19 @@ void TPeakPathsTest::columns()
     QVERIFY(IsNear(paths.commonPoint, {1, 0}, 0.1));
     FitStretchesToCommonPoint(paths, false);
     QVERIFY(paths.peaks[0].circle && paths.peaks[1].circle);
+}
+
+void TPeakPathsTest::longestSteps()
+{
+    TPeakPaths paths;
+    paths.planes = {-100, 100, 5};
+    TPeakPath path;
+    path.re = {0, 1, 2, 5, 6, 7};
+    path.im = {0, 0, 0, 4, 4, 4};
+    paths.peaks = {path};
+    FindLongestSteps(paths);
+    QCOMPARE(paths.peaks[0].longestStep, 2);
+    QCOMPARE(*paths.peaks[0].focus, 20.0); // where the step ends
 }
 
 void TPeakPathsTest::commonPoint_data()

@@ -1,4 +1,5 @@
 #include "exitwave/wave.h"
+#include "propagation/wavevolumes.h"
 #include "propagation/tomographywindow.h"
 #include "support/images.h"
 #include "support/imagewindows.h"
@@ -23,6 +24,7 @@ private slots:
     void peaksByHand();
     void motif();
     void squareAndFilter();
+    void wilsonFilter();
     void interrupted();
     void volumes();
     void oddVolumes();
@@ -372,6 +374,26 @@ void TTomographyTest::squareAndFilter()
     QVERIFY(std::abs(opened.Volume().voxels.MeanValue()) < 1e-6f);
     opened.Button("squareModulus")->click();
     QCOMPARE(opened.Text("minValue").toDouble(), 0.0);
+}
+
+/// Squares of frequencies up to gmax, each along its own axis.
+void TTomographyTest::wilsonFilter()
+{
+    const auto planes = [](double u, double v) {
+        TImage3D volume(24, 16, 2, TArray::kReal);
+        for (int i = 0; i < 24 * 16 * 2; ++i)
+            volume.voxels.Write()[i] =
+                float(5 + u * std::cos(TwoPi * 6 * (i % 24) / 24) + v * std::cos(TwoPi * 4 * (i / 24 % 16) / 16));
+        return volume;
+    };
+    const double u = 6 / (24 * 0.2), v = 4 / (16 * 0.3);
+    for (const double highest : {1.2, 1.3}) {
+        TImage3D volume = planes(1, 1);
+        ApplyWilsonFilter(volume, highest, 0.2, 0.3);
+        const TImage3D expected = planes(highest > u ? u * u : 0, v * v);
+        for (int i = 0; i < 24 * 16 * 2; ++i)
+            QVERIFY(std::abs(volume.voxels.Read()[i] - expected.voxels.Read()[i] + 5) < 1e-4);
+    }
 }
 
 void TTomographyTest::interrupted()

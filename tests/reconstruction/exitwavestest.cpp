@@ -60,6 +60,23 @@ private slots:
         Recorded().Clear();
         Recorded().answers = {false, false, false, false}; // no more cycles
     }
+
+    /// What a vibration along x has taken from fringes comes back.
+    void vibration()
+    {
+        TReconstructionSetup setup = SimulatedSeries(1, 0, 0);
+        setup.microscope.vibrationX = 0.4f;
+        const double left = std::exp(-std::pow(Pi * 0.4 * 3 / (24 * 0.2), 2));
+        const auto fringes = [](double u, double v) {
+            return Oblong([=](int x, int y) { return 1 + u * std::cos(TwoPi * 3 * x / 24) + v * std::cos(TwoPi * 2 * y / 16); });
+        };
+        const auto image = TRef<TImage>::Adopt(new TImage(fringes(0.3 * left, 0.3)));
+        image->SetCalibration(0.2, 0.3, kAngstrom);
+        QVERIFY(PrepareSeries({image}, setup));
+        const TImage expected = fringes(0.3, 0.3);
+        for (int i = 0; i < 24 * 16; ++i)
+            QVERIFY(std::abs(image->array.Read()[i] - expected.array.Read()[i]) < 1e-3);
+    }
     void wave_data();
     void wave();
     void focus();

@@ -17,6 +17,15 @@ TImage Filled(int width, int height, TValue value)
     return image;
 }
 
+/// 24 × 16 pixels of 0.2 × 0.3 nm: what takes one axis or unit for another one shows.
+template<typename TValue>
+TImage Oblong(TValue value)
+{
+    TImage image = Filled(24, 16, value);
+    image.SetCalibration(0.2, 0.3, kNanometre);
+    return image;
+}
+
 /// Values from 0 to 1, the same at every run.
 inline TImage Noise(int width, int height, unsigned seed = 1)
 {
