@@ -152,3 +152,15 @@ Vector SolveLeastSquares(const Matrix &a, const Vector &b)
         solution.data = Solve(std::move(columns), b.data);
     return solution;
 }
+
+DPoint TPlaneProducts::Solution(double leastShare) const
+{
+    const double angle = 0.5 * std::atan2(2 * xy, xx - yy), spread = std::hypot(0.5 * (xx - yy), xy);
+    const DPoint along(std::cos(angle), std::sin(angle)), across(-along.y, along.x);
+    const double ofAlong = 0.5 * (xx + yy) + spread;
+    if (!(ofAlong > 0))
+        return {};
+    const DPoint part = Dot(right, along) / ofAlong * along;
+    const double ofAcross = Determinant() / ofAlong;
+    return ofAcross > leastShare * ofAlong ? part + Dot(right, across) / ofAcross * across : part;
+}

@@ -1,6 +1,7 @@
 #include "peaks/circlefit.h"
 
 #include "core/array.h"
+#include "core/leastsquares.h"
 
 #include <cmath>
 
@@ -19,24 +20,12 @@ double FitCircle(const TArray &points, double &x, double &y, double &radius)
         meanSquare += Dot(at(i) - middle, at(i) - middle) / count;
 
     // |p|² − 2 p·c = r² − |c|² is linear in the centre c, counted from the middle of the points.
-    double xx = 0, xy = 0, yy = 0;
-    DPoint right;
+    TPlaneProducts products;
     for (int i = 0; i < count; ++i) {
         const DPoint p = at(i) - middle;
-        xx += p.x * p.x;
-        xy += p.x * p.y;
-        yy += p.y * p.y;
-        right = right + 0.5 * (Dot(p, p) - meanSquare) * p;
+        products.Add(p, 0.5 * (Dot(p, p) - meanSquare));
     }
-    // Along its main axes each part stands alone, and one in which nothing lies gives 0.
-    const double angle = 0.5 * std::atan2(2 * xy, xx - yy), spread = std::hypot(0.5 * (xx - yy), xy);
-    const DPoint along(std::cos(angle), std::sin(angle)), across(-along.y, along.x);
-    const double ofAlong = 0.5 * (xx + yy) + spread, ofAcross = (xx * yy - xy * xy) / ofAlong;
-    DPoint centre;
-    if (ofAlong > 0)
-        centre = Dot(right, along) / ofAlong * along;
-    if (ofAcross > 1e-12 * ofAlong)
-        centre = centre + Dot(right, across) / ofAcross * across;
+    const DPoint centre = products.Solution(1e-12);
 
     const double square = meanSquare + Dot(centre, centre);
     x = middle.x + centre.x;

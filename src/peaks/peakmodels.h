@@ -1,6 +1,6 @@
 #pragma once
 
-// The shapes that peaks are fitted with, as surfaces of peaks/leastsquares.h. x0, y0 is the
+// The shapes that peaks are fitted with, as surfaces of peaks/surfacefit.h. x0, y0 is the
 // centre, r the distance from it; u = x − x0, v = y − y0.
 
 /// x0, y0, width w, base, height: base + height · exp(−r²/w²)

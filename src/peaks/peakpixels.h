@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/array.h"
-#include "peaks/leastsquares.h"
+#include "peaks/surfacefit.h"
 
 #include <QPoint>
 

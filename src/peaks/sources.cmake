@@ -1,14 +1,13 @@
 set(sources
+  circlefit.cpp
   displacementdialog.cpp
   displacements.cpp
-  circlefit.cpp
   fitresults.cpp
   fittedpeakimage.cpp
   latticedialogs.cpp
-  leastsquares.cpp
   latticesearch.cpp
-  motifdialog.cpp
   markerfits.cpp
+  motifdialog.cpp
   motifs.cpp
   peakfiles.cpp
   peakfind.cpp
@@ -21,5 +20,6 @@ set(sources
   peaks3d.cpp
   peaktables.cpp
   rampfit.cpp
+  surfacefit.cpp
   table.cpp
 )

@@ -2,6 +2,7 @@
 
 #include "core/array.h"
 #include "core/host.h"
+#include "core/leastsquares.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "displayobjects/peaklist.h"
@@ -19,35 +20,6 @@ namespace {
 constexpr int kShownEvery = 50;      ///< ms
 constexpr double kLeastReach = 1e-5; ///< of a path; transforms of floats move values by less
 constexpr int kPathsPerPiece = 64;
-
-/// Products with one unknown vector, v · p = value, as least squares.
-struct TProducts {
-    double xx = 0, xy = 0, yy = 0;
-    DPoint right;
-
-    void Add(const DPoint &v, double value)
-    {
-        xx += v.x * v.x;
-        xy += v.x * v.y;
-        yy += v.y * v.y;
-        right = right + value * v;
-    }
-    /// Along its main axes each part stands alone. One along which the vectors hardly reach
-    /// (a share of the squares along the other) is left at 0.
-    DPoint Solution(double leastShare) const
-    {
-        const double angle = 0.5 * std::atan2(2 * xy, xx - yy), spread = std::hypot(0.5 * (xx - yy), xy);
-        const DPoint along(std::cos(angle), std::sin(angle)), across(-along.y, along.x);
-        const double ofAlong = 0.5 * (xx + yy) + spread;
-        if (!(ofAlong > 0))
-            return {};
-        const DPoint part = Dot(right, along) / ofAlong * along;
-        const double ofAcross = Determinant() / ofAlong;
-        return ofAcross > leastShare * ofAlong ? part + Dot(right, across) / ofAcross * across : part;
-    }
-    double Determinant() const { return xx * yy - xy * xy; }
-    bool IsOpen(double leastShare) const { return !(Determinant() > leastShare * (xx + yy) * (xx + yy)); }
-};
 
 template<typename TWork>
 void ForEachPath(TPeakPaths &paths, const TWork &work)
@@ -88,7 +60,7 @@ double FitPath(TPeakPath &path, int begin, int end)
 double FitPathThrough(const DPoint &point, TPeakPath &path, int begin, int end)
 {
     path.circle.reset();
-    TProducts products;
+    TPlaneProducts products;
     for (int plane = begin; plane < end; ++plane) {
         const DPoint q = path.At(plane) - point;
         products.Add(2 * q, Dot(q, q));
@@ -248,7 +220,7 @@ std::optional<DPoint> EstimateCommonPoint(const TPeakPaths &paths)
     double meanPower = 0;
     for (const TPlaneCircle &circle : circles)
         meanPower += share * Power(circle, middle);
-    TProducts products;
+    TPlaneProducts products;
     for (const TPlaneCircle &circle : circles)
         products.Add(2 * (circle.centre - middle), Power(circle, middle) - meanPower);
     if (!(share * (products.xx + products.yy) > 4 * kAlike * kAlike * squares))
@@ -322,7 +294,7 @@ void FindCommonPoint(TPeakPaths &paths, const DPoint &estimate, bool logs)
     double sum = MeanSquare(circles, point), damping = 1e-3;
     int round = 0;
     for (; round < kMostRounds && damping < kMostDamping; ++round) {
-        TProducts products;
+        TPlaneProducts products;
         for (const TPlaneCircle &circle : circles)
             products.Add(2 * (point - circle.centre), Power(circle, point));
         const double added = damping * (products.xx + products.yy);
@@ -408,7 +380,7 @@ void FindFocusVariation(TPeakPaths &paths)
         const DPoint centre = path.circle->centre, start = common - centre;
         path.opposite = centre - start;
         const double middle = (path.Planes() - 1) / 2.0;
-        TProducts products;
+        TPlaneProducts products;
         for (int plane = 0; plane < path.Planes(); ++plane) {
             const DPoint value = path.At(plane) - centre;
             const double angle = std::atan2(Cross(start, value), Dot(start, value)), weight = 1 - std::cos(angle);

@@ -1,4 +1,4 @@
-#include "peaks/leastsquares.h"
+#include "peaks/surfacefit.h"
 
 #include <algorithm>
 #include <array>
