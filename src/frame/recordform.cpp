@@ -61,11 +61,15 @@ TRecordForm::TRecordForm(QDialog *dialog)
 
 void TRecordForm::Row(const QString &label, QWidget *widget)
 {
+    if (auto *const list = qobject_cast<QComboBox *>(widget))
+        KeepFromWheel(*list);
     mLayout->addRow(label, widget);
 }
 
 void TRecordForm::Row(QWidget *widget)
 {
+    if (auto *const list = qobject_cast<QComboBox *>(widget))
+        KeepFromWheel(*list);
     mLayout->addRow(widget);
 }
 
@@ -240,7 +244,6 @@ QComboBox *TRecordForm::Choice(const char *name, const QString &label, const QSt
 {
     auto *box = new QComboBox;
     box->setObjectName(name);
-    KeepFromWheel(*box);
     for (int i = 0; i < texts.size(); ++i)
         box->addItem(texts[i], codes[i]);
     const auto show = [=, &field] { box->setCurrentIndex(std::max(box->findData(field), 0)); };

@@ -10,6 +10,7 @@
 #include "frame/commands.h"
 #include "frame/imagewidget.h"
 #include "frame/named.h"
+#include "frame/recordform.h"
 #include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 
@@ -117,6 +118,7 @@ QWidget *TAlignedImagesWindow::MakeControls()
                      "Integer 2 Bytes Unsigned", "Integer 4 Bytes Signed", "Integer 4 Bytes Unsigned",
                      "Real 4 Bytes"});
     types->setCurrentIndex(mExportType - 1);
+    KeepFromWheel(*types);
     connect(types, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int i) { mExportType = i + 1; });
 
     auto *const controls = new QWidget;

@@ -113,7 +113,6 @@ void TReconstructionDialog::AddMicroscope()
 
     // Entries are told apart by their places: names may be equal.
     auto *const choice = Named(new QComboBox, "selectMicroscope");
-    KeepFromWheel(*choice);
     choice->addItem(QString("Default (%1)").arg(DefaultMicroscope.name));
     choice->insertSeparator(1);
     const auto isNamed = [&microscope](const QString &name) {

@@ -21,6 +21,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileInfo>
+#include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -78,7 +79,7 @@ T *TSeriesInput::Control(const char *name) const
 }
 
 TSeriesInput::TSeriesInput(TReconstructionSetup &setup, TRecordForm &form, const TSeriesDialog &dialog)
-    : mSetup(setup), mForm(form), mDialog(dialog)
+    : mSetup(setup), mForm(form), mDialog(dialog), mBackground(setup.subtractBackground, setup.backgroundValue)
 {
     const auto run = [this](const char *name, void (TSeriesInput::*action)()) {
         if (auto *const button = Control<QPushButton>(name))
@@ -104,7 +105,6 @@ void TSeriesInput::OfferStacks()
         list->addItem(window->windowTitle());
     }
     list->setEnabled(!mShownStacks.empty());
-    KeepFromWheel(*list);
     for (QLabel *const label : list->window()->findChildren<QLabel *>())
         if (label->buddy() == list)
             label->setEnabled(list->isEnabled());
@@ -113,6 +113,15 @@ void TSeriesInput::OfferStacks()
 }
 
 // --- choosing
+
+void TSeriesInput::ForgetSeries()
+{
+    mSetup.Reset();
+    mHasFixedNames = false;
+    // A set-up of an earlier job may have switched it on where no control shows it.
+    if (!Control<QGroupBox>("subtractBackground"))
+        std::tie(mSetup.subtractBackground, mSetup.backgroundValue) = mBackground;
+}
 
 void TSeriesInput::ChooseSeriesFile()
 {
@@ -124,8 +133,7 @@ void TSeriesInput::ChooseSeriesFile()
     if (path.isEmpty() || !CanBeRead(path))
         return;
     RememberOpenDirectory(path);
-    mSetup.Reset();
-    mHasFixedNames = false;
+    ForgetSeries();
     mSetup.seriesReady = ReadFile(path);
     mChosenStack = 0;
     ShowSeries();
@@ -236,8 +244,7 @@ void TSeriesInput::ChooseShownStack(int index)
 {
     if (!mForm.Store()) // what was typed before stays
         return Control<QComboBox>("selectDisplayedImageStack")->setCurrentIndex(mChosenStack);
-    mSetup.Reset();
-    mHasFixedNames = false;
+    ForgetSeries();
     mChosenStack = index;
     if (index > 0) {
         TImage &image = *mShownStacks[size_t(index - 1)];

@@ -52,6 +52,7 @@ public:
     void ShowSeries();
 
 private:
+    void ForgetSeries();
     void ChooseSeriesFile();
     void ChooseShownStack(int index);
     void InspectSeries();
@@ -73,6 +74,7 @@ private:
     TReconstructionSetup &mSetup;
     TRecordForm &mForm;
     const TSeriesDialog &mDialog;
+    const std::pair<bool, float> mBackground; ///< whether and what to subtract, before any choice
     std::vector<TRef<TImage>> mShownStacks; ///< in the order of the combo box
     int mChosenStack = 0;                   ///< its entry
     bool mHasFixedNames = false; ///< told by a text, not to be edited

@@ -222,6 +222,17 @@ private slots:
         QVERIFY(dialog.Edit("focusStep")->isEnabled());
     }
 
+    /// Nobody could switch it off in a dialog without a control for it.
+    void backgroundOfOtherSeries()
+    {
+        TSeriesForm dialog;
+        dialog.Choose(SetupTextFor(mFolder.filePath("all.mrc")));
+        QVERIFY(dialog.setup.subtractBackground);
+        dialog.Choose(Path(3));
+        QVERIFY(!dialog.setup.subtractBackground);
+        QCOMPARE(dialog.setup.backgroundValue, 0.f);
+    }
+
 private:
     QString Path(int i) const { return mFolder.filePath(QString::asprintf("img_%03d.tif", i)); }
     /// As a job on the file has left it.
@@ -231,6 +242,8 @@ private:
         job.Choose(file);
         if (!job.input->Check())
             return {};
+        job.setup.subtractBackground = true;
+        job.setup.backgroundValue = 2;
         ShowReconstructionLog("Reconstruction.txt", job.setup);
         const QString text = WindowList.last()->findChild<QPlainTextEdit *>()->toPlainText();
         const QString path = mFolder.filePath("Reconstruction.txt");
