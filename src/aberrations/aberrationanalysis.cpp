@@ -197,7 +197,7 @@ bool TAberrationAnalysis::Fit(const TFitOptions &options)
         }
         FitOnce(idealSpectrum, options);
         const double change = AddChange(before);
-        WriteToLog(QString::asprintf("Relative Change in Aberrations = %f.2 Percent\n", change));
+        WriteToLog(QString::asprintf("Relative Change in Aberrations = %.2f Percent\n", change));
         if (change < 1)
             break;
     }

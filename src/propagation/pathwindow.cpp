@@ -452,6 +452,7 @@ void TPropagatePeaksWindow::RunJob(int id)
         break;
     case kFitCommonPoint:
         FindCommonPointFromSteps(*mPaths);
+        ShowPoint(mPaths->commonPoint);
         break;
     case kFitToCommonPoint:
         FitStretchesToCommonPoint(*mPaths, logs);
@@ -468,6 +469,7 @@ void TPropagatePeaksWindow::RunJob(int id)
             return;
         FitToCommonPoint(*mPaths, logs);
         ForgetEstimates();
+        ShowPoint(mPaths->commonPoint);
         Enable({kFitCircles, kFindCommonPoint, kSetToEstimate, kShowCenterCircle, kShowCentersOnly}, false);
         Enable({kFindFocusVariation});
         for (const int box : {kUseClickedEstimate, kShowCenterCircle, kShowCentersOnly})

@@ -381,10 +381,10 @@ void TBackPropagateTomographyWindow::startingPlaneEdited(const QString &text)
 void TBackPropagateTomographyWindow::endingPlaneEdited(const QString &text)
 {
     const double range = std::abs(LeadingNumber(text) - Number(kPropagateStart));
-    if (mSteps >= 1)
-        SetText(kFocusIncrement, QString::number(range / mSteps));
-    else if (IsAboveZero(Number(kFocusIncrement))) // which was larger than the range
+    if (mKeepsIncrement)
         mSteps = std::round(range / Number(kFocusIncrement));
+    else if (mSteps >= 1)
+        SetText(kFocusIncrement, QString::number(range / mSteps));
     if (!mWave && mSteps >= 1 && range > 0)
         mPlaneDistance = range / mSteps;
     ShowPlaneLabels();
@@ -398,6 +398,7 @@ void TBackPropagateTomographyWindow::focusIncrementEdited(const QString &text)
         return;
     if (mWave) {
         mSteps = std::round(std::abs(Number(kPropagateEnd) - Number(kPropagateStart)) / increment);
+        mKeepsIncrement = mSteps < 1;
         return;
     }
     mPlaneDistance = increment;

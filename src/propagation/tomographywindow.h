@@ -66,6 +66,7 @@ private:
     bool mSquared = false;      ///< the modulus
     bool mPhaseCleaned = false; ///< the modulus is 0 where the phase is negative
     double mSteps = 20;         ///< between the planes, as the fields say
+    bool mKeepsIncrement = false; ///< larger than the range, which is about to be typed
     double mPlaneDistance = 1;  ///< of the volume
     TPeakMotifs mMotifs;
 

@@ -429,6 +429,14 @@ void TPeakPathsTest::estimateByClick()
     QVERIFY(opened.Text("commonPoint").startsWith("xc = 1.0"));
     opened.Button("findCommonPoint")->click();
     QVERIFY2(opened.Text("commonPoint").startsWith("xc = 1.00"), qPrintable(opened.Text("commonPoint")));
+
+    // The field tells the estimate that was used, then the point through which the circles run.
+    opened.Button("setToOneZero")->click();
+    opened.Button("useClickedEstimate")->click();
+    QVERIFY2(opened.Text("commonPoint").startsWith("xc = 1.0") && !opened.Text("commonPoint").contains("1.000"),
+             qPrintable(opened.Text("commonPoint")));
+    opened.Button("fitToCommonPoint2")->click();
+    QCOMPARE(opened.Text("commonPoint"), QString("xc = 1.000 , yc = 0.000"));
 }
 
 void TPeakPathsTest::oneScale()

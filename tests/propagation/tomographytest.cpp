@@ -227,9 +227,9 @@ void TTomographyTest::planesInRange()
 {
     const TOpened opened(WaveOfColumn(16));
     opened.Type("focusIncrement", "50");
-    opened.Type("propagateEnd", "100");
+    opened.Type("propagateEnd", "300"); // of which 30 is already nearly one increment
     opened.Button("propagatePhase")->click();
-    QCOMPARE(opened.Volume().nz, 3);
+    QCOMPARE(opened.Volume().nz, 7);
 }
 
 /// The volume that is there stays.
