@@ -22,6 +22,7 @@ const TFileType kFileTypes[] = {
     {Code("STRC"), "Text Files (*.at *.lay *.xyz)", "at", {"at", "lay", "xyz"}},
     {Code("TIFF"), "Image Files (*.tif)", "tif", {"tif"}},
     {Code("MRC "), "Image Files (*.mrc)", "mrc", {"mrc"}},
+    {Code("SMP "), "Peak Files (*.smp)", "smp", {"smp"}},
     {Code("TEXT"), "Text Files (*.txt)", "txt", {"txt"}, true},
     {Code("MPEG"), "Movie Files (*.mpg)", "mpg", {"mpg"}},
     {Code("BIN "), "Image Files (*)", "raw", {}, true},

@@ -25,7 +25,7 @@ namespace {
 const struct TReader {
     const char *word;
     TRef<TImage> (*open)(const QString &path);
-    unsigned leftOut = 0;           ///< of these dialogs
+    unsigned leftOut = 0;              ///< of these dialogs
     const char *otherSuffix = nullptr; ///< that they offer too
 } kReaders[] = {
     {"dat", OpenRawImage},

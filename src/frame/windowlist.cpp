@@ -1,5 +1,6 @@
 #include "frame/windowlist.h"
 
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/lists.h"
 #include "core/programstate.h"
@@ -136,17 +137,14 @@ void SetProgramInactive(bool inactive)
 
 TImage *FindImageByTitle(const QString &name)
 {
-    TImage *shortNamed = nullptr;
-    for (const TWindow *window : WindowList) {
-        TImage *const image = window->ShownImage();
-        if (!image)
-            continue;
-        if (image->name.compare(name, Qt::CaseInsensitive) == 0)
-            return image;
-        if (!shortNamed && image->name.section('.', 0, 0).compare(name, Qt::CaseInsensitive) == 0)
-            shortNamed = image;
-    }
-    return shortNamed;
+    const auto whole = [](const QString &title) { return title; };
+    const auto toFirstDot = [](const QString &title) { return title.section('.', 0, 0); };
+    for (QString (*const part)(const QString &) : {+whole, &WithoutSuffix, +toFirstDot})
+        for (const TWindow *window : WindowList)
+            if (TImage *const image = window->ShownImage())
+                if (part(image->name).compare(name, Qt::CaseInsensitive) == 0)
+                    return image;
+    return nullptr;
 }
 
 TImage *FindImageByTag(const QString &tag)

@@ -24,8 +24,8 @@ void RestoreToolWindows(); ///< minimised ones, which nothing else could bring b
 void RestoreQuietly(QWidget *window);
 void SetProgramInactive(bool inactive);
 
-/// Ignores case; the oldest window counts. When none has the name in full, the part before
-/// its first dot is enough.
+/// Ignores case; the oldest window counts. When none has the name in full, it may lack its
+/// suffix, and then all behind its first dot.
 TImage *FindImageByTitle(const QString &name);
 TImage *FindImageByTag(const QString &tag);
 int WindowObjectCount(const TWindow *window);

@@ -114,6 +114,7 @@ private slots:
         QTest::newRow("suffix wins") << "a.TIF" << Code("TEXT") << "/data/a.TIF" << image << "tif";
         QTest::newRow("contained") << "a.dat" << Code("TEXT") << "/data/a.dat"
                                    << "Text Files (*.at *.lay *.xyz)" << "at";
+        QTest::newRow("peaks") << "a.smp" << Code("TEXT") << "/data/a.smp" << "Peak Files (*.smp)" << "smp";
         QTest::newRow("no name") << "" << Code("TEXT") << "/data/untitled" << text << "txt";
         QTest::newRow("path") << "/x.mrc/a.txt" << Code("BIN ") << "/x.mrc/a.txt" << text << "txt";
         QTest::newRow("folder with a dot") << "/x.mrc/a" << Code("TIFF") << "/x.mrc/a" << image << "tif";

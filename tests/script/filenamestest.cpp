@@ -121,6 +121,8 @@ void TFileNamesTest::documents()
             QCOMPARE(WithoutSuffix(TImageStack(path).title), name);
         else if (ending.endsWith("tif"))
             QCOMPARE(OpenImageFile(path)->name, name + ending.chopped(4));
+        if (ending == ".mrc" && !command.isEmpty())
+            QCOMPARE(FindImageByTitle(name), window->ShownImage());
         if (call.contains("NAME.tif")) // which keeps the values
             QCOMPARE(OpenImageFile(path)->PixelValue(0, 1), -2.5f);
     }
