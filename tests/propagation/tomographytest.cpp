@@ -294,6 +294,15 @@ void TTomographyTest::peaks()
     opened.Button("findPeaks")->click();
     QCOMPARE(opened.Peaks(), (TPlaces{{45, 40, 6}}));
     QVERIFY(!opened.pane->CurrentSelection());
+
+    // The fields say how far the planes lie apart.
+    const TOpened deep(VolumeOf(64, 64, 20, {{30, 30, 5, 1}, {30, 30, 14, 0.9}}));
+    deep.Type("useHighestPeakWithinRadius", "3");
+    for (const auto &[end, count] : {std::pair("19", 2), {"3.8", 1}}) {
+        deep.Type("propagateEnd", end);
+        deep.Button("findPeaks")->click();
+        QCOMPARE(int(deep.Peaks().size()), count);
+    }
 }
 
 void TTomographyTest::peaksByHand()
