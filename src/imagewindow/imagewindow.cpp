@@ -214,6 +214,8 @@ QString TImageWindow::DocumentName() const
 void TImageWindow::ImageRenamed()
 {
     SetTitle(tagText + " : " + DocumentName());
+    if (FrontWindow == this)
+        mTools.ShowInfoOfSelected();
 }
 
 void TImageWindow::AssignWindowTag(int n)

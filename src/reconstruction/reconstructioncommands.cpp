@@ -4,6 +4,7 @@
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "frame/commandtables.h"
+#include "frame/window.h"
 #include "frame/windowlist.h"
 #include "graphs/runningchisquarewindow.h"
 #include "reconstruction/alignedimageswindow.h"
@@ -77,10 +78,10 @@ private:
             constexpr int kSide = 512, kGap = 10;
             shown->nextZoom = std::min(float(kSide) / float(part.width), float(kSide) / float(part.height));
             shown->ShowAt(std::max(RoomForWindows().left(), 130) + column * (kSide + kGap), 90);
-        } else if (shown->widget) {
+        } else if (auto *const window = dynamic_cast<TWindow *>(shown->widget)) {
             *shown = part;
             shown->SetName(title);
-            shown->UpdateDisplay(true);
+            window->Redraw(); // and what Image Control tells of it
         }
         shown->SetModified(false); // by the user, who can close it without a question
     }
