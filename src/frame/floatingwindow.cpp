@@ -9,10 +9,10 @@
 #include <QCloseEvent>
 #include <QDialog>
 #include <QKeyEvent>
-#include <QTimer>
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -69,6 +69,8 @@ TFloatingWindow::TFloatingWindow(const QString &title, QWidget *parent)
     setAttribute(Qt::WA_ShowWithoutActivating);
     setAttribute(Qt::WA_AlwaysShowToolTips); // else those of active windows only
     setAttribute(Qt::WA_QuitOnClose, false);
+    mPlacing.setInterval(20);
+    connect(&mPlacing, &QTimer::timeout, this, &TFloatingWindow::Place);
     if (mAbove) {
         StandBelow(mAbove);
     } else {
@@ -137,16 +139,28 @@ void TFloatingWindow::StandBelow(const QWidget *other)
     move(other->frameGeometry().left(), other->frameGeometry().bottom() + 1);
 }
 
-void TFloatingWindow::paintEvent(QPaintEvent *event)
+void TFloatingWindow::showEvent(QShowEvent *event)
 {
-    QWidget::paintEvent(event);
-    if (mPlaced)
+    QWidget::showEvent(event);
+    if (!std::exchange(mPlaced, true) && mAbove)
+        mPlacing.start();
+}
+
+/// Window managers tell how high title bars are some time after a window was shown, and some
+/// never.
+void TFloatingWindow::Place()
+{
+    const auto hasFrame = [](const QWidget &window) { return window.frameGeometry() != window.geometry(); };
+    constexpr int kMostTries = 50;
+    const bool isThere = Windows.contains(mAbove);
+    const bool isKnown = isThere && !mAbove->mPlacing.isActive() && hasFrame(*mAbove) && hasFrame(*this);
+    if (isThere && !isKnown && ++mTries < kMostTries)
         return;
-    mPlaced = true;
-    // Only now is the height of the title bar above known.
-    const auto place = [this] {
-        if (Windows.contains(mAbove))
-            StandBelow(mAbove);
-    };
-    QMetaObject::invokeMethod(this, place, Qt::QueuedConnection);
+    mPlacing.stop();
+    if (!isThere)
+        return;
+    StandBelow(mAbove);
+    const int below = frameGeometry().bottom() - AvailableScreenGeometry().bottom();
+    if (below > 0)
+        setFixedHeight(std::max(height() - below, 1));
 }

@@ -2,6 +2,7 @@
 
 #include <QDialog>
 #include <QPointer>
+#include <QTimer>
 #include <QVector>
 #include <QWidget>
 
@@ -27,12 +28,15 @@ protected:
     // What the controls don't use goes to the front document window.
     void keyPressEvent(QKeyEvent *event) override;
     void keyReleaseEvent(QKeyEvent *event) override;
-    void paintEvent(QPaintEvent *event) override;
+    void showEvent(QShowEvent *event) override;
 
 private:
     void StandBelow(const QWidget *other);
+    void Place();
 
     TFloatingWindow *mAbove;
     QPointer<const QDialog> mGivesWayTo;
     bool mPlaced = false;
+    QTimer mPlacing;
+    int mTries = 0;
 };

@@ -6,6 +6,7 @@
 #include "frame/colortableframe.h"
 #include "frame/lutdisplay.h"
 #include "frame/resources.h"
+#include "frame/scrollarea.h"
 #include "frame/windowhost.h"
 #include "frame/windowlist.h"
 
@@ -65,12 +66,13 @@ QLabel *Centred(const char *text)
 } // namespace
 
 TImageControlWindow::TImageControlWindow(QWidget *parent)
-    : TFloatingWindow("Image Control", parent), mGreys(GreyRamp()), mRainbow(Rainbow()), mOutputColours(mGreys)
+    : TFloatingWindow("Image Control", parent), mControls(new QWidget), mGreys(GreyRamp()), mRainbow(Rainbow()),
+      mOutputColours(mGreys)
 {
     Window = this;
     setObjectName("TImageControlWindow");
 
-    auto *column = new QVBoxLayout(this);
+    auto *column = new QVBoxLayout(mControls);
     column->setContentsMargins(6, 6, 6, 6);
     column->setSpacing(5);
     column->addLayout(NewColourRow());
@@ -79,8 +81,15 @@ TImageControlWindow::TImageControlWindow(QWidget *parent)
     column->addLayout(NewSliders());
     column->addWidget(NewSurveyBox());
     column->addLayout(NewLevels());
-    UseSmallFont(this);
-    setFixedSize(168, sizeHint().height());
+    UseSmallFont(mControls);
+
+    auto *const area = new TScrollArea(mControls); // for low screens
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    mControls->setMinimumWidth(1); // narrower than they ask for
+    auto *const whole = new QVBoxLayout(this);
+    whole->setContentsMargins(0, 0, 0, 0);
+    whole->addWidget(area);
+    setFixedSize(168, mControls->sizeHint().height());
     ShowNothing();
 }
 
@@ -263,7 +272,7 @@ void TImageControlWindow::ShowNothing()
 /// The window itself goes on passing keys to the document.
 void TImageControlWindow::EnableControls(bool enable)
 {
-    for (QWidget *const control : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
+    for (QWidget *const control : mControls->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
         control->setEnabled(enable);
 }
 

@@ -71,6 +71,7 @@ private:
     float mBlack = 0, mWhite = 255;
     float mSavedBlack = 0, mSavedWhite = 255; ///< for Reset
 
+    QWidget *mControls;
     QVector<QRgb> mGreys, mRainbow, mOutputColours;
     TColorTableFrame *mColorScale, *mPickColors;
     TColorTableDisplayFrame *mOutputScale;

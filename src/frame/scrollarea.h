@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QKeyEvent>
 #include <QScrollArea>
 
 /// Shows its content whole, and scrolls it where the screen or the user leaves less room.
@@ -13,6 +14,9 @@ public:
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override { event->ignore(); } ///< the window has a use for the arrows
 
 private:
     const TLeast mLeast;

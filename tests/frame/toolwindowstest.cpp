@@ -20,6 +20,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QSlider>
 #include <QSpinBox>
 #include <QToolButton>
@@ -68,6 +69,19 @@ private slots:
             dialog.show();
             QTRY_COMPARE(dialog.frameGeometry().left(), std::max(left, taken.right() + 1));
         }
+    }
+
+    void endOnTheScreen()
+    {
+        TInfoWindow above;
+        above.setFixedHeight(QGuiApplication::primaryScreen()->availableGeometry().height() - 200);
+        TImageControlWindow control;
+        const int whole = control.height();
+        above.show();
+        control.show();
+        QTRY_VERIFY(control.height() < whole);
+        QCOMPARE(control.frameGeometry().top(), above.frameGeometry().bottom() + 1);
+        QCOMPARE(control.frameGeometry().bottom(), QGuiApplication::primaryScreen()->availableGeometry().bottom());
     }
 
     void paletteHoldsOneTool()
