@@ -77,18 +77,29 @@ std::vector<TObject *> SelectedObjects(const TWindow &window)
     return selected;
 }
 
-/// A copy leaves its original, to the other side where the picture ends.
-void StepAside(TObject *copy, int distance)
+/// A copy leaves its original, to the other side where the picture ends, and goes on while
+/// it hides another line.
+void StepAside(TObject *copy, int distance, const TDisplayObjectList &objects)
 {
     auto *const line = dynamic_cast<TLine *>(copy);
     if (!line)
         return copy->MoveBy(distance, distance);
-    for (const QPoint &way : {QPoint(distance, 0), QPoint(0, distance)}) {
-        const DPoint before = line->imageStart;
-        line->MoveBy(way.x(), way.y());
-        if (line->imageStart == before)
-            line->MoveBy(-way.x(), -way.y());
-    }
+    const auto isHidden = [line](TObject *object) {
+        const auto *const other = dynamic_cast<TLine *>(object);
+        return other && other != line && other->imageStart == line->imageStart && other->imageEnd == line->imageEnd;
+    };
+    QPoint ways[] = {{distance, 0}, {0, distance}};
+    int left = objects.Count();
+    do {
+        for (QPoint &way : ways) {
+            const DPoint before = line->imageStart;
+            line->MoveBy(way.x(), way.y());
+            if (line->imageStart == before) {
+                way = -way;
+                line->MoveBy(way.x(), way.y());
+            }
+        }
+    } while (--left > 0 && std::any_of(objects.begin(), objects.end(), isHidden));
 }
 
 /// The stack that the window shows an image of, or none when it is on disk.
@@ -174,7 +185,7 @@ void TImageWindow::doCommandPaste()
         TObject *const copy = object->Clone();
         mTools.AddCopy(copy);
         if (copy->GetType() != Code("latt") && copy->GetType() != Code("pkLs"))
-            StepAside(copy, 20);
+            StepAside(copy, 20, *displayObjects);
         currentObject = copy;
     }
     Widget()->update();
@@ -205,7 +216,7 @@ void TImageWindow::doCommandDuplicate()
         TObject *const copy = object->Clone();
         object->SetSelected(false);
         mTools.AddCopy(copy);
-        StepAside(copy, 10);
+        StepAside(copy, 10, *displayObjects);
     }
     if (!objects.empty()) {
         Widget()->update();

@@ -248,6 +248,8 @@ private slots:
         source->RunCommand("doCommandDuplicate");
         const auto newest = [](TImageWindow *view) { return static_cast<TLine *>(view->displayObjects->NewestItem()); };
         QCOMPARE(newest(source)->imageEnd, DPoint(189, 189));
+        source->RunCommand("doCommandDuplicate");
+        QCOMPARE(newest(source)->imageEnd, DPoint(179, 179));
         source->RunCommand("doCommandCopy");
         window->RunCommand("doCommandPaste");
         const TLine &copy = *newest(window);
