@@ -62,11 +62,12 @@ void TWindow::on_actionEditMenuAboutToShow()
 {
     static const QStringList kOff{"actionUndo", "actionRedo", "actionCut", "actionDelete",
                                   "actionSelect_All"};
-    static const QStringList kWithClipboard{"actionPaste", "actionPasteInto"};
     EnableActions(kOff, false);
     EnableActions({"actionCopy"}, HasOwn("doCommandCopy()"));
     EnableActions({"actionDuplicate"}, HasOwn("doCommandDuplicate()"));
-    EnableActions(kWithClipboard, InternalClipboard.Count() > 0);
+    const bool canPaste = InternalClipboard.Count() > 0;
+    EnableActions({"actionPaste"}, canPaste);
+    EnableActions({"actionPasteInto"}, canPaste && HasOwn("doCommandPasteInto()"));
     SetActionText("actionPasteInto", tr("Paste Into"));
 }
 

@@ -80,7 +80,7 @@ private slots:
         QCOMPARE(Enabled(window, all), QStringList({"Close", "Print"}));
         SetClipboardObject(new TObject);
         window.UpdateMenus();
-        QCOMPARE(Enabled(window, all), QStringList({"Close", "Print", "Paste", "PasteInto"}));
+        QCOMPARE(Enabled(window, all), QStringList({"Close", "Print", "Paste"}));
 
         TTextWindow text;
         text.UpdateMenus();
