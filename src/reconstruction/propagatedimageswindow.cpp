@@ -116,8 +116,7 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
     connect(mPrevious, &QPushButton::clicked, this, [this] { GoTo(mIndex - 1); });
     connect(mNext, &QPushButton::clicked, this, [this] { GoTo(mIndex + 1); });
     connect(mFocus, qOverload<double>(&QDoubleSpinBox::valueChanged), this, &TPropagatedImagesWindow::SetFocus);
-    connect(reset, &QPushButton::clicked, this,
-            [this] { mFocus->setValue(double(mAssignedFoci[std::size_t(mIndex)])); });
+    connect(reset, &QPushButton::clicked, this, [this] { SetFocus(double(mAssignedFoci[std::size_t(mIndex)])); });
     connect(stackImages, &QPushButton::clicked, this, [this] { ShowStack("Image Amplitudes", mAmplitudes); });
     connect(stackWaves, &QPushButton::clicked, this, [this] {
         for (int i = 0; i < int(mPropagated.size()); ++i)

@@ -90,6 +90,17 @@ private slots:
         QCOMPARE(Recorded().messages.size(), 1);
         QVERIFY(Recorded().messages[0].startsWith("Canceled. Could not create an Image from file: run_008.tif"));
         QVERIFY(!FrontStack());
+
+        Recorded().Clear();
+        TReconstructionSetup setup;
+        TakeSeriesName(Path(8), setup);
+        setup.fileFormat = kFromTIFF;
+        QTimer::singleShot(0, [] {
+            QApplication::activeModalWidget()->findChild<QAbstractButton *>("dismiss")->click();
+        });
+        InspectImageSeries(setup, nullptr);
+        QCOMPARE(Recorded().messages.size(), 1);
+        QVERIFY(Recorded().messages[0].startsWith("Failed to load run_008.tif\n"));
     }
 
 private:
