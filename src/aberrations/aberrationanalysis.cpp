@@ -1,5 +1,6 @@
 #include "aberrations/aberrationanalysis.h"
 
+#include "core/frequency.h"
 #include "core/job.h"
 #include "core/leastsquares.h"
 #include "core/numbers.h"
@@ -7,7 +8,6 @@
 #include "core/report.h"
 #include "documents/image.h"
 #include "exitwave/focusscan.h"
-#include "exitwave/lens.h"
 #include "exitwave/wave.h"
 #include "processing/filters.h"
 
@@ -132,7 +132,7 @@ struct TFrequencies {
     }
     std::complex<double> At(int x, int y) const
     {
-        return {FrequencyOf(x, width) * stepX, FrequencyOf(y, height) * stepY};
+        return {PictureFrequencyAt(x, width) * stepX, PictureFrequencyAt(y, height) * stepY};
     }
     static bool Counts(const std::complex<double> &k) { return std::norm(k) < 1; }
 

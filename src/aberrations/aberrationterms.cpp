@@ -1,7 +1,7 @@
 #include "aberrations/aberrationterms.h"
 
+#include "core/frequency.h"
 #include "core/pixelloops.h"
-#include "exitwave/lens.h"
 
 const std::array<TAberrationTerm, 10> AberrationTerms{{
     {0, 2, "C02", "2F Astig", "2-fold Astigmatism", "2-fold Astigmatism", "2-Fold Astigmatism", "2-Ast", 2, 2},
@@ -37,9 +37,9 @@ void RemoveAberrations(TArray &spectrum, const std::vector<AberrationCell> &cell
     ParallelRanges(height, RowsPerPiece(8LL * width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < int(end); ++y) {
             std::complex<float> *const row = pixels + qint64(y) * width;
-            const double ky = FrequencyOf(y, height) * stepY;
+            const double ky = PictureFrequencyAt(y, height) * stepY;
             for (int x = 0; x < width; ++x) {
-                const std::complex<double> k(FrequencyOf(x, width) * stepX, ky);
+                const std::complex<double> k(PictureFrequencyAt(x, width) * stepX, ky);
                 if (std::norm(k) >= kHighestFrequency * kHighestFrequency) {
                     row[x] = 0;
                     continue;

@@ -53,7 +53,6 @@ private:
     void ShowImages();
     void Show(TImageWidget &pane, const TArray &values, const QString &name);
     TArray CalculatedImage() const;
-    TArray ImagePart(TImage &image, const TArray &beside) const;
     TImage *ExperimentalImage();
 
     // --- buttons

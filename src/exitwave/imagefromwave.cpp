@@ -1,6 +1,7 @@
 #include "exitwave/wave.h"
 
 #include "core/fft.h"
+#include "core/frequency.h"
 #include "core/job.h"
 #include "core/report.h"
 #include "exitwave/lens.h"
@@ -38,7 +39,7 @@ std::vector<TBeam> BeamsOf(const TArray &wave, const TMicroscope &microscope, co
     std::vector<TBeam> beams;
     for (int row = 0; row < lens.height; ++row)
         for (int column = 0; column < lens.width; ++column, ++pixel) {
-            const int i = FrequencyOf(column, lens.width), j = -FrequencyOf(row, lens.height);
+            const int i = PictureFrequencyAt(column, lens.width), j = -PictureFrequencyAt(row, lens.height);
             if (!lens.Passes(i, j) || *pixel == TPixel())
                 continue;
             const DPoint k = lens.Frequency(i, j);

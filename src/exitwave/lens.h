@@ -39,12 +39,5 @@ private:
     DPoint mVibration; ///< squared and times π²
 };
 
-/// The frequency of a column of a transform, or of a row counted downwards. The highest one of
-/// even sizes stands at the left and at the top, once.
-inline int FrequencyOf(int index, int size)
-{
-    return index < size - size / 2 ? index : index - size;
-}
-
 /// Multiplies a transform by the phase plate of the microscope, if that is active.
 void ApplyPhasePlate(TArray &spectrum, const TMicroscope &microscope, const TLens &lens);

@@ -1,6 +1,7 @@
 #include "exitwave/lens.h"
 #include "exitwave/wave.h"
 
+#include "core/frequency.h"
 #include "documents/image.h"
 
 #include <cmath>
@@ -90,7 +91,7 @@ void FillFrequencies(TArray &array, const TAt &at)
         for (qint64 row = begin; row < end; ++row)
             for (int column = 0; column < array.width; ++column)
                 elements[row * array.width + column] =
-                    at(FrequencyOf(column, array.width), -FrequencyOf(int(row), array.height));
+                    at(PictureFrequencyAt(column, array.width), -PictureFrequencyAt(int(row), array.height));
     });
     array.fourierOrder = 1;
 }

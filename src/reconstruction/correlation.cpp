@@ -51,7 +51,7 @@ TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, float c
         const double limit = frequencies.cutoff * frequencies.cutoff;
         const double focusPhase = Pi * double(wavelength) * focusDifference;
         const auto squared = [](int index, int size, double step) {
-            const double k = (index > size / 2 ? index - size : index) * step;
+            const double k = FrequencyAt(index, size) * step;
             return k * k;
         };
         float *const p = a.Write();

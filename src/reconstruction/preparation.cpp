@@ -1,5 +1,6 @@
 #include "reconstruction/preparation.h"
 
+#include "core/frequency.h"
 #include "core/memory.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
@@ -54,7 +55,7 @@ void CompensateVibration(TImage &image, const TMicroscope &microscope)
     const double least = std::exp(-2.0);
     for (int row = 0, i = 0; row < image.height; ++row)
         for (int column = 0; column < image.width; ++column, ++i) {
-            const int x = FrequencyOf(column, image.width), y = -FrequencyOf(row, image.height);
+            const int x = PictureFrequencyAt(column, image.width), y = -PictureFrequencyAt(row, image.height);
             const double left = lens.Vibration(x, y);
             if (left > least && lens.Passes(x, y))
                 elements[i] /= float(left);

@@ -370,19 +370,19 @@ void PadWithMean(TImage &image, TScriptArguments &arguments)
 void GaussianHighPass(TImage &image, TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to 'GaussianHighPassFilter(number x)'");
-    GaussianHighPassFilter(image, FrequencyOf(image, arguments.Number(0)), false);
+    GaussianHighPassFilter(image, CutoffInUnits(image, arguments.Number(0)), false);
 }
 
 void GaussianLowPass(TImage &image, TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to 'GaussianLowPassFilter(number x)'");
-    GaussianLowPassFilter(image, FrequencyOf(image, arguments.Number(0)));
+    GaussianLowPassFilter(image, CutoffInUnits(image, arguments.Number(0)));
 }
 
 void Butterworth(TImage &image, TScriptArguments &arguments)
 {
     const int order = arguments.Count() == 2 ? arguments.Int(1) : 6;
-    ApplyButterworthFilter(image, FrequencyOf(image, arguments.Number(0)), order);
+    ApplyButterworthFilter(image, CutoffInUnits(image, arguments.Number(0)), order);
 }
 
 // ---- masks

@@ -71,7 +71,7 @@ TImageOperation Power(TScriptArguments &arguments)
 
 // --- filters
 
-float FrequencyOf(const TImage &image, float value)
+float CutoffInUnits(const TImage &image, float value)
 {
     return image.unitCode == kPixels ? value * PixelFrequency(image) : value;
 }
@@ -87,7 +87,7 @@ TImageOperation HighPass(TScriptArguments &arguments)
         arguments.Expect(1, 2, "Wrong number of arguments to 'AnnularHighPassFilter(number x,[number y])'");
     const bool keepsMean = ofStack && arguments.Flag(2, true);
     return [=, cutoff = arguments.Number(0), edge = float(arguments.Int(1, 0))](TImage &image) {
-        AnnularHighPassFilter(image, ofStack ? cutoff : FrequencyOf(image, cutoff), edge, keepsMean);
+        AnnularHighPassFilter(image, ofStack ? cutoff : CutoffInUnits(image, cutoff), edge, keepsMean);
     };
 }
 
@@ -101,7 +101,7 @@ TImageOperation LowPass(TScriptArguments &arguments)
     else
         arguments.Expect(1, 2, "Wrong number of arguments to 'AnnularLowPassFilter(number x., [number y])'");
     return [=, cutoff = arguments.Number(0), edge = float(arguments.Int(1, 0))](TImage &image) {
-        AnnularLowPassFilter(image, ofStack ? cutoff : FrequencyOf(image, cutoff), edge);
+        AnnularLowPassFilter(image, ofStack ? cutoff : CutoffInUnits(image, cutoff), edge);
     };
 }
 

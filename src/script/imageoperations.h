@@ -44,4 +44,4 @@ TImageOperation Turn(TScriptArguments &arguments);
 
 /// Members of images give frequencies in pixels of the transform as long as the image has no
 /// calibration, else in its reciprocal unit. Those of stacks always do the latter.
-float FrequencyOf(const TImage &image, float value);
+float CutoffInUnits(const TImage &image, float value);
