@@ -89,7 +89,7 @@ namespace {
 /// What a part weighs along one of its sides: it fades to both ends.
 struct TFade {
     std::vector<double> weights, places; ///< the latter from the middle
-    double sum = 0, squares = 0;
+    double sum = 0, squares = 1e-9; // so that the slope across a line is 0
 
     TFade(int size, double begin, double share)
     {
@@ -206,7 +206,7 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
         const QPoint moved(RoundToInt(shift.x), RoundToInt(shift.y));
         const DPoint rest = shift - DPoint(moved);
         const QRect shown = ofFirst & WithoutBorder(second).translated(-moved);
-        if (look > 0 && std::min(shown.width(), shown.height()) < kLeastSide)
+        if (std::min(shown.width(), shown.height()) < (look > 0 ? kLeastSide : 1))
             break;
         TImage parts[] = {FadedPart(first, shown, {}, fade), FadedPart(second, shown.translated(moved), rest, fade)};
         TRef<TImage> correlation;

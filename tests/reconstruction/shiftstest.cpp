@@ -77,6 +77,12 @@ void TShiftsTest::movedImages()
         *image += 1000.f;
     }
     QVERIFY(IsNear(MeasureShift(weak, moved, {kCrossCorrelation}), DPoint(3, -2), 0.05));
+    // Spectra have one row.
+    const TImage line(first, IRect(0, 40, 128, 41));
+    TImage movedLine(line);
+    movedLine.Shift(-5, 0);
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation})
+        QCOMPARE(MeasureShift(line, movedLine, {method, 0.5f}), DPoint(5, 0));
 }
 
 namespace {
