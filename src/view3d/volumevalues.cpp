@@ -78,7 +78,7 @@ std::array<int, 32> TVolumeValues::Histogram(double from, double to) const
     ParallelRanges(array.count, kVoxelsPerPiece, [&, first, perBin](qint64 begin, qint64 end) {
         std::array<int, 32> part{};
         for (qint64 i = begin; i < end; ++i)
-            ++part[size_t(std::clamp((values[i] - first) * perBin, 0.0f, 31.0f))];
+            ++part[size_t(std::min(std::max(0.0f, (values[i] - first) * perBin), 31.0f))]; // also for no number
         const std::lock_guard lock(mutex);
         std::transform(bins.begin(), bins.end(), part.begin(), bins.begin(), std::plus<>());
     });
