@@ -355,10 +355,6 @@ void ReadLaterOptions(TSetupReader &reader, TReconstructionSetup &setup)
     reader.Read(microscope.astigmatism3, microscope.astigmatism3Angle);
 }
 
-} // namespace
-
-namespace {
-
 /// Files that hold whole series tell by their names what they are. Older texts have no format
 /// for them.
 void TakeFormat(const QString &name, TReconstructionSetup &setup)

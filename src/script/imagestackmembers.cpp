@@ -9,6 +9,7 @@
 #include "volumes/stackmaps.h"
 
 #include <QElapsedTimer>
+
 #include <algorithm>
 
 namespace {

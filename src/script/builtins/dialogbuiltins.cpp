@@ -54,8 +54,8 @@ void AskForNumber(TScriptArguments &arguments)
     ScriptResult = isAccepted;
 }
 
-/// Starts from the images of two variables, as far as windows show them, else from others, and gives them the
-/// chosen ones themselves.
+/// Starts from the images of two variables, as far as windows show them, else from others, and
+/// gives the variables the chosen ones themselves.
 void ChooseTwoImages(TScriptArguments &arguments, int variable, const QString &title, const QString &prompt)
 {
     TScriptVariable *const outputs[] = {&arguments.Output(variable), &arguments.Output(variable + 1)};

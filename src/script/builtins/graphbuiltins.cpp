@@ -124,7 +124,8 @@ const TScriptBuiltin kBuiltins[] = {
      "void AddCirclesToGraph(image graph, image circles [, image colors])\n"
      "\tDraws many circles into a graph: x, y and radius in each row, and red, green and blue from 0 to 1"},
     {"addgraphtograph", 2, AddGraphToGraph,
-     "void AddGraphToGraph(image graph, image data)\n\tAdds curves to a graph. Where both have the same unit, they keep their own x"},
+     "void AddGraphToGraph(image graph, image data)\n"
+     "\tAdds curves to a graph. Where both have the same unit, they keep their own x"},
     {"setgraphcolors", 3, SetGraphColors,
      "void SetGraphColors(image graph, image colors)\n"
      "\tSets the colors of the curves: red, green and blue from 0 to 1 in each row"},
