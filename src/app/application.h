@@ -38,7 +38,7 @@ public slots:
     void hideAboutScreen();
     void applicationChangedStatus(Qt::ApplicationState state);
     void quitApplication();        ///< asks when changes would be lost
-    void handleCommand(int code); ///< that of a row or of the front window
+    void handleCommand(int code); ///< for callers from outside: the code of a row or of the front window
 
 private:
     bool MayQuit();

@@ -4,5 +4,6 @@
 
 #include <vector>
 
-/// All codes that TTavroApplication::handleCommand knows, in order; each once.
+/// All codes that TTavroApplication::handleCommand knows, in order; each once. Codes are for
+/// callers from outside: the program itself finds its commands by their names.
 std::vector<TCode> CommandCodes();

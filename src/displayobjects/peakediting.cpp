@@ -1,3 +1,4 @@
+#include "core/format.h"
 #include "core/host.h"
 #include "core/lists.h"
 #include "core/numbers.h"
@@ -276,7 +277,8 @@ void TPeakList::PressPeak(int index)
     if (HasListenerFor(Code("sRow")))
         Tell(Code("sRow"), index + 1);
     else
-        PrintToLog(peak ? QString::asprintf("Peak at (%.2f, %.2f) : %.2f", peak->x, peak->y, peak->height) : QString());
+        PrintToLog(peak ? QString::asprintf("Peak at (%.2f, %.2f) : ", peak->x, peak->y) + DecimalText(peak->height, 2)
+                        : QString());
     Tell(Code("slPk"), selectedIndex);
 }
 

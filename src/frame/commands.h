@@ -73,7 +73,7 @@ public:
 
 struct TCommand {
     const char *name;
-    TCode code = 0;     ///< for TTavroApplication::handleCommand; 0 when it has none
+    TCode code = 0;     ///< for callers from outside: TTavroApplication::handleCommand; 0 when it has none
     unsigned needs = 0; ///< all of them; else its menu entry is grey
     TCommandAction action = {};
     unsigned curveNeeds = kNotForCurves; ///< the same for graphs

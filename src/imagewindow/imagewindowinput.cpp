@@ -1,5 +1,6 @@
 #include "imagewindow/imagewindow.h"
 
+#include "core/format.h"
 #include "core/host.h"
 #include "core/lists.h"
 #include "core/numbers.h"
@@ -182,10 +183,10 @@ void TImageWindow::PickPeak3D(const QPoint &point)
     TPeak3D &peak = *peaks.ItemAt(highest);
     peak.selected = true;
     const int x = RoundToInt(peak.x), y = RoundToInt(peak.y), z = RoundToInt(peak.z);
-    QString text = QString::asprintf("Peak at [ %d, %d, %d] : %.4f", x, y, z, peak.value1);
+    QString text = QString::asprintf("Peak at [ %d, %d, %d] : ", x, y, z) + DecimalText(peak.value1, 4);
     if (volume.isComplex && x >= 0 && x < volume.nx && y >= 0 && y < volume.ny && z >= 0 && z < volume.nz) {
         const float *const voxel = volume.voxels.ShownPtr(x, y, z);
-        text += QString::asprintf("  Complex Value (%.4f, %.4f)", voxel[0], voxel[1]);
+        text += "  Complex Value (" + DecimalText(voxel[0], 4) + ", " + DecimalText(voxel[1], 4) + ')';
     }
     WriteToLog(text + '\n');
 }

@@ -1,5 +1,6 @@
 #include "propagation/tomographywindow.h"
 
+#include "core/format.h"
 #include "core/host.h"
 #include "core/job.h"
 #include "core/memory.h"
@@ -326,12 +327,12 @@ void TBackPropagateTomographyWindow::ShowModulusRange(bool withPeakLimits)
 {
     double least = 0, most = 0;
     mModulus->voxels.MinMax(least, most);
-    ShowNumber(kMinValue, "%f", least);
-    ShowNumber(kMaxValue, "%f", most);
+    SetText(kMinValue, DecimalText(least));
+    SetText(kMaxValue, DecimalText(most));
     if (!withPeakLimits)
         return;
-    ShowNumber(kMaxPeakValue, "%.5f", 1.01 * most);
-    ShowNumber(kMinPeakValue, "%.5f", least < 0 ? 0.05 * most : least + 0.05 * (most - least));
+    SetText(kMaxPeakValue, DecimalText(1.01 * most, 5));
+    SetText(kMinPeakValue, DecimalText(least < 0 ? 0.05 * most : least + 0.05 * (most - least), 5));
 }
 
 void TBackPropagateTomographyWindow::ShowPeak(double modulus, double phase)

@@ -86,6 +86,8 @@ public:
     bool EvaluateNext();
 
     [[noreturn]] void WrongType(int i, const char *text) { ScriptError(WithName(i, text)); }
+    /// No peaks, no lattice: a series may go on with the next image.
+    [[noreturn]] void Missing(int i, const char *text) { throw TScriptException{WithName(i, text)}; }
     QString WithName(int i, const char *text); ///< the text with the argument's name
 
     static constexpr const char *kNoImage = "Argument %s is not an image";

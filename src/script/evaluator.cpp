@@ -5,6 +5,8 @@
 #include "script/expressiontarget.h"
 #include "script/imagevalues.h"
 
+#include <cmath>
+
 namespace {
 
 /// What was read before an expression that may change variables must be kept.
@@ -193,15 +195,16 @@ void EvalAdditive(const TExpression &expression, TScriptVariable &result)
 void EvalMultiplicative(const TExpression &expression, TScriptVariable &result)
 {
     EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
-        if (joiner == '%')
+        if (joiner == '%') {
             ModuloAssign(left, right);
-        else if (AreNumbers(left, right))
-            left.SetNumber(joiner == '*' ? left.Exact() * right.Exact() : left.Exact() / right.Exact(),
-                           joiner == '*' && left.isWhole && right.isWhole);
-        else if (joiner == '*')
+        } else if (AreNumbers(left, right)) {
+            const double value = joiner == '*' ? left.Exact() * right.Exact() : left.Exact() / right.Exact();
+            left.SetNumber(value, left.isWhole && right.isWhole && value == std::trunc(value));
+        } else if (joiner == '*') {
             left *= right;
-        else
+        } else {
             left /= right;
+        }
     });
 }
 

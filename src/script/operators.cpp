@@ -80,7 +80,7 @@ void CombineNumbers(TScriptVariable &left, TOperation operation, const TScriptVa
 {
     double result = ExactNumber(left);
     Combine(result, operation, ExactNumber(right));
-    left.SetNumber(result, operation != kDivide && IsWhole(left) && IsWhole(right));
+    left.SetNumber(result, IsWhole(left) && IsWhole(right) && result == std::trunc(result));
 }
 
 void CombineScalars(TScriptVariable &left, TOperation operation, const TScriptVariable &right)

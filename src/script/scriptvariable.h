@@ -174,7 +174,8 @@ float VariableToNumber(const TScriptVariable &variable);
 int TruncatedToInt(double value);
 
 // Ints and whole numbers in the text of a script keep all their digits, as dates in the names
-// of files need them. So do their sums, differences and products; everything else is a float.
+// of files need them. So does what sums, products, rounding and the like make of them as long
+// as it is whole; everything else is a float.
 
 bool IsWhole(const TScriptVariable &number);
 /// Like VariableToNumber, with all digits.

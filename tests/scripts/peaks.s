@@ -24,6 +24,16 @@ print("no peaks, and the old one stays:")
 }
 print(getheight(getpeaklist(a)))
 
+// An image without peaks doesn't end a series
+image none(8, 8)
+none.show()
+try {
+fitgaussians(none)
+}
+catch {
+print("none to fit")
+}
+
 // Six peaks, as a table and as markers
 image b(140, 100)
 for (int n = 0; n < 3; n++) {

@@ -138,7 +138,7 @@ TPeakList *PeaksToFit(TScriptArguments &arguments)
     const TView *const view = WindowOf(arguments);
     TPeakList *const peaks = view ? PeaksOf(*view) : nullptr;
     if (view && !peaks)
-        arguments.WrongType(0, "The Image %s has no peaklist associated with it");
+        arguments.Missing(0, "The Image %s has no peaklist associated with it");
     return peaks;
 }
 
@@ -198,7 +198,7 @@ void FitDoublePeaks(TScriptArguments &arguments)
         return;
     const TPeakList *const peaks = PeaksToFit(arguments);
     if (!peaks)
-        arguments.WrongType(0, "The Image %s has no peaklist associated with it");
+        arguments.Missing(0, "The Image %s has no peaklist associated with it");
     TPairFitOptions options;
     options.maxSeparation = arguments.Int(2, 10);
     options.maxChiSquare = arguments.Number(3, 10);

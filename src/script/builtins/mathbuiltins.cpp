@@ -175,6 +175,15 @@ constexpr TFunction kTruncate("int/trunc", [](float x) { return std::trunc(x); }
                               [](auto &values) { values.Truncate(); }, kGivesNoImage);
 constexpr TFunction kAbs("Abs", [](float x) { return std::fabs(x); }, [](auto &values) { values.Abs(); });
 
+/// Whole numbers keep all their digits, as do those that are made whole.
+template<const TFunction &function, double (*ofNumber)(double), bool rounds>
+void ApplyExactly(TScriptArguments &arguments)
+{
+    Apply(function, arguments);
+    if (arguments[0].IsNumber())
+        ScriptResult.SetNumber(ofNumber(ExactNumber(arguments[0])), rounds || IsWhole(arguments[0]));
+}
+
 void Floor(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to floor(image,number)");
@@ -407,7 +416,7 @@ void Complex(TScriptArguments &arguments)
 }
 
 const TScriptBuiltin kBuiltins[] = {
-    {"abs", 1, Apply<kAbs>, "number Abs(number x), image Abs(image source)\n\tAbsolute value"},
+    {"abs", 1, ApplyExactly<kAbs, std::fabs, false>, "number Abs(number x), image Abs(image source)\n\tAbsolute value"},
     {"acos", 1, Apply<kAcos>, "number Acos(number x), image Acos(image source)\n\tInverse cosine"},
     {"acosh", 1, Apply<kAcosh>,
      "number Acosh(number x), image Acosh(image source)\n\tInverse hyperbolic cosine"},
@@ -442,10 +451,14 @@ const TScriptBuiltin kBuiltins[] = {
     {"sqrt", 1, Apply<kSqrt>, "number Sqrt(number x), image Sqrt(image source)\n\tSquare root"},
     {"sgn", 1, Sgn, "number Sgn(number x)\n\t1 for x from 0 on, else -1"},
     {"distance", 2, Distance, "number Distance(number x, number y)\n\tRoot of x*x + y*y"},
-    {"round", 1, Apply<kRound>, "number Round(number x), image Round(image source)\n\tNearest whole number"},
-    {"near", 1, Apply<kRound>, "number Near(number x), image Near(image source)\n\tNearest whole number"},
-    {"int", 1, Apply<kTruncate>, "number Int(number x), image Int(image source)\n\tWhole part"},
-    {"trunc", 1, Apply<kTruncate>, "number Trunc(number x), image Trunc(image source)\n\tWhole part"},
+    {"round", 1, ApplyExactly<kRound, std::round, true>,
+     "number Round(number x), image Round(image source)\n\tNearest whole number"},
+    {"near", 1, ApplyExactly<kRound, std::round, true>,
+     "number Near(number x), image Near(image source)\n\tNearest whole number"},
+    {"int", 1, ApplyExactly<kTruncate, std::trunc, true>,
+     "number Int(number x), image Int(image source)\n\tWhole part"},
+    {"trunc", 1, ApplyExactly<kTruncate, std::trunc, true>,
+     "number Trunc(number x), image Trunc(image source)\n\tWhole part"},
     {"floor", 2, Floor, "image Floor(image source, number min)\n\tRaises smaller values to a minimum"},
     {"ceiling", 2, Ceiling, "image Ceiling(image source, number max)\n\tLowers larger values to a maximum"},
     {"clip", 3, Clip, "image Clip(image source, number min, number max)\n\tKeeps values between two bounds"},

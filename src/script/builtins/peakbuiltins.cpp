@@ -133,7 +133,7 @@ void SearchLattice(TScriptArguments &arguments, const TImage *motif, float least
         return;
     const TLattice *const lattice = LatticeOf(*view);
     if (!lattice)
-        arguments.WrongType(0, "The Image %s does not have a lattice");
+        arguments.Missing(0, "The Image %s does not have a lattice");
     const TRef<TImage> values = ShownPart(*view->ShownImage());
     auto peaks = motif ? FindFittedPeaksAlongLattice(*values, *lattice, *motif, leastCoefficient)
                        : FindPeaksAlongLattice(*values, *lattice, radius);
@@ -202,7 +202,7 @@ private:
         if (!view)
             arguments.WrongType(0, noWindow);
         if (!PeaksOf(*view))
-            arguments.WrongType(0, "The Image %s has no peaklist associated with it");
+            arguments.Missing(0, "The Image %s has no peaklist associated with it");
         return view;
     }
 };
@@ -303,9 +303,9 @@ void FindAveragePeakMotif(TScriptArguments &arguments)
         return;
     const TLattice *const lattice = LatticeOf(*view);
     if (!lattice)
-        arguments.WrongType(0, "The Image %s does not have a lattice");
+        arguments.Missing(0, "The Image %s does not have a lattice");
     if (!PeaksOf(*view))
-        arguments.WrongType(0, "The Image %s does not have a peak list");
+        arguments.Missing(0, "The Image %s does not have a peak list");
     TPeakArray peaks(*PeaksOf(*view));
     peaks.SortByValue(1);
     ScriptResult = FindAveragePeakMotifAlongLattice(*ShownPart(*view->ShownImage()), lattice, peaks, 5);

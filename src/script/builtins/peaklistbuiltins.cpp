@@ -24,7 +24,7 @@ TPeakList &RequirePeaks(TScriptArguments &arguments, const TView *view)
 {
     TPeakList *const peaks = view ? PeaksOf(*view) : nullptr;
     if (!peaks)
-        arguments.WrongType(0, "The Image %s has no peaks defined");
+        arguments.Missing(0, "The Image %s has no peaks defined");
     return *peaks;
 }
 
@@ -33,7 +33,7 @@ const TImage &RequireRowsOfPeaks(TScriptArguments &arguments, const char *text)
 {
     const TImage *const rows = arguments[1].IsImage() ? arguments[1].Image() : nullptr;
     if (arguments[1].IsImage() && !rows)
-        arguments.WrongType(1, "The peakList Image %s has no peaks defined");
+        arguments.Missing(1, "The peakList Image %s has no peaks defined");
     if (!rows || rows->isComplex)
         throw TScriptException{text};
     if (rows->width < 3)
@@ -252,7 +252,7 @@ void GetLattice(TScriptArguments &arguments)
     const TView *const view = WindowOf(arguments);
     const TLattice *const lattice = view ? LatticeOf(*view) : nullptr;
     if (!lattice)
-        arguments.WrongType(0, "The Image %s has no lattice defined");
+        arguments.Missing(0, "The Image %s has no lattice defined");
     const DPoint rows[] = {lattice->origin, lattice->U, lattice->V};
     auto result = TRef<TImage>::Adopt(new TImage(2, 3));
     for (int i = 0; i < 3; ++i) {

@@ -39,7 +39,7 @@ void GiveMeasure(TScriptArguments &arguments, const char *wrongType, TValue (TAr
 /// What differs between the functions for the largest and the smallest value.
 struct TExtreme {
     const char *wrongCount, *wrongType, *wrongCombination;
-    float (*ofTwo)(float, float);
+    bool (*isFirst)(double, double);
     float (TArray::*ofArray)(const DRect &) const;
     std::complex<float> (TArray::*ofParts)(const DRect &) const;
     float (TArray::*withPosition)(int &, int &);
@@ -49,7 +49,7 @@ struct TExtreme {
 const TExtreme kLargest{"Wrong number of arguments to max",
                         "Argument %s to Max is not an image",
                         "Max takes one image, two images, or numbers. Floor raises the values of an image to a number",
-                        [](float a, float b) { return std::max(a, b); },
+                        [](double a, double b) { return a > b; },
                         &TArray::Max,
                         &TArray::ComplexMax,
                         &TArray::MaxWithPosition,
@@ -57,7 +57,7 @@ const TExtreme kLargest{"Wrong number of arguments to max",
 const TExtreme kSmallest{"Wrong number of arguments to min",
                          "Argument %s to Min is not an image",
                          "Min takes one image, two images, or numbers. Ceiling lowers the values of an image to a number",
-                         [](float a, float b) { return std::min(a, b); },
+                         [](double a, double b) { return a < b; },
                          &TArray::Min,
                          &TArray::ComplexMin,
                          &TArray::MinWithPosition,
@@ -65,10 +65,16 @@ const TExtreme kSmallest{"Wrong number of arguments to min",
 
 void GiveExtremeOfNumbers(TScriptArguments &arguments, const TExtreme &extreme)
 {
-    float value = arguments.Number(0);
-    for (int i = 1; i < arguments.Count(); ++i)
-        value = extreme.ofTwo(value, arguments.Number(i));
-    ScriptResult = value;
+    int found = 0;
+    double value = ExactNumber(arguments[0]);
+    for (int i = 1; i < arguments.Count(); ++i) {
+        const double next = ExactNumber(arguments[i]);
+        if (extreme.isFirst(next, value)) {
+            found = i;
+            value = next;
+        }
+    }
+    TakeNumber(ScriptResult, arguments[found]);
 }
 
 void GiveExtremeWithPosition(TScriptArguments &arguments, const TExtreme &extreme)
