@@ -118,16 +118,6 @@ TRef<TImage> ShownSection(TImage3D &volume)
     return image;
 }
 
-/// Of what the target can't take, functions without a result and texts let scripts go on.
-void Refuse(const TScriptVariable &target, const TScriptVariable &value)
-{
-    RefusePair(target, "=", value);
-    if (!target.name)
-        return; // no variable of the script
-    const QString reason = value.type == kStringType ? QString(": \"%1\" is a text").arg(value.Text()) : QString();
-    LogForLine("There is nothing to assign to " + target.Name(), reason);
-}
-
 // --- by the type of the target
 
 void AssignToString(TScriptVariable &target, const TScriptVariable &value)
@@ -139,7 +129,7 @@ void AssignToString(TScriptVariable &target, const TScriptVariable &value)
     else if (value.type == kStringType)
         target = value;
     else
-        Refuse(target, value);
+        RefuseValue(target, value);
 }
 
 void Fill(TImage &image, const TScriptVariable &number)
@@ -211,7 +201,7 @@ void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
             Replace(target, TImage::FromScriptArray(*array));
         RefreshObject(target);
     } else {
-        Refuse(target, value);
+        RefuseValue(target, value);
     }
 }
 
@@ -267,7 +257,7 @@ void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
             FailMissing("The ImageStack %1 does not exist", value);
         Replace(target, TRef<TImage3D>::Adopt(new TImage3D(*value.Stack())));
     } else {
-        Refuse(target, value);
+        RefuseValue(target, value);
     }
 }
 
@@ -283,7 +273,7 @@ void AssignToVector(TScriptVariable &target, const TScriptVariable &value)
     else if (value.GetVector())
         vector = *value.GetVector();
     else
-        Refuse(target, value);
+        RefuseValue(target, value);
 }
 
 void AssignToMatrix(TScriptVariable &target, const TScriptVariable &value)
@@ -298,7 +288,7 @@ void AssignToMatrix(TScriptVariable &target, const TScriptVariable &value)
     else if (value.GetMatrix())
         matrix = *value.GetMatrix();
     else
-        Refuse(target, value);
+        RefuseValue(target, value);
 }
 
 /// What every image of the stack becomes.
@@ -338,11 +328,20 @@ void AssignToStack(TScriptVariable &target, const TScriptVariable &value)
     } else if (IsScalar(value) || value.IsImage()) {
         FillStack(target, value);
     } else {
-        Refuse(target, value);
+        RefuseValue(target, value);
     }
 }
 
 } // namespace
+
+void RefuseValue(const TScriptVariable &target, const TScriptVariable &value)
+{
+    RefusePair(target, "=", value);
+    if (!target.name)
+        return; // no variable of the script
+    const QString reason = value.type == kStringType ? QString(": \"%1\" is a text").arg(value.Text()) : QString();
+    LogForLine("There is nothing to assign to " + target.Name(), reason);
+}
 
 TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &value)
 {
@@ -351,7 +350,7 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
         if (value.IsNumber())
             TakeNumber(target, value);
         else
-            Refuse(target, value);
+            RefuseValue(target, value);
         break;
     case kComplexType:
         if (value.IsNumber())
@@ -359,7 +358,7 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
         else if (value.type == kComplexType)
             target = value;
         else
-            Refuse(target, value);
+            RefuseValue(target, value);
         break;
     case kEmptyType:
     case kNumberType:
@@ -368,7 +367,7 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
         else if (value.HasObject() || value.type == kComplexType)
             target = value;
         else
-            Refuse(target, value);
+            RefuseValue(target, value);
         break;
     case kStringType: AssignToString(target, value); break;
     case kImageType:
@@ -384,9 +383,9 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
         if (value.Microscope())
             target = value;
         else
-            Refuse(target, value);
+            RefuseValue(target, value);
         break;
-    default: Refuse(target, value);
+    default: RefuseValue(target, value);
     }
     return target;
 }
@@ -401,7 +400,7 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
         if (value.IsNumber())
             TakeNumber(target, value);
         else
-            Refuse(target, value);
+            RefuseValue(target, value);
         return;
     case kComplexType:
         if (IsScalar(value))
@@ -409,7 +408,7 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
         else if (value.Image())
             target = Taken(value);
         else
-            Refuse(target, value);
+            RefuseValue(target, value);
         return;
     case kStringType:
         if (IsWhole(value))

@@ -141,8 +141,6 @@ void StorePart(TImage &image, const IRect &rect, const TScriptVariable &value)
         Require(rect.Width() == source->width && rect.Height() == source->height,
                 "Image sub-expressions are of different sizes");
         Require(image.isComplex == source->isComplex, "Images are of different types");
-    } else if (!value.IsNumber() && value.type != kComplexType) {
-        return;
     }
     // Parts of transforms are read and stored as they are shown.
     const bool isTransform = image.array.fourierOrder;
@@ -190,8 +188,6 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
         if (volume.isComplex != source->isComplex)
             ScriptError(QString("Images are of different types: Left side = %1 ; Right side = %2")
                             .arg(kind(volume), kind(*source)));
-    } else if (!value.IsNumber() && value.type != kComplexType) {
-        return;
     }
     if (volume.voxels.fourierOrder || (source && source->voxels.fourierOrder)) {
         StoreShownPart(volume, box, value);
@@ -278,6 +274,10 @@ TScriptVariable ReadElements(const TScriptVariable &variable, const TIndexes &in
 
 void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TScriptVariable &value)
 {
+    const bool isNumber = value.IsNumber() || value.type == kComplexType;
+    const bool isOfKind = (variable.Image() && value.Image()) || (variable.Volume() && value.Volume());
+    if (!indexes.IsOne() && !isNumber && !isOfKind && !variable.Stack())
+        return RefuseValue(variable, value);
     if (TImage *const image = variable.Image()) {
         if (indexes.count == 4)
             return StorePart(*image, RectOf(indexes), value);

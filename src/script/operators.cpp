@@ -7,7 +7,7 @@
 
 // Arithmetic over values of all types. The left operand changes in place and takes
 // another type when need be. Pairs without a meaning end the run; only texts and
-// functions without a result are passed over.
+// functions without a result are passed over, which the log tells.
 
 namespace {
 
@@ -325,7 +325,7 @@ void Operate(TScriptVariable &left, TOperation operation, const TScriptVariable 
             && (isImage || IsScalar(left)))
             ScriptError(QString("A string cannot be assigned to %1")
                             .arg(isImage ? "an image" : left.IsNumber() ? "a number" : "a complex number"));
-        return;
+        return RefusePair(left, SignOf(operation), right);
     }
 
     if (IsScalar(left) && IsScalar(right))
@@ -396,8 +396,14 @@ void RefusePair(const TScriptVariable &left, const char *sign, const TScriptVari
     const auto isPassedOver = [](const TScriptVariable &value) {
         return value.type == kStringType || value.type <= kVoidType;
     };
-    if (isPassedOver(left) || isPassedOver(right))
-        return;
+    if (isPassedOver(left) || isPassedOver(right)) {
+        if (*sign == '=' && sign[1] == 0)
+            return; // RefuseValue tells it
+        const char *const text = right.type <= kVoidType  ? "There is no value behind %2"
+                                 : left.type <= kVoidType ? "There is no value in front of %2"
+                                                          : "No match for %1 %2 %3";
+        return LogForLine(QString(text).replace("%1", KindOf(left)).replace("%2", sign).replace("%3", KindOf(right)));
+    }
     for (const TScriptVariable *const value : {&right, &left}) {
         if (!IsMissing(*value))
             continue;

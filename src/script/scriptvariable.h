@@ -191,7 +191,10 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
 void StoreResult(TScriptVariable &target, TScriptVariable &value);
 
 /// What becomes of two values that an operator has no meaning for, or of which one holds
-/// nothing yet: the run ends. Only texts and functions without a result are passed over.
+/// nothing yet: the run ends. Only texts and functions without a result are passed over,
+/// which the log tells.
 void RefusePair(const TScriptVariable &left, const char *sign, const TScriptVariable &right);
+/// The same for a value that the target can't take.
+void RefuseValue(const TScriptVariable &target, const TScriptVariable &value);
 void NegateVariable(TScriptVariable &variable);
 TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &value);

@@ -114,12 +114,13 @@ void AssignElements(const TExpression &expression, TScriptVariable &variable, TS
     EvaluateFor(variable, indexes.IsOne() ? typeOfOne : variable.type, *expression.parts[1], value);
     CurrentRun.position = expression.end;
     if (expression.symbol == '=') {
+        StoreElements(variable, indexes, value);
         result = std::move(value);
     } else {
         result = ReadElements(variable, indexes);
         Apply(expression.symbol, result, value);
+        StoreElements(variable, indexes, result);
     }
-    StoreElements(variable, indexes, result);
     RememberSize(variable);
 }
 

@@ -119,6 +119,10 @@ void TBuiltinsTest::filesOfTheUser()
     QCOMPARE(DefaultOpenDirectory, mFolder.path());
     QVERIFY(RunScript("string old = getdirectory(); setdirectory(\"/\"); setdirectory(old)"));
     QCOMPARE(DefaultOpenDirectory, mFolder.path());
+    QVERIFY(RunScript("setdirectory(\"sub\")"));
+    QCOMPARE(DefaultOpenDirectory, mFolder.path() + "/sub");
+    QVERIFY(RunScript("setdirectory(\"..\")"));
+    QCOMPARE(DefaultOpenDirectory, mFolder.path());
 
     // A file is replaced unasked only by one of its own format.
     init();

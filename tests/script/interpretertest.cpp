@@ -275,8 +275,10 @@ void TInterpreterTest::images_data()
         << "image sum, a(3, 3, 2); sum += a; sum += a; print(sum[0, 0]); vector v, w(2); w = 3; v += w; print(v.at(1))"
         << "4 3";
     QTest::newRow("texts and functions without a result are passed over")
-        << "image a(3, 3, 2); string s = \"a\"; s = s + a; print(s); a = a + setname(a, \"b\"); print(a[0, 0])"
-        << "a 2";
+        << "image a(3, 3, 2); string s = \"a\"; s = s + a; print(s)\na = a + setname(a, \"b\"); print(a[0, 0])\n"
+           "a[0 : 2, 0 : 2] = setname(a, \"b\"); print(a[0, 0])"
+        << "No match for String + Image in line 1 a There is no value behind + in line 2 2 "
+           "There is nothing to assign to a in line 3 2";
     QTest::newRow("all images of a stack")
         << "image a(3, 3, 2); imagestack s = a; s.addimage(a); s = 5; print(s[1, 1, 1]); s = a; print(s[1, 1, 1])"
         << "5 2";

@@ -237,11 +237,11 @@ void SetDirectory(TScriptArguments &arguments)
     }
     if (arguments[0].type != kStringType)
         throw TScriptException{"Directory path must be a string"};
-    const QString path = arguments.Text(0);
-    if (path.isEmpty() || !QDir(path).exists())
+    const QString path = arguments.Text(0), folder = ScriptFilePath(path);
+    if (path.isEmpty() || !QDir(folder).exists())
         throw TScriptException{
             "Could not set directory! A complete path such as /User/username must be used"};
-    SetOpenDirectory(path);
+    SetOpenDirectory(QDir::cleanPath(folder));
 }
 
 void PathExtractBaseName(TScriptArguments &arguments)
