@@ -40,7 +40,7 @@ int main()
         shuffled();
         SortFloats(values.data(), array.count);
     });
-    std::printf("%-28s %7.2f ms  %5.2f of std::sort  (at most 0.5)\n", "sorted", time, time / plain);
+    std::printf("%-28s %7.2f ms  %5.2f of std::sort  (at most 0.1)\n", "sorted", time, time / plain);
     report("another array added", 2, [&] { array += other; });
     report("square roots", 2, [&] { array.Sqrt(); });
     report("squares of a copy", 3, [&] {

@@ -1,15 +1,14 @@
 #include "core/sorting.h"
 
+#include "core/grouping.h"
 #include "core/pixelloops.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cmath>
 #include <complex>
 #include <cstdint>
 #include <limits>
-#include <numeric>
 #include <vector>
 
 namespace {
@@ -30,26 +29,24 @@ float ValueOf(TOrder order)
     return std::bit_cast<float>(order >> 31 ? order & ~(TOrder(1) << 31) : ~order);
 }
 
-/// By the digits of a whole number that has the order of the value, from the lowest.
+/// By the digits of a whole number that has the order of the value, from the lowest. Equal
+/// ones stay in their order.
 template<typename TValue, typename TKey>
 void SortByDigits(TValue *values, qint64 n, TKey orderOf)
 {
-    constexpr int kBits = 11, kDigits = 3, kMask = (1 << kBits) - 1;
-    std::vector<TValue> sorted(size_t(std::max<qint64>(n, 0)));
-    std::array<std::array<qint64, kMask + 1>, kDigits> places{};
-    for (qint64 i = 0; i < n; ++i) {
-        const TOrder order = orderOf(values[i]);
-        for (int digit = 0; digit < kDigits; ++digit)
-            ++places[digit][order >> digit * kBits & kMask];
-    }
-    TValue *from = values, *to = sorted.data();
-    for (int digit = 0; digit < kDigits; ++digit) {
-        std::exclusive_scan(places[digit].begin(), places[digit].end(), places[digit].begin(), qint64(0));
-        for (qint64 i = 0; i < n; ++i)
-            to[places[digit][orderOf(from[i]) >> digit * kBits & kMask]++] = from[i];
+    constexpr int kBits = 8, kDigits = 4, kMask = (1 << kBits) - 1;
+    if (n < 2)
+        return;
+    TPixelBlock block(n * qint64(sizeof(TValue) / sizeof(float)));
+    TValue *from = values, *to = reinterpret_cast<TValue *>(block.Write());
+    for (int digit = 0; digit < kDigits; ++digit) { // of an even number, so that the last step fills the values
+        GroupValues(to, kMask + 1, n, std::max(kElementsPerPiece, n / 64 + 1),
+                    [=](qint64 begin, qint64 end, const auto &put) {
+                        for (qint64 i = begin; i < end; ++i)
+                            put(orderOf(from[i]) >> digit * kBits & kMask, from[i]);
+                    });
         std::swap(from, to);
     }
-    std::copy_n(sorted.data(), sorted.size(), values);
 }
 
 /// Values that are no numbers have no place in the order, so they go to the end.

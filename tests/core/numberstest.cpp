@@ -7,8 +7,12 @@
 #include "core/sorting.h"
 #include "support/test.h"
 
+#include <algorithm>
 #include <cmath>
+#include <complex>
+#include <cstring>
 #include <limits>
+#include <vector>
 
 /// The small helpers that everything else computes with.
 class TNumbersTest : public QObject {
@@ -29,6 +33,7 @@ private slots:
     void decimals();
     void caseCompare();
     void sorting();
+    void sortingMany();
     void median_data();
     void median();
     void pointNearSegment_data();
@@ -207,6 +212,40 @@ void TNumbersTest::sorting()
     ShellSortComplexByModulus(pairs, 3, false);
     const std::array<double, 6> falling = {-3, 0, 1, 1, 0, 0.5};
     QVERIFY(std::equal(falling.begin(), falling.end(), pairs));
+}
+
+/// Enough for all cores: spread wide, all the same, of a few values, or no numbers among them.
+void TNumbersTest::sortingMany()
+{
+    using TPair = std::complex<float>;
+    const auto isBelow = [](float a, float b) { return a < b || (std::isnan(b) && !std::isnan(a)); };
+    float (*const kinds[])(float) = {
+        [](float value) { return std::exp(10 * value); },
+        [](float) { return 7.0f; },
+        [](float value) { return std::round(value); },
+        [](float value) { return value < 0 ? std::numeric_limits<float>::quiet_NaN() : value; },
+    };
+    for (const auto kind : kinds) {
+        std::vector<float> values(300000);
+        std::generate(values.begin(), values.end(), [=] { return kind(float(GaussianDeviate(1))); });
+        std::vector<TPair> pairs;
+        for (std::size_t i = 0; i < values.size(); i += 2)
+            pairs.emplace_back(values[i], values[i + 1]);
+
+        std::vector<float> sorted = values;
+        std::sort(sorted.begin(), sorted.end(), isBelow);
+        SortFloats(values.data(), qint64(values.size()));
+        QVERIFY(std::equal(values.begin(), values.end(), sorted.begin(), [=](float a, float b) {
+            return !isBelow(a, b) && !isBelow(b, a);
+        }));
+
+        // Pairs of one modulus stay in their order.
+        std::vector<TPair> sortedPairs = pairs;
+        std::stable_sort(sortedPairs.begin(), sortedPairs.end(),
+                         [=](const TPair &a, const TPair &b) { return isBelow(std::norm(a), std::norm(b)); });
+        SortComplexByModulus(reinterpret_cast<float *>(pairs.data()), qint64(pairs.size()));
+        QVERIFY(std::memcmp(pairs.data(), sortedPairs.data(), pairs.size() * sizeof(TPair)) == 0);
+    }
 }
 
 static float MedianBySort(QVector<float> values)
