@@ -84,10 +84,12 @@ int main(int argc, char **argv)
     compare("annular filter with a soft edge", 2, [&] {
         filter(*window, [](TImage &image) { AnnularLowPassFilter(image, 0.125f, 16); });
     });
-    compare("Gaussian filter", 2, [&] {
-        filter(*window, [](TImage &image) { GaussianHighPassFilter(image, 0.125f, false); });
-    });
-    compare("Wiener filter", 3, [&] { window->RunCommand("doWienerFilterNormal"); });
+    for (const float width : {0.125f, 0.01f}) {
+        compare(width > 0.1f ? "Gaussian filter" : "narrow Gaussian filter", 2, [&] {
+            filter(*window, [width](TImage &image) { GaussianHighPassFilter(image, width, false); });
+        });
+    }
+    compare("Wiener filter", 2, [&] { window->RunCommand("doWienerFilterNormal"); });
     compare("rotation by 30 degrees", 2, [&] {
         filter(*window, [](TImage &image) { Rotate(image, 30); });
     });

@@ -1,6 +1,7 @@
 #include "processing/filters.h"
 
 #include "core/frequency.h"
+#include "core/grouping.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 namespace {
@@ -43,22 +45,43 @@ std::vector<float> SquaredFrequencies(int size, double step)
     return squares;
 }
 
-/// Multiplies each element of a transform by weight(g²).
+/// Multiplies each element of a row by its weight.
+void WeightRow(float *row, const std::vector<float> &weights, bool isComplex)
+{
+    const int width = int(weights.size());
+    const float *const weight = weights.data();
+    if (isComplex) {
+#pragma GCC ivdep
+        for (int x = 0; x < width; ++x) {
+            row[2 * x] *= weight[x];
+            row[2 * x + 1] *= weight[x];
+        }
+    } else {
+#pragma GCC ivdep
+        for (int x = 0; x < width; ++x)
+            row[x] *= weight[x];
+    }
+}
+
+/// Multiplies each element of a transform by weight(g²), which a frequency shares with
+/// those that lie opposite in each direction.
 template<typename TWeight>
 void WeightElements(TArray &transform, double stepX, double stepY, const TWeight &weight)
 {
-    const std::vector<float> columns = SquaredFrequencies(transform.width, stepX);
-    const std::vector<float> rows = SquaredFrequencies(transform.height, stepY);
-    const int width = transform.width, floats = transform.isComplex ? 2 : 1;
+    const int width = transform.width, height = transform.height;
+    const std::vector<float> columns = SquaredFrequencies(width, stepX), rows = SquaredFrequencies(height, stepY);
+    const qint64 rowFloats = qint64(width) * (transform.isComplex ? 2 : 1);
     float *const elements = transform.Write();
-    ParallelRanges(transform.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+    ParallelRanges(std::min(height / 2 + 1, height), RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+        std::vector<float> weights(width);
         for (qint64 y = begin; y < end; ++y) {
-            float *const row = elements + y * width * floats;
-            for (int x = 0; x < width; ++x) {
-                const float w = weight(columns[x] + rows[y]);
-                for (int part = 0; part < floats; ++part)
-                    row[x * floats + part] *= w;
-            }
+            for (int x = 0; x <= width / 2; ++x)
+                weights[x] = weight(columns[x] + rows[y]);
+            for (int x = width / 2 + 1; x < width; ++x)
+                weights[x] = weights[width - x];
+            WeightRow(elements + y * rowFloats, weights, transform.isComplex);
+            if (y > 0 && height - y != y)
+                WeightRow(elements + (height - y) * rowFloats, weights, transform.isComplex);
         }
     });
 }
@@ -120,7 +143,12 @@ struct TGaussian {
     double scale;
 
     explicit TGaussian(double width) : scale(-1 / (width * width)) {}
-    float operator()(float square) const { return std::exp(float(scale * square)); }
+    float operator()(float square) const
+    {
+        // Processors are slow with the tiny numbers that it would become.
+        const float exponent = float(scale * square);
+        return exponent < -60 ? 0 : std::exp(exponent);
+    }
 };
 
 struct TButterworth {
@@ -218,13 +246,14 @@ public:
     }
 
     /// The ring of each element of a row.
-    std::vector<int> InRow(int y) const
+    void Find(int y, std::vector<int> &rings) const
     {
-        const double v = FrequencyAt(y, mRows) * mColumnsPerRow;
-        std::vector<int> rings(mSquares.size());
-        for (std::size_t x = 0; x < rings.size(); ++x)
-            rings[x] = int(std::sqrt(mSquares[x] + v * v) + 0.5);
-        return rings;
+        const double v = FrequencyAt(y, mRows) * mColumnsPerRow, square = v * v;
+        const int width = int(mSquares.size());
+        const float *const squares = mSquares.data();
+        int *const ring = rings.data();
+        for (int x = 0; x < width; ++x)
+            ring[x] = int(std::sqrt(squares[x] + square) + 0.5);
     }
 
     const int count; ///< of whole ones; the corners lie outside them
@@ -241,61 +270,63 @@ float Amplitude(const float *element, bool isComplex)
     return float(std::sqrt(re * re + im * im));
 }
 
-struct TRingAmplitudes {
-    std::vector<std::vector<float>> rings;
-
-    void operator+=(const TRingAmplitudes &more)
-    {
-        rings.resize(more.rings.size());
-        for (std::size_t i = 0; i < rings.size(); ++i)
-            rings[i].insert(rings[i].end(), more.rings[i].begin(), more.rings[i].end());
-    }
-};
-
 /// The median amplitude of each ring, which half of it shows. The mean is no noise.
 std::vector<float> NoiseIn(const TArray &transform, const TRings &rings)
 {
-    const auto collect = [&](qint64 begin, qint64 end) {
-        TRingAmplitudes amplitudes{std::vector<std::vector<float>>(rings.count)};
-        for (qint64 y = begin; y < end; ++y) {
-            const float *element = transform.PixelPtr(0, int(y));
-            for (const int ring : rings.InRow(int(y))) {
-                if (ring < rings.count)
-                    amplitudes.rings[ring].push_back(Amplitude(element, transform.isComplex));
-                element += transform.isComplex ? 2 : 1;
+    const int width = transform.width, rows = transform.height / 2 + 1, floats = transform.isComplex ? 2 : 1;
+    TPixelBlock block(qint64(rows) * width);
+    float *const amplitudes = block.Write();
+    const auto visit = [&](qint64 begin, qint64 end, const auto &put) {
+        std::vector<int> inRow(width);
+        for (int y = int(begin); y < end; ++y) {
+            rings.Find(y, inRow);
+            const float *const row = transform.PixelPtr(0, y);
+            for (int x = 0; x < width; ++x) {
+                if (inRow[x] < rings.count)
+                    put(inRow[x], Amplitude(row + x * floats, floats == 2));
             }
         }
-        return amplitudes;
     };
-    const auto amplitudes =
-        GatherParts<TRingAmplitudes>(transform.height / 2 + 1, 4 * RowsPerPiece(transform.width), collect);
+    const std::vector<qint64> starts =
+        GroupValues(amplitudes, rings.count, rows, std::max<qint64>(RowsPerPiece(width), rows / 64 + 1), visit);
     std::vector<float> noise(rings.count);
     ParallelRanges(rings.count, 16, [&](qint64 begin, qint64 end) {
         for (qint64 i = std::max<qint64>(begin, 1); i < end; ++i)
-            noise[i] = MedianOfFloats(amplitudes.rings[i].data(), qint64(amplitudes.rings[i].size()), true);
+            noise[i] = MedianOfFloats(amplitudes + starts[i], starts[i + 1] - starts[i], true);
     });
     return noise;
 }
 
-/// Multiplies each element by 1 − excess(noise / amplitude), which is never below 0.
+/// Multiplies each element by 1 − excess(its power / that of the noise), which is never
+/// below 0. Nothing remains outside the whole rings.
 template<typename TExcess>
 void FilterNoise(TImage &image, const TExcess &excess)
 {
     ChangeTransform(image, [&](TArray &transform) {
         const TRings rings(transform);
-        const std::vector<float> noise = NoiseIn(transform, rings);
-        const int floats = transform.isComplex ? 2 : 1;
+        // Powers count in those of the noise, whose squares may lie beyond the range of floats.
+        std::vector<float> scales = NoiseIn(transform, rings);
+        for (float &scale : scales)
+            scale = std::min(1 / scale, std::numeric_limits<float>::max());
+        const int width = transform.width;
+        const bool isComplex = transform.isComplex;
+        const qint64 rowFloats = qint64(width) * (transform.isComplex ? 2 : 1);
         float *const elements = transform.Write();
-        ParallelRanges(transform.height, RowsPerPiece(transform.width), [&](qint64 begin, qint64 end) {
+        ParallelRanges(transform.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+            std::vector<int> inRow(width);
+            std::vector<float> weights(width);
             for (qint64 y = begin; y < end; ++y) {
-                float *element = elements + y * transform.width * floats;
-                for (const int ring : rings.InRow(int(y))) {
-                    const float amplitude = Amplitude(element, floats == 2);
-                    const bool counts = ring < rings.count && amplitude > 0;
-                    const float weight = counts ? std::max(0.0f, 1 - excess(noise[ring] / amplitude)) : 0;
-                    for (int part = 0; part < floats; ++part)
-                        *element++ *= weight;
+                rings.Find(int(y), inRow);
+                for (int x = 0; x < width; ++x)
+                    weights[x] = inRow[x] < rings.count ? scales[inRow[x]] : 0;
+                float *const row = elements + y * rowFloats, *const weight = weights.data();
+#pragma GCC ivdep
+                for (int x = 0; x < width; ++x) {
+                    const float re = weight[x] * (isComplex ? row[2 * x] : row[x]);
+                    const float im = isComplex ? weight[x] * row[2 * x + 1] : 0;
+                    weight[x] = std::max(0.0f, 1 - excess(re * re + im * im));
                 }
+                WeightRow(row, weights, isComplex);
             }
         });
     });
@@ -311,11 +342,11 @@ std::vector<float> NoiseAmplitudes(const TArray &transform)
 void WienerFilter(TImage &image, float strength)
 {
     if (IsNotNegative("strength", strength))
-        FilterNoise(image, [strength](float noise) { return strength * noise * noise; });
+        FilterNoise(image, [strength](float power) { return strength / power; });
 }
 
 void SubtractBackground(TImage &image, float strength)
 {
     if (IsNotNegative("strength", strength))
-        FilterNoise(image, [strength](float noise) { return strength * noise; });
+        FilterNoise(image, [strength](float power) { return strength / std::sqrt(power); });
 }

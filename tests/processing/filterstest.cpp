@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <vector>
 
 namespace {
 
@@ -49,6 +50,7 @@ private slots:
     void weights();
     void oddSizes();
     void kindsAndSpaces();
+    void noiseOfRings();
     void noise_data();
     void noise();
     void senselessValues();
@@ -123,7 +125,9 @@ void TFiltersTest::weights()
 void TFiltersTest::oddSizes()
 {
     const auto slow = [](int x, int) { return std::cos(TwoPi * 5 * x / 255); };
-    TImage image = Image(255, 255, [&](int x, int y) { return std::cos(TwoPi * 127 * x / 255) + slow(x, y); });
+    TImage image = Image(255, 255, [&](int x, int y) {
+        return std::cos(TwoPi * 127 * x / 255) + std::cos(TwoPi * 127 * y / 255) + slow(x, y);
+    });
     AnnularLowPassFilter(image, 0.1f, 0);
     for (int x = 0; x < 255; ++x)
         QVERIFY(std::abs(image.PixelValue(x, 9) - slow(x, 9)) < 1e-5);
@@ -152,6 +156,46 @@ void TFiltersTest::kindsAndSpaces()
         transform.IFFT(false);
         QVERIFY(std::abs(transform.PixelValue(5, 6) - filtered.PixelValue(5, 6)) < 1e-4);
     }
+}
+
+/// The median amplitude of a ring is its noise.
+void TFiltersTest::noiseOfRings()
+{
+    constexpr int kSize = 63, kRings = kSize / 2;
+    quint32 state = 1;
+    const TImage noisy = Image(kSize, kSize, [&](int, int) { return float((state = state * 1664525 + 1013904223) >> 8); });
+    const auto ringAt = [](int x, int y) {
+        return int(std::lround(std::hypot(std::min(x, kSize - x), std::min(y, kSize - y))));
+    };
+    TImage transform(noisy);
+    transform.FFT();
+    std::vector<std::vector<double>> rings(kSize);
+    for (int y = 0; y <= kRings; ++y)
+        for (int x = 0; x < kSize; ++x) {
+            const float *const element = transform.array.PixelPtr(x, y);
+            rings[ringAt(x, y)].push_back(std::hypot(element[0], element[1]));
+        }
+
+    const auto compare = [&](const TFilter &filter, double power) {
+        TImage filtered(noisy), expected(transform);
+        filter(filtered);
+        for (int y = 0; y < kSize; ++y)
+            for (int x = 0; x < kSize; ++x) {
+                float *const element = expected.array.PixelPtr(x, y);
+                std::vector<double> &ring = rings[ringAt(x, y)];
+                std::sort(ring.begin(), ring.end());
+                const double noise = (ring[ring.size() / 2] + ring[(ring.size() - 1) / 2]) / 2;
+                const double excess = std::pow(noise / std::hypot(element[0], element[1]), power) / 2;
+                const double weight = x == 0 && y == 0 ? 1 : ringAt(x, y) < kRings ? std::max(0.0, 1 - excess) : 0;
+                element[0] *= float(weight);
+                element[1] *= float(weight);
+            }
+        expected.IFFT(false);
+        for (int i = 0; i < filtered.array.count; ++i)
+            QVERIFY(std::abs(filtered.array.Read()[i] / expected.array.Read()[i] - 1) < 1e-5);
+    };
+    compare([](TImage &image) { WienerFilter(image, 0.5f); }, 2);
+    compare([](TImage &image) { SubtractBackground(image, 0.5f); }, 1);
 }
 
 void TFiltersTest::noise_data()
