@@ -1,10 +1,12 @@
-// Statistics and element-wise work on a 4096 x 4096 array: each as a multiple of
+// Statistics, element-wise work and other samplings of a 4096 x 4096 array: each as a multiple of
 // copying it on one thread.
 
 #include "timing.h"
 
 #include "core/array.h"
 #include "core/sorting.h"
+#include "documents/image.h"
+#include "processing/geometry.h"
 
 #include <cstdio>
 #include <cstring>
@@ -52,6 +54,16 @@ int main()
         array.ShiftQuadrants();
         array.UnshiftQuadrants();
     });
+    TImage image(array, 90);
+    report("binned by 2", 1, [&] {
+        TImage binned(image);
+        BinImage(binned, 2);
+    });
+    report("scaled to half", 1, [&] {
+        TImage scaled(image);
+        Scale(scaled, 50, 50);
+    });
+    report("polar picture", 10, [&] { image.ToPolar(360, false); });
     report("passed by value 1000 times", 0.1, [&] {
         for (int i = 0; i < 1000; ++i)
             [](TArray copied) { return copied.count; }(array);

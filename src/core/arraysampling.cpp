@@ -72,6 +72,45 @@ float TArray::PhaseAtCentred(int x, int y) const
 
 // --- other sizes
 
+namespace {
+
+/// The two samples along an axis that each new one lies between, and the share of the second.
+struct TNeighbours {
+    TNeighbours(int newSize, double step, int size)
+        : first(newSize), next(newSize), share(newSize)
+    {
+        for (int i = 0; i < newSize && size > 0; ++i) {
+            first[i] = std::min(int(step * i), size - 1);
+            next[i] = (first[i] + 1) % size;
+            share[i] = float(step * i - first[i]);
+        }
+    }
+
+    std::vector<int> first, next;
+    std::vector<float> share;
+};
+
+template<typename TElement>
+void ResampleRow(const float *upperRow, const float *lowerRow, float dy, const TNeighbours &columns, float *row)
+{
+    const TElement *const upper = reinterpret_cast<const TElement *>(upperRow);
+    const TElement *const lower = reinterpret_cast<const TElement *>(lowerRow);
+    TElement *const target = reinterpret_cast<TElement *>(row);
+    const int width = int(columns.first.size());
+    const int *const first = columns.first.data(), *const next = columns.next.data();
+    const float *const share = columns.share.data();
+#pragma GCC ivdep
+    for (int x = 0; x < width; ++x) {
+        const int here = first[x], beside = next[x];
+        const float dx = share[x];
+        const TElement above = dx * upper[beside] + (1 - dx) * upper[here];
+        const TElement below = dx * lower[beside] + (1 - dx) * lower[here];
+        target[x] = below * dy + above * (1 - dy);
+    }
+}
+
+} // namespace
+
 bool TArray::Resize(int newWidth, int newHeight)
 {
     return (newWidth == width && newHeight == height)
@@ -88,29 +127,16 @@ bool TArray::Resample(int newWidth, int newHeight, double stepX, double stepY)
     }
     if (count == 0)
         resized.data.Clear();
-    const int parts = isComplex ? 2 : 1, oldWidth = width, oldHeight = height;
+    // The array goes on at its start beyond the last row and column.
+    const TNeighbours columns(newWidth, stepX, width), rows(newHeight, stepY, height);
+    const qint64 rowFloats = FloatIndex(width, 0);
     const float *const source = Read();
     float *const target = resized.Write();
-    ParallelRanges(count == 0 ? 0 : newHeight, RowsPerPiece(newWidth),
-                   [=](qint64 begin, qint64 end) {
-        for (qint64 i = begin; i < end; ++i) {
-            // The array goes on at its start beyond the last row and column.
-            const int top = std::min(int(stepY * i), oldHeight - 1);
-            const float dy = float(stepY * i - top);
-            const float *const upper = source + qint64(top) * oldWidth * parts;
-            const float *const lower = source + qint64((top + 1) % oldHeight) * oldWidth * parts;
-            float *out = target + i * newWidth * parts;
-            for (int j = 0; j < newWidth; ++j) {
-                const int left = std::min(int(stepX * j), oldWidth - 1);
-                const float dx = float(stepX * j - left);
-                const qint64 here = qint64(left) * parts, next = left + 1 == oldWidth ? 0 : here + parts;
-                for (int part = 0; part < parts; ++part) {
-                    const float above = dx * upper[next + part] + (1 - dx) * upper[here + part];
-                    const float below = dx * lower[next + part] + (1 - dx) * lower[here + part];
-                    *out++ = below * dy + above * (1 - dy);
-                }
-            }
-        }
+    const auto resample = isComplex ? ResampleRow<std::complex<float>> : ResampleRow<float>;
+    ParallelRanges(count == 0 ? 0 : newHeight, RowsPerPiece(newWidth), [&](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y)
+            resample(source + rows.first[y] * rowFloats, source + rows.next[y] * rowFloats, rows.share[y], columns,
+                     target + resized.FloatIndex(0, int(y)));
     });
     data = std::move(resized.data);
     width = newWidth;
@@ -190,6 +216,8 @@ void MovePixels(TArray &array, TMeeting meeting, TMap map)
 /// The place of a radius and an angle on axes of so many steps.
 TPlace OnPolarAxes(double column, double x, double y, int width, int height)
 {
+    if (RoundToInt(column) > width)
+        return {-1, -1};
     double angle = std::atan2(y, x);
     if (angle < 0)
         angle += TwoPi;

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <complex>
 #include <new>
 #include <vector>
 
@@ -332,6 +333,53 @@ void PadWithConstant(TImage &image, int width, int height, int placement, std::c
     TakePicture(image, std::move(padded.array));
 }
 
+namespace {
+
+/// Adds rows first, then the neighbours in them. A factor that the compiler knows is twice
+/// as fast; 0 stands for any n.
+template<typename TElement, typename TSum, int kFactor>
+void AddNeighbours(const TArray &source, TArray &binned, int n)
+{
+    const int factor = kFactor > 0 ? kFactor : n, width = source.width, newWidth = binned.width;
+    const TElement *const elements = reinterpret_cast<const TElement *>(source.Read());
+    TElement *const target = reinterpret_cast<TElement *>(binned.Write());
+    ParallelRanges(binned.height, RowsPerPiece(qint64(width) * factor), [=](qint64 begin, qint64 end) {
+        std::vector<TSum> sumsOfRows(width);
+        TSum *const sums = sumsOfRows.data();
+        for (qint64 y = begin; y < end; ++y) {
+            const TElement *row = elements + y * factor * width;
+            std::copy_n(row, width, sums);
+            for (int i = 1; i < factor; ++i) {
+                row += width;
+#pragma GCC ivdep
+                for (int x = 0; x < width; ++x)
+                    sums[x] += TSum(row[x]);
+            }
+            TElement *const newRow = target + y * newWidth;
+#pragma GCC ivdep
+            for (int x = 0; x < newWidth; ++x) {
+                TSum sum = sums[x * factor];
+                for (int i = 1; i < factor; ++i)
+                    sum += sums[x * factor + i];
+                newRow[x] = TElement(sum);
+            }
+        }
+    });
+}
+
+/// Single precision holds the sums of a few 16-bit counts as they are, those of many it doesn't.
+template<typename TElement, typename TLargeSum>
+void AddNeighbours(const TArray &source, TArray &binned, int n)
+{
+    const auto add = n == 2 ? AddNeighbours<TElement, TElement, 2>
+        : n == 3            ? AddNeighbours<TElement, TElement, 3>
+        : n == 4            ? AddNeighbours<TElement, TElement, 4>
+                            : AddNeighbours<TElement, TLargeSum, 0>;
+    add(source, binned, n);
+}
+
+} // namespace
+
 void BinImage(TImage &image, int n)
 {
     const int width = image.width, height = image.height;
@@ -339,23 +387,10 @@ void BinImage(TImage &image, int n)
         return ShowMessage(QString::asprintf("An image of %d x %d pixels cannot be binned by %d", width, height, n));
     const TArray source = Picture(image);
     TArray binned = TArray::Unfilled(width / n, height / n, Kind(source));
-    const int floats = image.isComplex ? 2 : 1;
-    ParallelRanges(binned.height, RowsPerPiece(qint64(width) * n), [&](qint64 begin, qint64 end) {
-        std::vector<double> sums(qint64(binned.width) * floats);
-        for (int y = int(begin); y < end; ++y) {
-            std::fill(sums.begin(), sums.end(), 0.0);
-            for (int row = y * n; row < (y + 1) * n; ++row) {
-                const float *from = source.PixelPtr(0, row);
-                for (int x = 0; x < binned.width; ++x) {
-                    for (int i = 0; i < n; ++i, from += floats) {
-                        for (int part = 0; part < floats; ++part)
-                            sums[qint64(x) * floats + part] += from[part];
-                    }
-                }
-            }
-            std::copy(sums.begin(), sums.end(), binned.PixelPtr(0, y));
-        }
-    });
+    if (source.isComplex)
+        AddNeighbours<std::complex<float>, std::complex<double>>(source, binned, n);
+    else
+        AddNeighbours<float, double>(source, binned, n);
     if (image.unitCode != kPixels) {
         image.samplingX *= float(n);
         image.samplingY *= float(n);
@@ -423,35 +458,44 @@ TRef<TImage> Warp(const TImage &source, const TArray &xMap, const TArray &yMap, 
 TRef<TImage> TImage::ToPolar(int angles, bool halfPlane)
 {
     angles = std::max(angles, 1);
-    const int radii = width / 2, left = halfPlane ? width / 2 : 0;
+    // Of an odd width, the half plane leaves the last column out.
+    const int radii = width / 2, left = halfPlane ? width / 2 : 0, columns = halfPlane ? radii : width;
     const double start = halfPlane ? HalfPi : Pi, step = 2 * start / angles;
     const TArray &source = array;
-
-    // Places are found on all cores, the sums formed in one order.
-    std::vector<int> places(array.count, -1);
-    std::vector<float> values(array.count);
-    ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
-        for (int row = int(begin); row < end; ++row) {
-            const int y = row - height / 2;
-            // Of an odd width, the half plane leaves the last column out.
-            for (int column = left; column < left + (halfPlane ? radii : width); ++column) {
-                const int x = column - width / 2;
-                const int radius = int(std::sqrt(double(x) * x + double(y) * y));
-                const int angle = int((std::atan2(double(y), double(x)) + start) / step);
-                if (radius >= radii || angle >= angles)
-                    continue;
-                const float *const element = source.ShownPtr(column, row);
-                const qint64 i = qint64(row) * width + column;
-                places[i] = angle * radii + radius;
-                values[i] = isComplex ? std::hypot(element[0], element[1]) : element[0];
-            }
-        }
-    });
     TArray polar(radii, angles, TArray::kReal);
     float *const target = polar.Write();
-    for (int i = 0; i < array.count; ++i) {
-        if (places[i] >= 0)
-            target[places[i]] += values[i];
+
+    // The places of a band of rows are found on all cores, the sums formed in one order.
+    struct TPlace {
+        int index;
+        float value;
+    };
+    const int band = int(16 * kElementsPerPiece / std::max(columns, 1)) + 1;
+    std::vector<TPlace> places(std::size_t(std::min(band, height)) * columns);
+    for (int top = 0; top < height; top += band) {
+        const int rows = std::min(band, height - top);
+        ParallelRanges(rows, RowsPerPiece(columns), [&](qint64 begin, qint64 end) {
+            for (qint64 row = begin; row < end; ++row) {
+                const double y = top + int(row) - height / 2;
+                for (int column = 0; column < columns; ++column) {
+                    TPlace &place = places[row * columns + column];
+                    place.index = -1;
+                    const double x = left + column - width / 2;
+                    const int radius = int(std::sqrt(x * x + y * y));
+                    if (radius >= radii)
+                        continue;
+                    const int angle = int((std::atan2(y, x) + start) / step);
+                    if (angle >= angles)
+                        continue;
+                    const float *const element = source.ShownPtr(left + column, top + int(row));
+                    place = {angle * radii + radius, isComplex ? std::hypot(element[0], element[1]) : element[0]};
+                }
+            }
+        });
+        for (qint64 i = 0; i < qint64(rows) * columns; ++i) {
+            if (places[i].index >= 0)
+                target[places[i].index] += places[i].value;
+        }
     }
     return TRef<TImage>::Adopt(new TImage(std::move(polar), 90));
 }

@@ -320,6 +320,17 @@ void TGeometryTest::binning()
         BinImage(image, n);
     QCOMPARE(image.width, 2);
     QCOMPARE(Recorded().messages.size(), 3);
+
+    for (const int n : {1, 2, 3, 4, 5}) {
+        TImage real = Counting(15, 13), complex(real, Counting(15, 13));
+        BinImage(real, n);
+        BinImage(complex, n);
+        QCOMPARE(QSize(real.width, real.height), QSize(15 / n, 13 / n));
+        const float middle = float(1.5 * n - 0.5); // of the pixels n to 2·n − 1
+        QCOMPARE(real.PixelValue(1, 1), n * n * 11 * middle);
+        QCOMPARE(complex.PixelValue(1, 1), real.PixelValue(1, 1));
+        QCOMPARE(complex.ImagAt(1, 1), real.PixelValue(1, 1));
+    }
 }
 
 /// A wave stays the same over the same extent.
