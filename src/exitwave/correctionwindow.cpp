@@ -67,6 +67,7 @@ TAberrationCorrectionWindow::TAberrationCorrectionWindow(TView &source)
 {
     mWave->name = mShownWave->name;
     mSetup.seriesStack = ReconstructionSetup().seriesStack;
+    mLastFoci = ReconstructionSetup().foundFocusTable;
     BuildControls();
     if (auto *const commander = dynamic_cast<TCommander *>(&source)) {
         LinkListeners(commander, this, Code("chsl"));
@@ -249,7 +250,7 @@ TImage *TAberrationCorrectionWindow::ExperimentalImage()
 // --- buttons
 
 /// Always corrects the wave of the beginning: new values take the place of those applied last,
-/// here and in the set-up of the program.
+/// here and in the set-up of the program, unless that belongs to another run by now.
 void TAberrationCorrectionWindow::Apply()
 {
     const bool isThere = PlaceOf(*mShownWave) == mPlace && mShownWave->isComplex && mShownWave->InRealSpace()
@@ -271,11 +272,12 @@ void TAberrationCorrectionWindow::Apply()
     NotifyImageChanged(mShownWave.Get(), true);
 
     TReconstructionSetup &setup = ReconstructionSetup();
-    ReplaceCorrection(setup.microscope, mApplied, mCorrection);
-    if (setup.seriesReady && setup.seriesPath == mSetup.seriesPath) {
+    if (setup.seriesPath == mSetup.seriesPath && setup.foundFocusTable == mLastFoci) {
+        ReplaceCorrection(setup.microscope, mApplied, mCorrection);
         for (std::vector<float> *const table : {&setup.startingFocusTable, &setup.foundFocusTable})
             for (float &focus : *table)
                 focus += mCorrection.focus - mApplied.focus;
+        mLastFoci = setup.foundFocusTable;
     }
     mApplied = mCorrection;
 }
@@ -298,6 +300,8 @@ void TAberrationCorrectionWindow::CheckFocus()
 /// The images that the wave gives now at the foci with which it was found.
 void TAberrationCorrectionWindow::RecreateSeries()
 {
+    if (!TJobGuard::MayStart())
+        return;
     QString path;
     if (!GetSaveFileName("Image Series Base name", mSetup.seriesDirectory + '/' + mSetup.baseName + "Series_", path,
                          Code("BIN ")))

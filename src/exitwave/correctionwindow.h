@@ -75,6 +75,7 @@ private:
     TRef<TImage> mWave, mCorrectedWave; ///< at the beginning, and by the last Apply
     TReconstructionSetup mSetup;
     TWaveCorrection mCorrection, mApplied;
+    std::vector<float> mLastFoci; ///< in the set-up of the program, as the window has left them
 
     IRect mRegion;
     TArray mSpectrum, mCorrectedSpectrum; ///< of the region

@@ -218,6 +218,8 @@ void TAlignedImagesWindow::saveImages()
 
 void TAlignedImagesWindow::exportImages()
 {
+    if (!TJobGuard::MayStart())
+        return;
     QString path;
     const QString proposed = mSetup.seriesDirectory + '/' + mSetup.baseName + "Series_";
     if (!GetSaveFileName("Image Series Base name", proposed, path, Code("BIN ")))

@@ -188,6 +188,12 @@ void TCorrectionTest::applyTwice()
     QVERIFY(std::abs(setup.microscope.astigmatism2) < 1e-4);
     QVERIFY(std::abs(setup.microscope.coma - 400) < 1e-2);
     QVERIFY(std::abs(setup.microscope.comaAngle + 45) < 1e-3);
+    // Another run has begun, of the same series.
+    setup.foundFocusTable = {-500, -480, -460};
+    Set("focusShiftMagnitude", 0);
+    Click("applyPhasePlate");
+    QCOMPARE(setup.foundFocusTable[2], -460.f);
+    QVERIFY(std::abs(setup.microscope.coma - 400) < 1e-2);
 }
 
 void TCorrectionTest::region()
