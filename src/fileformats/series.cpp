@@ -1,5 +1,6 @@
 #include "fileformats/series.h"
 
+#include "core/memory.h"
 #include "core/report.h"
 #include "documents/image3d.h"
 #include "documents/reconstructionsetup.h"
@@ -165,4 +166,43 @@ TRef<TImage> ReadNextSeriesImage(const TReconstructionSetup &setup, int index)
     if (image)
         messages.DropNotices();
     return image;
+}
+
+std::vector<TRef<TImage>> ReadWholeSeries(const TReconstructionSetup &setup, const TSeriesTexts &texts,
+                                          int bytesPerPixel)
+{
+    const int count = CountSeriesImages(setup);
+    if (count == 0)
+        ShowMessage("There are no images in the series");
+    ExpectMemory(quint64(count) * quint64(setup.imageWidth) * quint64(setup.imageHeight) * quint64(bytesPerPixel));
+    const auto progress = NewLateProgressReporter("Reading Images");
+    std::vector<TRef<TImage>> images;
+    for (int i = 0; i < count; ++i) {
+        ProcessEventsIfDue();
+        if (progress->Report(float(i) / float(count))) {
+            StopFlag = false;
+            WriteToLog("---- Canceled ----\n");
+            return {};
+        }
+        WriteToLog(QString(texts.step).arg(i + 1) + '\n');
+        const QString name = SeriesImageName(setup, i);
+        TMessageCollector reasons;
+        const TRef<TImage> image = ReadNextSeriesImage(setup, i);
+        const auto fits = [&](const TImage &first) {
+            return image->width == setup.imageWidth && image->height == setup.imageHeight
+                   && image->isComplex == first.isComplex && image->InRealSpace() == first.InRealSpace();
+        };
+        QString problem;
+        if (!image)
+            problem = texts.failure + name;
+        else if (!fits(i ? *images[0] : *image))
+            problem = QString("The image %1 has another size or type than the series").arg(name);
+        if (!problem.isEmpty()) {
+            WriteToLog(problem + '\n');
+            ShowMessage((QStringList(problem) + reasons.Take()).join('\n'));
+            return {};
+        }
+        images.push_back(image);
+    }
+    return images;
 }

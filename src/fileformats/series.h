@@ -5,6 +5,7 @@
 #include <QString>
 
 #include <optional>
+#include <vector>
 
 class TImage;
 class TImageStack;
@@ -44,3 +45,14 @@ TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index);
 /// tell of a file that could be read, as that colours become grey, he has heard of that one.
 /// Not for parallel work.
 TRef<TImage> ReadNextSeriesImage(const TReconstructionSetup &setup, int index);
+
+/// What a job says while it reads a series.
+struct TSeriesTexts {
+    const char *step;                                       ///< before each image, with its number for %1
+    const char *failure = "Canceled. Could not open file "; ///< before the name of one that can't be read
+};
+/// All images, of one size and kind, for a job that holds its guard. None, after a message, when one
+/// can't be read or doesn't go with the others, and when the user stops it. It isn't begun when the
+/// job needs more memory than there is, with so many bytes per pixel.
+std::vector<TRef<TImage>> ReadWholeSeries(const TReconstructionSetup &setup, const TSeriesTexts &texts,
+                                          int bytesPerPixel = sizeof(float));

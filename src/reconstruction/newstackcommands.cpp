@@ -1,6 +1,5 @@
 #include "core/host.h"
 #include "core/job.h"
-#include "core/memory.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
@@ -166,40 +165,21 @@ void TRunCreateImageStackDialog::accept()
 
 // --- the stack
 
-/// Larger than memory it isn't begun. None when an image can't be read, or the user stops it.
+/// None when an image can't be read, or the user stops it.
 TRef<TImageStack> ReadStack(const TReconstructionSetup &setup)
 {
-    const int count = CountSeriesImages(setup);
-    ExpectMemory(quint64(count) * quint64(setup.imageWidth) * quint64(setup.imageHeight) * sizeof(float));
     const TJobGuard job;
     if (!job)
         return nullptr;
-    const auto progress = NewLateProgressReporter("Reading Images");
+    const std::vector<TRef<TImage>> images =
+        ReadWholeSeries(setup, {"Reading Image # %1", "Canceled. Could not create an Image from file: "});
+    if (images.empty())
+        return nullptr;
     auto stack = TRef<TImageStack>::Adopt(new TImageStack);
-    for (int i = 0; i < count; ++i) {
-        ProcessEventsIfDue();
-        if (progress->Report(float(i) / float(count))) {
-            WriteToLog("---- Canceled ----\n");
-            return nullptr;
-        }
-        WriteToLog(QString("Reading Image # %1\n").arg(i + 1));
-        const QString name = SeriesImageName(setup, i);
-        TMessageCollector reasons;
-        const TRef<TImage> image = ReadNextSeriesImage(setup, i);
-        if (!image) {
-            const QString text = "Canceled. Could not create an Image from file: " + name;
-            WriteToLog(text + '\n');
-            ShowMessage((QStringList(text) + reasons.Take()).join('\n'));
-            return nullptr;
-        }
+    for (const TRef<TImage> &image : images) {
         auto *const member = new TStackImage(*image, stack.Get());
         member->modified = false;
         stack->AppendImage(member);
-        if (member->width != stack->width || member->height != stack->height
-            || member->isComplex != stack->currentImage->isComplex) {
-            ShowMessage(QString("The image %1 has another size or type than the first one").arg(name));
-            return nullptr;
-        }
     }
     stack->SetName(setup.baseName);
     return stack;

@@ -1,7 +1,6 @@
 #include "reconstruction/preparation.h"
 
 #include "core/frequency.h"
-#include "core/memory.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
@@ -102,38 +101,19 @@ bool JobIsCancelled()
 
 std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int bytesPerPixel)
 {
-    const int count = CountSeriesImages(setup);
-    ExpectMemory(quint64(count) * quint64(setup.imageWidth) * quint64(setup.imageHeight) * quint64(bytesPerPixel));
     WriteToLog("Setting Starting Images\n");
-    std::vector<TRef<TImage>> images;
-    for (int i = 0; i < count; ++i) {
-        if (JobIsCancelled())
-            return {};
-        const QString name = SeriesImageName(setup, i);
-        WriteToLog(QString("Setting starting image Plane #%1: %2\n").arg(i + 1).arg(name));
-        TMessageCollector reasons;
-        const TRef<TImage> image = i ? ReadNextSeriesImage(setup, i) : ReadSeriesImage(setup, i);
-        QString problem;
-        if (!image)
-            problem = "Canceled. Could not open file " + name;
-        else if (image->isComplex || !image->InRealSpace())
-            problem = QString("The image %1 is no picture").arg(name);
-        else if (image->width != setup.imageWidth || image->height != setup.imageHeight)
-            problem = QString("The image %1 has another size than the first one").arg(name);
-        if (!problem.isEmpty()) {
-            WriteToLog(problem + "\n---- Canceled ----\n");
-            ShowMessage((QStringList(problem) + reasons.Take()).join('\n'));
-            return {};
-        }
+    std::vector<TRef<TImage>> images = ReadWholeSeries(setup, {"Setting starting image Plane #%1"}, bytesPerPixel);
+    if (images.empty())
+        return {};
+    const TImage &first = *images[0];
+    const bool isPicture = !first.isComplex && first.InRealSpace();
+    if (!isPicture || std::min(first.width, first.height) < 16) {
+        ShowMessage(isPicture ? "The images are too small" : QString("The image %1 is no picture").arg(first.name));
+        return {};
+    }
+    for (const TRef<TImage> &image : images) {
         ReplaceMissingNumbers(image->array);
         image->SetCalibration(double(setup.sampling), double(setup.sampling), kAngstrom);
-        images.push_back(image);
-    }
-    if (images.empty())
-        ShowMessage("There are no images in the series");
-    else if (std::min(images[0]->width, images[0]->height) < 16) {
-        ShowMessage("The images are too small");
-        return {};
     }
     return images;
 }

@@ -139,8 +139,11 @@ void RunPotential()
         return;
     OpenLogWindow();
     WriteToLog("\n\n*** Starting Shiske Filter Reconstruction ***\n\n");
+    const std::vector<TRef<TImage>> images = ReadSeries(setup, kPotentialBytesPerPixel);
+    if (images.empty())
+        return;
     const auto progress = NewProgressReporter("Shiske Projected Potential Reconstruction in Progress");
-    if (const TRef<TImage> potential = ReconstructPotential(ReadSeries(setup, kPotentialBytesPerPixel), setup)) {
+    if (const TRef<TImage> potential = ReconstructPotential(images, setup)) {
         potential->Show();
         WriteToLog("\nFinished Shiske Filter Reconstruction\n");
     }
@@ -158,8 +161,10 @@ void RunPhase()
     if (!job)
         return;
     OpenLogWindow();
-    const auto progress = NewProgressReporter("Transport of Intensity Reconstruction in Progress");
     std::vector<TRef<TImage>> images = ReadSeries(setup, kPhaseBytesPerPixel);
+    if (images.empty())
+        return;
+    const auto progress = NewProgressReporter("Transport of Intensity Reconstruction in Progress");
     const TRef<TImage> phase = ReconstructPhase(images, setup);
     if (!phase)
         return;

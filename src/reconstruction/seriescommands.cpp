@@ -1,6 +1,5 @@
 #include "core/host.h"
 #include "core/job.h"
-#include "core/memory.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
@@ -62,37 +61,21 @@ TAlignImageSeriesDialog::TAlignImageSeriesDialog(TReconstructionSetup &setup)
     mInput = std::make_unique<TSeriesInput>(setup, mForm, kAlignmentDialog);
 }
 
-/// In Å, since the cut-off is in 1/Å. False, after a message, when the image doesn't go with
-/// the first one.
-bool FitsSeries(TImage &image, const TImage &first, float sampling)
+/// The shift of each image, which then lies on the first one; none when the user stops it.
+std::vector<DPoint> AlignAll(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup)
 {
-    if (!image.InRealSpace() || image.width != first.width || image.height != first.height
-        || image.isComplex != first.isComplex) {
-        ShowMessage(image.InRealSpace() ? QString("The image %1 has another size or type than the first one").arg(image.name)
-                                    : QString("The image %1 is a transform").arg(image.name));
-        return false;
-    }
-    const DPoint own = SamplingInAngstrom(image).value_or(DPoint(sampling, sampling));
-    image.SetCalibration(own.x, own.y, kAngstrom);
-    return true;
-}
-
-/// Runs step(i) for all images; false when one fails or the user stops it.
-template<typename TStep>
-bool ForSeries(int count, const QString &title, TStep step)
-{
-    const auto progress = NewLateProgressReporter(title);
-    for (int i = 0; i < count; ++i) {
+    TSeriesAligner aligner({setup.alignmentMethod, setup.phaseCorrelationCutoff}, nullptr, setup.integerPixelShifts);
+    const auto progress = NewLateProgressReporter("Aligning Images");
+    std::vector<DPoint> shifts;
+    for (const TRef<TImage> &image : images) {
         ProcessEventsIfDue();
-        if (StopFlag || progress->Report(float(i) / float(count))) {
-            StopFlag = false;
+        if (progress->Report(float(shifts.size()) / float(images.size()))) {
             PrintToLog("Canceled");
-            return false;
+            return {};
         }
-        if (!step(i))
-            return false;
+        shifts.push_back(aligner.Align(*image));
     }
-    return true;
+    return shifts;
 }
 
 void AlignImageSeries(const TReconstructionSetup &setup)
@@ -100,33 +83,20 @@ void AlignImageSeries(const TReconstructionSetup &setup)
     const TJobGuard job;
     if (!job)
         return;
-    const int count = CountSeriesImages(setup);
     PrintToLog("Allocating Images");
-    ExpectMemory(quint64(count) * quint64(setup.imageWidth) * quint64(setup.imageHeight) * sizeof(float));
-    std::vector<TRef<TImage>> images;
-    const auto read = [&](int i) {
-        PrintToLog(QString("Reading image #%1").arg(i + 1));
-        TMessageCollector reasons;
-        const TRef<TImage> image = ReadNextSeriesImage(setup, i);
-        if (!image) {
-            const QString text = "Canceled. Could not open file " + SeriesImageName(setup, i);
-            ShowMessage((QStringList(text) + reasons.Take()).join('\n'));
-            return false;
-        }
-        images.push_back(image);
-        return FitsSeries(*image, *images[0], setup.sampling);
-    };
-    if (!ForSeries(count, "Reading Images", read))
+    std::vector<TRef<TImage>> images = ReadWholeSeries(setup, {"Reading image #%1"});
+    if (images.empty())
         return;
-
+    if (!images[0]->InRealSpace())
+        return ShowMessage(QString("The image %1 is a transform").arg(images[0]->name));
+    // In Å, since the cut-off is in 1/Å.
+    for (const TRef<TImage> &image : images) {
+        const DPoint own = SamplingInAngstrom(*image).value_or(DPoint(setup.sampling, setup.sampling));
+        image->SetCalibration(own.x, own.y, kAngstrom);
+    }
     PrintToLog("Aligning Images");
-    TSeriesAligner aligner({setup.alignmentMethod, setup.phaseCorrelationCutoff}, nullptr, setup.integerPixelShifts);
-    std::vector<DPoint> shifts;
-    const auto align = [&](int i) {
-        shifts.push_back(aligner.Align(*images[size_t(i)]));
-        return true;
-    };
-    if (!ForSeries(count, "Aligning Images", align))
+    const std::vector<DPoint> shifts = AlignAll(images, setup);
+    if (shifts.empty())
         return;
     if (setup.exportImageShifts)
         SaveShifts(setup, shifts);

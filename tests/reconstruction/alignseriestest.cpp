@@ -184,7 +184,7 @@ private slots:
         Noise(20, 20).SaveAsType(path, kFloat32, false, kSaveTIFFFloat);
         QVERIFY(!Align({}));
         QCOMPARE(Recorded().messages,
-                 QStringList("The image sr_005.tif has another size or type than the first one"));
+                 QStringList("The image sr_005.tif has another size or type than the series"));
         QVERIFY(QFile::resize(path, 60));
         QVERIFY(!Align({}));
         QVERIFY(Recorded().messages.last().startsWith("Canceled. Could not open file sr_005.tif\n"));

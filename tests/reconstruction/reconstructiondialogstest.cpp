@@ -364,7 +364,7 @@ void TReconstructionDialogsTest::unreadableSeries()
     Recorded().paths = QStringList{mFolder.filePath("other_1.tif")};
     AcceptDialog({{"selectImage", {}}, {"numImages", "2"}});
     RunCommand("doExitWaveReconstruction");
-    QCOMPARE(Recorded().messages, QStringList("The image other_2.tif has another size than the first one"));
+    QCOMPARE(Recorded().messages, QStringList("The image other_2.tif has another size or type than the series"));
     QVERIFY(!Shown("other__ExitWave"));
     QVERIFY(!RunningFit());
 }
