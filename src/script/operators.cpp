@@ -316,6 +316,8 @@ void Operate(TScriptVariable &left, TOperation operation, const TScriptVariable 
             text->text += TextOf(right); // in place: scripts build long texts piece by piece
         else if (canJoin)
             left = TextOf(left) + TextOf(right);
+        else
+            RefusePair(left, "+", right);
         return;
     }
     if (isText) {
