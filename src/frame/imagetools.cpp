@@ -128,18 +128,8 @@ void TImageTools::AddCopy(TObject *copy)
     copy->SetSelected(true);
     if (auto *const line = dynamic_cast<TLine *>(copy))
         line->MoveIntoPicture();
-    if (TMask *const mask = AsMask(copy)) {
-        LinkListeners(mask, &mView, Code("cMsk"));
+    if (TMask *const mask = AsMask(copy))
         mask->TellChange();
-    } else if (auto *const trace = dynamic_cast<TLineTrace *>(copy)) {
-        LinkTrace(trace);
-    }
-}
-
-void TImageTools::LinkTrace(TLineTrace *trace)
-{
-    LinkListeners(&mView, trace, Code("chIM"));
-    LinkListeners(trace, &mView, Code("cMrk"));
 }
 
 TToolChange TImageTools::PointerRelease(QMouseEvent *event)
@@ -254,7 +244,6 @@ void TImageTools::BeginMask(int tool)
     }
     AddCurrent(mask);
     SetCurrentTool(kPointerTool);
-    LinkListeners(mask, &mView, Code("cMsk"));
     mask->TellChange();
 }
 
@@ -340,7 +329,6 @@ TToolChange TImageTools::ReleaseTrace()
         return TToolChange::kObjects;
     }
     trace->SetSelected(true);
-    LinkTrace(trace);
     SetCurrentTool(kPointerTool);
     return TToolChange::kObjects;
 }

@@ -5,7 +5,6 @@
 class QMouseEvent;
 class QPointF;
 class QRectF;
-class TLineTrace;
 class TObject;
 class TObjectView;
 
@@ -22,7 +21,6 @@ enum class TToolChange {
 /// view holds, and calls them from its event handlers; telling others is left to the view.
 class TImageTools {
 public:
-    /// Line traces of the view listen to it, and it listens to them and to masks.
     explicit TImageTools(TObjectView &view) : mView(view) {}
 
     // --- pointer tool
@@ -43,8 +41,7 @@ public:
     TToolChange Release(QMouseEvent *event, int tool);
     bool ClosePolygon(); ///< an open one; back to the pointer
 
-    /// Adds a copy of an object, perhaps from another view: selected, and linked with
-    /// this view as a new one is.
+    /// Adds a copy of an object, perhaps from another view, and selects it.
     void AddCopy(TObject *copy);
 
     // --- keys: deleting, and arrows that move what is selected
@@ -80,7 +77,6 @@ private:
     QPoint ImagePixel(const QPointF &point) const;
     TToolChange ReleaseLine();
     TToolChange ReleaseTrace();
-    void LinkTrace(TLineTrace *trace);
     TToolChange ReleaseSelection(QMouseEvent *event, int tool);
 
     TObjectView &mView;

@@ -1,6 +1,8 @@
 #include "frame/objectview.h"
 
 #include "core/object.h"
+#include "displayobjects/linetrace.h"
+#include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
 #include "frame/toolcursor.h"
 
@@ -32,6 +34,12 @@ void TObjectView::AddDisplayObject(TObject *object)
     }
     displayObjects->Append(object);
     object->SetWidget(this);
+    if (auto *const mask = dynamic_cast<TMask *>(object)) {
+        LinkListeners(mask, this, Code("cMsk"));
+    } else if (auto *const trace = dynamic_cast<TLineTrace *>(object)) {
+        LinkListeners(this, trace, Code("chIM"));
+        LinkListeners(trace, this, Code("cMrk"));
+    }
     Widget()->update();
 }
 

@@ -23,7 +23,7 @@ public:
     TDisplayObjectList *DisplayObjects() const override { return displayObjects.get(); }
     TSelection *CurrentSelection() const override { return selection.get(); }
     void SetSelection(TSelection *newSelection) override;
-    void AddDisplayObject(TObject *object) override;
+    void AddDisplayObject(TObject *object) override; ///< links masks and line traces with the view
     void RemoveDisplayObject(TObject *object) override;
     float GetZoom() const override { return float(zoom); }
     void ResetZoom() override;

@@ -154,6 +154,7 @@ private slots:
                 QVERIFY(picture->CurrentSelection());
                 QCOMPARE(picture->NewestOfType(Code("trac")), trace);
                 QCOMPARE(trace->image, picture->ShownImage());
+                QVERIFY(trace->HasListenerFor(Code("cMrk")));
                 trace->ComputeProfile();
                 QCOMPARE(trace->graphWindow, graph);
             }
