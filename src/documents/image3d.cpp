@@ -187,6 +187,9 @@ void TImage3D::Combine(const TImage3D &other, TArray3D &(TArray3D::*operation)(c
         (voxels.*operation)(other.voxels); // refuses, and says so
         return;
     }
+    const bool isCalibrated = unitCode != kPixels || samplingX != 1 || samplingY != 1 || samplingZ != 1;
+    if (!isCalibrated) // as a formula
+        TakeCalibration(other);
     if (!other.InRealSpace())
         voxels.ConvertToReciprocalSpaceStorage();
     if (other.InRealSpace() && !InRealSpace()) {

@@ -22,8 +22,9 @@ TImage &Combine(TImage &image, TImage &other, TOperation operation)
         return image;
     }
     MatchSpaces(image, other);
-    if (other.isComplex)
-        image.returnsToReal = false;
+    TakeMissingCalibration(image, other);
+    if (other.isComplex) // behind a mask, a transform is still that of its image
+        image.returnsToReal = !image.isComplex && other.returnsToReal;
     operation(image.array, other.array);
     image.ArrayReplaced();
     image.ScaleChanged();

@@ -97,6 +97,20 @@ TRef<TImage> ImageAtan2(const TImage &a, const TImage &b)
     return result;
 }
 
+void TakeMissingCalibration(TImage &image, const TImage &other)
+{
+    if (image.unitCode != kPixels || image.samplingX != 1 || image.samplingY != 1)
+        return;
+    image.unitCode = other.unitCode;
+    image.unitX = other.unitX;
+    image.unitY = other.unitY;
+    image.samplingX = other.samplingX;
+    image.samplingY = other.samplingY;
+    image.xOrigin = other.xOrigin;
+    image.extentX = image.width * image.samplingX;
+    image.extentY = image.height * image.samplingY;
+}
+
 DPoint InUnits(const TImage &image, const DPoint &pixels)
 {
     return {pixels.x * image.samplingX, pixels.y * image.samplingY};

@@ -33,6 +33,9 @@ void SetImageUnitStrings(TImage &image, const QString &text);
 bool HasZeroFrequency(const TImage &image);
 double ImageMeanInRect(const TImage &image, const IRect &rect);
 
+/// An image without calibration, such as a formula, takes that of the one it is combined with.
+void TakeMissingCalibration(TImage &image, const TImage &other);
+
 /// A way over the pixels, which need not be square, in the unit of the image. What is measured
 /// of it, length or angle, is one in the specimen.
 DPoint InUnits(const TImage &image, const DPoint &pixels);

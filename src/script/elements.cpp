@@ -205,8 +205,11 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
 [[noreturn]] void FailWithoutElements(const TScriptVariable &variable)
 {
     const bool isMissing = variable.IsImage() || variable.IsVolume();
-    ScriptError(
-        QString(isMissing ? "The Image %1 does not exist" : "%1 has no elements").arg(variable.Name()));
+    const bool isOfNumbers = variable.IsMatrix() || variable.IsVector();
+    ScriptError(QString(isMissing     ? "The Image %1 does not exist"
+                        : isOfNumbers ? "Elements of %1 are read by %1.at() and written by %1.set()"
+                                      : "%1 has no elements")
+                    .arg(variable.Name()));
 }
 
 } // namespace

@@ -42,6 +42,12 @@ void LogForLine(const QString &text, const QString &behind)
         WriteToLog(QString("%1 in line %2%3\n").arg(text).arg(line).arg(behind));
 }
 
+void LogCaught(const QString &text)
+{
+    const int line = LineOf(CurrentRun.text, CurrentRun.position);
+    WriteToLog(QString("Caught in line %1: %2\n").arg(line).arg(text.simplified()));
+}
+
 void ShowScriptError(const QString &text)
 {
     constexpr int kLongestMessage = 255;

@@ -124,6 +124,8 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
 int LineOf(const QString &text, int position); ///< counted from 1
 /// Writes "text in line 3", and what comes behind it, to the log: once for each line.
 void LogForLine(const QString &text, const QString &behind = {});
+/// Tells in the log what a script has caught, since its catch part can't know.
+void LogCaught(const QString &text);
 /// Shows the text with the number of the line, and the line up to the error.
 void ShowScriptError(const QString &text);
 [[noreturn]] void RaiseParseError(const TParseError &error);

@@ -70,6 +70,10 @@ void ScriptHelp(const QString &topic)
         ListMembers(ImageStackMembers());
     else if (word == "cmplx" || word == "complexnumber" || word == "complex")
         ListMembers(ComplexMembers());
+    else if (word == "matrix" || word == "complexmatrix")
+        ListMembers(MatrixMembers());
+    else if (word == "vector" || word == "complexvector")
+        ListMembers(VectorMembers());
     else if (word == "microscope")
         ListMembers(MicroscopeMembers());
     else if (word == "library")

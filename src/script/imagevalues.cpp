@@ -4,6 +4,7 @@
 #include "core/report.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "frame/window.h"
 #include "script/arguments.h"
@@ -107,6 +108,14 @@ TScriptVariable NewFrom(const TScriptVariable &source, bool isComplex, bool cent
     return volume;
 }
 
+/// What formulas, in front of others, lack.
+TScriptVariable Calibrated(TScriptVariable result, const TScriptVariable &other)
+{
+    if (result.Image() && other.Image())
+        TakeMissingCalibration(*result.Image(), *other.Image());
+    return result;
+}
+
 void RequireObject(const TScriptVariable &value, const char *missing)
 {
     if ((value.IsImage() && !value.Image()) || (value.IsVolume() && !value.Volume()))
@@ -127,7 +136,9 @@ TScriptVariable SelectElements(const TScriptVariable &condition, const TScriptVa
     RequireSameSize(chosen, b);
 
     const bool isComplex = a.isComplex || b.isComplex;
-    return NewFrom(condition, isComplex, centred, [&](float *target, qint64 begin, qint64 end) {
+    // The result is of the kind of what it is chosen from.
+    const TScriptVariable &model = a.step ? whenTrue : b.step ? whenFalse : condition;
+    TScriptVariable result = NewFrom(model, isComplex, centred, [&](float *target, qint64 begin, qint64 end) {
         for (qint64 i = begin; i < end; ++i) {
             const TElements &branch = IsTrueValue(chosen.Real(i)) ? a : b;
             if (isComplex) {
@@ -138,6 +149,7 @@ TScriptVariable SelectElements(const TScriptVariable &condition, const TScriptVa
             }
         }
     });
+    return Calibrated(Calibrated(std::move(result), whenFalse), condition);
 }
 
 TScriptVariable MaskOf(const TScriptVariable &left, TMaskOperation operation, const TScriptVariable &right)
@@ -147,10 +159,11 @@ TScriptVariable MaskOf(const TScriptVariable &left, TMaskOperation operation, co
     RequireSameSize(a, b);
 
     const auto mask = [&](auto holds) {
-        return NewFrom(left, false, centred, [&, holds](float *target, qint64 begin, qint64 end) {
+        const auto fill = [&, holds](float *target, qint64 begin, qint64 end) {
             for (qint64 i = begin; i < end; ++i)
                 target[i] = holds(i);
-        });
+        };
+        return Calibrated(NewFrom(left, false, centred, fill), right);
     };
     const auto compare = [&](auto holds) {
         if (!a.isComplex && !b.isComplex)

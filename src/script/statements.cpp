@@ -111,8 +111,10 @@ TFlow ExecTry(const TStatement &statement)
 {
     try {
         return Execute(Alternative(statement, 0));
-    } catch (const TScriptException &) {
-    } catch (const std::exception &) { // no memory left
+    } catch (const TScriptException &exception) {
+        LogCaught(exception.text);
+    } catch (const std::exception &) {
+        LogCaught("Out of Memory");
     }
     return Execute(Alternative(statement, 1));
 }

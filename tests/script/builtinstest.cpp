@@ -7,6 +7,7 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
+#include <QRegularExpression>
 #include <QSettings>
 #include <QTemporaryDir>
 
@@ -126,11 +127,11 @@ void TBuiltinsTest::filesOfTheUser()
 
     // A file is replaced unasked only by one of its own format.
     init();
-    QCOMPARE(run(R"(image a(8, 6); saveimage(a, "PATH"); a = 5; saveimage(a)
-                    image b = openimage("PATH"); print(b[0, 0])
-                    exportimage(a, "a.bin", 8); b = openimage("a.bin", 8, 6, 8)
-                    try { saveimage(b) } catch { print("asks for a name") })"),
-             QString("5 asks for a name"));
+    QVERIFY(run(R"(image a(8, 6); saveimage(a, "PATH"); a = 5; saveimage(a)
+                   image b = openimage("PATH"); print(b[0, 0])
+                   exportimage(a, "a.bin", 8); b = openimage("a.bin", 8, 6, 8)
+                   try { saveimage(b) } catch { print(b[7, 5]) })")
+                .contains(QRegularExpression("^5 Caught .* SaveImage needs a name 5$")));
 
     // Who tells the type agrees that values are scaled, in all files of the run.
     init();
@@ -141,7 +142,8 @@ void TBuiltinsTest::filesOfTheUser()
     init();
     QCOMPARE(run(R"(image a("n", 8, 6)
                     try { saveimage(a, "PATH/a.tif") } catch { saveimage(a); print(2) })"),
-             QString("The image n does not have a file specification 2"));
+             QString("Caught in line 2: Failed to set path to the file The image n does not have a file "
+                     "specification 2"));
 }
 
 /// What the user should only know of ends no run, and opens no box that it would wait for.
@@ -162,7 +164,9 @@ void TBuiltinsTest::noticesHoldNothingUp()
                     try { openimage("none.tif") } catch { print(1) }
                     try { openimage("a.tif", 99, 99) } catch { print(2) }
                     try { fitpeaks(a) } catch { print(3) })"),
-             QString("1 2 3"));
+             QString("Caught in line 4: The file none.tif was not found 1 "
+                     "Caught in line 5: The file a.tif could not be read Error Reading the requested number of "
+                     "bytes from the file 2 Caught in line 6: No peaks were properly fitted 3"));
     QCOMPARE(Recorded().messages, QStringList());
     QVERIFY(FrontImageWindow->close());
 }

@@ -48,6 +48,7 @@ void TBuiltinTableTest::helpListings_data()
     QTest::newRow("members")
         << "help cmplx"
         << "Available Complex Number Member Functions:\n\tset\t\t\tvoid set(number x, number y) - ";
+    QTest::newRow("of vectors") << "help vector" << "Available Vector Member Functions:\n\tangle\t";
     QTest::newRow("library") << "help library" << "Available Library Functions:\n\tabs\n";
     QTest::newRow("nothing") << "help xyz" << "No matching Function Names\n";
     QTest::newRow("no topic") << "Help(3)" << "Syntax: help function\n\tUse of wild card";

@@ -156,7 +156,7 @@ void TFileNamesTest::refusedNames()
                                   try { saveimage(a, "a.SUFFIX"); print("written") } catch {}
                                   try { s.saveasimageseries("a.SUFFIX"); print("written") } catch {})";
         QVERIFY(RunScript(QString(script).replace("SUFFIX", suffix)));
-        QCOMPARE(Recorded().log, QString());
+        QVERIFY(!Recorded().log.contains("written"));
         QCOMPARE(Files(), QStringList());
     }
 }

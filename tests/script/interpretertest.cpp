@@ -160,10 +160,10 @@ void TInterpreterTest::statements_data()
     QTest::newRow("declarations in loops") << "for (int i = 0; i < 3000; i++) { int k; k++ }\nprint(k)"
                                            << "1";
     QTest::newRow("try") << "try { throw(\"a\") } catch { print(1) }\ntry { print(2) } catch { print(3) }"
-                         << "1 2";
+                         << "Caught in line 1: a 1 2";
     QTest::newRow("every try has its own catch")
         << "try { try { throw(\"a\") } catch { print(1); throw(\"b\") } } catch { print(2) }\nprint(3)"
-        << "1 2 3";
+        << "Caught in line 1: a 1 Caught in line 1: b 2 3";
     QTest::newRow("exit ends the run") << "try { print(1); exit() } catch { print(2) }\nprint(3)" << "1";
     QTest::newRow("end without a program to quit") << "print(1); end; print(2)" << "1";
     QTest::newRow("errors in branches that are not taken")
@@ -209,7 +209,7 @@ void TInterpreterTest::functions_data()
     QTest::newRow("errors inside functions")
         << "void f(number n) { if (n == 0) throw(\"x\"); f(n-1) }\n"
            "main() { number n = 7; try { f(50) } catch { print(n) }\n print(2) }"
-        << "7 2";
+        << "Caught in line 1: x 7 2";
     QTest::newRow("arguments keep their value")
         << "number f() { x = 5; return 1 }\n"
            "number add(number a, number b) { return a + b }\n"
@@ -249,6 +249,12 @@ void TInterpreterTest::images_data()
     QTest::newRow("masks")
         << "image a(4, 4); a = icol; image m = a > 1.5; print(m[1, 0] + 2*m[2, 0]); m = 2 < a; print(m[2, 0])"
         << "2 0";
+    QTest::newRow("formulas in front take calibration and kind of what they meet")
+        << "image a(8, 8, 2), b; a = icol; a.setscale(0.5, 2); print(getscale(1 < a)); print(getscale(iradius < a))\n"
+           "a.fft(); b = (iradius < 3)*a; b.ifft(); print(getscale(b)); print(b.iscomplex())\n"
+           "b = iradius < 3 ? a : 0; b.ifft(); print(getscale(b)); print(b.iscomplex())\n"
+           "image e(8, 1, 1); e.setscale(0.5, 6); e.fft(); e = icol*e; print(e.getorigin())"
+        << "0.500000 0.500000 0.500000 0 0.500000 0 -1";
     QTest::newRow("selection by pixels and by numbers")
         << "image a(4, 4, 1); image b(4, 4, 2); image c(4, 4); c = icol > 1 ? a : b\n"
            "print(c[0, 0]); print(c[3, 0])\n"
@@ -340,6 +346,8 @@ void TInterpreterTest::errors_data()
         QTest::newRow(qPrintable(QString(script).simplified())) << script << message;
     };
     fails("x = 5", "Error:  'x' is not defined in line 1 \nx");
+    fails("vector v(2); v[0] = 1", "Error: Elements of v are read by v.at() and written by v.set() in line 1 \n"
+                                   "vector v(2); v[0] = 1");
     fails("f(3)", "Error:  'f' is not a defined function in line 1 \nf(3)");
     fails("number x = 1 2", "semicolon expected in line 1 \nnumber x = 1 2");
     fails("print(\"a\nb\")", "syntax error in line 1 \nprint(\"a");

@@ -156,12 +156,13 @@ void UnwrapLine(TScriptArguments &arguments)
 void Unwrap(TScriptArguments &arguments, const char *wrongCount,
             TRef<TImage> (*unwrap)(const TImage &image, const DPoint &start, float tolerance))
 {
-    arguments.Expect(2, 4, wrongCount);
+    arguments.Expect(1, 4, wrongCount);
     ScriptResult = TRef<TImage>();
     if (arguments[0].type != kImageType)
         return;
     const TImage &image = arguments.Image(0);
-    ScriptResult = unwrap(image, DPoint(arguments.Int(1), arguments.Int(2, image.height / 2)), arguments.Number(3, 1));
+    const DPoint start(arguments.Int(1, image.width / 2), arguments.Int(2, image.height / 2));
+    ScriptResult = unwrap(image, start, arguments.Number(3, 1));
 }
 
 void UnwrapRowsFirst(TScriptArguments &arguments)
@@ -221,11 +222,11 @@ const TScriptBuiltin kBuiltins[] = {
      "\tRemoves the phase steps of a line, where neighbors differ by more than 2 pi less the tolerance. The\n"
      "\tstart has no effect"},
     {"unwrapphasexy", 4, UnwrapRowsFirst,
-     "image UnwrapPhaseXY(image source, number x [, number y = height/2 [, number tolerance = 1]])\n"
+     "image UnwrapPhaseXY(image source [, number x = width/2 [, number y = height/2 [, number tolerance = 1]]])\n"
      "\tRemoves the phase steps of an image from a point on, rows first, where neighbors differ by more\n"
      "\tthan 2 pi less the tolerance"},
     {"unwrapphaseyx", 4, UnwrapColumnsFirst,
-     "image UnwrapPhaseYX(image source, number x [, number y = height/2 [, number tolerance = 1]])\n"
+     "image UnwrapPhaseYX(image source [, number x = width/2 [, number y = height/2 [, number tolerance = 1]]])\n"
      "\tRemoves the phase steps of an image from a point on, columns first, where neighbors differ by more\n"
      "\tthan 2 pi less the tolerance"},
 };

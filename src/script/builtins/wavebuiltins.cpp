@@ -199,7 +199,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"aligntwoimages", 6, AlignImages,
      "complexnumber AlignTwoImages(image first, image second [, number method = 0 [, number cutoff = 0.65 [, number "
      "focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tLays the second image onto the first and gives the shift, as CalculateImageShift does"},
+     "\tShifts the second image so that it lies on the first, and gives what CalculateImageShift gives"},
     {"alignimages", 6, AlignImages,
      "complexnumber AlignImages(image first, image second [, number method = 0 [, number cutoff = 0.65 [, number "
      "focusShift = 0 [, number voltage = 300]]]])\n"

@@ -22,7 +22,10 @@ TWindow *WindowOf(const TImage &image)
 void ShowImage(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to ShowImage(image)");
-    if (arguments.InPlace(0).IsVolume()) {
+    const TScriptVariable &value = arguments.InPlace(0);
+    if (value.IsStack() && value.Stack()) {
+        value.Stack()->Show();
+    } else if (value.IsVolume()) {
         TImage3D &volume = arguments.VolumeInPlace(0);
         volume.Show();
         RefreshShown(volume);
@@ -241,7 +244,7 @@ void DeleteImage(TScriptArguments &arguments)
 }
 
 const TScriptBuiltin kBuiltins[] = {
-    {"showimage", 1, ShowImage, "void ShowImage(image source)\n\tShows an image or volume"},
+    {"showimage", 1, ShowImage, "void ShowImage(image source)\n\tShows an image, volume or stack"},
     {"show", 1, ShowImage, "void Show(image source)\n\tShows an image or volume"},
     {"display", 1, ShowImage, "void Display(image source)\n\tShows an image or volume"},
     {"displayat", 3, DisplayAt,
