@@ -417,7 +417,9 @@ TRef<TImage> Extract(const TImage &image, float x, float y, int width, int heigh
             Interpolate({at(column, row), at(column + 1, row), at(column, row + 1), at(column + 1, row + 1)}, fx, fy,
                         floats, pixel);
     }
-    return TRef<TImage>::Adopt(new TImage(std::move(part), 90));
+    auto result = TRef<TImage>::Adopt(new TImage(std::move(part), 90));
+    TakeMissingCalibration(*result, image);
+    return result;
 }
 
 // --- other places

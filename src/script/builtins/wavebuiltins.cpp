@@ -222,7 +222,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"propagateexitwave", 7, PropagateWave,
      "image3d PropagateExitWave(image wave, number start [, number end = 0 [, number step = 1 [, number voltage = "
      "300 [, number samplingX = 0.2 [, number samplingY = samplingX]]]]])\n"
-     "\tThe wave at a series of focus values in A. A calibrated wave knows its sampling"},
+     "\tThe wave at a series of focus values in A: at 100 it is the wave that ShiftWaveFocus shifts by -100.\n"
+     "\tA calibrated wave knows its sampling"},
     {"propagateswavemodulussquare", 7, PropagateScatteredWave,
      "image3d PropagateSWaveModulusSquare(image wave, number start [, number end = 0 [, number step = 1 [, number "
      "voltage = 300 [, number samplingX = 0.2 [, number samplingY = samplingX]]]]])\n"
