@@ -10,7 +10,9 @@
 #include "processing/checks.h"
 #include "processing/correlation.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -184,6 +186,91 @@ QRect WithoutBorder(const TImage &image)
     return QRect(0, 0, image.width, image.height).adjusted(x, y, -x, -y);
 }
 
+/// What both images show when the second one has that shift.
+struct TOverlap {
+    TImage first, second;
+
+    /// The finest detail is mostly noise, or changes with the focus.
+    void Smooth()
+    {
+        for (TImage *const part : {&first, &second, &first, &second})
+            part->Smooth();
+    }
+};
+
+std::optional<TOverlap> OverlapAt(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst,
+                                  double fade, int leastSide)
+{
+    const QPoint moved(RoundToInt(shift.x), RoundToInt(shift.y));
+    const QRect shown = ofFirst & WithoutBorder(second).translated(-moved);
+    if (std::min(shown.width(), shown.height()) < leastSide)
+        return {};
+    return TOverlap{FadedPart(first, shown, {}, fade),
+                    FadedPart(second, shown.translated(moved), shift - DPoint(moved), fade)};
+}
+
+constexpr int kLeastSide = 16;
+
+/// A crystal looks the same one period further. Of all such shifts, those count that explain the
+/// images best, also what lies on the crystal; and of these the smallest, since specimens drift
+/// slowly.
+DPoint BestPeriod(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
+{
+    constexpr double kLeastPeriod = 4;
+    constexpr size_t kMostTrials = 20;
+    if (Length(shift) < kLeastPeriod / 2)
+        return shift;
+    const auto wide = OverlapAt(shift, first, second, ofFirst, 0.5, kLeastSide);
+    const TRef<TImage> correlation = wide ? CrossCorrelate(wide->first, wide->second) : nullptr;
+    if (!correlation)
+        return shift;
+    TArray &values = correlation->array;
+    const int middleX = values.width / 2, middleY = values.height / 2;
+    const float least = 0.5f * values.Max();
+    if (!(values.ValueAt(middleX, middleY) >= least))
+        return shift; // found by what other contrast hides here
+    const auto isPeak = [&](int x, int y) {
+        const float value = values.ValueAt(x, y);
+        bool isHighest = value >= least;
+        for (int i = 0; i < 9 && isHighest; ++i)
+            isHighest = value >= values.ValueAt(x + i % 3 - 1, y + i / 3 - 1);
+        return isHighest;
+    };
+    struct TTrial {
+        DPoint shift;
+        double likeness = -1;
+    };
+    std::vector<TTrial> trials;
+    for (int y = 1; y < values.height - 1; ++y)
+        for (int x = 1; x < values.width - 1; ++x)
+            if (isPeak(x, y)) {
+                const DPoint top = TopAround(values, x, y);
+                trials.push_back({shift + DPoint(top.x - middleX, middleY - top.y)});
+            }
+    if (trials.size() < 2)
+        return shift;
+    std::sort(trials.begin(), trials.end(),
+              [](const TTrial &a, const TTrial &b) { return Length(a.shift) < Length(b.shift); });
+    trials.resize(std::min(trials.size(), kMostTrials));
+    trials.push_back({shift});
+
+    double best = -1;
+    for (TTrial &trial : trials) {
+        auto overlap = OverlapAt(trial.shift, first, second, ofFirst, 0.05, kLeastSide);
+        if (!overlap)
+            continue;
+        overlap->Smooth();
+        const TArray &a = overlap->first.array, &b = overlap->second.array;
+        trial.likeness = a.DotProduct(b) / std::max(a.Norm() * b.Norm(), 1e-30); // 1 when both are the same
+        best = std::max(best, trial.likeness);
+    }
+    const double noise = 0.001 + 12 * (1 - best * best) / std::sqrt(double(values.count));
+    const auto smallest = std::find_if(trials.begin(), trials.end(),
+                                       [=](const TTrial &trial) { return trial.likeness >= best - noise; });
+    const bool isOther = smallest != trials.end() && Length(smallest->shift - shift) > kLeastPeriod / 2;
+    return isOther ? smallest->shift : shift;
+}
+
 } // namespace
 
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
@@ -197,28 +284,21 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
     // The edges of a part stand still while the specimen moves, which draws the maximum to where
     // no shift is. So each further look compares what both images show as far as it is known.
     // Wide fades find far shifts; narrow ones leave more to compare, as focal series need.
-    constexpr int kLeastSide = 16, kMostLooks = 6;
+    constexpr int kMostLooks = 6;
     constexpr double kNear = 0.01;
     const QRect ofFirst = region ? region->ToRect() & WithoutBorder(first) : WithoutBorder(first);
     DPoint shift;
     for (int look = 0; look < kMostLooks; ++look) {
         const double fade = look == 0 ? 0 : look == 1 ? 0.5 : 0.05;
-        const QPoint moved(RoundToInt(shift.x), RoundToInt(shift.y));
-        const DPoint rest = shift - DPoint(moved);
-        const QRect shown = ofFirst & WithoutBorder(second).translated(-moved);
-        if (std::min(shown.width(), shown.height()) < (look > 0 ? kLeastSide : 1))
+        std::optional<TOverlap> parts = OverlapAt(shift, first, second, ofFirst, fade, look > 0 ? kLeastSide : 1);
+        if (!parts)
             break;
-        TImage parts[] = {FadedPart(first, shown, {}, fade), FadedPart(second, shown.translated(moved), rest, fade)};
         TRef<TImage> correlation;
         if (how.method == kCrossCorrelation) {
-            // The finest detail is mostly noise, or changes with the focus.
-            for (TImage &part : parts) {
-                part.Smooth();
-                part.Smooth();
-            }
-            correlation = CrossCorrelate(parts[0], parts[1]);
+            parts->Smooth();
+            correlation = CrossCorrelate(parts->first, parts->second);
         } else {
-            correlation = PhaseCorrelation(parts[0], parts[1], how.cutoff, how.focusDifference, how.wavelength);
+            correlation = PhaseCorrelation(parts->first, parts->second, how.cutoff, how.focusDifference, how.wavelength);
         }
         if (!correlation)
             return {};
@@ -227,7 +307,7 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
         if (look > 1 && Length(missing) < kNear)
             break;
     }
-    return shift;
+    return BestPeriod(shift, first, second, ofFirst);
 }
 
 void MoveSpectrum(TArray &spectrum, const DPoint &shift)

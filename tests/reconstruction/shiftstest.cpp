@@ -1,6 +1,7 @@
 #include "core/numbers.h"
 #include "documents/image.h"
 #include "reconstruction/correlation.h"
+#include "support/images.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -46,6 +47,7 @@ private slots:
     void movedImages();
     void drift_data();
     void drift();
+    void periods();
     void farShifts();
     void focusDifference();
     void cutoffs_data();
@@ -88,11 +90,11 @@ void TShiftsTest::movedImages()
 namespace {
 
 /// A crystal with a film on it.
-TImage Crystal(int size)
+TImage Crystal(int size, float film = 0.2f)
 {
     TImage image = SmoothNoise(size, size);
     image.Smooth();
-    image *= 0.2f / image.array.Sigma();
+    image *= film / image.array.Sigma();
     for (int y = 0; y < size; ++y)
         for (int x = 0; x < size; ++x)
             *image.array.PixelPtr(x, y) += float(std::cos(TwoPi * (30 * x + 8 * y) / size)
@@ -130,6 +132,29 @@ void TShiftsTest::drift()
     const std::vector<DPoint> shifts = AlignImageList(images, {method, 0.67f});
     for (size_t i = 0; i < images.size(); ++i)
         QVERIFY(IsNear(shifts[i], expected[i], 0.1));
+}
+
+/// A crystal looks the same one period further. It has moved as little as can be, unless a film
+/// on it tells more.
+void TShiftsTest::periods()
+{
+    const struct {
+        float film;
+        DPoint shift;
+    } cases[] = {{0, {1.4, 2.7}}, {0, {5.5, -4}}, {0.2f, {5.5, -4}}, {0.2f, {10, -6}}};
+    for (const auto &[film, shift] : cases) {
+        const TImage specimen = Crystal(512, film);
+        TImage images[] = {Seen(specimen, {}, 256), Seen(specimen, shift, 256)};
+        for (unsigned i = 0; i < 2; ++i) {
+            TImage noise = Noise(256, 256, i + 1);
+            noise *= 0.3f;
+            images[i] += noise;
+        }
+        for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+            const DPoint found = MeasureShift(images[0], images[1], {method, 0.67f});
+            QVERIFY2(IsNear(found, shift, 0.15), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
+        }
+    }
 }
 
 /// Of coarse pictures phases tell little but at their edges.
