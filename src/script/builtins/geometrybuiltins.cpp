@@ -337,7 +337,7 @@ const TScriptBuiltin kBuiltins[] = {
      "\tImage with factor times as many pixels along each side, by its Fourier transform"},
     {"extract", kAnyArguments, ExtractPart,
      "image Extract(image source, number centerX, number centerY, number width, number height)\n"
-     "\tPart of an image around a point"},
+     "\tPart of an image around a point, without its calibration"},
     {"repeat", kAnyArguments, Repeat,
      "image Repeat(image source, number nX, number nY)\n\tImage repeated side by side"},
     {"adjustsampling", 3, SetSampling,
