@@ -4,8 +4,8 @@
 #include "core/report.h"
 #include "documents/reconstructionsetup.h"
 #include "frame/commands.h"
+#include "frame/controls.h"
 #include "frame/imagewidget.h"
-#include "frame/named.h"
 #include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 
@@ -27,27 +27,13 @@
 
 namespace {
 
-template<typename TItem>
-QBoxLayout *InLine(QBoxLayout *line, std::initializer_list<TItem *> widgets)
+QVBoxLayout *Column(std::initializer_list<QWidget *> widgets)
 {
-    line->setSpacing(4);
-    for (TItem *const widget : widgets)
-        line->addWidget(widget);
-    return line;
-}
-
-QBoxLayout *Row(std::initializer_list<QWidget *> widgets)
-{
-    return InLine(new QHBoxLayout, widgets);
-}
-
-/// A field for a few digits.
-QLineEdit *Field(const char *name, const QString &text = {})
-{
-    auto *const edit = Named(new QLineEdit(text), name);
-    edit->setFont(SmallFont());
-    edit->setFixedWidth(edit->fontMetrics().horizontalAdvance("000000000"));
-    return edit;
+    auto *const column = new QVBoxLayout;
+    column->setSpacing(4);
+    for (QWidget *const widget : widgets)
+        column->addWidget(widget);
+    return column;
 }
 
 QListWidget *List(const char *name)
@@ -164,18 +150,17 @@ QLayout *TAnalyzeAberrationWindow::PeakControls()
     auto *const grid = new QGridLayout(group);
     grid->setSpacing(3);
     grid->addWidget(new QLabel("Min:"), 0, 0);
-    grid->addWidget(Field("minPeakValue"), 0, 1);
+    grid->addWidget(ShortField("minPeakValue"), 0, 1);
     grid->addWidget(new QLabel("Max:"), 1, 0);
-    grid->addWidget(Field("maxPeakValue"), 1, 1);
+    grid->addWidget(ShortField("maxPeakValue"), 1, 1);
     grid->addWidget(new QLabel("Min Peak Separation"), 2, 0);
-    grid->addWidget(Field("minPeakDistance", "0"), 2, 1);
+    grid->addWidget(ShortField("minPeakDistance", "0"), 2, 1);
     auto *const minima = Named(new QCheckBox("Find Minima"), "findMinima");
     connect(minima, &QCheckBox::clicked, this, [this] { RunStep(&TAnalyzeAberrationWindow::SetPeakSearchCriteria); });
     grid->addWidget(minima, 3, 0, 1, 2);
-    QWidget *const update = Button("Update Peaks", "updatePeaks", &TAnalyzeAberrationWindow::PeaksChanged);
+    QWidget *const update = StepButton("Update Peaks", "updatePeaks", &TAnalyzeAberrationWindow::PeaksChanged);
     update->hide();
-    return InLine<QWidget>(new QVBoxLayout,
-                           {group, Button("Find Peaks", "findPeaks", &TAnalyzeAberrationWindow::FindPeaks), update});
+    return Column({group, StepButton("Find Peaks", "findPeaks", &TAnalyzeAberrationWindow::FindPeaks), update});
 }
 
 QLayout *TAnalyzeAberrationWindow::TypeControls()
@@ -208,27 +193,25 @@ QLayout *TAnalyzeAberrationWindow::TypeControls()
     auto *const column = new QVBoxLayout;
     column->setSpacing(3);
     column->addWidget(single);
-    QBoxLayout *const tool = Row({range, help});
-    tool->setStretch(1, 1);
-    column->addLayout(tool);
+    column->addWidget(Row({range, help}));
     column->addWidget(List("peakTypes"), 1);
-    column->addLayout(Row({Button("Add Peak Type", "addPeakGroup", &TAnalyzeAberrationWindow::AddPeakType),
-                           Button("Clear", "clear", &TAnalyzeAberrationWindow::ClearTypes),
-                           Button("Finalize", "apply", &TAnalyzeAberrationWindow::FinalizeTypes)}));
-    column->addLayout(Row({new QLabel("Atomic Shape #"), shape}));
+    column->addWidget(Row({StepButton("Add Peak Type", "addPeakGroup", &TAnalyzeAberrationWindow::AddPeakType),
+                           StepButton("Clear", "clear", &TAnalyzeAberrationWindow::ClearTypes),
+                           StepButton("Finalize", "apply", &TAnalyzeAberrationWindow::FinalizeTypes)}));
+    column->addWidget(Row({new QLabel("Atomic Shape #"), shape}));
     return column;
 }
 
 QLayout *TAnalyzeAberrationWindow::StepControls()
 {
     using TThis = TAnalyzeAberrationWindow;
-    auto *const column = new QVBoxLayout;
-    InLine<QWidget>(column, {Button("Create Symmetrized Wave", "createSymmetrizedWave", &TThis::CreateIdealWave, true),
-                             Button("Fit Aberrations", "fitAberrations", &TThis::FitAberrations, true),
-                             Button("Apply Corrections", "correctAberrations", &TThis::ApplyCorrections),
-                             Button("Check Focus", "checkFocus", &TThis::CheckOrApplyFocus, true)});
-    column->addLayout(Row({Named(new QLabel("Focus Change"), "dFocusText"), Field("dFocus", "0")}));
-    column->addWidget(Button("Reset Analysis", "resetAnalysis", &TThis::ResetAnalysis));
+    QVBoxLayout *const column =
+        Column({StepButton("Create Symmetrized Wave", "createSymmetrizedWave", &TThis::CreateIdealWave, true),
+                StepButton("Fit Aberrations", "fitAberrations", &TThis::FitAberrations, true),
+                StepButton("Apply Corrections", "correctAberrations", &TThis::ApplyCorrections),
+                StepButton("Check Focus", "checkFocus", &TThis::CheckOrApplyFocus, true)});
+    column->addWidget(Row({Named(new QLabel("Focus Change"), "dFocusText"), ShortField("dFocus", "0")}));
+    column->addWidget(StepButton("Reset Analysis", "resetAnalysis", &TThis::ResetAnalysis));
     column->addStretch();
     return column;
 }
@@ -277,7 +260,7 @@ QWidget *TAnalyzeAberrationWindow::LowerPane()
     int row = 0;
     const auto addField = [&](const QString &caption, const char *name, const QString &text, const QString &unit) {
         scale->addWidget(new QLabel(caption), row, 0);
-        scale->addWidget(Field(name, text), row, 1);
+        scale->addWidget(ShortField(name, text), row, 1);
         scale->addWidget(new QLabel(unit), row++, 2);
     };
     const double sampling = mAnalysis.Sampling().x;
@@ -287,25 +270,25 @@ QWidget *TAnalyzeAberrationWindow::LowerPane()
     columns->addLayout(scale);
 
     const auto addButtons = [columns](std::initializer_list<QWidget *> buttons) {
-        columns->addLayout(InLine(new QVBoxLayout, buttons));
+        columns->addLayout(Column(buttons));
     };
-    addButtons({Button("Create Distance Matrix", "distanceMatrix", &TThis::CreateDistanceMatrix, true),
-                Button("Find Atomic Shape Function", "shapeFunction", &TThis::FindShapeFunctions, true),
-                Button("Create Symmetrized Motif", "symmetrize", &TThis::BuildIdealWave, true)});
-    addButtons({Button("Fit Aberrations", "fitAberrations2", &TThis::FitAberrations, true),
-                Button("Apply Fitted Aberrations", "applyAberrations", &TThis::ApplyCorrections, true),
-                Button("Create Aberration Corrected Wave", "createAberratedWave", &TThis::ShowCorrectedWave)});
-    addButtons({Button("Print Aberrations", "printAberrations", &TThis::PrintAberrations),
-                Button("Load Ab.", "loadAberrations", nullptr, true),
-                Button("Save Ab.", "saveAberrations", nullptr, true)});
+    addButtons({StepButton("Create Distance Matrix", "distanceMatrix", &TThis::CreateDistanceMatrix, true),
+                StepButton("Find Atomic Shape Function", "shapeFunction", &TThis::FindShapeFunctions, true),
+                StepButton("Create Symmetrized Motif", "symmetrize", &TThis::BuildIdealWave, true)});
+    addButtons({StepButton("Fit Aberrations", "fitAberrations2", &TThis::FitAberrations, true),
+                StepButton("Apply Fitted Aberrations", "applyAberrations", &TThis::ApplyCorrections, true),
+                StepButton("Create Aberration Corrected Wave", "createAberratedWave", &TThis::ShowCorrectedWave)});
+    addButtons({StepButton("Print Aberrations", "printAberrations", &TThis::PrintAberrations),
+                StepButton("Load Ab.", "loadAberrations", nullptr, true),
+                StepButton("Save Ab.", "saveAberrations", nullptr, true)});
 
     auto *const focus = new QGridLayout;
     focus->setSpacing(3);
     focus->addWidget(new QLabel("Focus Range [A]"), 0, 0, 1, 2);
     focus->addWidget(new QLabel("Min:"), 1, 0);
-    focus->addWidget(Field("minFocus", "-100"), 1, 1);
+    focus->addWidget(ShortField("minFocus", "-100"), 1, 1);
     focus->addWidget(new QLabel("Max:"), 2, 0);
-    focus->addWidget(Field("maxFocus", "100"), 2, 1);
+    focus->addWidget(ShortField("maxFocus", "100"), 2, 1);
     focus->setRowStretch(3, 1);
     columns->addLayout(focus);
     columns->addStretch();
@@ -327,9 +310,10 @@ QWidget *TAnalyzeAberrationWindow::FilterControls()
     mask->setCheckable(true);
     auto *const cosine = Named(new QRadioButton("Cosine"), "cosine");
     cosine->setChecked(true);
-    auto *const kinds = Row({cosine, Named(new QRadioButton("Circular"), "circular")});
+    auto *const kinds = new QHBoxLayout(mask);
     kinds->setContentsMargins(4, 2, 4, 2);
-    mask->setLayout(kinds);
+    kinds->addWidget(cosine);
+    kinds->addWidget(Named(new QRadioButton("Circular"), "circular"));
     column->addWidget(smooth);
     column->addWidget(Named(new QCheckBox("Show Phase Difference"), "testSpiral"));
     column->addWidget(mask);
@@ -338,7 +322,7 @@ QWidget *TAnalyzeAberrationWindow::FilterControls()
 
 // --- what they have in common
 
-QWidget *TAnalyzeAberrationWindow::Button(const QString &text, const char *name, TAction action, bool isCheckable)
+QWidget *TAnalyzeAberrationWindow::StepButton(const QString &text, const char *name, TAction action, bool isCheckable)
 {
     auto *const button = Named(new QPushButton(text), name);
     button->setCheckable(isCheckable);

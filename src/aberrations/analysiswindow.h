@@ -47,7 +47,7 @@ private:
     QLayout *Results();
     QWidget *LowerPane();
     QWidget *FilterControls();
-    QWidget *Button(const QString &text, const char *name, TAction action, bool isCheckable = false);
+    QWidget *StepButton(const QString &text, const char *name, TAction action, bool isCheckable = false);
     void RunStep(TAction action);
 
     template<typename T>

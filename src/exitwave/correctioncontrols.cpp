@@ -1,8 +1,8 @@
 #include "exitwave/correctionwindow.h"
 
 #include "frame/commands.h"
+#include "frame/controls.h"
 #include "frame/imagewidget.h"
-#include "frame/named.h"
 #include "frame/numberbox.h"
 #include "frame/scrollarea.h"
 #include "frame/windowlist.h"
@@ -19,24 +19,12 @@
 
 // The controls of the correction window, and how they are coupled.
 
-namespace {
-
-/// A field for a few digits.
-QLineEdit *ShortEdit(const QString &text, const char *name)
-{
-    auto *const edit = Named(new QLineEdit(text), name);
-    edit->setFont(SmallFont());
-    edit->setFixedWidth(edit->fontMetrics().horizontalAdvance("00000000"));
-    return edit;
-}
-
-} // namespace
-
 void TAberrationCorrectionWindow::BuildControls()
 {
     auto *const content = new QWidget;
     auto *const grid = new QGridLayout(content);
-    grid->addWidget(Named(new QLabel(mSource->Widget()->window()->windowTitle()), "imageName"), 0, 0, 1, 3, Qt::AlignHCenter);
+    const QString title = mSource->Widget()->window()->windowTitle();
+    grid->addWidget(Named(new QLabel(title), "imageName"), 0, 0, 1, 3, Qt::AlignHCenter);
     grid->addLayout(Panes(), 1, 0, 1, 3);
     auto *const left = new QVBoxLayout;
     left->addLayout(Figures());
@@ -103,7 +91,7 @@ QDoubleSpinBox *TAberrationCorrectionWindow::AddValue(const char *name, const ch
     auto *const box = Named(new TNumberBox, name);
     box->setRange(-most, most);
     box->setSingleStep(step);
-    QLineEdit *const stepEdit = ShortEdit(QString::number(step), stepName);
+    QLineEdit *const stepEdit = ShortField(stepName, QString::number(step));
     grid.addWidget(box, row, column);
     grid.addWidget(stepEdit, row, column + 1);
     mValues.push_back({value, box});
@@ -124,10 +112,10 @@ QLayout *TAberrationCorrectionWindow::FocusControls()
     grid->addWidget(new QLabel("Relative Plane of Focus"), 1, 0);
     AddValue("focusShiftMagnitude", "focusShiftIncrement", &TWaveCorrection::focus, 1000, 5, *grid, 1, 1)->setDecimals(0);
 
-    mMinFocus = ShortEdit("-40", "minFocus");
-    mMaxFocus = ShortEdit("+40", "maxFocus");
+    mMinFocus = ShortField("minFocus", "-40");
+    mMaxFocus = ShortField("maxFocus", "+40");
     auto *const range = new QHBoxLayout;
-    auto *const check = Button("Check Focus variation", "checkFocus", &TAberrationCorrectionWindow::CheckFocus);
+    auto *const check = Button("Check Focus variation", "checkFocus", [this] { CheckFocus(); });
     check->setToolTip("The plane of focus is the place of the minimum with the opposite sign");
     range->addWidget(check);
     range->addWidget(new QLabel("min"));
@@ -200,35 +188,20 @@ QLayout *TAberrationCorrectionWindow::ImageControls()
     connect(increment, qOverload<double>(&QDoubleSpinBox::valueChanged), mImageFocus, &QDoubleSpinBox::setSingleStep);
     connect(mShowsCalculated, &QCheckBox::toggled, this, refresh);
     connect(mShowsExperimental, &QCheckBox::toggled, this, refresh);
-    mApply = Button("Apply Aberrations to Exit Wave", "applyPhasePlate", &TAberrationCorrectionWindow::Apply);
-    auto *const load = Button("Load/Set Parameters...", "loadParameters", &TAberrationCorrectionWindow::LoadParameters);
-    auto *const save = Button("Save Parameters...", "saveParameters", &TAberrationCorrectionWindow::SaveParameters);
-    auto *const recreate =
-        Button("Re-Create Focal Series", "recreateFocusSeries", &TAberrationCorrectionWindow::RecreateSeries);
+    mApply = Button("Apply Aberrations to Exit Wave", "applyPhasePlate", [this] { Apply(); });
+    auto *const load = Button("Load/Set Parameters...", "loadParameters", [this] { LoadParameters(); });
+    auto *const save = Button("Save Parameters...", "saveParameters", [this] { SaveParameters(); });
+    auto *const recreate = Button("Re-Create Focal Series", "recreateFocusSeries", [this] { RecreateSeries(); });
     recreate->setEnabled(hasSeries && !found.empty());
 
     auto *const column = new QVBoxLayout;
-    const auto addRow = [column](std::initializer_list<QWidget *> widgets) {
-        auto *const row = new QHBoxLayout;
-        for (QWidget *const widget : widgets)
-            row->addWidget(widget);
-        column->addLayout(row);
-    };
-    addRow({new QLabel("Image Focus [Å]"), mImageFocus, new QLabel("Increment [Å]"), increment});
-    addRow({mShowsCalculated});
-    addRow({mShowsExperimental});
-    addRow({load, save});
+    column->addWidget(Row({new QLabel("Image Focus [Å]"), mImageFocus, new QLabel("Increment [Å]"), increment}));
+    column->addWidget(mShowsCalculated);
+    column->addWidget(mShowsExperimental);
+    column->addWidget(Row({load, save}));
     column->addWidget(recreate, 0, Qt::AlignRight);
     column->addWidget(mApply, 0, Qt::AlignRight);
     return column;
-}
-
-QPushButton *TAberrationCorrectionWindow::Button(const QString &text, const char *name,
-                                                 void (TAberrationCorrectionWindow::*action)())
-{
-    auto *const button = Named(new QPushButton(text), name);
-    connect(button, &QPushButton::clicked, this, [this, action] { RunForUser([this, action] { (this->*action)(); }); });
-    return button;
 }
 
 /// What counts is what the boxes show: they round and have limits.

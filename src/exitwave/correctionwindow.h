@@ -42,7 +42,6 @@ private:
     QLayout *ImageControls();
     QDoubleSpinBox *AddValue(const char *name, const char *stepName, float TWaveCorrection::*value, double most,
                              double step, QGridLayout &grid, int row, int column);
-    QPushButton *Button(const QString &text, const char *name, void (TAberrationCorrectionWindow::*action)());
     void ShowCorrection(); ///< in the controls
 
     // --- what it shows

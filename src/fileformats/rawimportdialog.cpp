@@ -2,6 +2,7 @@
 
 #include "core/host.h"
 #include "fileformats/rawimport.h"
+#include "frame/controls.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -23,13 +24,6 @@ const QStringList kDataTypes = {
     "Real 4 Bytes",             "Real 8 Bytes",             "Complex 4 Bytes",
     "Complex 8 Bytes",
 };
-
-template<typename TWidget>
-TWidget *Named(TWidget *widget, const char *name)
-{
-    widget->setObjectName(name);
-    return widget;
-}
 
 void ShowNumber(QLineEdit *edit, qint64 value)
 {
@@ -73,7 +67,7 @@ void TImportRawImageDialog::Build()
     sizeRows->addRow(mAdjustSize = check("adjustSize", tr("Automatically Estimate Sizes")));
     sizeRows->addRow(tr("Width:"), mWidth = edit("imageWidth"));
     sizeRows->addRow(tr("Height:"), mHeight = edit("imageHeight"));
-    sizeRows->addRow(tr("Angle:"), mAngle = edit("imageAngle"));
+    sizeRows->addRow(tr("Angle:"), mAngle = Named(NumberField(), "imageAngle"));
 
     auto *const data = new QGroupBox(tr("Offset to Image Data"));
     auto *const dataRows = new QFormLayout(data);

@@ -4,6 +4,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/colortableframe.h"
+#include "frame/controls.h"
 #include "frame/lutdisplay.h"
 #include "frame/resources.h"
 #include "frame/scrollarea.h"
@@ -216,8 +217,8 @@ QLayout *TImageControlWindow::NewLevels()
 {
     mMinimum = NewControl<QLabel>("minValue", "0");
     mMaximum = NewControl<QLabel>("maxValue", "255");
-    mBlackEdit = NewControl<QLineEdit>("black", "0");
-    mWhiteEdit = NewControl<QLineEdit>("white", "255");
+    mBlackEdit = Named(NumberField("0"), "black");
+    mWhiteEdit = Named(NumberField("255"), "white");
     auto *apply = NewControl<QPushButton>("apply", "Apply B/W Values");
     connect(apply, &QPushButton::clicked, this, &TImageControlWindow::setBlackWhiteLevels);
     for (QLineEdit *edit : {mBlackEdit, mWhiteEdit})

@@ -1,6 +1,7 @@
 #include "frame/questions.h"
 
 #include "documents/image.h"
+#include "frame/controls.h"
 #include "frame/resources.h"
 #include "frame/windowhost.h"
 
@@ -70,9 +71,8 @@ bool TWindowHost::Question(const QString &text, const QString &accept, const QSt
 
 TGetNumberDialog::TGetNumberDialog(const QString &heading, const QString &prompt, const QString &value,
                                    QWidget *parent)
-    : QDialog(parent), mValue(new QLineEdit(value))
+    : QDialog(parent), mValue(Named(NumberField(value), "valueString"))
 {
-    mValue->setObjectName("valueString");
     mValue->setMaximumWidth(120);
     mValue->selectAll();
     mValue->setFocus();

@@ -2,6 +2,7 @@
 
 #include "core/geometry.h"
 #include "core/host.h"
+#include "frame/controls.h"
 #include "frame/scrollarea.h"
 
 #include <QButtonGroup>
@@ -129,8 +130,8 @@ template<typename T>
 QLineEdit *TRecordForm::NumberEdit(const char *name, T &field, double least, double most, int digits)
 {
     constexpr bool whole = std::is_integral_v<T>;
-    auto *edit = new QLineEdit;
-    edit->setObjectName(name);
+    // Between thousands a comma is no point: whole numbers with one are refused.
+    QLineEdit *const edit = Named(whole ? new QLineEdit : NumberField(), name);
     struct TShown {
         T value;
         QString text;

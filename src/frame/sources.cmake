@@ -6,6 +6,7 @@ set(sources
   commands.cpp
   commandtables.cpp
   complexparts.cpp
+  controls.cpp
   copieddocument.cpp
   drawingarea.cpp
   events.cpp

@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 #include "frame/colorbutton.h"
+#include "frame/controls.h"
 #include "graphs/graphwidget.h"
 
 #include <QAbstractButton>
@@ -33,17 +34,9 @@ constexpr TOption kMarkerKinds[] = {{"drawSquares", "Squares", TGraphStyle::kSqu
                                     {"drawCircles", "Circles", TGraphStyle::kCircles}};
 constexpr TOption kFillings[] = {{"solidFill", "Solid Fill", false}, {"barChart", "Columns", true}};
 
-template<typename TWidget, typename... TArguments>
-TWidget *Named(const char *name, TArguments... arguments)
-{
-    auto *const widget = new TWidget(arguments...);
-    widget->setObjectName(name);
-    return widget;
-}
-
 QGroupBox *NewGroup(const char *name, const QString &title)
 {
-    QGroupBox *const group = Named<QGroupBox>(name, title);
+    QGroupBox *const group = Named(new QGroupBox(title), name);
     auto *const grid = new QGridLayout(group);
     grid->setVerticalSpacing(2);
     return group;
@@ -54,7 +47,7 @@ template<size_t kCount>
 void AddOptions(QGroupBox *group, const TOption (&options)[kCount], const std::function<void(int)> &choose)
 {
     for (const TOption &option : options) {
-        QRadioButton *const button = Named<QRadioButton>(option.name, QString(option.text));
+        QRadioButton *const button = Named(new QRadioButton(option.text), option.name);
         QObject::connect(button, &QRadioButton::clicked, group, [choose, value = option.value] { choose(value); });
         group->layout()->addWidget(button);
     }
@@ -68,10 +61,13 @@ void ShowOption(QWidget *parent, const TOption (&options)[kCount], int value)
             parent->findChild<QRadioButton *>(option.name)->setChecked(true);
 }
 
-/// Not while the user writes there.
+/// Not while the user writes there, nor when the number is the same, as that of "5." on the way to 5.5.
 void ShowText(QLineEdit *edit, const QString &text)
 {
-    if (!edit->hasFocus() || !edit->isModified())
+    bool isNumber = false;
+    const double shown = edit->text().toDouble(&isNumber);
+    const bool isWritten = edit->hasFocus() && edit->isModified();
+    if (!isWritten && !(isNumber && shown == text.toDouble()))
         edit->setText(text);
 }
 
@@ -83,7 +79,7 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
     setWindowTitle("Graph Window Style");
     auto *const grid = new QGridLayout(this);
 
-    mCurve = Named<QComboBox>("switchGraph");
+    mCurve = Named(new QComboBox, "switchGraph");
     grid->addWidget(mCurve, 0, 0, 1, 4);
     connect(mCurve, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { mPlot.SetActiveCurve(index); });
 
@@ -93,12 +89,12 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
     grid->addWidget(new QLabel("X-Axis"), 2, 0);
     grid->addWidget(new QLabel("Y-Axis"), 3, 0);
     for (int i = 0; i < 4; ++i) {
-        mLimits[i] = Named<QLineEdit>(kLimits[i]);
+        mLimits[i] = Named(NumberField(), kLimits[i]);
         grid->addWidget(mLimits[i], 2 + i / 2, 1 + i % 2, 1, 1 + i % 2);
         connect(mLimits[i], &QLineEdit::textEdited, this, [this, i](const QString &text) { ChangeLimit(i, text); });
     }
 
-    mGrid = Named<QCheckBox>("drawGrid", QString("Draw Grid"));
+    mGrid = Named(new QCheckBox("Draw Grid"), "drawGrid");
     grid->addWidget(mGrid, 4, 0, 1, 2);
     connect(mGrid, &QCheckBox::clicked, this, [this](bool checked) {
         // That of the first curve holds for all.
@@ -107,7 +103,7 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
         Changed();
     });
     grid->addWidget(new QLabel("Fill/Line Color"), 4, 2);
-    mColor = Named<TColorButton>("lineColor");
+    mColor = Named(new TColorButton, "lineColor");
     grid->addWidget(mColor, 4, 3);
     connect(mColor, &TColorButton::modified, this, [this](const QColor &chosen) {
         const float opacity = Style().color.alpha;
@@ -117,8 +113,8 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
     });
 
     grid->addWidget(new QLabel("Opacity %"), 5, 0);
-    mOpacityText = Named<QLineEdit>("opacityValue");
-    mOpacity = Named<QSlider>("opacitySlider", Qt::Horizontal);
+    mOpacityText = Named(new QLineEdit, "opacityValue");
+    mOpacity = Named(new QSlider(Qt::Horizontal), "opacitySlider");
     mOpacity->setRange(0, 100);
     grid->addWidget(mOpacityText, 5, 1);
     grid->addWidget(mOpacity, 5, 2, 1, 2);
@@ -142,8 +138,8 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
         Style().markerKind = value;
         Changed();
     });
-    mFilledMarkers = Named<QCheckBox>("drawFilledMarkers", QString("Draw Filled"));
-    mMarkerSize = Named<QLineEdit>("markerSize");
+    mFilledMarkers = Named(new QCheckBox("Draw Filled"), "drawFilledMarkers");
+    mMarkerSize = Named(new QLineEdit, "markerSize");
     auto *const markers = static_cast<QGridLayout *>(mMarkers->layout());
     markers->addWidget(mFilledMarkers);
     markers->addWidget(new QLabel("Size"), 4, 0);
@@ -165,8 +161,8 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
         Style().columns = value;
         Changed();
     });
-    mCentred = Named<QCheckBox>("center", QString("Center on data point"));
-    mColumnWidth = Named<QLineEdit>("columnWidth");
+    mCentred = Named(new QCheckBox("Center on data point"), "center");
+    mColumnWidth = Named(NumberField(), "columnWidth");
     auto *const bars = static_cast<QGridLayout *>(mBars->layout());
     bars->addWidget(mCentred, 0, 1, 1, 2);
     bars->addWidget(mColumnWidth, 1, 1);
@@ -282,11 +278,11 @@ void EditGraphStyle(TGraphWidget &pane, TGraphStyle &style)
     grid->addWidget(styles, 0, 0, 1, 2);
     grid->addWidget(markers, 0, 2, 1, 2);
 
-    QCheckBox *const filled = Named<QCheckBox>("graphStyleDrawFilled", QString("Draw Filled"));
+    QCheckBox *const filled = Named(new QCheckBox("Draw Filled"), "graphStyleDrawFilled");
     filled->setChecked(style.markerFilled);
     QObject::connect(filled, &QCheckBox::clicked, dialog,
                      [change](bool checked) { change([checked](TGraphStyle &s) { s.markerFilled = checked; }); });
-    QLineEdit *const size = Named<QLineEdit>("graphStylePointSize");
+    QLineEdit *const size = Named(new QLineEdit, "graphStylePointSize");
     size->setText(QString::number(int(style.markerSize)));
     QObject::connect(size, &QLineEdit::textEdited, dialog, [change](const QString &text) {
         const int pixels = std::clamp(text.toInt(), 0, 100);

@@ -3,6 +3,7 @@
 #include "core/kernelmatrix.h"
 #include "documents/image.h"
 #include "frame/commands.h"
+#include "frame/controls.h"
 #include "frame/recordform.h"
 
 #include <QComboBox>
@@ -83,8 +84,7 @@ public:
         layout->setContentsMargins(0, 0, 0, 0);
         layout->setSpacing(2);
         for (int i = 0; i < kMost * kMost; ++i) {
-            mFields[i] = new QLineEdit;
-            mFields[i]->setObjectName(QString("K_%1").arg(i + 1));
+            mFields[i] = Named(NumberField(), QString("K_%1").arg(i + 1));
             mFields[i]->setMinimumWidth(mFields[i]->fontMetrics().horizontalAdvance("-00.00"));
             layout->addWidget(mFields[i], i / kMost, i % kMost);
         }

@@ -1,5 +1,7 @@
 #include "propagation/dialogresponder.h"
 
+#include "frame/controls.h"
+
 #include <QCheckBox>
 #include <QGroupBox>
 #include <QHBoxLayout>
@@ -19,9 +21,10 @@ QWidget *NewControl(const TControl &control)
     switch (control.kind) {
     case TControlKind::kField:
     case TControlKind::kReadOut: {
-        auto *const field = new QLineEdit(caption);
+        const bool isReadOut = control.kind == TControlKind::kReadOut;
+        QLineEdit *const field = isReadOut ? new QLineEdit(caption) : NumberField(caption);
         field->setAlignment(Qt::AlignCenter);
-        field->setReadOnly(control.kind == TControlKind::kReadOut);
+        field->setReadOnly(isReadOut);
         return field;
     }
     case TControlKind::kButton: {
@@ -110,22 +113,4 @@ double LeadingNumber(const QString &text)
 bool IsAboveZero(double value)
 {
     return std::isfinite(value) && value > 0;
-}
-
-QWidget *ControlRow(std::initializer_list<QWidget *> widgets, int fieldWidth)
-{
-    constexpr int kLeastWidth = 40;
-    auto *const row = new QWidget;
-    auto *const layout = new QHBoxLayout(row);
-    layout->setContentsMargins(0, 0, 0, 0);
-    for (QWidget *const widget : widgets) {
-        if (qobject_cast<QLineEdit *>(widget) && fieldWidth > 0)
-            widget->setFixedWidth(fieldWidth);
-        else if (qobject_cast<QLineEdit *>(widget))
-            widget->setMinimumWidth(kLeastWidth);
-        layout->addWidget(widget);
-    }
-    if (fieldWidth > 0)
-        layout->addStretch();
-    return row;
 }

@@ -5,7 +5,6 @@
 #include <QWidget>
 
 #include <functional>
-#include <initializer_list>
 #include <map>
 #include <span>
 
@@ -46,7 +45,3 @@ private:
 double LeadingNumber(const QString &text);
 /// What voltages, samplings and steps have to be.
 bool IsAboveZero(double value);
-
-/// Widgets that stand together in a row. Its fields are so wide, and what is left stays free;
-/// without a width they fill it.
-QWidget *ControlRow(std::initializer_list<QWidget *> widgets, int fieldWidth = 0);

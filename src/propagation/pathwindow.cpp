@@ -10,6 +10,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/shownpart.h"
 #include "frame/commands.h"
+#include "frame/controls.h"
 #include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 #include "peaks/latticesearch.h"
@@ -122,7 +123,7 @@ TPropagatePeaksWindow::TPropagatePeaksWindow(const TImage &wave, const TPeakList
     CreateControls(kControls, [this](int id) { handleCommand(id); });
     qobject_cast<QPushButton *>(Control(kSetCommonPoint))->setCheckable(true);
     AddPanel(Qt::BottomDockWidgetArea, "Control Panel",
-             ControlRow({NewPeakGroup(), NewPropagationGroup(), NewAnalysisGroup()}));
+             Row({NewPeakGroup(), NewPropagationGroup(), NewAnalysisGroup()}));
     AddPanel(Qt::RightDockWidgetArea, {}, NewFindings());
     setCorner(Qt::BottomRightCorner, Qt::RightDockWidgetArea);
     ShowParameters();
@@ -171,14 +172,14 @@ QWidget *TPropagatePeaksWindow::NewPeakGroup()
     auto *const lattice = new QGroupBox("Using Lattice Information");
     auto *const rows = new QVBoxLayout(lattice);
     rows->addWidget(Control(kFindPeaksAtLattice));
-    rows->addWidget(ControlRow({Control(kUseMotif), new QLabel("Min XCF"), Control(kXcfValue)}));
+    rows->addWidget(Row({Control(kUseMotif), new QLabel("Min XCF"), Control(kXcfValue)}));
     auto *const group = new QGroupBox("Peak Determination");
     auto *const grid = new QGridLayout(group);
     grid->addWidget(Control(kFindPeaks), 0, 0);
-    grid->addWidget(ControlRow({new QLabel("Peak Motif"), mMotifPane}), 1, 0, 2, 1);
+    grid->addWidget(Row({new QLabel("Peak Motif"), mMotifPane}), 1, 0, 2, 1);
     grid->addWidget(lattice, 0, 1, 2, 1);
     grid->addWidget(Control(kExtractPeakMotif), 2, 1);
-    grid->addWidget(ControlRow({new QLabel("Radius to Average Peak Values"), Control(kAverageRadius)}), 3, 0, 1, 2);
+    grid->addWidget(Row({new QLabel("Radius to Average Peak Values"), Control(kAverageRadius)}), 3, 0, 1, 2);
     return group;
 }
 
@@ -186,12 +187,12 @@ QWidget *TPropagatePeaksWindow::NewPropagationGroup()
 {
     auto *const group = new QGroupBox("Propagate Wave at Peak Positions");
     auto *const rows = new QVBoxLayout(group);
-    rows->addWidget(ControlRow({new QLabel("Voltage [kV]"), Control(kVoltage)}));
-    rows->addWidget(ControlRow({new QLabel("Sampling [Å/px]"), Control(kSampling)}));
-    rows->addWidget(ControlRow({new QLabel("Starting Focus"), Control(kStartFocus), new QLabel("Ending Focus"),
-                                Control(kEndFocus)}));
-    rows->addWidget(ControlRow({new QLabel("Focus Step [Å]"), Control(kFocusStep)}));
-    rows->addWidget(ControlRow({Control(kStatus), Control(kPropagateWave)}));
+    rows->addWidget(Row({new QLabel("Voltage [kV]"), Control(kVoltage)}));
+    rows->addWidget(Row({new QLabel("Sampling [Å/px]"), Control(kSampling)}));
+    rows->addWidget(Row({new QLabel("Starting Focus"), Control(kStartFocus), new QLabel("Ending Focus"),
+                         Control(kEndFocus)}));
+    rows->addWidget(Row({new QLabel("Focus Step [Å]"), Control(kFocusStep)}));
+    rows->addWidget(Row({Control(kStatus), Control(kPropagateWave)}));
     return group;
 }
 
@@ -230,7 +231,7 @@ QWidget *TPropagatePeaksWindow::NewFindings()
         {kSaveFittedData, kNone},
     };
     for (const auto &[left, right] : kRows)
-        rows->addWidget(right == kNone ? Control(left) : ControlRow({Control(left), Control(right)}));
+        rows->addWidget(right == kNone ? Control(left) : Row({Control(left), Control(right)}));
     rows->addStretch();
     return panel;
 }

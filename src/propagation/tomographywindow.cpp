@@ -8,6 +8,7 @@
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
 #include "frame/commands.h"
+#include "frame/controls.h"
 #include "frame/scrollarea.h"
 #include "frame/windowlist.h"
 #include "peaks/peakhistograms.h"
@@ -83,9 +84,9 @@ constexpr TControl kControls[] = {
     {kDisplayGroup, "displayGroupBox", TControlKind::kGroup, "Display"},
 };
 
-QWidget *Row(std::initializer_list<QWidget *> widgets)
+QWidget *NarrowRow(std::initializer_list<QWidget *> widgets)
 {
-    return ControlRow(widgets, 72);
+    return Row(widgets, 72);
 }
 
 QLabel *Text(const char *text)
@@ -162,9 +163,10 @@ QWidget *TBackPropagateTomographyWindow::NewPanel()
     for (QWidget *const widget :
          {NewPropagationGroup(), Control(kSavePropagatedWave), NewPeakGroup(),
           static_cast<QWidget *>(Text("Click Selects Nearest Peak (Option Click Deletes )")), Control(kAnalyzeTilt),
-          Row({Text("Peak Modulus"), Control(kPeakModulus), Text("Peak Phase"), Control(kPeakPhase)}), NewMotifRow(),
-          Row({Control(kCreatePeakHistogram), Control(kDisplay3DPeakMotif)}),
-          Row({Control(kThreshold), Text("CC Threshold"), Control(kThresholdValue), Control(kThreshold3D)}),
+          NarrowRow({Text("Peak Modulus"), Control(kPeakModulus), Text("Peak Phase"), Control(kPeakPhase)}),
+          NewMotifRow(),
+          NarrowRow({Control(kCreatePeakHistogram), Control(kDisplay3DPeakMotif)}),
+          NarrowRow({Control(kThreshold), Text("CC Threshold"), Control(kThresholdValue), Control(kThreshold3D)}),
           NewModelGroup()})
         column->addWidget(widget);
     column->addStretch();
@@ -181,12 +183,12 @@ QWidget *TBackPropagateTomographyWindow::NewStrips()
         strip->setMinimumHeight(400);
     }
     grid->addWidget(Text("Starting Plane"), 0, 0, 1, 2);
-    grid->addWidget(Row({Control(kStartingPlane), Text("Å")}), 1, 0, 1, 2);
+    grid->addWidget(NarrowRow({Control(kStartingPlane), Text("Å")}), 1, 0, 1, 2);
     grid->addWidget(Text("Modulus"), 2, 0);
     grid->addWidget(Text("Phase"), 2, 1);
     grid->addWidget(mModulusStrip, 3, 0);
     grid->addWidget(mPhaseStrip, 3, 1);
-    grid->addWidget(Row({Control(kEndingPlane), Text("Å")}), 4, 0, 1, 2);
+    grid->addWidget(NarrowRow({Control(kEndingPlane), Text("Å")}), 4, 0, 1, 2);
     grid->addWidget(Text("Ending Plane"), 5, 0, 1, 2);
     grid->setRowStretch(3, 1);
     return strips;
@@ -196,11 +198,12 @@ QWidget *TBackPropagateTomographyWindow::NewPropagationGroup()
 {
     QWidget *const group = Control(kPropagateGroup);
     auto *const rows = new QVBoxLayout(group);
-    rows->addWidget(Row({Text("Voltage [kV]"), Control(kVoltage)}));
-    rows->addWidget(Row({Text("Sampling X [Å/px]"), Control(kSamplingX), Text("Sampling Y [Å/px]"),
-                         Control(kSamplingY)}));
-    rows->addWidget(Row({Text("Focus Increment [Å]"), Control(kFocusIncrement)}));
-    rows->addWidget(Row({Text("Propagate [Å] : From"), Control(kPropagateStart), Text("To"), Control(kPropagateEnd)}));
+    rows->addWidget(NarrowRow({Text("Voltage [kV]"), Control(kVoltage)}));
+    rows->addWidget(NarrowRow({Text("Sampling X [Å/px]"), Control(kSamplingX), Text("Sampling Y [Å/px]"),
+                               Control(kSamplingY)}));
+    rows->addWidget(NarrowRow({Text("Focus Increment [Å]"), Control(kFocusIncrement)}));
+    rows->addWidget(NarrowRow({Text("Propagate [Å] : From"), Control(kPropagateStart), Text("To"),
+                               Control(kPropagateEnd)}));
     rows->addWidget(Control(kThresholdPhase));
     rows->addWidget(Control(kPropagatePhase));
     return group;
@@ -210,18 +213,18 @@ QWidget *TBackPropagateTomographyWindow::NewPeakGroup()
 {
     auto *const parameters = new QGroupBox("Peak Finding Parameters");
     auto *const limits = new QVBoxLayout(parameters);
-    limits->addWidget(Row({Text("Minimum Value of Peak"), Control(kMinPeakValue)}));
-    limits->addWidget(Row({Text("Maximum Value of Peak"), Control(kMaxPeakValue)}));
+    limits->addWidget(NarrowRow({Text("Minimum Value of Peak"), Control(kMinPeakValue)}));
+    limits->addWidget(NarrowRow({Text("Maximum Value of Peak"), Control(kMaxPeakValue)}));
     limits->addWidget(Control(kUseHighestPeak));
-    limits->addWidget(Row({Text("Within a radius of [Å]"), Control(kPeakRadius)}));
+    limits->addWidget(NarrowRow({Text("Within a radius of [Å]"), Control(kPeakRadius)}));
 
     QWidget *const group = Control(kPeakGroup);
     auto *const rows = new QVBoxLayout(group);
-    rows->addWidget(Row({Control(kZeroModulus), Control(kSquareModulus)}));
-    rows->addWidget(Row({Control(kApplyWilsonFilter), Text("gmax[Å]"), Control(kWilsonFilterGMax)}));
-    rows->addWidget(Row({Text("Min Value"), Control(kMinValue), Text("Max"), Control(kMaxValue)}));
+    rows->addWidget(NarrowRow({Control(kZeroModulus), Control(kSquareModulus)}));
+    rows->addWidget(NarrowRow({Control(kApplyWilsonFilter), Text("gmax[Å]"), Control(kWilsonFilterGMax)}));
+    rows->addWidget(NarrowRow({Text("Min Value"), Control(kMinValue), Text("Max"), Control(kMaxValue)}));
     rows->addWidget(parameters);
-    rows->addWidget(Row({Control(kFindPeaks), Control(kShowPeaks)}));
+    rows->addWidget(NarrowRow({Control(kFindPeaks), Control(kShowPeaks)}));
     rows->addWidget(Control(kShowPeaksAtCurrentDepth));
     return group;
 }
@@ -235,7 +238,7 @@ QWidget *TBackPropagateTomographyWindow::NewMotifRow()
     grid->addWidget(Control(kRainbow), 1, 0);
     grid->addWidget(Control(kTemperature), 2, 0);
     grid->addWidget(Control(kFindPeakMotif), 0, 1);
-    grid->addWidget(Row({Text("Size [Å]"), Control(kPeakMotifSize)}), 1, 1);
+    grid->addWidget(NarrowRow({Text("Size [Å]"), Control(kPeakMotifSize)}), 1, 1);
     grid->addWidget(mMotifPane, 0, 2, 3, 1);
     return row;
 }
@@ -244,8 +247,8 @@ QWidget *TBackPropagateTomographyWindow::NewModelGroup()
 {
     QWidget *const group = Control(kDisplayGroup);
     auto *const rows = new QVBoxLayout(group);
-    rows->addWidget(Row({Text("Ellipsoid Radius [Å]"), Control(kEllipsoidRadius)}));
-    rows->addWidget(Row({Text("Display"), Control(kEllipsoidIntensityRange), Text(" % of Intensity Range")}));
+    rows->addWidget(NarrowRow({Text("Ellipsoid Radius [Å]"), Control(kEllipsoidRadius)}));
+    rows->addWidget(NarrowRow({Text("Display"), Control(kEllipsoidIntensityRange), Text(" % of Intensity Range")}));
     rows->addWidget(Control(kCreateModel));
     return group;
 }

@@ -8,8 +8,8 @@
 #include "fileformats/imagewriter.h"
 #include "fileformats/series.h"
 #include "frame/commands.h"
+#include "frame/controls.h"
 #include "frame/imagewidget.h"
-#include "frame/named.h"
 #include "frame/recordform.h"
 #include "frame/scrollarea.h"
 #include "frame/windowlist.h"
@@ -97,20 +97,15 @@ TAlignedImagesWindow::~TAlignedImagesWindow()
 
 QWidget *TAlignedImagesWindow::MakeControls()
 {
-    const auto button = [this](const char *name, const QString &text, void (TAlignedImagesWindow::*action)()) {
-        auto *const result = Named(new QPushButton(text), name);
-        connect(result, &QPushButton::clicked, this, [=, this] { RunForUser([=, this] { (this->*action)(); }); });
-        return result;
-    };
     const auto help = [](const QString &text) {
         auto *const label = new QLabel(text);
         label->setWordWrap(true);
         return label;
     };
-    mPrevious = button("previousImage", "Previous", &TAlignedImagesWindow::previousImage);
-    mNext = button("nextImage", "Next", &TAlignedImagesWindow::nextImage);
-    mPlay = button("playMovie", "Play Loop", &TAlignedImagesWindow::playLoop);
-    mCreateMovie = button("createMovie", "Create Movie...", &TAlignedImagesWindow::createMovie);
+    mPrevious = Button("Previous", "previousImage", [this] { previousImage(); });
+    mNext = Button("Next", "nextImage", [this] { nextImage(); });
+    mPlay = Button("Play Loop", "playMovie", [this] { playLoop(); });
+    mCreateMovie = Button("Create Movie...", "createMovie", [this] { createMovie(); });
     mName = Named(help({}), "imageName");
     mDelay = Named(new QLineEdit("100"), "delayTime");
     auto *const types = Named(new QComboBox, "dataType");
@@ -124,28 +119,22 @@ QWidget *TAlignedImagesWindow::MakeControls()
     auto *const controls = new QWidget;
     controls->setFixedWidth(240);
     auto *const column = new QVBoxLayout(controls);
-    auto *const steps = new QHBoxLayout, *const delay = new QHBoxLayout;
-    steps->addWidget(mPrevious);
-    steps->addWidget(mNext);
-    delay->addWidget(new QLabel("Time between frames"));
-    delay->addWidget(mDelay);
-    delay->addWidget(new QLabel("msec"));
     auto *const exports = new QGroupBox("Export Images");
     auto *const exportColumn = new QVBoxLayout(exports);
     exportColumn->addWidget(new QLabel("Data Type:"));
     exportColumn->addWidget(types);
-    exportColumn->addWidget(button("exportImages", "Export...", &TAlignedImagesWindow::exportImages));
+    exportColumn->addWidget(Button("Export...", "exportImages", [this] { exportImages(); }));
 
-    column->addLayout(steps);
+    column->addWidget(Row({mPrevious, mNext}));
     column->addWidget(mName);
     column->addWidget(mPlay);
-    column->addLayout(delay);
+    column->addWidget(Row({new QLabel("Time between frames"), mDelay, new QLabel("msec")}));
     column->addWidget(mCreateMovie);
     column->addWidget(help("Double clicking in the image will cause it to open in a separate window"));
     column->addWidget(help("Double clicking ( + Option Key Down) in the image will cause an ImageStack to open in a "
                            "separate window"));
     column->addStretch();
-    column->addWidget(button("saveImages", "Save Aligned Images", &TAlignedImagesWindow::saveImages));
+    column->addWidget(Button("Save Aligned Images", "saveImages", [this] { saveImages(); }));
     column->addWidget(exports);
     return controls;
 }

@@ -5,7 +5,7 @@
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/series.h"
-#include "frame/named.h"
+#include "frame/controls.h"
 #include "reconstruction/areaswidget.h"
 #include "reconstruction/seriesbrowser.h"
 
@@ -33,6 +33,11 @@ struct TFoci {
     std::vector<char> locked;
     bool areCustom;
 };
+
+QString TextOf(float focus)
+{
+    return QString::number(double(focus), 'g', 6);
+}
 
 class TCustomizeDialog : public QDialog {
 public:
@@ -165,7 +170,7 @@ void TCustomizeDialog::ShowArea()
 QLayout *TCustomizeDialog::FocusControls()
 {
     mCustomize = Named(new QCheckBox("Customize Current Focus"), "customizeFocus");
-    mFocus = Named(new QLineEdit, "currentFocus");
+    mFocus = Named(NumberField(), "currentFocus");
     mLock = Named(new QCheckBox("Lock Current Focus"), "lockFocus");
     auto *const lockAll = Named(new QCheckBox("Lock All"), "lockAllFocii");
     lockAll->setChecked(std::all_of(mFoci.locked.begin(), mFoci.locked.end(), [](char locked) { return locked; }));
@@ -200,18 +205,19 @@ void TCustomizeDialog::ShowFocus()
     const std::size_t index = std::size_t(mBrowser->Index());
     mCustomize->setChecked(mFoci.areCustom);
     mFocus->setEnabled(mFoci.areCustom);
-    mFocus->setText(QString::number(double(mFoci.foci[index]), 'g', 6));
-    mFocus->setModified(false);
+    mFocus->setText(TextOf(mFoci.foci[index]));
     mLock->setChecked(mFoci.locked[index]);
 }
 
 /// What isn't edited keeps the digits that don't show.
 void TCustomizeDialog::TakeFocus()
 {
+    float &focus = mFoci.foci[std::size_t(mBrowser->Index())];
     bool isNumber = false;
-    const float focus = mFocus->text().trimmed().toFloat(&isNumber);
-    if (mFocus->isModified() && isNumber && std::isfinite(focus))
-        mFoci.foci[std::size_t(mBrowser->Index())] = focus;
+    const QString text = mFocus->text().trimmed();
+    const float typed = text.toFloat(&isNumber);
+    if (text != TextOf(focus) && isNumber && std::isfinite(typed))
+        focus = typed;
     ShowFocus();
 }
 

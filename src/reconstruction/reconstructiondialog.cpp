@@ -4,7 +4,7 @@
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
 #include "frame/commands.h"
-#include "frame/named.h"
+#include "frame/controls.h"
 #include "frame/recordform.h"
 #include "reconstruction/correlation.h"
 #include "reconstruction/customizedialog.h"
@@ -60,10 +60,7 @@ private:
 QPushButton *TReconstructionDialog::AddButton(const char *name, const QString &text,
                                               const std::function<void()> &action)
 {
-    auto *const button = Named(new QPushButton(text), name);
-    button->setAutoDefault(false);
-    if (action)
-        connect(button, &QPushButton::clicked, this, [action] { RunForUser(action); });
+    QPushButton *const button = Button(text, name, action);
     mForm.Row(button);
     return button;
 }

@@ -5,7 +5,7 @@
 #include "documents/reconstructionsetup.h"
 #include "fileformats/series.h"
 #include "frame/commandtables.h"
-#include "frame/named.h"
+#include "frame/controls.h"
 #include "frame/recordform.h"
 #include "reconstruction/alignedimageswindow.h"
 #include "reconstruction/correlation.h"

@@ -3,7 +3,7 @@
 #include "core/host.h"
 #include "documents/reconstructionsetup.h"
 #include "frame/commands.h"
-#include "frame/named.h"
+#include "frame/controls.h"
 #include "frame/recordform.h"
 #include "reconstruction/customizedialog.h"
 #include "reconstruction/seriesinput.h"

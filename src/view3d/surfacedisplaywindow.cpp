@@ -96,10 +96,10 @@ QWidget *TImage3DSurfaceDisplayWindow::NewControls()
     connect(mIsoSlider, &QSlider::valueChanged, this, &TImage3DSurfaceDisplayWindow::SliderMoved);
     mLeast = Named(new QLabel, "minValue");
     mMost = Named(new QLabel, "maxValue");
-    mIsoField = Named(new QLineEdit, "isoSurfaceValue");
+    mIsoField = Named(NumberField(), "isoSurfaceValue");
     connect(mIsoField, &QLineEdit::textEdited, this, &TImage3DSurfaceDisplayWindow::ValueEdited);
     mOpacitySlider = NewPercentSlider("opacitySlider", 100);
-    mStepField = Named(new QLineEdit(QString::number(kFirstStep)), "samplingInterval");
+    mStepField = Named(NumberField(QString::number(kFirstStep)), "samplingInterval");
     auto *const generate = Named(new QPushButton("Generate Iso-Surface"), "generateIsoSurface");
     connect(generate, &QPushButton::clicked, this, &TImage3DSurfaceDisplayWindow::generateIsoSurface);
 

@@ -222,7 +222,7 @@ void TImage3DVolumeDisplayWindow::UseTable(int table)
 TImage3DVolumeDisplayWindow::TLimit
 TImage3DVolumeDisplayWindow::NewLimit(const char *extreme, const char *field, const char *slider, int percent)
 {
-    const TLimit limit{Named(new QLabel, extreme), Named(new QLineEdit, field),
+    const TLimit limit{Named(new QLabel, extreme), Named(NumberField(), field),
                        NewPercentSlider(slider, percent)};
     const bool isWhite = percent == 100;
     connect(limit.field, &QLineEdit::textEdited, this,

@@ -95,6 +95,9 @@ private slots:
         Click(QDialogButtonBox::Ok, " 1.25e2 ");
         QVERIFY(GetNumber("Width", value));
         QCOMPARE(value, 125.0);
+        Click(QDialogButtonBox::Ok, "12,5");
+        QVERIFY(GetNumber("Width", value));
+        QCOMPARE(value, 12.5);
 
         Click(QDialogButtonBox::Cancel, "7");
         QCOMPARE(GetInteger("Count", 2), 2);
@@ -201,7 +204,7 @@ private slots:
         kinds->setCurrentIndex(0);
         QPushButton *const ok = form.Buttons()->button(QDialogButtonBox::Ok);
         dialog.show();
-        for (const char *text : {"0", "65537", "2.5", "", "1e99", "nan"}) {
+        for (const char *text : {"0", "65537", "2.5", "1,000", "", "1e99", "nan"}) {
             widthEdit->setText(text);
             ok->click();
             QVERIFY2(dialog.isVisible() && width == 512 && !swap && kind == 3, text);

@@ -708,14 +708,14 @@ private slots:
             edit->selectAll();
             QTest::keyClicks(edit, text);
         };
-        type("xMin", "5");
+        type("xMin", "5,5");
         type("yMax", "-200"); // below the minimum
         const double last = graph->plot.xAxis.max = 19.123456789;
         type("yMin", "-7");
         QCOMPARE(graph->plot.yAxis.min, -7.0);
         QCOMPARE(graph->plot.xAxis.max, last);
         type("opacityValue", "50");
-        QCOMPARE(graph->plot.xAxis.min, 5.0);
+        QCOMPARE(graph->plot.xAxis.min, 5.5);
         QVERIFY(graph->plot.yAxis.max > 38);
         QCOMPARE(graph->plot.curves[2].style.color.alpha, 0.5f);
         QVERIFY(graph->plot.Paste(*lines)); // under the open dialog

@@ -2,7 +2,7 @@
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/series.h"
-#include "frame/named.h"
+#include "frame/controls.h"
 #include "frame/recordform.h"
 #include "reconstruction/series.h"
 #include "reconstruction/seriesinput.h"

@@ -1,0 +1,65 @@
+#include "frame/controls.h"
+
+#include "frame/commands.h"
+#include "frame/windowlist.h"
+
+#include <QHBoxLayout>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QValidator>
+
+namespace {
+
+class TDecimalPoint : public QValidator {
+public:
+    using QValidator::QValidator;
+    State validate(QString &text, int &) const override
+    {
+        text.replace(',', '.');
+        return Acceptable;
+    }
+};
+
+} // namespace
+
+QLineEdit *NumberField(const QString &text)
+{
+    auto *const field = new QLineEdit(text);
+    field->setValidator(new TDecimalPoint(field));
+    return field;
+}
+
+QLineEdit *ShortField(const char *name, const QString &text)
+{
+    QLineEdit *const field = Named(NumberField(text), name);
+    field->setFont(SmallFont());
+    field->setFixedWidth(field->fontMetrics().horizontalAdvance("000000000"));
+    return field;
+}
+
+QWidget *Row(std::initializer_list<QWidget *> widgets, int fieldWidth)
+{
+    constexpr int kLeastWidth = 40;
+    auto *const row = new QWidget;
+    auto *const layout = new QHBoxLayout(row);
+    layout->setContentsMargins(0, 0, 0, 0);
+    for (QWidget *const widget : widgets) {
+        if (qobject_cast<QLineEdit *>(widget) && fieldWidth > 0)
+            widget->setFixedWidth(fieldWidth);
+        else if (qobject_cast<QLineEdit *>(widget) && widget->minimumWidth() == 0)
+            widget->setMinimumWidth(kLeastWidth);
+        layout->addWidget(widget);
+    }
+    if (fieldWidth > 0)
+        layout->addStretch();
+    return row;
+}
+
+QPushButton *Button(const QString &text, const char *name, const std::function<void()> &action)
+{
+    auto *const button = Named(new QPushButton(text), name);
+    button->setAutoDefault(false);
+    if (action)
+        QObject::connect(button, &QPushButton::clicked, button, [action] { RunForUser(action); });
+    return button;
+}
