@@ -407,17 +407,23 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
         return middle <= left && middle <= right && (middle < left || middle < right);
     };
 
-    // As for images: down to the lowest sample before the next peak.
+    // As for images: down to the lowest sample before the next peak, on the side where that is
+    // higher. On a slope, the other side leads down past the foot of the peak.
     const auto levelAtWidth = [&](int centre) {
         int around = width / 4;
         for (const int other : centres)
             if (other >= 0 && other != centre)
                 around = std::min(around, std::abs(other - centre));
         const double top = level(centre);
-        double lowest = top;
-        for (int x = std::max(centre - around, smoothing); x <= std::min(centre + around, width - 1 - smoothing); ++x)
-            lowest = std::min(lowest, level(x));
-        return lowest + kHeightAtWidth * (top - lowest);
+        const auto lowest = [&](int first, int last) {
+            double low = top;
+            for (int x = std::max(first, smoothing); x <= std::min(last, width - 1 - smoothing); ++x)
+                low = std::min(low, level(x));
+            return low;
+        };
+        const auto [lower, higher] = std::minmax({lowest(centre - around, centre), lowest(centre, centre + around)});
+        const double foot = higher < top ? higher : lower;
+        return foot + kHeightAtWidth * (top - foot);
     };
 
     TFitRows rows;
@@ -427,17 +433,20 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
         const int centre = centres[i];
         if (centre <= least / 2 || centre >= width - least / 2)
             continue;
-        // Alternately to the left and to the right.
+        // Alternately to the left and to the right, until a side has come to its foot: on a
+        // slope, the other has none.
         std::vector<TSample> samples;
         const double low = levelAtWidth(centre);
-        int valleys = 0, below = 0;
-        for (int k = 0; k < least || (k < width / 2 && (valleys < 2 || below < kSamplesBelow)); ++k) {
+        bool isFoot = false;
+        int below = 0;
+        for (int k = 0; k < least || (k < width / 2 && (!isFoot || below < kSamplesBelow)); ++k) {
             const int offset = k % 2 ? -(k + 1) / 2 : k / 2, x = centre + offset;
             if (x < 0 || x >= width)
                 break;
             samples.push_back({double(offset), 0, values[size_t(x) * step]});
-            valleys += isValley(x);
-            below += level(x) < low;
+            const bool isLow = level(x) < low;
+            isFoot |= isLow && isValley(x);
+            below += isLow;
         }
         const double top = samples[0].value, base = Lowest(samples);
         std::vector<double> a{0, 0.25 * double(samples.size()), base, top - base};

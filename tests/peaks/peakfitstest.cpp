@@ -284,6 +284,24 @@ private slots:
         Recorded().Clear();
     }
 
+    /// The background of most spectra: one side of each peak leads on down.
+    void profilesOnASlope()
+    {
+        const DPoint lines[] = {{200, 800}, {568, 500}, {1064, 300}};
+        const TImage spectrum = Filled(1200, 1, [&](int x, int) {
+            double value = 2000 * std::exp(-x / 600.0);
+            for (const DPoint &line : lines)
+                value += Bell(x, 0, line.x, 0, line.y, 10);
+            return value;
+        });
+        const TPeakFits fits = FitProfilePeaks(spectrum, {{200, 0}, {568, 0}, {1064, 0}});
+        QCOMPARE(fits.rows.height, 3);
+        for (int row = 0; row < 3; ++row) {
+            QVERIFY(std::abs(fits.rows.ValueAt(2, row) - lines[row].x) < 0.5);
+            QVERIFY(std::abs(fits.rows.ValueAt(4, row) - lines[row].y) < 0.02 * lines[row].y);
+        }
+    }
+
     void alignment()
     {
         const TImage correlation = Filled(64, 64, [](int x, int y) { return Bell(x, y, 30.3, 33.8, 1, 4); });
