@@ -95,8 +95,7 @@ void TGraphRuler::Draw(QPainter *painter)
     }
     painter->setPen(Qt::red);
     const QFont before = painter->font();
-    QFont font = before;
-    font.setPointSize(12);
+    QFont font = PlotFont(12);
     font.setBold(true);
     painter->setFont(font);
     const QString text = LengthText(true);

@@ -12,6 +12,7 @@
 #include <optional>
 
 class QContextMenuEvent;
+class QFont;
 class QKeyEvent;
 class QMouseEvent;
 class QPainter;
@@ -26,6 +27,10 @@ class TObjectView;
 /// The colour of a further curve, where a turn of 1 is all hues: light ones, beside the dark one
 /// that the first curve has.
 FRGBColor CurveColor(double turn);
+
+/// For texts among curves. Its size is told in pixels: points would be those of the printer, and
+/// the painter enlarges them once more.
+QFont PlotFont(double points);
 
 /// Curves with axes, and what the mouse does to them: the content of graph windows and of
 /// graph panes. It plots the rows of an image (documents/curves.h), or points that arrive

@@ -6,6 +6,7 @@
 #include "documents/image.h"
 #include "frame/objectview.h"
 
+#include <QFontInfo>
 #include <QPainter>
 #include <QWidget>
 
@@ -20,13 +21,6 @@ namespace {
 constexpr int kLeastXDistance = 50, kLeastYDistance = 30; ///< between minor ticks with a text
 const FRGBColor kCursorColor{1, 0, 0, 1};
 const QColor kTextBackground(255, 255, 255, 210); ///< over curves
-
-QFont PlotFont(double points)
-{
-    QFont font("monaco");
-    font.setPointSizeF(points);
-    return font;
-}
 
 /// The part of a line inside a rectangle, or a null line.
 QLineF Clipped(const QLineF &line, const QRectF &rect)
@@ -61,6 +55,14 @@ struct TGraphPainting {
 };
 
 } // namespace
+
+QFont PlotFont(double points)
+{
+    QFont font("monaco");
+    font.setPointSizeF(points);
+    font.setPixelSize(QFontInfo(font).pixelSize());
+    return font;
+}
 
 int TPlot::Column(double x) const
 {

@@ -3,6 +3,7 @@
 
 #include "core/clipboard.h"
 #include "core/lists.h"
+#include "core/numbers.h"
 #include "core/openers.h"
 #include "core/report.h"
 #include "displayobjects/lattice.h"
@@ -20,6 +21,7 @@
 
 #include <QAction>
 #include <QComboBox>
+#include <QPainter>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -141,6 +143,27 @@ private slots:
             for (int x = frame.left(); x < frame.right(); ++x)
                 darkest = std::min(darkest, qGray(picture.pixel(x, y)));
         QVERIFY(std::abs(darkest - 0.6 * 255) <= 2);
+    }
+
+    /// A printer has more dots to an inch, and a painter that enlarges all.
+    void textsHaveTheirSizeOnPaper()
+    {
+        TGraphWindow *const graph = OpenGraph(NewLine(400, [](int x) { return x; }));
+        auto *const ruler = new TGraphRuler({100, 100}, graph, graph->plot, {1, 0, 0, 1});
+        graph->AddDisplayObject(ruler);
+        ruler->secondX = 300;
+        const auto painted = [graph](double finer) {
+            QImage picture(graph->Widget()->size(), QImage::Format_RGB32);
+            picture.setDotsPerMeterX(RoundToInt(picture.dotsPerMeterX() * finer));
+            picture.setDotsPerMeterY(RoundToInt(picture.dotsPerMeterY() * finer));
+            QPainter painter(&picture);
+            graph->plot.Paint(&painter);
+            painter.end();
+            return picture.convertToFormat(QImage::Format_Grayscale8);
+        };
+        const QImage onScreen = painted(1), onPaper = painted(6);
+        for (int y = 0; y < onScreen.height(); ++y)
+            QVERIFY(std::equal(onScreen.scanLine(y), onScreen.scanLine(y) + onScreen.width(), onPaper.scanLine(y)));
     }
 
     void aTransformShowsItsFrequencies()
