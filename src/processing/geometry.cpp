@@ -417,9 +417,7 @@ TRef<TImage> Extract(const TImage &image, float x, float y, int width, int heigh
             Interpolate({at(column, row), at(column + 1, row), at(column, row + 1), at(column + 1, row + 1)}, fx, fy,
                         floats, pixel);
     }
-    auto result = TRef<TImage>::Adopt(new TImage(std::move(part), 90));
-    TakeMissingCalibration(*result, image);
-    return result;
+    return TRef<TImage>::Adopt(new TImage(std::move(part), 90));
 }
 
 // --- other places

@@ -47,7 +47,7 @@ print(getwidth(s) + " x " + getheight(s) + ", " + min(s) + ", " + max(s))
 s.padwithzero(402, 201)
 print(s[0, 5] + ", " + s[1, 5])
 image part = extract(a, 30.5, 20, 10, 4)
-print(getwidth(part) + " x " + getheight(part) + ", " + part[0, 0] + ", " + getscale(part))
+print(getwidth(part) + " x " + getheight(part) + ", " + part[0, 0])
 try { part = extract(a, 294.5, 20, 10, 4) }
 catch { print("one pixel beyond the image") }
 
