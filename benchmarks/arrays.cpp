@@ -55,15 +55,15 @@ int main()
         array.UnshiftQuadrants();
     });
     TImage image(array, 90);
-    report("binned by 2", 1, [&] {
+    report("binned by 2", 2, [&] {
         TImage binned(image);
         BinImage(binned, 2);
     });
-    report("scaled to half", 1, [&] {
+    report("scaled to half", 2, [&] {
         TImage scaled(image);
         Scale(scaled, 50, 50);
     });
-    report("polar picture", 10, [&] { image.ToPolar(360, false); });
+    report("polar picture", 40, [&] { image.ToPolar(360, false); });
     report("passed by value 1000 times", 0.1, [&] {
         for (int i = 0; i < 1000; ++i)
             [](TArray copied) { return copied.count; }(array);

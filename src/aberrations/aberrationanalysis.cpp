@@ -1,5 +1,6 @@
 #include "aberrations/aberrationanalysis.h"
 
+#include "core/elementwise.h"
 #include "core/frequency.h"
 #include "core/job.h"
 #include "core/leastsquares.h"
@@ -221,8 +222,8 @@ void TAberrationAnalysis::FitOnce(const TArray &idealSpectrum, const TFitOptions
 
     const TArray spectrum = FilteredSpectrum(mRegionWave, options);
     const int width = spectrum.width, height = spectrum.height;
-    const auto *const wave = reinterpret_cast<const TPixel *>(spectrum.Read());
-    const auto *const ideal = reinterpret_cast<const TPixel *>(idealSpectrum.Read());
+    const auto *const wave = Elements(spectrum);
+    const auto *const ideal = Elements(idealSpectrum);
     const TFrequencies frequencies(width, height, mSampling);
     TArray phases;
     if (options.showsPhases)

@@ -1,5 +1,6 @@
 #include "aberrations/aberrationterms.h"
 
+#include "core/elementwise.h"
 #include "core/frequency.h"
 #include "core/pixelloops.h"
 
@@ -33,7 +34,7 @@ void RemoveAberrations(TArray &spectrum, const std::vector<AberrationCell> &cell
                  [](const AberrationCell &cell) { return cell.coefficient != 0.f; });
     const int width = spectrum.width, height = spectrum.height;
     const double stepX = 1 / (width * sampling.x), stepY = 1 / (height * sampling.y);
-    auto *const pixels = reinterpret_cast<std::complex<float> *>(spectrum.Write());
+    auto *const pixels = Elements(spectrum);
     ParallelRanges(height, RowsPerPiece(8LL * width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < int(end); ++y) {
             std::complex<float> *const row = pixels + qint64(y) * width;

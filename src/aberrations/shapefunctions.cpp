@@ -1,5 +1,6 @@
 #include "aberrations/shapefunctions.h"
 
+#include "core/elementwise.h"
 #include "core/leastsquares.h"
 #include "core/pixelloops.h"
 
@@ -106,7 +107,7 @@ TShapeFunctions::TMarks TShapeFunctions::MarkRows(int top, int bottom) const
 void TShapeFunctions::Fit(const TArray &wave)
 {
     const auto count = std::size_t(UnknownCount(mTypes, mReach));
-    const auto *const pixels = reinterpret_cast<const TPixel *>(wave.Read());
+    const auto *const pixels = Elements(wave);
     using TSum = std::complex<double>;
     const auto sums = GatherParts<TSums<TSum>>(mHeight, RowsPerBand(mHeight), [&](qint64 top, qint64 bottom) {
         const TMarks marks = MarkRows(int(top), int(bottom));
@@ -138,7 +139,7 @@ std::complex<float> TShapeFunctions::ValueAt(int type, int distance) const
 TArray TShapeFunctions::Function(int type) const
 {
     TArray function(mReach, TArray::kComplex);
-    auto *const values = reinterpret_cast<TPixel *>(function.Write());
+    auto *const values = Elements(function);
     for (int distance = 0; distance < mReach; ++distance)
         values[distance] = ValueAt(type, distance);
     return function;
@@ -148,7 +149,7 @@ TArray TShapeFunctions::Shape(int type) const
 {
     const int side = 2 * mReach;
     TArray shape(side, side, TArray::kComplex);
-    auto *const pixels = reinterpret_cast<TPixel *>(shape.Write());
+    auto *const pixels = Elements(shape);
     for (int y = 0; y < side; ++y)
         for (int x = 0; x < side; ++x) {
             const int distance = int(std::hypot(x - mReach, y - mReach) + 0.5);
@@ -161,7 +162,7 @@ TArray TShapeFunctions::Shape(int type) const
 TArray TShapeFunctions::Model() const
 {
     TArray model = TArray::Unfilled(mWidth, mHeight, TArray::kComplex);
-    auto *const pixels = reinterpret_cast<TPixel *>(model.Write());
+    auto *const pixels = Elements(model);
     ParallelRanges(mHeight, 1, [&](qint64 begin, qint64 end) {
         for (qint64 y = begin; y < end; ++y) {
             TPixel *const row = pixels + y * mWidth;

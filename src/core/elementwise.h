@@ -13,6 +13,16 @@
 
 using TElement = std::complex<float>;
 
+/// All elements of an array, as the pairs that a complex one holds or as floats when asked.
+template<typename TResult = TElement, typename TArrayKind>
+auto *Elements(TArrayKind &array)
+{
+    if constexpr (std::is_const_v<TArrayKind>)
+        return reinterpret_cast<const TResult *>(array.Read());
+    else
+        return reinterpret_cast<TResult *>(array.Write());
+}
+
 /// Runs operation(i) for each element, whose result goes to the same place.
 template<typename TResult, typename TArrayKind, typename TOperation>
 void PutElements(TArrayKind &array, const TOperation &operation)
@@ -57,7 +67,7 @@ void ChangeFloats(TArrayKind &array, TChange change)
 template<typename TLeft, typename TRight, typename TArrayKind, typename TCombine>
 void CombineElementsOf(TArrayKind &array, const TArrayKind &other, TCombine combine)
 {
-    const TRight *const right = reinterpret_cast<const TRight *>(other.Read());
+    const TRight *const right = Elements<TRight>(other);
     PutElements<decltype(combine(TLeft(), TRight()))>(array, [right, combine](const float *source) {
         return [left = reinterpret_cast<const TLeft *>(source), right, combine](qint64 i) {
             return combine(left[i], right[i]);

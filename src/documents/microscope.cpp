@@ -1,5 +1,6 @@
 #include "documents/microscope.h"
 
+#include "core/elementwise.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 
@@ -82,7 +83,7 @@ TArray MakeApertureMask(int width, int height, double du, double dv, double angl
     };
 
     TArray mask = TArray::Unfilled(width, height, TArray::kComplex);
-    auto *const pixels = reinterpret_cast<std::complex<float> *>(mask.Write());
+    auto *const pixels = Elements(mask);
     ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (qint64 row = begin; row < end; ++row)
             for (int column = 0; column < width; ++column)

@@ -1,5 +1,6 @@
 #include "exitwave/wave.h"
 
+#include "core/elementwise.h"
 #include "core/fft.h"
 #include "core/frequency.h"
 #include "core/job.h"
@@ -34,7 +35,7 @@ std::vector<TBeam> BeamsOf(const TArray &wave, const TMicroscope &microscope, co
     TArray spectrum = wave;
     spectrum.FFT();
     ApplyPhasePlate(spectrum, microscope, lens);
-    const auto *pixel = reinterpret_cast<const TPixel *>(spectrum.Read());
+    const auto *pixel = Elements(spectrum);
     const float scale = 1.f / float(spectrum.count);
     std::vector<TBeam> beams;
     for (int row = 0; row < lens.height; ++row)
@@ -246,7 +247,7 @@ TArray IntensityOf(const std::vector<TBeam> &beams, const std::vector<TMode> &mo
     }
     const auto add = [&](const TTask &task, TArray &intensity) {
         TArray field(width, height, TArray::kComplex);
-        auto *const elements = reinterpret_cast<TPixel *>(field.Write());
+        auto *const elements = Elements(field);
         ForEachElement(qint64(beams.size()), [&](qint64 i) {
             const TBeam &beam = beams[size_t(i)];
             const float value = float(ValueAt(task.mode->values, beam.radius / step));

@@ -1,6 +1,7 @@
 #include "exitwave/lens.h"
 #include "exitwave/wave.h"
 
+#include "core/elementwise.h"
 #include "core/frequency.h"
 #include "documents/image.h"
 
@@ -86,7 +87,7 @@ namespace {
 template<typename T, typename TAt>
 void FillFrequencies(TArray &array, const TAt &at)
 {
-    auto *const elements = reinterpret_cast<T *>(array.Write());
+    auto *const elements = Elements<T>(array);
     ParallelRanges(array.height, RowsPerPiece(array.width), [&](qint64 begin, qint64 end) {
         for (qint64 row = begin; row < end; ++row)
             for (int column = 0; column < array.width; ++column)

@@ -1,5 +1,6 @@
 #include "exitwave/wave.h"
 
+#include "core/elementwise.h"
 #include "core/frequency.h"
 #include "core/job.h"
 #include "core/pixelloops.h"
@@ -73,16 +74,6 @@ bool CanPropagate(const TImage &wave, float kV, float samplingX, float samplingY
     return false;
 }
 
-TPixel *Pixels(TArray &array)
-{
-    return reinterpret_cast<TPixel *>(array.Write());
-}
-
-const TPixel *Pixels(const TArray &array)
-{
-    return reinterpret_cast<const TPixel *>(array.Read());
-}
-
 } // namespace
 
 void ShiftWaveFocus(TImage &wave, float change, float kV, float samplingX, float samplingY)
@@ -92,7 +83,7 @@ void ShiftWaveFocus(TImage &wave, float change, float kV, float samplingX, float
     wave.array.FFT();
     if (!wave.array.isComplex)
         return;
-    TPixel *const spectrum = Pixels(wave.array);
+    TPixel *const spectrum = Elements(wave.array);
     PutShifted(TWaveGrid(wave, kV, samplingX, samplingY), spectrum, double(change), spectrum);
     wave.array.IFFT(true, true);
     wave.ArrayReplaced();
@@ -114,7 +105,7 @@ bool PropagateThroughFocus(const TImage &wave, const std::vector<float> &changes
     const auto propagate = [&](int plane) {
         TImage result(wave);
         result.array = TArray::Unfilled(grid.width, grid.height, TArray::kComplex);
-        PutShifted(grid, Pixels(std::as_const(spectrum)), double(changes[size_t(plane)]), Pixels(result.array));
+        PutShifted(grid, Elements(std::as_const(spectrum)), double(changes[size_t(plane)]), Elements(result.array));
         result.array.IFFT(true, true);
         result.ArrayReplaced();
         result.ContentChanged();
@@ -154,7 +145,7 @@ TRef<TImage3D> PropagatedVolume(const TImage &wave, float from, float to, float 
     float *const voxels = volume->voxels.Write();
     const qint64 perPlane = volume->voxels.FloatCount() / volume->nz;
     const bool whole = PropagateThroughFocus(wave, changes, kV, samplingX, samplingY, [&](int plane, TImage &shifted) {
-        store(Pixels(std::as_const(shifted.array)), voxels + plane * perPlane, shifted.array.count);
+        store(Elements(std::as_const(shifted.array)), voxels + plane * perPlane, shifted.array.count);
     });
     if (!whole)
         return {};
@@ -213,7 +204,7 @@ TRef<TImage> ApplyFocusPlate(const TImage &wave, const TImage &plate, float kV, 
 
     auto result = TRef<TImage>::Adopt(new TImage(wave));
     result->array = TArray(grid.width, grid.height, TArray::kComplex);
-    TPixel *const sums = Pixels(result->array);
+    TPixel *const sums = Elements(result->array);
     TArray shares(grid.width, grid.height, TArray::kReal);
     float *const weights = shares.Write();
     const auto place = [=, focus = foci.Read()](qint64 i) { return reach > 0 ? (focus[i] - middle) / reach : 0; };
@@ -225,11 +216,11 @@ TRef<TImage> ApplyFocusPlate(const TImage &wave, const TImage &plate, float kV, 
         const double angle = Pi * (node + 0.5) / count, x = std::cos(angle);
         const double weight = node % 2 ? -std::sin(angle) : std::sin(angle);
         TArray plane = TArray::Unfilled(grid.width, grid.height, TArray::kComplex);
-        PutShifted(grid, Pixels(std::as_const(spectrum)), middle + reach * x, Pixels(plane));
+        PutShifted(grid, Elements(std::as_const(spectrum)), middle + reach * x, Elements(plane));
         plane.IFFT(true, true);
         // The middle of the frequencies is taken out while the values are joined.
         const TPixel centred(std::polar(1.0, radians * x));
-        ForEachElement(plane.count, [=, wave = Pixels(std::as_const(plane))](qint64 i) {
+        ForEachElement(plane.count, [=, wave = Elements(std::as_const(plane))](qint64 i) {
             const double away = place(i) - x;
             const float share = float(weight / (std::abs(away) < 1e-9 ? 1e-9 : away));
             sums[i] += share * (centred * wave[i]);

@@ -1,5 +1,6 @@
 #include "processing/geometry.h"
 
+#include "core/elementwise.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
@@ -156,7 +157,7 @@ template<typename TElement>
 void ReverseRows(TArray &array, int fixed)
 {
     const int width = array.width;
-    auto *const elements = reinterpret_cast<TElement *>(array.Write());
+    auto *const elements = Elements<TElement>(array);
     ParallelRanges(array.height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
         for (qint64 y = begin; y < end; ++y)
             std::reverse(elements + y * width + fixed, elements + (y + 1) * width);
@@ -341,8 +342,8 @@ template<typename TElement, typename TSum, int kFactor>
 void AddNeighbours(const TArray &source, TArray &binned, int n)
 {
     const int factor = kFactor > 0 ? kFactor : n, width = source.width, newWidth = binned.width;
-    const TElement *const elements = reinterpret_cast<const TElement *>(source.Read());
-    TElement *const target = reinterpret_cast<TElement *>(binned.Write());
+    const TElement *const elements = Elements<TElement>(source);
+    TElement *const target = Elements<TElement>(binned);
     ParallelRanges(binned.height, RowsPerPiece(qint64(width) * factor), [=](qint64 begin, qint64 end) {
         std::vector<TSum> sumsOfRows(width);
         TSum *const sums = sumsOfRows.data();

@@ -1,5 +1,6 @@
 #include "reconstruction/correlation.h"
 
+#include "core/elementwise.h"
 #include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
@@ -320,7 +321,7 @@ void MoveSpectrum(TArray &spectrum, const DPoint &shift)
     };
     const std::vector<TPixel> columns = ramp(spectrum.width, shift.x), rows = ramp(spectrum.height, shift.y);
     const int width = spectrum.width;
-    auto *const elements = reinterpret_cast<TPixel *>(spectrum.Write());
+    auto *const elements = Elements(spectrum);
     ParallelRanges(spectrum.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (qint64 i = begin * width; begin < end; ++begin)
             for (int x = 0; x < width; ++x, ++i)

@@ -1,5 +1,6 @@
 #include "reconstruction/gerchbergsaxton.h"
 
+#include "core/elementwise.h"
 #include "core/host.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
@@ -26,9 +27,6 @@ constexpr int kMostFocusSteps = 40; ///< of 1 Å
 
 // Answers that hold until the program ends.
 bool AppliesLargeShifts = false, HasAskedForLargeShifts = false;
-
-TPixel *Pixels(TArray &array) { return reinterpret_cast<TPixel *>(array.Write()); }
-const TPixel *Pixels(const TArray &array) { return reinterpret_cast<const TPixel *>(array.Read()); }
 
 /// An image of the series, and the wave that is thought to have made it.
 struct TPlane {
@@ -236,7 +234,7 @@ TArray TExitWaveRun::WaveAt(const TArray &transfer) const
 {
     TArray wave = TArray::Unfilled(mWave.width, mWave.height, TArray::kComplex);
     wave.fourierOrder = 1;
-    ForEachElement(wave.count, [to = Pixels(wave), from = Pixels(mWave), lens = Pixels(transfer)](qint64 i) {
+    ForEachElement(wave.count, [to = Elements(wave), from = Elements(mWave), lens = Elements(transfer)](qint64 i) {
         to[i] = from[i] * lens[i];
     });
     return wave;
@@ -266,13 +264,13 @@ void TExitWaveRun::PropagateBack()
 {
     std::vector<const TPixel *> lenses, waves;
     for (const TPlane &plane : mPlanes) {
-        lenses.push_back(Pixels(plane.transfer));
-        waves.push_back(Pixels(plane.wave));
+        lenses.push_back(Elements(plane.transfer));
+        waves.push_back(Elements(plane.wave));
     }
     const TArray &first = mPlanes.front().wave;
     mWave = TArray::Unfilled(first.width, first.height, TArray::kComplex);
     mWave.fourierOrder = 1;
-    TPixel *const sums = Pixels(mWave);
+    TPixel *const sums = Elements(mWave);
     const float constant = std::max(mSetup.wienerConstant, 1e-6f);
     // In pieces that stay in the cache while one plane after the other is added.
     constexpr qint64 kPiece = 2048;
@@ -336,14 +334,14 @@ void TExitWaveRun::CheckBackward()
     WriteToLog("Checking Alignment by Checking alignmnent of back-propagated exit wave for different focii...\n");
     std::vector<float> powers(size_t(mPlanes.front().wave.count), std::max(mSetup.wienerConstant, 1e-6f));
     for (const TPlane &plane : mPlanes)
-        ForEachElement(plane.wave.count, [sums = powers.data(), lens = Pixels(plane.transfer)](qint64 i) {
+        ForEachElement(plane.wave.count, [sums = powers.data(), lens = Elements(plane.transfer)](qint64 i) {
             sums[i] += std::norm(lens[i]);
         });
     TImage reference;
     for (int i = 0; i < int(mPlanes.size()); ++i) {
         TPlane &plane = mPlanes[size_t(i)];
         TArray wave = plane.wave;
-        ForEachElement(wave.count, [to = Pixels(wave), lens = Pixels(std::as_const(plane.transfer)),
+        ForEachElement(wave.count, [to = Elements(wave), lens = Elements(std::as_const(plane.transfer)),
                                     sums = powers.data()](qint64 k) { to[k] *= std::conj(lens[k]) / sums[k]; });
         wave.IFFT(true, true);
         TImage part(Amplitudes(wave), mAlignmentSquare);
@@ -393,7 +391,7 @@ void TExitWaveRun::CheckForward()
 /// Gives a wave other amplitudes. Where it has none its phase is 0.
 void TakeAmplitudes(TArray &wave, const float *amplitudes)
 {
-    ForEachElement(wave.count, [pixels = Pixels(wave), amplitudes](qint64 i) {
+    ForEachElement(wave.count, [pixels = Elements(wave), amplitudes](qint64 i) {
         const float modulus = std::abs(pixels[i]);
         pixels[i] = modulus > 1e-12f ? pixels[i] * (amplitudes[i] / modulus) : TPixel(amplitudes[i]);
     });
@@ -728,7 +726,7 @@ TExitWave TExitWaveRun::Result()
     result.wave = TRef<TImage>::Adopt(new TImage(ImageOf(std::move(mWave))));
     TArray damping(result.wave->width, result.wave->height, TArray::kReal);
     for (TPlane &plane : mPlanes) {
-        ForEachElement(damping.count, [sums = damping.Write(), lens = Pixels(std::as_const(plane.transfer)),
+        ForEachElement(damping.count, [sums = damping.Write(), lens = Elements(std::as_const(plane.transfer)),
                                        share = 1 / float(mPlanes.size())](qint64 i) {
             sums[i] += share * std::abs(lens[i]);
         });

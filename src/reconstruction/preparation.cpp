@@ -1,5 +1,6 @@
 #include "reconstruction/preparation.h"
 
+#include "core/elementwise.h"
 #include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
@@ -50,7 +51,7 @@ void CompensateVibration(TImage &image, const TMicroscope &microscope)
     const TLens lens(microscope, image.width, image.height, image.samplingX, image.samplingY);
     TArray spectrum = image.array;
     spectrum.FFT();
-    auto *const elements = reinterpret_cast<TPixel *>(spectrum.Write());
+    auto *const elements = Elements(spectrum);
     const double least = std::exp(-2.0);
     for (int row = 0, i = 0; row < image.height; ++row)
         for (int column = 0; column < image.width; ++column, ++i) {

@@ -1,5 +1,6 @@
 #include "reconstruction/schiske.h"
 
+#include "core/elementwise.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/reconstructionsetup.h"
@@ -134,7 +135,7 @@ TRef<TImage> ReconstructPotential(const std::vector<TRef<TImage>> &images, TReco
             return {};
         TArray part = images[i]->array;
         part.FFT();
-        ForEachElement(part.count, [to = reinterpret_cast<TPixel *>(part.Write()),
+        ForEachElement(part.count, [to = Elements(part),
                                     b = std::as_const(contrasts[i]).Read(),
                                     all = std::as_const(powers).Read()](qint64 k) { to[k] *= b[k] / all[k]; });
         if (aligns)

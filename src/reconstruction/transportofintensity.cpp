@@ -1,5 +1,6 @@
 #include "reconstruction/transportofintensity.h"
 
+#include "core/elementwise.h"
 #include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
@@ -19,7 +20,7 @@ template<typename TFactor>
 void WeightFrequencies(TArray &spectrum, double sampling, const TFactor &factor)
 {
     const int width = spectrum.width, height = spectrum.height;
-    auto *const elements = reinterpret_cast<TPixel *>(spectrum.Write());
+    auto *const elements = Elements(spectrum);
     ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (qint64 i = begin * width; begin < end; ++begin) {
             const double y = FrequencyAt(int(begin), height) / (height * sampling);

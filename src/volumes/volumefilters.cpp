@@ -58,7 +58,7 @@ void FilterFrequencies(TImage3D &volume, const TWeight &weight)
             return;
     }
     if (filtered.isComplex)
-        WeightElements(reinterpret_cast<TElement *>(filtered.Write()), columns, rows, planes, weight);
+        WeightElements(Elements(filtered), columns, rows, planes, weight);
     else
         WeightElements(filtered.Write(), columns, rows, planes, weight);
     if (!isTransform)

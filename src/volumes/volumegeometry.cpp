@@ -45,7 +45,7 @@ template<typename TBody>
 void WithElements(const TPixelBlock &source, TArray3D &target, const TBody &body)
 {
     if (target.isComplex)
-        body(reinterpret_cast<const TElement *>(source.Read()), reinterpret_cast<TElement *>(target.Write()));
+        body(reinterpret_cast<const TElement *>(source.Read()), Elements(target));
     else
         body(source.Read(), target.Write());
 }
@@ -297,8 +297,8 @@ TArray3D FourierResampled(const TArray3D &source, int nx, int ny, int nz)
     if (!from.isComplex)
         throw std::bad_alloc();
     const float scale = float(double(to.count) / double(from.count));
-    const TElement *const spectrum = reinterpret_cast<const TElement *>(from.Read());
-    TElement *const resampled = reinterpret_cast<TElement *>(to.Write());
+    const TElement *const spectrum = Elements(from);
+    TElement *const resampled = Elements(to);
     ForRows(from, [&](int y, int z) {
         const int v = FrequencyAt(y, from.ny), w = FrequencyAt(z, from.nz);
         if (!HasFrequency(v, ny) || !HasFrequency(w, nz))
