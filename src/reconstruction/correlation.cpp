@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -212,24 +213,21 @@ std::optional<TOverlap> OverlapAt(const DPoint &shift, const TImage &first, cons
 
 constexpr int kLeastSide = 16;
 
-/// A crystal looks the same one period further. Of all such shifts, those count that explain the
-/// images best, also what lies on the crystal; and of these the smallest, since specimens drift
-/// slowly.
-DPoint BestPeriod(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
+constexpr double kLeastPeriod = 2;
+
+/// A crystal looks the same one period further: the shifts around this one at which it does, and
+/// a closer look at this one. None when nothing repeats.
+std::vector<DPoint> RepeatedShifts(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
 {
-    constexpr double kLeastPeriod = 4;
-    constexpr size_t kMostTrials = 20;
-    if (Length(shift) < kLeastPeriod / 2)
-        return shift;
     const auto wide = OverlapAt(shift, first, second, ofFirst, 0.5, kLeastSide);
     const TRef<TImage> correlation = wide ? CrossCorrelate(wide->first, wide->second) : nullptr;
     if (!correlation)
-        return shift;
+        return {};
     TArray &values = correlation->array;
     const int middleX = values.width / 2, middleY = values.height / 2;
     const float least = 0.5f * values.Max();
     if (!(values.ValueAt(middleX, middleY) >= least))
-        return shift; // found by what other contrast hides here
+        return {}; // found by what other contrast hides here
     const auto isPeak = [&](int x, int y) {
         const float value = values.ValueAt(x, y);
         bool isHighest = value >= least;
@@ -237,39 +235,63 @@ DPoint BestPeriod(const DPoint &shift, const TImage &first, const TImage &second
             isHighest = value >= values.ValueAt(x + i % 3 - 1, y + i / 3 - 1);
         return isHighest;
     };
-    struct TTrial {
-        DPoint shift;
-        double likeness = -1;
+    // Noise makes peaks on a broad one, which repeat nothing.
+    const auto isBehindValley = [&](int x, int y) {
+        constexpr int kSteps = 16;
+        bool isBehind = false;
+        for (int i = 1; i < kSteps && !isBehind; ++i)
+            isBehind = values.ValueAt(middleX + (x - middleX) * i / kSteps, middleY + (y - middleY) * i / kSteps) < least;
+        return isBehind;
     };
-    std::vector<TTrial> trials;
+    std::vector<DPoint> shifts;
+    bool repeats = false;
     for (int y = 1; y < values.height - 1; ++y)
-        for (int x = 1; x < values.width - 1; ++x)
-            if (isPeak(x, y)) {
-                const DPoint top = TopAround(values, x, y);
-                trials.push_back({shift + DPoint(top.x - middleX, middleY - top.y)});
-            }
-    if (trials.size() < 2)
-        return shift;
-    std::sort(trials.begin(), trials.end(),
-              [](const TTrial &a, const TTrial &b) { return Length(a.shift) < Length(b.shift); });
-    trials.resize(std::min(trials.size(), kMostTrials));
-    trials.push_back({shift});
+        for (int x = 1; x < values.width - 1; ++x) {
+            if (!isPeak(x, y))
+                continue;
+            const DPoint top = TopAround(values, x, y), way(top.x - middleX, middleY - top.y);
+            const bool isOther = Length(way) > kLeastPeriod;
+            if (isOther && !isBehindValley(x, y))
+                continue;
+            repeats |= isOther;
+            shifts.push_back(shift + way);
+        }
+    return repeats ? shifts : std::vector<DPoint>();
+}
 
-    double best = -1;
-    for (TTrial &trial : trials) {
-        auto overlap = OverlapAt(trial.shift, first, second, ofFirst, 0.05, kLeastSide);
-        if (!overlap)
+/// Of the shifts at which a crystal looks the same, those count that explain the images best, also
+/// what lies on the crystal; and of these the smallest, since specimens drift slowly.
+DPoint BestPeriod(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
+{
+    constexpr size_t kMostTrials = 20;
+    std::vector<DPoint> shifts = RepeatedShifts(shift, first, second, ofFirst);
+    if (shifts.empty())
+        return shift;
+    if (Length(shift) < kLeastPeriod)
+        std::erase_if(shifts, [&shift](const DPoint &other) { return Length(other - shift) > kLeastPeriod; });
+    std::sort(shifts.begin(), shifts.end(), [](const DPoint &a, const DPoint &b) { return Length(a) < Length(b); });
+    shifts.resize(std::min(shifts.size(), kMostTrials));
+    shifts.push_back(shift);
+
+    std::vector<double> likeness; // 1 when both images are the same
+    for (const DPoint &trial : shifts) {
+        auto overlap = OverlapAt(trial, first, second, ofFirst, 0.05, kLeastSide);
+        if (!overlap) {
+            likeness.push_back(-1);
             continue;
+        }
         overlap->Smooth();
         const TArray &a = overlap->first.array, &b = overlap->second.array;
-        trial.likeness = a.DotProduct(b) / std::max(a.Norm() * b.Norm(), 1e-30); // 1 when both are the same
-        best = std::max(best, trial.likeness);
+        likeness.push_back(a.DotProduct(b) / std::max(a.Norm() * b.Norm(), 1e-30));
     }
-    const double noise = 0.001 + 12 * (1 - best * best) / std::sqrt(double(values.count));
-    const auto smallest = std::find_if(trials.begin(), trials.end(),
-                                       [=](const TTrial &trial) { return trial.likeness >= best - noise; });
-    const bool isOther = smallest != trials.end() && Length(smallest->shift - shift) > kLeastPeriod / 2;
-    return isOther ? smallest->shift : shift;
+    const double best = *std::max_element(likeness.begin(), likeness.end());
+    const double noise = 0.001 + 12 * (1 - best * best) / std::sqrt(double(ofFirst.width()) * ofFirst.height());
+    size_t smallest = 0;
+    while (likeness[smallest] < best - noise)
+        ++smallest;
+    // Phases of few waves tell less about the place between the pixels.
+    const bool isBetter = Length(shifts[smallest] - shift) > kLeastPeriod || likeness[smallest] > likeness.back();
+    return isBetter ? shifts[smallest] : shift;
 }
 
 } // namespace
@@ -308,7 +330,16 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
         if (look > 1 && Length(missing) < kNear)
             break;
     }
-    return BestPeriod(shift, first, second, ofFirst);
+    // The middle tells enough, and each step reaches a few periods further.
+    constexpr int kMostSide = 512, kMostSteps = 6;
+    QRect middle(QPoint(), ofFirst.size().boundedTo({kMostSide, kMostSide}));
+    middle.moveCenter(ofFirst.center());
+    for (int step = 0; step < kMostSteps; ++step) {
+        const DPoint before = std::exchange(shift, BestPeriod(shift, first, second, middle));
+        if (Length(shift - before) < 1)
+            break;
+    }
+    return shift;
 }
 
 void MoveSpectrum(TArray &spectrum, const DPoint &shift)
