@@ -61,6 +61,6 @@ print(round(1000*line[1, 0]) + ", " + round(1000*line[3, 0]))
 image ramp(30, 20)
 ramp = 0.5*icol + 0.8*irow
 image folded = atan2(sin(ramp), cos(ramp))
-print(round(stdv(unwrapphasexy(folded, 3) - ramp)*1000) + ", " + round(stdv(unwrapphaseyx(folded, 29, 19) - ramp)*1000))
+print(round(stdv(unwrapphasexy(folded) - ramp)*1000) + ", " + round(stdv(unwrapphaseyx(folded, 29, 19) - ramp)*1000))
 try { unwrapphase(ramp) } catch { print("not a line") }
 try { unwrapphasexy(ramp, 30) } catch { print("outside") }
