@@ -49,8 +49,8 @@ int main(int argc, char **argv)
         image.DrawImageAt(&painter, QRectF(corner, QSizeF(kSize, kSize) * zoom), false);
     };
     report("painting, reduced", 2, [&] { paint(0.28, {0, 0}); });
-    report("painting, at zoom 1", 2, [&] { paint(1, {-900, -700}); });
-    report("painting, enlarged", 2, [&] { paint(50, {-90000, -70000}); });
+    report("painting, at zoom 1", 1, [&] { paint(1, {-900, -700}); });
+    report("painting, enlarged", 1, [&] { paint(50, {-90000, -70000}); });
 
     report("40,000 peak markers", 2, [&] {
         QPainter painter(&screen);

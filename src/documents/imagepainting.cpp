@@ -59,7 +59,10 @@ void PaintPart(QPainter *painter, const QImage &picture, const QRectF &part, con
     const QRectF target((pixels.left() - part.left()) * zoomX + place.left(),
                         (pixels.top() - part.top()) * zoomY + place.top(), pixels.width() * zoomX,
                         pixels.height() * zoomY);
-    painter->drawImage(target, picture, pixels);
+    // Painters enlarge colours several times faster than entries of a colour table.
+    const QRect used = pixels.toAlignedRect();
+    painter->drawImage(target, picture.copy(used).convertToFormat(QImage::Format_RGB32),
+                       pixels.translated(-used.topLeft()));
 }
 
 QRectF Centred(const QSizeF &size, const QRectF &target)
