@@ -3,7 +3,6 @@
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
-#include "documents/curves.h"
 #include "exitwave/wave.h"
 #include "frame/representationwindow.h"
 #include "processing/correlation.h"
@@ -702,9 +701,6 @@ const TScriptMember<TImage> kMembers[] = {
     {"getpeaklist", Code("gPks"), "\timage getpeaklist() - "
      "Returns x, y and height of the peaks in the image's window as rows",
      GetPeakList},
-    {"getorigin", Code("gOrg"), "\t\tnumber getorigin() - "
-     "Returns where the first pixel of a curve lies, such as its energy",
-     [](TImage &image, TScriptArguments &) { ScriptResult = float(PlaceOfSample(image, 0)); }},
     {"getpixel", Code("gpxl"), "\t\tnumber getpixel(number x, number y) - "
      "Returns the value at (x,y), between pixels an interpolated one",
      GetPixel},
@@ -833,7 +829,7 @@ const TScriptMember<TImage> kMembers[] = {
      SetBlackWhite, kRefresh | kNotForLines},
     {"setcalibration", Code("scal"), "\tvoid setcalibration(number sampling [, number unit]) - "
      "Sets the size of a pixel and its unit, a number as for setcalibrationunit",
-     SetCalibration},
+     SetCalibration, kNotForLines},
     {"setcalibrationunit", Code("sclu"), "\tvoid setcalibrationunit(number unit) - "
      "Sets the unit: 0 Pixels, 1 A, 2 nm, 3 1/Pixels, 4 1/A, 5 1/nm, 6 eV, 7 1/eV",
      SetCalibrationUnit},

@@ -252,9 +252,8 @@ void TInterpreterTest::images_data()
     QTest::newRow("formulas in front take calibration and kind of what they meet")
         << "image a(8, 8, 2), b; a = icol; a.setscale(0.5, 2); print(getscale(1 < a)); print(getscale(iradius < a))\n"
            "a.fft(); b = (iradius < 3)*a; b.ifft(); print(getscale(b)); print(b.iscomplex())\n"
-           "b = iradius < 3 ? a : 0; b.ifft(); print(getscale(b)); print(b.iscomplex())\n"
-           "image e(8, 1, 1); e.setscale(0.5, 6); e.fft(); e = icol*e; print(e.getorigin())"
-        << "0.500000 0.500000 0.500000 0 0.500000 0 -1";
+           "b = iradius < 3 ? a : 0; b.ifft(); print(getscale(b)); print(b.iscomplex())"
+        << "0.500000 0.500000 0.500000 0 0.500000 0";
     QTest::newRow("selection by pixels and by numbers")
         << "image a(4, 4, 1); image b(4, 4, 2); image c(4, 4); c = icol > 1 ? a : b\n"
            "print(c[0, 0]); print(c[3, 0])\n"
