@@ -10,7 +10,9 @@
 #include "frame/windowlist.h"
 
 #include <QAbstractTableModel>
+#include <QClipboard>
 #include <QFontMetrics>
+#include <QGuiApplication>
 #include <QHeaderView>
 #include <QScopedValueRollback>
 #include <QStyle>
@@ -298,7 +300,25 @@ void TTable::SetHeading(const QString &title)
         SetTitle(title);
 }
 
-// --- files
+// --- files and the clipboard
+
+/// With the tabs and lines that spreadsheets know.
+void TTable::doCommandCopy()
+{
+    QItemSelection cells = mCells->selectionModel()->selection();
+    if (cells.isEmpty())
+        cells.select(mModel->index(0, 0), mModel->index(CountRows() - 1, CountColumns() - 1));
+    QString text;
+    for (int row = 0; row < CountRows(); ++row) {
+        QStringList numbers;
+        for (int column = 0; column < CountColumns(); ++column)
+            if (const float *const cell = mModel->Cell(row, column); cell && cells.contains(mModel->index(row, column)))
+                numbers << FormatNumber(*cell);
+        if (!numbers.isEmpty())
+            text += numbers.join('\t') + '\n';
+    }
+    QGuiApplication::clipboard()->setText(text);
+}
 
 bool TTable::SaveAsText(const QString &path)
 {

@@ -58,6 +58,7 @@ signals:
     void rowSelected(int row); ///< after the listeners have heard of it
 
 public slots:
+    void doCommandCopy() override; ///< the numbers of the selected cells as text; without any, all
     void on_actionFileMenuAboutToShow() override;
     void on_actionCommandMenuAboutToShow() override;
 

@@ -11,6 +11,7 @@
 #include "peaks/table.h"
 
 #include <QAction>
+#include <QClipboard>
 #include <QFontMetrics>
 #include <QTableView>
 #include <QTemporaryDir>
@@ -88,6 +89,18 @@ private slots:
             QVERIFY(text.horizontalAdvance(table->CellText(0, column)) + 4 < cells->columnWidth(column));
         QVERIFY(text.height() < cells->rowHeight(0));
         QCOMPARE(table->SelectedRow(), -1);
+    }
+
+    void copiesWhatIsSelected()
+    {
+        auto *const table = new TTable(SmallImage().Get(), 60, 16);
+        table->doCommandCopy();
+        QCOMPARE(QGuiApplication::clipboard()->text(), QString("1\t1.5000\t10\n-250.50\t1000\t0.250000\n"));
+        table->findChild<QTableView *>()->selectColumn(1);
+        table->doCommandCopy();
+        QCOMPARE(QGuiApplication::clipboard()->text(), QString("1.5000\n1000\n"));
+        table->UpdateMenus();
+        QVERIFY(table->MenuAction("actionCopy")->isEnabled());
     }
 
     /// View As gives the image back, with its changes, its file and what is drawn over it, and under
