@@ -7,6 +7,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
+#include "documents/stackimage.h"
 #include "frame/toolcursor.h"
 #include "frame/windowlist.h"
 
@@ -223,7 +224,18 @@ void TGraphWindow::on_actionCommandMenuAboutToShow()
         SetActionText("actionViewAsLine_Plot", ShownImage()->isComplex ? "Complex Line Plot(s)" : "Line Plot(s)");
 }
 
-// --- events of the canvas
+// --- events
+
+/// Image Control steps through the curves of a stack: those in front. Other graphs, which may
+/// belong to an image, leave that to it.
+void TGraphWindow::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && dynamic_cast<TStackImage *>(ShownImage())) {
+        NotifyImageChanged(ShownImage(), false);
+        ShowInfoOfObject(ShownImage());
+    }
+    TRepresentationWindow::changeEvent(event);
+}
 
 void TGraphWindow::CanvasResize(QResizeEvent *)
 {

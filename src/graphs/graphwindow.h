@@ -52,6 +52,7 @@ public slots:
 
 protected:
     void DrawCanvas(QPainter *painter) override { plot.Paint(painter); }
+    void changeEvent(QEvent *event) override;
     void CanvasResize(QResizeEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;

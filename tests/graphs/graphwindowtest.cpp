@@ -434,6 +434,11 @@ private slots:
         QCOMPARE(Recorded().changedImage, stack->currentImage);
         QVERIFY(!stack->currentImage->displayImage.isNull());
 
+        OpenGraph(NewLine(32, [](int x) { return x; }));
+        Recorded().changedImage = nullptr;
+        graph->activateWindow();
+        QTRY_COMPARE(Recorded().changedImage, stack->currentImage);
+
         // It was made, and has no file: one of the two ways to save is there.
         for (const bool isModified : {true, false}) {
             graph->SetModified(isModified);
