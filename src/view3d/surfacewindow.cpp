@@ -31,15 +31,15 @@ std::vector<int> ShownPixels(int size)
     return pixels;
 }
 
-/// Row by row from the last one, which lies in front. What isn't finite is as low as the lowest.
+/// Row by row. What isn't finite is as low as the lowest.
 std::vector<float> HeightsOf(const TImage &image)
 {
     const std::vector<int> columns = ShownPixels(image.width), rows = ShownPixels(image.height);
     std::vector<float> heights;
     heights.reserve(columns.size() * rows.size());
-    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+    for (const int row : rows)
         for (const int column : columns)
-            heights.push_back(image.ValueAt(column, *row));
+            heights.push_back(image.ValueAt(column, row));
     float lowest = 0;
     bool isKnown = false;
     for (const float height : heights) {
@@ -101,6 +101,7 @@ TSurfaceWindow::TSurfaceWindow(TImage *image) : mImage(image), mGraph(new Q3DSur
     SetUpAxis(*mGraph->axisY(), "Intensity");
     mGraph->axisX()->setLabelFormat("%.0f");
     mGraph->axisZ()->setLabelFormat("%.0f");
+    mGraph->axisZ()->setReversed(true); // the first row lies behind, as it is the upper one
     mGraph->axisY()->setAutoAdjustRange(true);
     ShowHeights();
     ShowColors();
@@ -130,7 +131,6 @@ void TSurfaceWindow::LetGo()
 
 // --- the plot
 
-/// The last row of the image lies at 0.
 void TSurfaceWindow::ShowHeights()
 {
     std::vector<float> heights = HeightsOf(*mImage);
@@ -140,11 +140,11 @@ void TSurfaceWindow::ShowHeights()
     const std::vector<int> columns = ShownPixels(mImage->width), rows = ShownPixels(mImage->height);
     auto *const data = new QSurfaceDataArray;
     const float *height = mHeights.data();
-    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+    for (const int row : rows) {
         auto *const line = new QSurfaceDataRow;
         line->reserve(int(columns.size()));
         for (const int column : columns)
-            line->append(QVector3D(float(column), *height++, float(mImage->height - 1 - *row)));
+            line->append(QVector3D(float(column), *height++, float(row)));
         data->append(line);
     }
     mGraph->axisX()->setRange(0, float(mImage->width - 1));

@@ -59,8 +59,8 @@ void TSurfaceWindowTest::pixelsStandInTheirPlaces()
     const auto item = [](int row, int column) {
         return ShownSeries()->dataProxy()->itemAt(row, column)->position();
     };
-    QCOMPARE(item(8, 11), QVector3D(11, 5000, 8));
-    QCOMPARE(item(8, 10), QVector3D(10, 0, 8));
+    QCOMPARE(item(3, 11), QVector3D(11, 5000, 3));
+    QCOMPARE(item(3, 10), QVector3D(10, 0, 3));
     QVERIFY(WindowList.last()->windowTitle().endsWith(" : Surface Plot of hills"));
 
     const QLinearGradient grey = ShownSeries()->baseGradient();
@@ -74,7 +74,7 @@ void TSurfaceWindowTest::pixelsStandInTheirPlaces()
     spectrum->FFT();
     spectrum->SetDisplayType(kSurface);
     spectrum->Show();
-    QCOMPARE(item(3, 4), QVector3D(4, 64, 3));
+    QCOMPARE(item(4, 4), QVector3D(4, 64, 4));
     CloseAll();
 
     NewImage(3000, 2, "long", [](int x, int) { return x; })->Show();
