@@ -137,3 +137,5 @@ void SaveToFile(TImage &image, TScriptArguments &arguments, int i);
 /// and repaints the window.
 void RefreshShown(TImage &image);
 void RefreshShown(TImage3D &volume);
+/// For functions that change a window, when the first argument has none of their kind.
+void LogNoWindow(TScriptArguments &arguments);

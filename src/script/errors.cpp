@@ -42,6 +42,12 @@ void LogForLine(const QString &text, const QString &behind)
         WriteToLog(QString("%1 in line %2%3\n").arg(text).arg(line).arg(behind));
 }
 
+void LogNoWindow(TScriptArguments &arguments)
+{
+    LogForLine("Nothing has changed",
+               arguments.View(0) ? ": the image has another kind of window" : ": the image has no window");
+}
+
 void LogCaught(const QString &text)
 {
     const int line = LineOf(CurrentRun.text, CurrentRun.position);

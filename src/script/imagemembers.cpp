@@ -46,6 +46,13 @@ void TellWanted(const char *text)
     LogForLine("Nothing has changed", QString(": ") + text);
 }
 
+/// The window is repainted behind the call.
+void Update(TImage &image, TScriptArguments &)
+{
+    if (!image.widget)
+        TellWanted("the image has no window");
+}
+
 /// An image value without an image.
 void GiveNoImage()
 {
@@ -893,7 +900,7 @@ const TScriptMember<TImage> kMembers[] = {
      "Subtracts the background in Fourier space"},
     {"transpose", Code("trns"), "\t\tvoid transpose() - Exchanges rows and columns",
      Do<&TImage::Transpose>, kRefresh},
-    {"update", Code("updt"), "\t\tvoid update() - Refreshes the window of the image", Nothing, kRefresh},
+    {"update", Code("updt"), "\t\tvoid update() - Refreshes the window of the image", Update, kRefresh},
     {"variance", Code("vrns"), "\t\tnumber variance() - Returns the square of the standard deviation",
      Variance},
     {"wf", Code("wien"), "\t\t\tvoid wf([number strength = 1]) - Wiener filter",

@@ -421,7 +421,8 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", OnAll<"round", &TImage::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the stack as an MRC file", Save},
     {"saveasimageseries", Code("savI"), "\tvoid saveasimageseries([string basename]) - "
-     "Saves every image in a file, whose format follows the suffix: raw without one",
+     "Saves every image in a file: name_001.tif and so on for name.tif. The format follows the suffix: raw "
+     "without one",
      SaveSeries},
     {"saveasmovie", Code("svMo"), "\tvoid saveasmovie([string basename [, number duration]]) - "
      "Saves the stack as a movie",

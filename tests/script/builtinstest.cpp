@@ -165,7 +165,7 @@ void TBuiltinsTest::noticesHoldNothingUp()
                     try { openimage("a.tif", 99, 99) } catch { print(2) }
                     try { fitpeaks(a) } catch { print(3) })"),
              QString("Caught in line 4: The file none.tif was not found 1 "
-                     "Caught in line 5: The file a.tif could not be read Error Reading the requested number of "
+                     "Caught in line 5: The file a.tif could not be read: Error Reading the requested number of "
                      "bytes from the file 2 Caught in line 6: No peaks were properly fitted 3"));
     QCOMPARE(Recorded().messages, QStringList());
     QVERIFY(FrontImageWindow->close());

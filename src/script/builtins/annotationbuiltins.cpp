@@ -146,7 +146,7 @@ void Create(TScriptArguments &arguments)
         arguments.ImageInPlace(0, qPrintable(QString("First argument to %1 is not an image").arg(name)));
     TImageWindow *const window = WindowOf(arguments);
     if (!window)
-        return;
+        return LogNoWindow(arguments);
 
     TPlace place{};
     for (int i = 0; i < shape.numbers; ++i)
@@ -332,7 +332,7 @@ void DrawCircle(TScriptArguments &arguments, const char *function, bool isFilled
     const FRGBColor color = ColorFrom(arguments, 4, kRed);
     TImageWindow *const window = WindowOf(arguments);
     if (!window)
-        return;
+        return LogNoWindow(arguments);
     auto *const circle = new TOval(x, y, radius, 1, color, window);
     circle->filled = isFilled;
     window->AddDisplayObject(circle);

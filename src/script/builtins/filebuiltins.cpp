@@ -65,7 +65,7 @@ auto Read(const QString &path, TReader reader)
         ShowNotice(reasons);
         return document;
     }
-    throw TScriptException{QString("The file %1 could not be read\n").arg(QFileInfo(path).fileName()) + reasons};
+    throw TScriptException{QString("The file %1 could not be read:\n").arg(QFileInfo(path).fileName()) + reasons};
 }
 
 TRef<TImage> ReadImage(const QString &path)

@@ -314,7 +314,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"rotateright", 1, RotateRightOf,
      "image RotateRight(image source)\n\tTurns an image by 90 degrees clockwise"},
     {"rotate", 3, RotateBy,
-     "image Rotate(image source, number degrees [, image result])\n\tTurns an image clockwise"},
+     "image Rotate(image source, number degrees [, image result])\n"
+     "\tTurns an image clockwise; half a turn sends column x to width - 1 - x"},
     {"shiftorigin", 3, ShiftOrigin,
      "image ShiftOrigin(image source [, number x, number y])\n"
      "\tAs Shift"},

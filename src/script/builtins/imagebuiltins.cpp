@@ -422,12 +422,15 @@ const TScriptBuiltin kBuiltins[] = {
      "image3d ExprSize3(number nx, number ny, number nz, expression)\n"
      "\tVolume of a size, filled by an expression such as iradius"},
     {"getfrontimage", 2, GetFrontImage,
-     "image GetFrontImage([image result])\n\tThe image of the front window"},
+     "image GetFrontImage([image result])\n"
+     "\tThe image of the front window: behind = a copy without a window, behind := itself"},
     {"getnamedimage", 2, GetNamedImage,
-     "image GetNamedImage([image result,] string name)\n\tThe image of the window with this name"},
+     "image GetNamedImage([image result,] string name)\n"
+     "\tThe image of the window with this name: behind = a copy without a window, behind := itself"},
     {"getnumberedimage", 2, GetNumberedImage,
      "image GetNumberedImage([image result,] number tag)\n"
-     "\tThe image of the window with the tag A and this number"},
+     "\tThe image of the window with the tag A and this number: behind = a copy without a window, behind :=\n"
+     "\titself"},
     {"doesimageexist", 1, DoesImageExist,
      "number DoesImageExist(string name)\n\t1 when a window shows an image of this name"},
     {"getname", 1, GetName, "string GetName(image source)\n\tName of an image"},

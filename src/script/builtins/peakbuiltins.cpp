@@ -121,7 +121,7 @@ void FindMinima(TScriptArguments &arguments)
     RequireImage(arguments, "First argument to FindMinima is not an image");
     TView *const view = WindowOf(arguments);
     if (!view)
-        return;
+        return LogNoWindow(arguments);
     if (auto peaks = Search(arguments, view, false); peaks->Count() > 0)
         ShowFoundPeaks(*view, std::move(peaks));
 }
@@ -130,7 +130,7 @@ void SearchLattice(TScriptArguments &arguments, const TImage *motif, float least
 {
     TView *const view = WindowOf(arguments);
     if (!view || view->IsGraph())
-        return;
+        return LogNoWindow(arguments);
     const TLattice *const lattice = LatticeOf(*view);
     if (!lattice)
         arguments.Missing(0, "The Image %s does not have a lattice");

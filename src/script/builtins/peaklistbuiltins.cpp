@@ -50,7 +50,7 @@ void AddPeakList(TScriptArguments &arguments)
     const TImage &rows = RequireRowsOfPeaks(arguments, "Second argument to AddPeakList is not an image");
     TView *const view = WindowOf(arguments);
     if (!view)
-        return;
+        return LogNoWindow(arguments);
     if (!PeaksOf(*view))
         ReplacePeaks(*view, std::make_unique<TPeakList>());
     PeaksOf(*view)->AddPeaks(rows);
@@ -64,7 +64,7 @@ void SetPeakList(TScriptArguments &arguments)
     const TImage &rows = RequireRowsOfPeaks(arguments, "Second argument to SetPeakList is not an image");
     TView *const view = WindowOf(arguments);
     if (!view)
-        return;
+        return LogNoWindow(arguments);
     auto peaks = std::make_unique<TPeakList>();
     peaks->AddPeaks(rows);
     ReplacePeaks(*view, std::move(peaks));
@@ -95,7 +95,9 @@ void MergePeakLists(TScriptArguments &arguments)
     arguments.Expect(1, "Wrong number of arguments to MergePeakLists(Image)");
     RequireImage(arguments, "First argument to MergePeakLists is not an image");
     TView *const view = WindowOf(arguments);
-    if (!view || !view->DisplayObjects())
+    if (!view)
+        return LogNoWindow(arguments);
+    if (!view->DisplayObjects())
         return;
     auto merged = std::make_unique<TPeakList>();
     for (const TObject *const object : *view->DisplayObjects())
@@ -115,7 +117,7 @@ void RemoveClosePeaks(TScriptArguments &arguments)
     RequireImage(arguments, "First argument to RemoveClosePeaks is not an image");
     const float distance = arguments.Number(1, 3);
     if (!arguments.View(0))
-        return;
+        return LogNoWindow(arguments);
     const TView *const view = WindowOf(arguments);
     TPeakList *const peaks = view ? PeaksOf(*view) : nullptr;
     if (!peaks)

@@ -196,8 +196,9 @@ const TScriptBuiltin kBuiltins[] = {
      "\tgives its values. Without a size the largest square that all projections cross"},
     {"filtersinogram", 2, FilterProjections,
      "image FilterSinogram(image sinogram [, number filter = 0])\n"
-     "\tFilters projections, one in each column, before they are projected back. High frequencies are damped\n"
-     "\tby 0 sin(x)/x, 1 a cosine"},
+     "\tFilters projections, one in each column, before they are projected back: the higher a frequency, the\n"
+     "\tmore of it stays. The windows, 0 sin(x)/x and 1 a cosine, hardly damp the highest and give nearly\n"
+     "\tthe same; against noise, smooth the slice"},
     {"sinogram", 1, ReadSinogram,
      "image Sinogram([string fileName])\n"
      "\tReads projections from a text file: how many there are, how many samples each has, how wide a sample\n"

@@ -277,8 +277,9 @@ const TScriptBuiltin kBuiltins[] = {
      "\timaginary part. Without min and max over the range of the image"},
     {"chisquare", 3, CompareImages,
      "number ChiSquare(image first, image second [, image error])\n"
-     "\tMean square of the deviation between two images after a linear fit, so that brightness and contrast\n"
-     "\tdo not count. In units of the error of each pixel, or of a tenth of the standard deviation"},
+     "\tMean square of the deviation between two images, once the first has got the mean and the standard\n"
+     "\tdeviation of the second, so that brightness and contrast do not count. In units of the error of each\n"
+     "\tpixel, or of a tenth of the standard deviation"},
 };
 
 } // namespace

@@ -48,7 +48,10 @@ void DisplayAt(TScriptArguments &arguments)
 void UpdateImage(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to UpdateImage(image)");
-    RefreshShown(ImageOrThrow(arguments, 0, "Argument %s to UpdateImage is not an image"));
+    TImage &image = ImageOrThrow(arguments, 0, "Argument %s to UpdateImage is not an image");
+    if (!image.widget)
+        return LogNoWindow(arguments);
+    RefreshShown(image);
 }
 
 /// A shown image moves into a window of the new kind, with the same tag.
@@ -147,8 +150,10 @@ void MoveWindow(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to 'setwindowposition(image,number,number)'");
     const TImage &image = arguments.Image(0, "Argument %s to SetWindowPosition is not an image");
-    if (TWindow *const window = WindowOf(image))
-        SetWindowPosition(window, {arguments.Rounded(1), arguments.Rounded(2)});
+    TWindow *const window = WindowOf(image);
+    if (!window)
+        return LogNoWindow(arguments);
+    SetWindowPosition(window, {arguments.Rounded(1), arguments.Rounded(2)});
 }
 
 void GetWindowSize(TScriptArguments &arguments)
@@ -165,8 +170,10 @@ void SetWindowSize(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to 'setwindowsize(image,number,number)'");
     const TImage &image = arguments.Image(0, "Argument %s to SetWindowSize is not an image");
-    if (TWindow *const window = WindowOf(image))
-        ResizeWindowKeepingOrigin(window, arguments.Rounded(1), arguments.Rounded(2));
+    TWindow *const window = WindowOf(image);
+    if (!window)
+        return LogNoWindow(arguments);
+    ResizeWindowKeepingOrigin(window, arguments.Rounded(1), arguments.Rounded(2));
 }
 
 // --- selections
@@ -205,8 +212,10 @@ void ExpandSelection(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to 'expandselection(image)'");
     const TImage &image = arguments.Image(0, "Argument %s to ExpandSelection is not an image");
-    if (auto *const window = qobject_cast<TImageWindow *>(WindowOf(image)))
-        window->SetSelectionRect({0, 0, image.width, image.height});
+    auto *const window = qobject_cast<TImageWindow *>(WindowOf(image));
+    if (!window)
+        return LogNoWindow(arguments);
+    window->SetSelectionRect({0, 0, image.width, image.height});
 }
 
 // --- closing
@@ -220,7 +229,7 @@ void CloseImage(TScriptArguments &arguments)
         arguments.WrongType(0, "Argument %s to CloseImage is not an image");
     TWindow *const window = variable.Image() ? WindowOf(*variable.Image()) : nullptr;
     if (!window)
-        return;
+        return LogNoWindow(arguments);
     window->doCommandClose();
     if (!variable.Image()->widget)
         InitVariable(variable, variable.type);
