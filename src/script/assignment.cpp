@@ -170,6 +170,8 @@ void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
     } else if (value.IsVolume()) {
         if (!value.Volume())
             ThrowMissing("The Image %1 does not exist", value);
+        if (value.Volume()->nz == 1)
+            return AssignToImage(target, ShownSection(*value.Volume()));
         TScriptVariable copy = value;
         Rename(copy, NameOf(value));
         const bool isComplex = target.type == kComplexImageType && !image;

@@ -22,6 +22,7 @@ private slots:
     void progress();
     void notesOutliveTheRun();
     void filesOfTheUser();
+    void imagesOfMRCFilesStayImages();
     void noticesHoldNothingUp();
     void failures_data();
     void failures();
@@ -144,6 +145,17 @@ void TBuiltinsTest::filesOfTheUser()
                     try { saveimage(a, "PATH/a.tif") } catch { saveimage(a); print(2) })"),
              QString("Caught in line 2: Failed to set path to the file The image n does not have a file "
                      "specification 2"));
+}
+
+/// A series may be opened into one variable.
+void TBuiltinsTest::imagesOfMRCFilesStayImages()
+{
+    QCOMPARE(Run(R"(image a(8, 6); a = 5; a.setscale(0.5, 1)
+                    saveimage(a, "a.mrc"); saveimage(2*a, "b.mrc")
+                    image b = openimage("a.mrc"); print(b.mean() + " " + getscale(b))
+                    b = openimage("b.mrc"); print(b.mean() + " " + getscale(b))
+                    image c; c = openimage("b.mrc"); print(c.mean()))"),
+             QString("5 0.500000 10 0.500000 10"));
 }
 
 /// What the user should only know of ends no run, and opens no box that it would wait for.
