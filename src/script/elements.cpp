@@ -103,12 +103,11 @@ bool Overlaps(int begin, int end, int size)
 
 TScriptVariable ReadPart(const TImage &image, const TIndexes &indexes)
 {
-    // The last row and column are meant to belong to the part.
-    TIndexes whole = indexes;
-    int &right = whole.at[indexes.ranges ? 1 : 3], &bottom = whole.at[indexes.ranges ? 3 : 2];
-    right += right == image.width - 1;
-    bottom += bottom == image.height - 1;
-    const IRect rect = RectOf(whole);
+    IRect rect = RectOf(indexes);
+    // An edge at the last column or row is meant to include it, but not where a script goes
+    // through them one by one.
+    rect.right += rect.right == image.width - 1 && rect.Width() > 1;
+    rect.bottom += rect.bottom == image.height - 1 && rect.Height() > 1;
     Require(Overlaps(rect.left, rect.right, image.width) && Overlaps(rect.top, rect.bottom, image.height),
             kOutsideImage);
     return TRef<TImage>::Adopt(new TImage(image, rect));

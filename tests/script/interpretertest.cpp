@@ -115,6 +115,9 @@ void TInterpreterTest::values_data()
         << "5 7 7, -4";
     QTest::newRow("chained assignment") << "number a, b; a = b = 3; print(a + b)" << "6";
     QTest::newRow("increments") << "int i = 2; print(i++); print(++i); ++i; print(i)" << "2 4 5";
+    QTest::newRow("rows and columns one by one")
+        << "image a(4, 3); a = icol + 10*irow; for (int j = 0; j < 3; j++) print(sum(a[2 : 3, j : j + 1]))"
+        << "2 12 22";
     QTest::newRow("arrays")
         << "number a[3]; a[1] = 4; a[1] += 1; a[2] = a[1]*2; print(a[0] + a[2]); a[0]++; print(a[0])"
         << "10 1";

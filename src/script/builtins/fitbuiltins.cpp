@@ -351,7 +351,8 @@ const TScriptBuiltin kBuiltins[] = {
      "void FitGaussians(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 [, "
      "number minPixels = 100 [, number maxIterations = 10]]]]])\n"
      "\tFits Gaussians to all peaks of an image on screen and moves the peaks there; those without a fit go.\n"
-     "\tThe numbers are those of FitGaussian"},
+     "\tThe numbers are those of FitGaussian, but no more than minPixels are taken: with 200 and more, heights\n"
+     "\tand widths become more exact"},
     {"fitpeaks", 6, FitAll<kGaussians>,
      "void FitPeaks(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 [, "
      "number minPixels = 100 [, number maxIterations = 10]]]]])\n"

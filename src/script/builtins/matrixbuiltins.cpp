@@ -165,8 +165,8 @@ const TScriptBuiltin kBuiltins[] = {
      "matrix MatrixInverse(matrix source [, matrix result])\n\tInverse of a matrix"},
     {"matrixmultiply", 3, MatrixMultiply,
      "matrix MatrixMultiply(matrix first, matrix second [, matrix result])\n"
-     "\tProduct of two square matrices of one size. With a variable for the result, and as first*second, all\n"
-     "\tthat fit are multiplied"},
+     "\tProduct of two square matrices of one size, as first*second. Matrices of any size are multiplied with\n"
+     "\tvectors: first*v"},
     {"matrixprint", 1, MatrixPrint, "void MatrixPrint(matrix source)\n\tWrites a matrix to the log"},
     {"matrixtranspose", 2, Transpose,
      "matrix MatrixTranspose(matrix source [, matrix result])\n\tMatrix with rows and columns exchanged"},
