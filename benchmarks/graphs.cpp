@@ -3,6 +3,7 @@
 #include "timing.h"
 
 #include "app/windowopeners.h"
+#include "core/programstate.h"
 #include "displayobjects/linetrace.h"
 #include "graphs/graphwindow.h"
 #include "imagewindow/imagewindow.h"
@@ -37,7 +38,7 @@ int main(int argc, char **argv)
     const auto image = TRef<TImage>::Adopt(new TImage(4096, 4096));
     image->Show();
     auto *const trace = new TLineTrace(QPoint(), image.Get());
-    image->View()->AddDisplayObject(trace);
+    FrontImageWindow->AddDisplayObject(trace);
     trace->penWidth = 20;
     trace->imageStart = {10, 10};
     trace->imageEnd = {2900, 2900};

@@ -50,7 +50,7 @@ int main(int count, char **arguments)
             std::vector<TRef<TImage>> copies;
             for (const TRef<TImage> &image : images)
                 copies.push_back(TRef<TImage>::Adopt(new TImage(*image)));
-            AlignImageList(copies, method, 0.67f);
+            AlignImageList(copies, {method, 0.67f});
         });
         const double each = time / double(images.size() - 1);
         std::printf("%s correlation, each image: %.1f ms, %.1f transforms  (at most 250 ms on 8 free cores)\n",

@@ -280,14 +280,18 @@ void TExitWaveRun::PropagateBack()
             const qint64 from = begin * kPiece, count = std::min<qint64>(kPiece, mWave.count - from);
             std::fill_n(sums + from, count, TPixel());
             std::fill_n(powers.begin(), count, constant);
-            for (size_t plane = 0; plane < lenses.size(); ++plane)
+            TPixel *const sum = sums + from;
+            float *const power = powers.data();
+            for (size_t plane = 0; plane < lenses.size(); ++plane) {
+                const TPixel *const lens = lenses[plane] + from, *const wave = waves[plane] + from;
+#pragma GCC ivdep
                 for (qint64 i = 0; i < count; ++i) {
-                    const TPixel lens = lenses[plane][from + i];
-                    sums[from + i] += std::conj(lens) * waves[plane][from + i];
-                    powers[size_t(i)] += std::norm(lens);
+                    sum[i] += std::conj(lens[i]) * wave[i];
+                    power[i] += std::norm(lens[i]);
                 }
+            }
             for (qint64 i = 0; i < count; ++i)
-                sums[from + i] /= powers[size_t(i)];
+                sum[i] /= power[i];
         }
     });
 }
@@ -392,7 +396,7 @@ void TExitWaveRun::CheckForward()
 void TakeAmplitudes(TArray &wave, const float *amplitudes)
 {
     ForEachElement(wave.count, [pixels = Elements(wave), amplitudes](qint64 i) {
-        const float modulus = std::abs(pixels[i]);
+        const float modulus = std::sqrt(std::norm(pixels[i])); // sooner than abs(), which knows all ranges
         pixels[i] = modulus > 1e-12f ? pixels[i] * (amplitudes[i] / modulus) : TPixel(amplitudes[i]);
     });
 }
