@@ -193,9 +193,8 @@ void TAberrationCorrectionWindow::ShowImages()
         const TImage *const image = ExperimentalImage();
         for (int y = 0; y < side; ++y)
             for (int x = from; x < side; ++x) {
-                const int column = mRegion.left + x, row = mRegion.top + y;
-                const bool isInside = image && column < image->width && row < image->height;
-                *picture.PixelPtr(x, y) = isInside ? image->array.ValueAt(column, row) : background;
+                *picture.PixelPtr(x, y) =
+                    image ? image->array.ValueAt(mRegion.left + x, mRegion.top + y) : background;
             }
         picture.ResetStatistics();
     }
@@ -233,6 +232,9 @@ TImage *TAberrationCorrectionWindow::ExperimentalImage()
         return mExperimental.Get();
 
     mExperimental = ReadNextSeriesImage(mSetup, index);
+    // The last series may have given another wave.
+    if (mExperimental && (mExperimental->width != mWave->width || mExperimental->height != mWave->height))
+        mExperimental = nullptr;
     if (!mExperimental)
         return nullptr;
     if (index < int(mSetup.imageShiftTable.size())) {

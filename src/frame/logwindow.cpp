@@ -61,6 +61,7 @@ TLogWindow::TLogWindow()
             left = palette->geometry().right() + 2;
     move(left, 30);
     SetWindowSize(800, 100);
+    MoveIntoRoom(this);
     SetTitle("Log Window");
     CheckWindowInMenus(this);
 

@@ -223,7 +223,7 @@ TRunGSReconstructionDialog::TRunGSReconstructionDialog(TReconstructionSetup &set
     mForm.Check("showImagePlaneWaveFunctions", "On completion show image/wavefunction amplitudes",
                 setup.showImagePlaneWaveFunctions);
     mForm.Check("fadeToMean", "Fade Images to Mean", setup.fadeToMean);
-    mForm.Number("fadeWidth", "Border Width [%]", setup.fadeWidth, 0, 1e6);
+    mForm.Number("fadeWidth", "Border Width [px]", setup.fadeWidth, 0, 1e6);
     mForm.Group("preAlignmentProcessing", "Pre-Alignment Image Processing / Noise Filtering", 2);
     AddNoiseFilters();
     mForm.Group("subtractBackground", "Subtract Uniform Background", setup.subtractBackground, 2);

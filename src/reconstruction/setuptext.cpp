@@ -10,6 +10,7 @@
 #include "fileformats/peaktext.h"
 #include "fileformats/series.h"
 #include "frame/textwindow.h"
+#include "frame/windowlist.h"
 #include "reconstruction/linevalues.h"
 
 #include <QFile>
@@ -164,6 +165,7 @@ void ShowReconstructionLog(const QString &title, const TReconstructionSetup &set
     window->editor->setPlainText(SetupText(setup, shifts));
     window->SetModified(true);
     window->SetWindowSize(800, 400);
+    MoveIntoRoom(window);
     window->show();
 }
 

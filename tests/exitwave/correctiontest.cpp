@@ -332,11 +332,15 @@ void TCorrectionTest::experimentalImage()
     setup.foundFocusTable = {-300, -200, -100};
     setup.lastNumber = 2;
     setup.reconstructionRect = DRect(0, 0.5, 1, 1);
-    setup.seriesStack = TRef<TImageStack>::Adopt(new TImageStack);
-    for (int i = 0; i < 3; ++i) {
-        const auto image = NewImage(200, 256, "", [i](int x, int) { return x < 100 ? 1 : 3 + 2 * i; });
-        setup.seriesStack->AddImage(new TStackImage(*image, setup.seriesStack.Get()));
-    }
+    const auto seriesOfWidth = [](int width) {
+        auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 0; i < 3; ++i) {
+            const auto image = NewImage(width, 256, "", [i](int x, int) { return x < 128 ? 1 : 3 + 2 * i; });
+            stack->AddImage(new TStackImage(*image, stack.Get()));
+        }
+        return stack;
+    };
+    setup.seriesStack = seriesOfWidth(256);
     Correct(DisturbedObject());
     const auto *const pane = mWindow->findChild<TImageWidget *>("image");
     QVERIFY(!pane->image);
@@ -344,7 +348,6 @@ void TCorrectionTest::experimentalImage()
     Click("showExperimentalImage");
     QCOMPARE(pane->image->array.ValueAt(50, 9), 1.f / 3);
     QCOMPARE(pane->image->array.ValueAt(150, 9), 1.f);
-    QCOMPARE(pane->image->array.ValueAt(250, 9), 0.f); // beyond the image
     Set("imageFocus", -120);
     QCOMPARE(pane->image->array.ValueAt(50, 9), 1.f / 7);
     Click("showLinearImage");
@@ -354,6 +357,11 @@ void TCorrectionTest::experimentalImage()
     Click("showExperimentalImage");
     Click("showLinearImage");
     QVERIFY(!pane->image);
+
+    setup.seriesStack = seriesOfWidth(300); // which has given another wave
+    Correct(DisturbedObject());
+    Click("showExperimentalImage");
+    QCOMPARE(mWindow->findChild<TImageWidget *>("image")->image->array.Max(), 0.f);
 }
 
 void TCorrectionTest::parameterFiles()

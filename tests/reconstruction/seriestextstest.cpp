@@ -4,6 +4,7 @@
 #include "fileformats/rawimport.h"
 #include "fileformats/series.h"
 #include "frame/textwindow.h"
+#include "frame/windowlist.h"
 #include "reconstruction/series.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -138,6 +139,7 @@ void TSeriesTextsTest::editedTexts()
     const QByteArray text = TextOf(setup);
     auto *const window = dynamic_cast<TTextWindow *>(WindowList.last());
     QCOMPARE(window->windowTitle(), QString("test_Reconstruction.txt"));
+    QVERIFY(AvailableScreenGeometry().contains(window->geometry()));
     QVERIFY(window->IsModified());
     window->editor->setPlainText(window->editor->toPlainText().replace("0.1234", "0.5000"));
     QVERIFY(window->fileSave());
