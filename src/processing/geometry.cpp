@@ -460,7 +460,7 @@ TRef<TImage> TImage::ToPolar(int angles, bool halfPlane)
 {
     angles = std::max(angles, 1);
     // Of an odd width, the half plane leaves the last column out.
-    const int radii = width / 2, left = halfPlane ? width / 2 : 0, columns = halfPlane ? radii : width;
+    const int radii = std::max(width / 2, 1), left = halfPlane ? width / 2 : 0, columns = halfPlane ? radii : width;
     const double start = halfPlane ? HalfPi : Pi, step = 2 * start / angles;
     const TArray &source = array;
     TArray polar(radii, angles, TArray::kReal);

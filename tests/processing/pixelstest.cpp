@@ -236,6 +236,7 @@ void TPixelsTest::polarSums()
     QCOMPARE(half->PixelValue(5, 7), 0.0f);
     const auto wider = spot.ToPolar(8, false);
     QCOMPARE(wider->PixelValue(5, 6), 7.0f);
+    QCOMPARE(Filled(1, 3, 2).ToPolar(4, true)->width, 1);
 }
 
 void TPixelsTest::rotationBetweenImages()
