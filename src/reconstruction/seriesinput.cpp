@@ -194,7 +194,7 @@ bool TSeriesInput::TakeFirstFile(const QString &path)
     // It has the name of the series, behind which each file has an underscore.
     const QString &baseName = mSetup.baseName;
     const int underscore = baseName.lastIndexOf('_');
-    const QString name = underscore < 0 ? baseName.chopped(1) : baseName.left(underscore);
+    const QString name = baseName.left(underscore < 0 ? baseName.size() - 1 : underscore);
     const QString list = mSetup.seriesDirectory + '/' + name + ".mal";
     const bool isRaw = mSetup.seriesExtension.startsWith(".dat", Qt::CaseInsensitive);
     // The series goes on without it.
