@@ -48,6 +48,14 @@ void *operator new(std::size_t bytes, std::align_val_t alignment)
     return Checked(std::aligned_alloc(step, (bytes + step - 1) / step * step));
 }
 
+// Sanitizers have one of their own else, whose memory isn't for free().
+void *operator new(std::size_t bytes, const std::nothrow_t &) noexcept
+try {
+    return operator new(bytes);
+} catch (const std::bad_alloc &) {
+    return nullptr;
+}
+
 void operator delete(void *memory) noexcept { std::free(memory); }
 void operator delete(void *memory, std::size_t) noexcept { std::free(memory); }
 void operator delete(void *memory, std::align_val_t) noexcept { std::free(memory); }
