@@ -5,7 +5,8 @@
 #include "core/paint.h"
 #include "documents/curves.h"
 #include "documents/imagefunctions.h"
-#include "graphs/plot.h"
+#include "graphs/graphwidget.h"
+#include "graphs/graphwindow.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -19,26 +20,35 @@ const FRGBColor kHandleColor{0, 1, 0, 1};
 
 } // namespace
 
-TGraphRuler::TGraphRuler(const QPoint &point, TView *view, TPlot &plot, const FRGBColor &color)
-    : TObject(view), lineColor(color), mPlot(plot)
+TGraphRuler::TGraphRuler(const QPoint &point, TView *view, const FRGBColor &color) : lineColor(color)
 {
     typeTag = Code("RulR");
     CreateInfo("Ruler");
-    mPlot.UnmarkTrace();
+    TGraphRuler::SetWidget(view);
+    mPlot->UnmarkTrace();
     firstX = secondX = mAnchor = DataX(point.x());
     dragMode = kEndPoint;
+}
+
+void TGraphRuler::SetWidget(TView *view)
+{
+    TObject::SetWidget(view);
+    if (auto *const window = dynamic_cast<TGraphWindow *>(view))
+        mPlot = &window->plot;
+    else
+        mPlot = view ? &dynamic_cast<TGraphWidget &>(*view).plot : nullptr;
 }
 
 double TGraphRuler::DataX(double pixel) const
 {
     double x = pixel, y = 0;
     widget->PixelToData(x, y);
-    return std::clamp(x, mPlot.xExtent.min, std::max(mPlot.xExtent.min, mPlot.xExtent.max));
+    return std::clamp(x, mPlot->xExtent.min, std::max(mPlot->xExtent.min, mPlot->xExtent.max));
 }
 
 DPoint TGraphRuler::EndOnScreen(double x) const
 {
-    DPoint place(x, mPlot.yAxis.min + 0.9 * mPlot.yAxis.Span());
+    DPoint place(x, mPlot->yAxis.min + 0.9 * mPlot->yAxis.Span());
     widget->DataToPixel(place.x, place.y);
     return place;
 }
@@ -46,15 +56,15 @@ DPoint TGraphRuler::EndOnScreen(double x) const
 double TGraphRuler::Length() const
 {
     double first = firstX, second = secondX, value;
-    mPlot.ReadCurve(first, value);
-    mPlot.ReadCurve(second, value);
+    mPlot->ReadCurve(first, value);
+    mPlot->ReadCurve(second, value);
     return std::abs(second - first);
 }
 
 /// Lengths of images are told in pixels too. Other units only have their own.
 QString TGraphRuler::LengthText(bool isLabel) const
 {
-    const QString unitX = mPlot.XUnit();
+    const QString unitX = mPlot->XUnit();
     const int unit = UnitNamed(unitX).value_or(kPixels);
     const double length = Length();
     if (unit >= kAngstrom && unit <= kPerNanometre) {
@@ -66,10 +76,10 @@ QString TGraphRuler::LengthText(bool isLabel) const
         return QString("%1 %2%3(%4 Px)")
             .arg(length, 0, 'f', isLabel ? labelDecimals : infoDecimals)
             .arg(name, isLabel ? " " : "")
-            .arg(length / SampleAxis(*mPlot.Image()).step, 0, 'f', 1);
+            .arg(length / SampleAxis(*mPlot->Image()).step, 0, 'f', 1);
     }
     const QString name = unitX == "Pixels" ? "Px" : unitX;
-    return mPlot.CountsSamples() ? (QString::number(RoundToInt(length)) + ' ' + name).trimmed()
+    return mPlot->CountsSamples() ? (QString::number(RoundToInt(length)) + ' ' + name).trimmed()
                                  : ValueWithUnit(length, 1, name);
 }
 
@@ -138,7 +148,7 @@ bool TGraphRuler::HitTest(const QPoint &point)
 
 bool TGraphRuler::MousePress(QMouseEvent *event, int)
 {
-    mPlot.UnmarkTrace();
+    mPlot->UnmarkTrace();
     SetSelected(HitTest(event->pos()));
     return true;
 }
@@ -168,7 +178,8 @@ void TGraphRuler::MoveTo(double newFirst)
 {
     // Both ends stay on the data.
     const double length = secondX - firstX;
-    const double least = mPlot.xExtent.min - std::min(length, 0.0), greatest = mPlot.xExtent.max - std::max(length, 0.0);
+    const double least = mPlot->xExtent.min - std::min(length, 0.0);
+    const double greatest = mPlot->xExtent.max - std::max(length, 0.0);
     firstX = std::clamp(newFirst, least, std::max(least, greatest));
     secondX = firstX + length;
 }
@@ -186,7 +197,7 @@ void TGraphRuler::MoveBy(int dx, int)
 
 void TGraphRuler::Changed()
 {
-    mPlot.MarkTrace(firstX, secondX);
+    mPlot->MarkTrace(firstX, secondX);
     ShowInfoOfObject(this);
     Update();
 }
@@ -195,5 +206,5 @@ void TGraphRuler::SetSelected(bool isSelected)
 {
     selected = isSelected;
     if (isSelected)
-        mPlot.MarkTrace(firstX, secondX);
+        mPlot->MarkTrace(firstX, secondX);
 }

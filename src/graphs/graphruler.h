@@ -10,12 +10,12 @@ class TPlot;
 /// it marks a range of x.
 class TGraphRuler : public TObject {
 public:
-    /// Begun by a press; the drag that follows moves the second end. The plot is that of the
-    /// view, and outlives the ruler.
-    TGraphRuler(const QPoint &point, TView *view, TPlot &plot, const FRGBColor &color);
+    /// Begun by a press on a graph; the drag that follows moves the second end.
+    TGraphRuler(const QPoint &point, TView *view, const FRGBColor &color);
 
     double Length() const; ///< in units of the x axis
 
+    void SetWidget(TView *view) override; ///< a graph, or none
     void Draw(QPainter *painter) override;
     void MoveBy(int dx, int dy) override; ///< screen pixels; only along x
     bool HitTest(const QPoint &point) override;
@@ -38,6 +38,6 @@ private:
     void Changed();
     QString LengthText(bool isLabel) const;
 
-    TPlot &mPlot;
+    TPlot *mPlot = nullptr; ///< of its view
     double mAnchor;
 };

@@ -143,7 +143,7 @@ void TPlot::BeginRuler(const QPoint &point)
     if (!Image())
         return;
     mView.DeselectEverything();
-    auto *const ruler = new TGraphRuler(point, &mView, *this, {1, 0, 0, 1});
+    auto *const ruler = new TGraphRuler(point, &mView, {1, 0, 0, 1});
     mView.AddDisplayObject(ruler);
     mView.hitObject = ruler;
     mDrag = TDrag::kRuler;

@@ -149,7 +149,7 @@ private slots:
     void textsHaveTheirSizeOnPaper()
     {
         TGraphWindow *const graph = OpenGraph(NewLine(400, [](int x) { return x; }));
-        auto *const ruler = new TGraphRuler({100, 100}, graph, graph->plot, {1, 0, 0, 1});
+        auto *const ruler = new TGraphRuler({100, 100}, graph, {1, 0, 0, 1});
         graph->AddDisplayObject(ruler);
         ruler->secondX = 300;
         const auto painted = [graph](double finer) {
@@ -496,7 +496,7 @@ private slots:
             line->xOrigin = float(origin);
             TGraphWindow *const graph = OpenGraph(line);
             QCOMPARE(graph->plot.CountsSamples(), origin == 0);
-            auto *const ruler = new TGraphRuler({100, 100}, graph, graph->plot, {1, 0, 0, 1});
+            auto *const ruler = new TGraphRuler({100, 100}, graph, {1, 0, 0, 1});
             graph->AddDisplayObject(ruler);
             ruler->firstX = 1000.6;
             ruler->secondX = 1201.3;
@@ -511,6 +511,23 @@ private slots:
             QVERIFY(Recorded().description.contains(line->name));
             line->InvalidateDisplay();
         }
+    }
+
+    /// It comes back with another graph of the image.
+    void rulersOutliveTheirGraph()
+    {
+        TGraphWindow *const graph = OpenGraph(NewLine(100, [](int x) { return x; }));
+        auto *const ruler = new TGraphRuler({100, 100}, graph, {1, 0, 0, 1});
+        graph->AddDisplayObject(ruler);
+        QVERIFY(graph->RunCommand("doCommandViewAsTable"));
+        QVERIFY(WindowList.last()->RunCommand("doCommandViewAsLinePlot"));
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        auto *const next = dynamic_cast<TGraphWindow *>(WindowList.last());
+        QVERIFY(next && next->NewestOfType(Code("RulR")) == ruler);
+        ruler->firstX = 20;
+        ruler->secondX = 50;
+        QCOMPARE(ruler->Length(), 30.0);
+        next->Widget()->grab();
     }
 
     void theCursorStaysWhenTheCurveChanges()
