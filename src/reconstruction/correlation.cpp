@@ -44,16 +44,14 @@ struct TFrequencies {
     }
 };
 
-} // namespace
-
-TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, float cutoff, float focusDifference,
-                              float wavelength)
+/// The second image begins by the offset further on than it should.
+TRef<TImage> CorrelatePhases(const TImage &first, const TImage &second, const TShiftMeasure &how, const DPoint &offset)
 {
     return CorrelateRegions(first, second, nullptr, nullptr, [&](TArray &a, const TArray &b) {
         const int width = a.width, height = a.height;
-        const TFrequencies frequencies(first, second, width, height, cutoff);
+        const TFrequencies frequencies(first, second, width, height, how.cutoff);
         const double limit = frequencies.cutoff * frequencies.cutoff;
-        const double focusPhase = Pi * double(wavelength) * focusDifference;
+        const double focusPhase = Pi * double(how.wavelength) * how.focusDifference;
         const auto squared = [](int index, int size, double step) {
             const double k = FrequencyAt(index, size) * step;
             return k * k;
@@ -77,7 +75,16 @@ TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, float c
                 }
             }
         });
+        MoveSpectrum(a, offset);
     });
+}
+
+} // namespace
+
+TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, float cutoff, float focusDifference,
+                              float wavelength)
+{
+    return CorrelatePhases(first, second, {kPhaseCorrelation, cutoff, focusDifference, wavelength}, {});
 }
 
 float CutoffOfFraction(float fraction, const TImage &first, const TImage &second)
@@ -93,52 +100,72 @@ namespace {
 /// What a part weighs along one of its sides: it fades to both ends.
 struct TFade {
     std::vector<double> weights, places; ///< the latter from the middle
-    double sum = 0, squares = 1e-9; // so that the slope across a line is 0
+    double sum = 0, moment = 0, squares = 1e-9; // so that the slope across a line is 0
 
     TFade(int size, double begin, double share)
     {
         for (int i = 0; i < size; ++i) {
-            const double place = i + 0.5 - begin;
-            weights.push_back(EdgeWeight(share * size - std::min(place, size - place), share * size));
+            const double place = i + 0.5 - begin, weight = EdgeWeight(share * size - std::min(place, size - place), share * size);
+            weights.push_back(weight);
             places.push_back(place - size / 2.);
-            sum += weights.back();
-            squares += weights.back() * places.back() * places.back();
+            sum += weight;
+            moment += weight * places.back();
+            squares += weight * places.back() * places.back();
         }
     }
 };
 
+struct TWeightedSums {
+    double values = 0, alongX = 0, alongY = 0;
+
+    void operator+=(const TWeightedSums &other)
+    {
+        values += other.values;
+        alongX += other.alongX;
+        alongY += other.alongY;
+    }
+};
+
 /// A part without its mean and slope, which would drown weak contrast, and faded to its edges
-/// over a share of each side. It begins by less than a pixel further on, and then lies where it
-/// began.
+/// over a share of each side. What counts begins by the offset further on, less than a pixel.
 TImage FadedPart(const TImage &image, const QRect &part, const DPoint &offset, double share)
 {
     TImage faded(image, IRect(part.x(), part.y(), part.x() + part.width(), part.y() + part.height()));
     const TFade columns(faded.width, offset.x, share), rows(faded.height, offset.y, share);
-    const int floats = faded.isComplex ? 2 : 1;
+    const int width = faded.width, floats = faded.isComplex ? 2 : 1;
     float *const pixels = faded.array.Write();
-    const auto forPixels = [&](int component, const auto &action) {
-        for (int y = 0, i = component; y < faded.height; ++y)
-            for (int x = 0; x < faded.width; ++x, i += floats)
-                action(pixels[i], rows.weights[size_t(y)] * columns.weights[size_t(x)], columns.places[size_t(x)],
-                       rows.places[size_t(y)]);
-    };
     for (int component = 0; component < floats; ++component) {
-        double mean = 0, alongX = 0, alongY = 0;
-        forPixels(component, [&](float value, double weight, double, double) { mean += weight * double(value); });
-        mean /= columns.sum * rows.sum;
-        forPixels(component, [&](float value, double weight, double x, double y) {
-            const double weighted = weight * (double(value) - mean);
-            alongX += weighted * x;
-            alongY += weighted * y;
+        const auto rowOf = [=](qint64 y) { return pixels + y * width * floats + component; };
+        const auto sums = GatherParts<TWeightedSums>(faded.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+            const double *const weights = columns.weights.data(), *const places = columns.places.data();
+            TWeightedSums whole;
+            for (qint64 y = begin; y < end; ++y) {
+                const float *const row = rowOf(y);
+                double values = 0, alongX = 0;
+                for (int x = 0; x < width; ++x) {
+                    const double value = weights[x] * double(row[x * floats]);
+                    values += value;
+                    alongX += value * places[x];
+                }
+                const double weight = rows.weights[size_t(y)];
+                whole += {weight * values, weight * alongX, weight * values * rows.places[size_t(y)]};
+            }
+            return whole;
         });
-        alongX /= columns.squares * rows.sum;
-        alongY /= columns.sum * rows.squares;
-        forPixels(component, [&](float &value, double weight, double x, double y) {
-            value = float(weight * double(value - float(mean + alongX * x + alongY * y)));
+        const double mean = sums.values / (columns.sum * rows.sum);
+        const double slopeX = (sums.alongX - mean * columns.moment * rows.sum) / (columns.squares * rows.sum);
+        const double slopeY = (sums.alongY - mean * columns.sum * rows.moment) / (columns.sum * rows.squares);
+        ParallelRanges(faded.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+            const double *const weights = columns.weights.data(), *const places = columns.places.data();
+            for (qint64 y = begin; y < end; ++y) {
+                float *const row = rowOf(y);
+                const double ofRow = mean + slopeY * rows.places[size_t(y)], weight = rows.weights[size_t(y)];
+                for (int x = 0; x < width; ++x)
+                    row[x * floats] = float(weight * weights[x]) * (row[x * floats] - float(ofRow + slopeX * places[x]));
+            }
         });
     }
     faded.ValuesChanged();
-    MoveImage(faded, offset);
     return faded;
 }
 
@@ -188,27 +215,111 @@ QRect WithoutBorder(const TImage &image)
     return QRect(0, 0, image.width, image.height).adjusted(x, y, -x, -y);
 }
 
-/// What both images show when the second one has that shift.
+/// What both images show when the second one has a certain shift.
 struct TOverlap {
     TImage first, second;
-
-    /// The finest detail is mostly noise, or changes with the focus.
-    void Smooth()
-    {
-        for (TImage *const part : {&first, &second, &first, &second})
-            part->Smooth();
-    }
+    DPoint offset; ///< the second begins so much further on, less than a pixel
 };
+
+/// The largest number up to this one whose transforms are quick: with small factors alone.
+int QuickSize(int size)
+{
+    for (; size > 1; --size) {
+        int rest = size;
+        for (const int factor : {2, 3, 5})
+            while (rest % factor == 0)
+                rest /= factor;
+        if (rest == 1)
+            break;
+    }
+    return size;
+}
 
 std::optional<TOverlap> OverlapAt(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst,
                                   double fade, int leastSide)
 {
     const QPoint moved(RoundToInt(shift.x), RoundToInt(shift.y));
-    const QRect shown = ofFirst & WithoutBorder(second).translated(-moved);
+    QRect shown = ofFirst & WithoutBorder(second).translated(-moved);
     if (std::min(shown.width(), shown.height()) < leastSide)
         return {};
-    return TOverlap{FadedPart(first, shown, {}, fade),
-                    FadedPart(second, shown.translated(moved), shift - DPoint(moved), fade)};
+    shown.setSize({QuickSize(shown.width()), QuickSize(shown.height())});
+    const DPoint offset = shift - DPoint(moved);
+    return TOverlap{FadedPart(first, shown, {}, fade), FadedPart(second, shown.translated(moved), offset, fade), offset};
+}
+
+struct TProducts {
+    double both = 0, first = 0, second = 0;
+
+    void operator+=(const TProducts &other)
+    {
+        both += other.both;
+        first += other.first;
+        second += other.second;
+    }
+};
+
+/// Leaves the transform of the correlation in that of the first part, and gives how alike both
+/// are: 1 when they are the same. Smoothed, as if TImage::Smooth had run twice over each: the
+/// finest detail is mostly noise, or changes with the focus.
+double Correlate(TArray &first, const TArray &second, const DPoint &offset, bool smoothed)
+{
+    const auto cosines = [](int size) {
+        std::vector<float> values;
+        for (int i = 0; i < size; ++i)
+            values.push_back(float(1 + 2 * std::cos(TwoPi * i / size)));
+        return values;
+    };
+    const std::vector<float> columns = cosines(first.width), rows = cosines(first.height);
+    const double norms[] = {first.Norm(), second.Norm()}; // as products of bright images leave the range of floats
+    if (!(norms[0] > 0 && norms[1] > 0)) {
+        first = 0.0f;
+        return 0;
+    }
+    const float scaleA = float(1 / norms[0]), scaleB = float(1 / norms[1]);
+    const int width = first.width;
+    TPixel *const elements = Elements(first);
+    const TPixel *const others = Elements(second);
+    MoveSpectrum(first, -1 * offset);
+    const TProducts products = GatherParts<TProducts>(first.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+        TProducts part;
+        for (qint64 y = begin; y < end; ++y) {
+            const float *const column = columns.data();
+            const float row = rows[size_t(y)];
+            TPixel *const a = elements + y * width;
+            const TPixel *const b = others + y * width;
+            for (int x = 0; x < width; ++x) {
+                const float once = smoothed ? (1 + row * column[x]) / 10 : 1, weight = once * once * once * once;
+                const float aRe = a[x].real() * scaleA, aIm = a[x].imag() * scaleA;
+                const float bRe = b[x].real() * scaleB, bIm = b[x].imag() * scaleB;
+                const float re = weight * (aRe * bRe + aIm * bIm), im = weight * (aRe * bIm - aIm * bRe);
+                a[x] = TPixel(re, im);
+                part.both += double(re);
+                part.first += double(weight * (aRe * aRe + aIm * aIm));
+                part.second += double(weight * (bRe * bRe + bIm * bIm));
+            }
+        }
+        return part;
+    });
+    return products.both / std::max(std::sqrt(products.first * products.second), 1e-30);
+}
+
+TRef<TImage> CrossCorrelation(const TOverlap &parts, bool smoothed)
+{
+    return CorrelateRegions(parts.first, parts.second, nullptr, nullptr, [&](TArray &a, const TArray &b) {
+        Correlate(a, b, parts.offset, smoothed);
+    });
+}
+
+/// None when memory runs out or too little is shown by both.
+double LikenessAt(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
+{
+    const auto parts = OverlapAt(shift, first, second, ofFirst, 0.05, 16);
+    if (!parts)
+        return -1;
+    TArray a = parts->first.array, b = parts->second.array;
+    a.FFT();
+    b.FFT();
+    return Correlate(a, b, parts->offset, true);
 }
 
 constexpr int kLeastSide = 16;
@@ -220,7 +331,7 @@ constexpr double kLeastPeriod = 2;
 std::vector<DPoint> RepeatedShifts(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
 {
     const auto wide = OverlapAt(shift, first, second, ofFirst, 0.5, kLeastSide);
-    const TRef<TImage> correlation = wide ? CrossCorrelate(wide->first, wide->second) : nullptr;
+    const TRef<TImage> correlation = wide ? CrossCorrelation(*wide, false) : nullptr;
     if (!correlation)
         return {};
     TArray &values = correlation->array;
@@ -273,17 +384,9 @@ DPoint BestPeriod(const DPoint &shift, const TImage &first, const TImage &second
     shifts.resize(std::min(shifts.size(), kMostTrials));
     shifts.push_back(shift);
 
-    std::vector<double> likeness; // 1 when both images are the same
-    for (const DPoint &trial : shifts) {
-        auto overlap = OverlapAt(trial, first, second, ofFirst, 0.05, kLeastSide);
-        if (!overlap) {
-            likeness.push_back(-1);
-            continue;
-        }
-        overlap->Smooth();
-        const TArray &a = overlap->first.array, &b = overlap->second.array;
-        likeness.push_back(a.DotProduct(b) / std::max(a.Norm() * b.Norm(), 1e-30));
-    }
+    std::vector<double> likeness;
+    for (const DPoint &trial : shifts)
+        likeness.push_back(LikenessAt(trial, first, second, ofFirst));
     const double best = *std::max_element(likeness.begin(), likeness.end());
     const double noise = 0.001 + 12 * (1 - best * best) / std::sqrt(double(ofFirst.width()) * ofFirst.height());
     size_t smallest = 0;
@@ -310,30 +413,34 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
     constexpr int kMostLooks = 6;
     constexpr double kNear = 0.01;
     const QRect ofFirst = region ? region->ToRect() & WithoutBorder(first) : WithoutBorder(first);
-    DPoint shift;
+    DPoint shift, atFirst;
     for (int look = 0; look < kMostLooks; ++look) {
         const double fade = look == 0 ? 0 : look == 1 ? 0.5 : 0.05;
-        std::optional<TOverlap> parts = OverlapAt(shift, first, second, ofFirst, fade, look > 0 ? kLeastSide : 1);
+        const std::optional<TOverlap> parts = OverlapAt(shift, first, second, ofFirst, fade, look > 0 ? kLeastSide : 1);
         if (!parts)
             break;
-        TRef<TImage> correlation;
-        if (how.method == kCrossCorrelation) {
-            parts->Smooth();
-            correlation = CrossCorrelate(parts->first, parts->second);
-        } else {
-            correlation = PhaseCorrelation(parts->first, parts->second, how.cutoff, how.focusDifference, how.wavelength);
-        }
+        const TRef<TImage> correlation = how.method == kCrossCorrelation
+                                             ? CrossCorrelation(*parts, true)
+                                             : CorrelatePhases(parts->first, parts->second, how, parts->offset);
         if (!correlation)
             return {};
         const DPoint missing = ShiftOfMaximum(*correlation, how.method);
         shift = shift + missing;
+        if (look == 0)
+            atFirst = shift;
         if (look > 1 && Length(missing) < kNear)
             break;
     }
-    // The middle tells enough, and each step reaches a few periods further.
+    // The middle tells enough of what follows.
     constexpr int kMostSide = 512, kMostSteps = 6;
     QRect middle(QPoint(), ofFirst.size().boundedTo({kMostSide, kMostSide}));
     middle.moveCenter(ofFirst.center());
+    // In strong noise a further look may lose what the first one had. Another focus changes the contrast.
+    constexpr double kFar = 5;
+    if (Length(shift - atFirst) > kFar && how.focusDifference == 0
+        && LikenessAt(atFirst, first, second, middle) > LikenessAt(shift, first, second, middle))
+        shift = atFirst;
+    // Each step reaches a few periods further.
     for (int step = 0; step < kMostSteps; ++step) {
         const DPoint before = std::exchange(shift, BestPeriod(shift, first, second, middle));
         if (Length(shift - before) < 1)
@@ -344,6 +451,8 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
 
 void MoveSpectrum(TArray &spectrum, const DPoint &shift)
 {
+    if (shift == DPoint())
+        return;
     const auto ramp = [](int size, double distance) {
         std::vector<TPixel> factors;
         for (int i = 0; i < size; ++i)
