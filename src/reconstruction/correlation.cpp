@@ -169,24 +169,54 @@ TImage FadedPart(const TImage &image, const QRect &part, const DPoint &offset, d
     return faded;
 }
 
-/// Between the pixels, as the parabola through the nine highest ones has it.
+/// As far as a peak stays near its height to all sides: broad ones tell their place by many pixels.
+int RadiusOfTop(const TArray &values, int x, int y)
+{
+    constexpr int kMost = 16;
+    constexpr float kNearTop = 0.8f;
+    const int room = std::min({x, y, values.width - 1 - x, values.height - 1 - y, kMost});
+    int radius = 1;
+    const auto isNearTop = [&](int r) {
+        return values.ValueAt(x - r, y) + values.ValueAt(x + r, y) + values.ValueAt(x, y - r) + values.ValueAt(x, y + r)
+               >= 4 * kNearTop * values.ValueAt(x, y);
+    };
+    while (radius < room && isNearTop(radius + 1))
+        ++radius;
+    return radius;
+}
+
+/// Between the pixels, as the parabola through all pixels around it has it.
 DPoint TopAround(const TArray &values, int x, int y)
 {
     if (x < 1 || y < 1 || x >= values.width - 1 || y >= values.height - 1)
         return DPoint(x, y);
-    const auto at = [&](int i, int j) { return double(values.ValueAt(x + i, y + j)); };
-    DPoint slope, curvature;
-    for (int i = -1; i <= 1; ++i) {
-        slope = slope + 1. / 6 * DPoint(at(1, i) - at(-1, i), at(i, 1) - at(i, -1));
-        curvature = curvature + 1. / 3 * DPoint(at(1, i) + at(-1, i) - 2 * at(0, i), at(i, 1) + at(i, -1) - 2 * at(i, 0));
+    const int radius = RadiusOfTop(values, x, y);
+    double n = 0, squares = 0, fourths = 0; // of the distances along one axis
+    for (int i = -radius; i <= radius; ++i) {
+        n += 1;
+        squares += i * i;
+        fourths += double(i) * i * i * i;
     }
-    const double twist = (at(1, 1) + at(-1, -1) - at(1, -1) - at(-1, 1)) / 4;
+    double sum = 0, twist = 0;
+    DPoint slope, bend;
+    for (int j = -radius; j <= radius; ++j)
+        for (int i = -radius; i <= radius; ++i) {
+            const double value = values.ValueAt(x + i, y + j);
+            sum += value;
+            slope = slope + value * DPoint(i, j);
+            bend = bend + value * DPoint(i * i, j * j);
+            twist += value * i * j;
+        }
+    slope = 1 / (n * squares) * slope;
+    twist /= squares * squares;
+    const double share = 2 / (n * (fourths - squares * squares / n));
+    const DPoint curvature(share * (bend.x - squares / n * sum), share * (bend.y - squares / n * sum));
     const double determinant = curvature.x * curvature.y - twist * twist;
     if (!(determinant > 0))
         return DPoint(x, y);
     const DPoint top = 1 / determinant * DPoint(twist * slope.y - curvature.y * slope.x,
                                                 twist * slope.x - curvature.x * slope.y);
-    return std::max(std::abs(top.x), std::abs(top.y)) < 1 ? DPoint(x + top.x, y + top.y) : DPoint(x, y);
+    return std::max(std::abs(top.x), std::abs(top.y)) < radius ? DPoint(x + top.x, y + top.y) : DPoint(x, y);
 }
 
 /// Where the maximum of a correlation stands, as a shift. That of phases is as sharp as noise,
