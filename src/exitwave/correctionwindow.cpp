@@ -202,13 +202,12 @@ void TAberrationCorrectionWindow::ShowImages()
 }
 
 /// Linear, at the focus of the control. That counts from the wave before its correction. The
-/// lens is that of the run: a series that is recreated gives the same image.
+/// lens is that of the run, with its errors: a series that is recreated gives the same image.
 TArray TAberrationCorrectionWindow::CalculatedImage() const
 {
     TMicroscope microscope = ComputingMicroscope(mSetup);
     TakeHalfWidths(microscope);
     microscope.startFocus = float(mImageFocus->value()) + mCorrection.focus;
-    microscope.astigmatism2 = microscope.astigmatism3 = microscope.coma = 0;
     TArray wave = mCorrectedSpectrum;
     wave *= TransferFunction(microscope, wave.width, wave.height, mWave->samplingX, mWave->samplingY);
     wave.IFFT(true, true);

@@ -282,6 +282,7 @@ void TCorrectionTest::recreatedSeries()
     setup.numberFormat = 1;
     setup.increment = 2;
     setup.microscope.convergence = 0;
+    setup.microscope.astigmatism2 = 60; // as a run or an earlier correction has it
     setup.AllocateImageTables(2);
     setup.foundFocusTable = {-300, -250};
     Correct(DisturbedObject());
@@ -294,7 +295,15 @@ void TCorrectionTest::recreatedSeries()
         file.open(QIODevice::ReadOnly);
         return file.readAll();
     };
+    const auto areAlike = [](const QByteArray &before, const QByteArray &after) {
+        const auto *const a = reinterpret_cast<const float *>(before.data());
+        const auto *const b = reinterpret_cast<const float *>(after.data());
+        return std::equal(a, a + 256 * 256, b, [](float x, float y) { return std::abs(x - y) < 1e-3f; });
+    };
     write("before.1_");
+    Click("showLinearImage");
+    const TArray pane = mWindow->findChild<TImageWidget *>("image")->image->array;
+    const QByteArray shown(reinterpret_cast<const char *>(pane.Read()), 256 * 256 * 4);
     EnterErrors();
     Click("applyPhasePlate");
     StopFlag = true; // of an earlier job
@@ -304,10 +313,9 @@ void TCorrectionTest::recreatedSeries()
         const QByteArray before = read(QString("before.1_") + number), after = read(QString("after_") + number);
         QCOMPARE(before.size(), 256 * 256 * 4);
         QCOMPARE(after.size(), before.size());
-        const auto *const a = reinterpret_cast<const float *>(before.data()), *const b = reinterpret_cast<const float *>(after.data());
-        for (int i = 0; i < 256 * 256; ++i)
-            QVERIFY(std::abs(a[i] - b[i]) < 1e-3f);
+        QVERIFY(areAlike(before, after));
     }
+    QVERIFY(areAlike(read("before.1_07.raw"), shown));
     QVERIFY(read("before.1_07.raw") != read("before.1_08.raw"));
 
     Recorded().Clear();
