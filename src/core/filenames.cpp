@@ -14,7 +14,7 @@ struct TFileType {
     TCode code;
     const char *filter, *suffix;
     QStringList markers; ///< a suffix that contains one of them means this type
-    bool takesAnySuffix = false;
+    TSaveDialogSetup::TOthers others = TSaveDialogSetup::kNone;
 };
 
 // In the order in which a suffix is looked up.
@@ -23,9 +23,9 @@ const TFileType kFileTypes[] = {
     {Code("TIFF"), "Image Files (*.tif)", "tif", {"tif"}},
     {Code("MRC "), "Image Files (*.mrc)", "mrc", {"mrc"}},
     {Code("SMP "), "Peak Files (*.smp)", "smp", {"smp"}},
-    {Code("TEXT"), "Text Files (*.txt)", "txt", {"txt"}, true},
+    {Code("TEXT"), "Text Files (*.txt)", "txt", {"txt"}, TSaveDialogSetup::kWithoutFormat},
     {Code("MPEG"), "Movie Files (*.mpg)", "mpg", {"mpg"}},
-    {Code("BIN "), "Image Files (*)", "raw", {}, true},
+    {Code("BIN "), "Image Files (*)", "raw", {}, TSaveDialogSetup::kAll},
 };
 
 TCode TypeOfSuffix(const QString &suffix, TCode otherwise)
@@ -70,7 +70,8 @@ QString StartFolder()
 QString TSaveDialogSetup::FileFor(const QString &chosen) const
 {
     const QString given = QFileInfo(chosen).suffix();
-    const bool isComplete = takesAnySuffix && (IsWord(given) || IsFileSuffix(given));
+    const bool isComplete = (IsWord(given) || IsFileSuffix(given))
+                            && (others == kAll || (others == kWithoutFormat && !IsFormatSuffix(given)));
     return isComplete || suffix.isEmpty() ? chosen : WithSuffix(chosen, suffix);
 }
 
@@ -82,7 +83,7 @@ TSaveDialogSetup SaveDialogSetup(const QString &name, TCode fileType)
         if (type.code == fileType) {
             setup.filter = type.filter;
             setup.suffix = type.suffix;
-            setup.takesAnySuffix = type.takesAnySuffix;
+            setup.others = type.others;
         }
     }
     setup.path = name;

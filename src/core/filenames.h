@@ -10,6 +10,9 @@
 /// Whether there are files with this suffix. The table of all kinds stands beside the readers
 /// of images, in fileformats/imagefiles.cpp.
 bool IsFileSuffix(const QString &text);
+/// Whether such files have a format of their own, as "tif", so that neither bare numbers nor a
+/// text may be called so.
+bool IsFormatSuffix(const QString &text);
 QString WithoutSuffix(const QString &path);
 /// The path with the suffix, which takes the place of another one. It stays as it is when it
 /// has one that holds the letters, as "tiff" does those of "tif".
@@ -24,7 +27,8 @@ QString StartFolder(); ///< of dialogs that nobody tells another one
 struct TSaveDialogSetup {
     QString path; ///< folder and name
     QString filter, suffix;
-    bool takesAnySuffix = false; ///< for texts and numbers the user may choose another one
+    /// Which others the user may choose in its place.
+    enum TOthers { kNone, kWithoutFormat, kAll } others = kNone;
 
     /// The file that a chosen name means. Dialogs add the suffix only to names without a dot.
     QString FileFor(const QString &chosen) const;

@@ -84,6 +84,11 @@ bool IsFileSuffix(const QString &text)
            || std::any_of(std::begin(kOtherSuffixes), std::end(kOtherSuffixes), isText);
 }
 
+bool IsFormatSuffix(const QString &text)
+{
+    return IsFileSuffix(text) && text.compare("txt", Qt::CaseInsensitive) != 0 && !HoldsRawNumbers("." + text);
+}
+
 bool HoldsRawNumbers(const QString &path)
 {
     const TReader *const reader = IsFileSuffix(QFileInfo(path).suffix()) ? FindReader(path) : nullptr;

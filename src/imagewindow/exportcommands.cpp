@@ -1,3 +1,4 @@
+#include "core/filenames.h"
 #include "core/host.h"
 #include "documents/curves.h"
 #include "documents/image.h"
@@ -11,8 +12,10 @@ template<int typeCode>
 void Export(TView &view)
 {
     const TRef<TImage> image = ValuesOf(view);
+    TSaveDialogSetup setup = SaveDialogSetup("untitled.raw", Code("BIN "));
+    setup.others = TSaveDialogSetup::kWithoutFormat;
     QString path;
-    if (GetSaveFileName("Export Image As", "untitled.raw", path, Code("BIN ")))
+    if (ChooseFileToSave("Export Image As", setup, path))
         image->ExportRaw(path, typeCode, false);
 }
 

@@ -136,6 +136,29 @@ private slots:
         QTEST(setup.suffix, "suffix");
     }
 
+    /// The user may name texts and bare numbers freely, but not as what other programs open as
+    /// something else.
+    void savedFilesKeepGivenSuffixes_data()
+    {
+        QTest::addColumn<TCode>("type");
+        QTest::addColumn<QString>("chosen");
+        QTest::addColumn<QString>("file");
+        const TCode text = Code("TEXT"), numbers = Code("BIN ");
+        QTest::newRow("table") << text << "a.csv" << "a.csv";
+        QTest::newRow("numbers in a text") << text << "a.dat" << "a.dat";
+        QTest::newRow("text as image") << text << "a_0.5nm.tif" << "a_0.5nm.txt";
+        QTest::newRow("text as picture") << text << "a.PNG" << "a.txt";
+        QTest::newRow("base of a series") << numbers << "run.tif" << "run.tif";
+        QTest::newRow("one format") << Code("MRC ") << "a.tif" << "a.mrc";
+    }
+
+    void savedFilesKeepGivenSuffixes()
+    {
+        QFETCH(TCode, type);
+        QFETCH(QString, chosen);
+        QTEST(SaveDialogSetup("", type).FileFor(chosen), "file");
+    }
+
     void saveDialogGivesAPath()
     {
         const QTemporaryDir folder;
