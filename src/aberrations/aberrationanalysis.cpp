@@ -21,15 +21,20 @@ TAberrationAnalysis::TAberrationAnalysis(const TImage &wave)
       mCurrent(NewAberrationCells()), mMeasured(mCurrent)
 {
     mRegion = {0, 0, mWave.width, mWave.height};
-    SetScale(mSampling.x, mVoltage);
+    TakeRegionWave();
 }
 
 void TAberrationAnalysis::SetScale(double sampling, double kV)
 {
+    const double oldAngle = mWavelength / mSampling.x; // of the same frequency of the picture
     mSampling = {sampling, sampling * mSampling.y / mSampling.x};
     mVoltage = kV;
     mWavelength = ElectronWavelength(kV);
-    TakeRegionWave(); // its correction depends on both
+    const double ratio = oldAngle * mSampling.x / mWavelength;
+    for (std::vector<AberrationCell> *const cells : {&mCurrent, &mMeasured})
+        for (AberrationCell &cell : *cells)
+            cell.coefficient *= float(std::pow(ratio, 2 * cell.i + cell.j));
+    TakeRegionWave(); // where it is cut off depends on the sampling
 }
 
 void TAberrationAnalysis::SetRegion(const IRect &region)
@@ -77,16 +82,17 @@ bool TAberrationAnalysis::FindDistances(const std::vector<TAtomColumn> &columns,
         ShowMessage("The maximum distance is too large for the number of peak types");
         return false;
     }
+    const double pixelHeight = mSampling.y / mSampling.x, reachY = reach / pixelHeight;
     std::vector<TAtomColumn> near;
     std::copy_if(columns.begin(), columns.end(), std::back_inserter(near), [&](const TAtomColumn &column) {
-        return column.x > -reach && column.x < mRegionWave.width - 1 + reach && column.y > -reach
-               && column.y < mRegionWave.height - 1 + reach;
+        return column.x > -reach && column.x < mRegionWave.width - 1 + reach && column.y > -reachY
+               && column.y < mRegionWave.height - 1 + reachY;
     });
     if (near.empty()) {
         ShowMessage("There is no peak of any type in the region");
         return false;
     }
-    mShapes.emplace(mRegionWave.width, mRegionWave.height, std::move(near), types, reach);
+    mShapes.emplace(mRegionWave.width, mRegionWave.height, pixelHeight, std::move(near), types, reach);
     return true;
 }
 
@@ -202,10 +208,6 @@ bool TAberrationAnalysis::Fit(const TFitOptions &options)
         if (change < 1)
             break;
     }
-    mSizes.clear();
-    for (std::size_t i = 0; i < AberrationTerms.size(); ++i)
-        if (mFitted[i])
-            mSizes << Line(AberrationTerms[i].name, "A", "°", AberrationTerms[i].factor, mMeasured[i]);
     return true;
 }
 
@@ -274,7 +276,6 @@ void TAberrationAnalysis::FitOnce(const TArray &idealSpectrum, const TFitOptions
 
     std::size_t next = 2;
     QString log;
-    mSizes.clear();
     for (std::size_t i = 0; i < AberrationTerms.size(); ++i) {
         const TAberrationTerm &term = AberrationTerms[i];
         if (!options.terms[i])
@@ -284,7 +285,6 @@ void TAberrationAnalysis::FitOnce(const TArray &idealSpectrum, const TFitOptions
         next += 2;
         const bool isAstigmatism = i < 2;
         log += Line(term.passName, isAstigmatism ? "Angstrom" : "A", " degrees\n", term.passFactor, mCurrent[i]);
-        mSizes << Line(term.shortPassName, "A", "°", term.passFactor, mCurrent[i]);
     }
     WriteToLog(log);
     TakeRegionWave();
@@ -340,7 +340,11 @@ QStringList TAberrationAnalysis::Coefficients() const
 
 QStringList TAberrationAnalysis::Sizes() const
 {
-    return mSizes;
+    QStringList lines;
+    for (std::size_t i = 0; i < AberrationTerms.size(); ++i)
+        if (mFitted[i])
+            lines << Line(AberrationTerms[i].name, "A", "°", AberrationTerms[i].factor, mMeasured[i]);
+    return lines;
 }
 
 QString TAberrationAnalysis::Report() const
@@ -365,7 +369,6 @@ void TAberrationAnalysis::Reset()
     mSpectrum = TArray();
     mCurrent = mMeasured = NewAberrationCells();
     mFitted = {};
-    mSizes.clear();
     SetRegion(mRegion);
 }
 

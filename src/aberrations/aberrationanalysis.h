@@ -20,7 +20,8 @@ class TAberrationAnalysis {
 public:
     explicit TAberrationAnalysis(const TImage &wave); ///< complex, in Å
 
-    /// The sampling is that along x; the shape of the pixels stays.
+    /// The sampling is that along x; the shape of the pixels stays. What was measured stays in
+    /// the wave, and its numbers follow.
     void SetScale(double sampling, double kV);
     const DPoint &Sampling() const { return mSampling; }
     double Voltage() const { return mVoltage; }
@@ -33,7 +34,7 @@ public:
     TArray CorrectedWave(); ///< all of it, up to the highest frequency
 
     // --- the ideal wave
-    /// Columns count in pixels of the region. False when none of them reaches into it, or when
+    /// Columns count in pixels of the region, the reach in their widths. False when none of them reaches into it, or when
     /// the reach is too large for the number of types.
     bool FindDistances(const std::vector<TAtomColumn> &columns, int types, int reach);
     bool FitShapes();
@@ -52,7 +53,7 @@ public:
     /// stopped; what was found until then counts. It tells the log how it went.
     bool Fit(const TFitOptions &options);
     QStringList Coefficients() const; ///< of the last fit: those not yet applied
-    QStringList Sizes() const;        ///< of the last fit: all that was ever measured
+    QStringList Sizes() const;        ///< of its terms: all that was ever measured
     QString Report() const;           ///< the same of all terms
     void ApplyCorrections(); ///< to the wave, for good
     void Reset();            ///< the wave and the errors, not the region
@@ -76,11 +77,10 @@ private:
     TArray mWave, mSpectrum; ///< of the whole wave; empty until it is needed
     DPoint mSampling;
     double mVoltage = 300;
-    double mWavelength;
+    double mWavelength = ElectronWavelength(mVoltage);
     IRect mRegion;
     TArray mRegionWave, mIdealWave;
     std::optional<TShapeFunctions> mShapes;
     std::vector<AberrationCell> mCurrent, mMeasured; ///< not yet applied, and all together
     std::array<bool, 10> mFitted{};
-    QStringList mSizes;
 };

@@ -14,7 +14,7 @@ struct TAberrationTerm {
     const char *label;   ///< "C02"
     const char *caption; ///< what follows the label on the form
     // The same error has several names and sizes in the log and in the lists.
-    const char *name, *printedName, *passName, *shortPassName;
+    const char *name, *printedName, *passName;
     double factor, passFactor; ///< of its size: factor · λ/π · |c|, Å
 };
 extern const std::array<TAberrationTerm, 10> AberrationTerms;

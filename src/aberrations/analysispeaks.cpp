@@ -147,6 +147,14 @@ void TAnalyzeAberrationWindow::SelectRulerTool(bool isOn)
     SetCurrentTool(isOn ? kRulerTool : kPointerTool);
 }
 
+void TAnalyzeAberrationWindow::ShowTypes()
+{
+    QStringList rows;
+    for (const TPeakType &type : mHistogram->Types())
+        rows << RangeText(type.low, type.high);
+    SetList("peakTypes", rows);
+}
+
 void TAnalyzeAberrationWindow::AddPeakType()
 {
     SelectRulerTool(false);
@@ -154,10 +162,7 @@ void TAnalyzeAberrationWindow::AddPeakType()
     if (!mHistogram->AddPeakType())
         return;
     Control<QCheckBox>("useSinglePeakType").setChecked(false);
-    QStringList rows;
-    for (const TPeakType &type : mHistogram->Types())
-        rows << RangeText(type.low, type.high);
-    SetList("peakTypes", rows);
+    ShowTypes();
     // Until the types are final, the newest one shows all that it holds.
     const TPeakType &added = mHistogram->Types().back();
     if (const TPeakList *const peaks = PeaksOf(*mWavePane))
@@ -180,6 +185,28 @@ void TAnalyzeAberrationWindow::FinalizeTypes()
     ColorPeaks();
     Enable({"apply"}, false);
     mHistogram->RemoveRulers();
+}
+
+std::vector<int> TAnalyzeAberrationWindow::PeakTypes() const
+{
+    std::vector<int> types;
+    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
+        for (const auto &peak : peaks->Peaks())
+            types.push_back(mHistogram->Types().empty() ? 0 : mHistogram->TypeOf(peak->height));
+    return types;
+}
+
+/// Columns are higher in a corrected wave than their type was drawn for.
+void TAnalyzeAberrationWindow::KeepTypes(const std::vector<int> &types)
+{
+    if (mHistogram->Types().empty())
+        return;
+    const auto &peaks = PeaksOf(*mWavePane)->Peaks();
+    for (std::size_t i = 0; i < types.size(); ++i)
+        if (types[i] >= 0)
+            mHistogram->WidenType(types[i], peaks[int(i)]->height);
+    ShowTypes();
+    FinalizeTypes();
 }
 
 void TAnalyzeAberrationWindow::ClearTypes()

@@ -224,6 +224,7 @@ bool TAnalyzeAberrationWindow::TakeScale()
     if (*sampling == mAnalysis.Sampling().x && *voltage == mAnalysis.Voltage())
         return true;
     mAnalysis.SetScale(*sampling, *voltage);
+    ShowErrors();
     Show(*mRegionPane, mAnalysis.RegionWave());
     for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane})
         if (pane->image)
@@ -241,15 +242,13 @@ bool TAnalyzeAberrationWindow::FindDistances()
     if (!reach)
         return false;
     const TWaitCursor waiting;
-    const int types = int(mHistogram->Types().size());
+    const std::vector<DPoint> places = PeakPlaces();
+    const std::vector<int> types = PeakTypes();
     std::vector<TAtomColumn> columns;
-    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
-        for (const auto &peak : peaks->Peaks()) {
-            const int type = types ? mHistogram->TypeOf(peak->height) : 0;
-            if (type >= 0)
-                columns.push_back({peak->x - mAnalysis.Region().left, peak->y - mAnalysis.Region().top, type});
-        }
-    if (!mAnalysis.FindDistances(columns, std::max(types, 1), int(*reach)))
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (types[i] >= 0)
+            columns.push_back({places[i].x - mAnalysis.Region().left, places[i].y - mAnalysis.Region().top, types[i]});
+    if (!mAnalysis.FindDistances(columns, std::max(int(mHistogram->Types().size()), 1), int(*reach)))
         return false;
     Enable({"symmetrize", "spinBox"}, false); // until there are shape functions for them
     Enable({"shapeFunction", "resetAnalysis"});
@@ -290,6 +289,12 @@ void TAnalyzeAberrationWindow::CreateIdealWave()
 
 // --- the errors
 
+void TAnalyzeAberrationWindow::ShowErrors()
+{
+    SetList("aberrations", mAnalysis.Coefficients());
+    SetList("aberrations2", mAnalysis.Sizes());
+}
+
 void TAnalyzeAberrationWindow::FitAberrations()
 {
     if (!TakeScale())
@@ -305,8 +310,7 @@ void TAnalyzeAberrationWindow::FitAberrations()
         options.mask = options.kCircularMask;
     options.showsPhases = Control<QCheckBox>("testSpiral").isChecked();
     mAnalysis.Fit(options);
-    SetList("aberrations", mAnalysis.Coefficients());
-    SetList("aberrations2", mAnalysis.Sizes());
+    ShowErrors();
     Show(*mRegionPane, mAnalysis.RegionWave());
     Enable({"createAberratedWave", "applyAberrations", "printAberrations", "correctAberrations"});
     SetChecksFocus(true);
@@ -314,10 +318,14 @@ void TAnalyzeAberrationWindow::FitAberrations()
 
 void TAnalyzeAberrationWindow::ApplyCorrections()
 {
+    if (!TakeScale())
+        return;
     const TWaitCursor waiting;
+    const std::vector<int> types = PeakTypes();
     mAnalysis.ApplyCorrections();
     ShowWaves();
     PeaksChanged();
+    KeepTypes(types);
     Enable({"checkFocus"});
 }
 
@@ -332,12 +340,14 @@ void TAnalyzeAberrationWindow::ShowNewImage(const TArray &wave, const QString &n
 
 void TAnalyzeAberrationWindow::ShowCorrectedWave()
 {
-    ShowNewImage(mAnalysis.CorrectedWave(), "Corrected ExitWave");
+    if (TakeScale())
+        ShowNewImage(mAnalysis.CorrectedWave(), "Corrected ExitWave");
 }
 
 void TAnalyzeAberrationWindow::PrintAberrations()
 {
-    WriteToLog(mAnalysis.Report());
+    if (TakeScale())
+        WriteToLog(mAnalysis.Report());
 }
 
 void TAnalyzeAberrationWindow::ResetAnalysis()
@@ -348,8 +358,7 @@ void TAnalyzeAberrationWindow::ResetAnalysis()
     ShowWaves();
     ClearTypes();
     PeaksChanged();
-    SetList("aberrations", {});
-    SetList("aberrations2", {});
+    ShowErrors();
 }
 
 // --- the focus

@@ -79,9 +79,12 @@ private:
     void FindPeaks();
     void ColorPeaks();
     void SelectRulerTool(bool isOn);
+    void ShowTypes();
     void AddPeakType();
     void PeakTypeMoved(int index);
     void FinalizeTypes();
+    std::vector<int> PeakTypes() const; ///< of each peak, −1 for none
+    void KeepTypes(const std::vector<int> &types);
     void ClearTypes();
     void UseSingleType();
 
@@ -92,6 +95,7 @@ private:
     void CreateDistanceMatrix() { FindDistances(); }
     void FindShapeFunctions() { FitShapes(); }
     void CreateIdealWave();
+    void ShowErrors();
     void FitAberrations();
     void ApplyCorrections();
     void ShowCorrectedWave();

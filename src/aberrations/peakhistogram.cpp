@@ -84,6 +84,13 @@ bool TPeakHistogramDisplay::AddPeakType()
     return true;
 }
 
+void TPeakHistogramDisplay::WidenType(int index, float height)
+{
+    TPeakType &type = mTypes[std::size_t(index)];
+    type.low = std::min(type.low, height);
+    type.high = std::max(type.high, height);
+}
+
 void TPeakHistogramDisplay::RemoveRulers()
 {
     while (TObject *const ruler = displayObjects ? displayObjects->FindOfType(Code("RulR"), 0) : nullptr)

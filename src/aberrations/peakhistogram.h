@@ -27,6 +27,7 @@ public:
     /// holds no part of the histogram.
     bool AddPeakType();
     void RemoveRulers();
+    void WidenType(int index, float height); ///< until it holds that height
     void RemoveTypes(); ///< and the rulers
 
     void DrawGraph(QPainter *painter) override;

@@ -43,9 +43,9 @@ struct TSums {
 
 /// Calls visit(x, distance) for the pixels of a row that are nearer to a column than the reach.
 template<typename TVisit>
-void VisitRow(const TAtomColumn &column, int y, int width, int reach, const TVisit &visit)
+void VisitRow(const TAtomColumn &column, int y, double pixelHeight, int width, int reach, const TVisit &visit)
 {
-    const double dy = y - column.y;
+    const double dy = (y - column.y) * pixelHeight;
     if (std::abs(dy) >= reach)
         return;
     const int first = std::max(0, int(std::ceil(column.x - reach))), last = std::min(width - 1, int(column.x + reach));
@@ -64,8 +64,9 @@ qint64 RowsPerBand(int height)
 
 } // namespace
 
-TShapeFunctions::TShapeFunctions(int width, int height, std::vector<TAtomColumn> columns, int types, int reach)
-    : mWidth(width), mHeight(height), mTypes(types), mReach(reach), mColumns(std::move(columns))
+TShapeFunctions::TShapeFunctions(int width, int height, double pixelHeight, std::vector<TAtomColumn> columns, int types,
+                                 int reach)
+    : mWidth(width), mHeight(height), mPixelHeight(pixelHeight), mTypes(types), mReach(reach), mColumns(std::move(columns))
 {
     const auto count = std::size_t(UnknownCount(types, reach));
     const auto sums = GatherParts<TSums<qint64>>(height, RowsPerBand(height), [&](qint64 top, qint64 bottom) {
@@ -98,7 +99,7 @@ TShapeFunctions::TMarks TShapeFunctions::MarkRows(int top, int bottom) const
         for (const TAtomColumn &column : mColumns) {
             const std::size_t first = 1 + std::size_t(column.type) * std::size_t(mReach + 1);
             const qint64 row = qint64(y - top) * mWidth;
-            VisitRow(column, y, mWidth, mReach,
+            VisitRow(column, y, mPixelHeight, mWidth, mReach,
                      [&](int x, double distance) { mark(first + std::size_t(distance + 0.5), row + x); });
         }
     return marks;
@@ -168,7 +169,7 @@ TArray TShapeFunctions::Model() const
             TPixel *const row = pixels + y * mWidth;
             std::fill_n(row, mWidth, mValues[0]);
             for (const TAtomColumn &column : mColumns)
-                VisitRow(column, int(y), mWidth, mReach, [&](int x, double distance) {
+                VisitRow(column, int(y), mPixelHeight, mWidth, mReach, [&](int x, double distance) {
                     const int below = int(distance);
                     const auto part = float(distance - below);
                     if (below < mReach - 1)

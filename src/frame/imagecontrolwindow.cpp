@@ -497,6 +497,12 @@ void TWindowHost::ImageChanged(TImage *image, bool force)
         Window->SetImage(image, force);
 }
 
+void RefreshImageControl(TImage *image)
+{
+    if (Window && Window->BoundImage() == image)
+        Window->SetImage(image, true);
+}
+
 void TWindowHost::ImageGone(TImage *image)
 {
     if (!Window || !Window->Forget(image))

@@ -84,3 +84,6 @@ private:
     QRadioButton *mEntireImage, *mCrossHair;
     QLineEdit *mBlackEdit, *mWhiteEdit;
 };
+
+/// After a change of its values. Another image stays bound.
+void RefreshImageControl(TImage *image);

@@ -5,6 +5,7 @@
 #include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
+#include "frame/imagecontrolwindow.h"
 
 #include <QPainter>
 
@@ -89,6 +90,7 @@ void TImageWidget::SetDisplayMode(int mode)
         return;
     image->shown = true;
     image->UpdateDisplay(mode != 0);
+    RefreshImageControl(image.Get());
     TMessage changed{nullptr, Code("chIM"), image.Get()};
     Broadcast(&changed);
     update();

@@ -14,6 +14,7 @@ class TAberrationAnalysisTest : public QObject {
     Q_OBJECT
 private slots:
     void init() { Recorded().Clear(); }
+    void equalColumns_data();
     void equalColumns();
     void fits_data();
     void fits();
@@ -49,10 +50,19 @@ bool Symmetrize(TAberrationAnalysis &analysis)
 
 } // namespace
 
+void TAberrationAnalysisTest::equalColumns_data()
+{
+    QTest::addColumn<double>("pixelHeight");
+    QTest::newRow("square pixels") << 1.0;
+    QTest::newRow("high pixels") << 1.5;
+    QTest::newRow("low pixels") << 0.7;
+}
+
 /// Their shape is the wave of a single column without its background.
 void TAberrationAnalysisTest::equalColumns()
 {
-    const TRef<TImage> wave = CrystalWave({-0.2, 0.8}, {{{8, 8}, {16, 16}}});
+    QFETCH(double, pixelHeight);
+    const TRef<TImage> wave = CrystalWave({-0.2, 0.8}, {{{8, 8}, {16, 16}}}, 256, pixelHeight);
     TAberrationAnalysis analysis(*wave);
     analysis.SetRegion({64, 64, 192, 192});
     QVERIFY(Symmetrize(analysis));

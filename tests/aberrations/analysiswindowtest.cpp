@@ -58,9 +58,9 @@ double NumberAfter(const QString &line, const QString &word)
     return line.section(word, 1).section(QRegExp("[ °]"), 0, 0, QString::SectionSkipEmpty).toDouble();
 }
 
-TRef<TImage> AstigmaticWave()
+TRef<TImage> AstigmaticWave(const std::vector<TColumnLattice> &lattices = CentredLattice)
 {
-    const TRef<TImage> wave = CrystalWave({-0.2, 0.8}, CentredLattice);
+    const TRef<TImage> wave = CrystalWave({-0.2, 0.8}, lattices);
     const double lambda = ElectronWavelength(300);
     Disturb(*wave, [lambda](double k, double angle) {
         return 20 * Pi / lambda * k * k * std::cos(2 * angle + 120 * Pi / 180);
@@ -108,6 +108,13 @@ void TAnalysisWindowTest::twofoldAstigmatism()
     TArray error = Pane("exitWave")->image->array;
     error -= CrystalWave({-0.2, 0.8}, CentredLattice)->array;
     QVERIFY(error.RMS() < 0.012); // five times as much before
+    // The phases stay, whatever the voltage: it sets how much astigmatism they tell of.
+    Type("voltage", "200");
+    Click("printAberrations");
+    const QString printed = Recorded().log.section("----\n", 1).section('\n', 0, 0);
+    QVERIFY2(std::abs(NumberAfter(printed, "=") - 40 * ElectronWavelength(300) / ElectronWavelength(200)) <= 1,
+             qPrintable(printed));
+    QCOMPARE(Row("aberrations2", 0).section(' ', 0, 3), printed.section(' ', 0, 3));
     Click("resetAnalysis");
     QCOMPARE(LargestDifference(*Pane("exitWave")->image, *wave), 0.0);
     QVERIFY(!Pane("SymmetrizedWaveFunction")->image);
@@ -157,12 +164,12 @@ void TAnalysisWindowTest::peakTypes()
 {
     std::vector<TColumnLattice> lattices = CentredLattice;
     lattices[1].strength = 0.5;
-    Analyze(CrystalWave({-0.2, 0.8}, lattices));
+    Analyze(AstigmaticWave(lattices));
     Type("minPeakValue", "0.2");
     Click("findPeaks");
     MarkRange(0.15, 0.46);
     Click("addPeakGroup");
-    MarkRange(0.5, 0.85);
+    MarkRange(0.5, Find<TPeakHistogramDisplay>("peakHistogram")->highest + 0.005);
     Click("addPeakGroup");
     QVERIFY(!Find<QAbstractButton>("useSinglePeakType")->isChecked());
     QCOMPARE(Find<QListWidget>("peakTypes")->count(), 2);
@@ -177,6 +184,18 @@ void TAnalysisWindowTest::peakTypes()
     const double strong = height();
     Find<QSpinBox>("spinBox")->setValue(1);
     QVERIFY(std::abs(height() / strong - 0.5) < 0.15);
+
+    // Corrected columns stay of their type, though they are higher.
+    const auto untyped = [this] {
+        const auto &peaks = PeaksOf(*Pane("exitWave"))->Peaks();
+        return std::count_if(peaks.begin(), peaks.end(), [this](const auto &peak) {
+            return Find<TPeakHistogramDisplay>("peakHistogram")->TypeOf(peak->height) < 0;
+        });
+    };
+    QCOMPARE(untyped(), 0);
+    Click("fitAberrations");
+    Click("correctAberrations");
+    QCOMPARE(untyped(), 0);
 
     // No peak is as high in another part of the wave.
     QCOMPARE(Recorded().messages, QStringList());

@@ -12,8 +12,10 @@ struct TColumnLattice {
     double strength = 1;
 };
 
-/// exp(factor · V), where each column adds exp(−r²/4) to V. The pixels are 0.2 Å wide.
-inline TRef<TImage> CrystalWave(std::complex<double> factor, const std::vector<TColumnLattice> &lattices, int size = 256)
+/// exp(factor · V), where each column adds exp(−r²/4) to V. The pixels are 0.2 Å wide, and r
+/// counts in their widths.
+inline TRef<TImage> CrystalWave(std::complex<double> factor, const std::vector<TColumnLattice> &lattices, int size = 256,
+                                double pixelHeight = 1)
 {
     auto wave = TRef<TImage>::Adopt(new TImage(size, size, nullptr, 90, kComplex64));
     std::vector<double> potential(std::size_t(size) * std::size_t(size));
@@ -21,13 +23,14 @@ inline TRef<TImage> CrystalWave(std::complex<double> factor, const std::vector<T
         for (double cy = lattice.corner.y - 2 * lattice.step.y; cy < size + 10; cy += lattice.step.y)
             for (double cx = lattice.corner.x - 2 * lattice.step.x; cx < size + 10; cx += lattice.step.x)
                 for (int y = std::max(0, int(cy) - 10); y < std::min(size, int(cy) + 11); ++y)
-                    for (int x = std::max(0, int(cx) - 10); x < std::min(size, int(cx) + 11); ++x)
-                        potential[std::size_t(y * size + x)] +=
-                            lattice.strength * std::exp(-((x - cx) * (x - cx) + (y - cy) * (y - cy)) / 4);
+                    for (int x = std::max(0, int(cx) - 10); x < std::min(size, int(cx) + 11); ++x) {
+                        const double dx = x - cx, dy = (y - cy) * pixelHeight;
+                        potential[std::size_t(y * size + x)] += lattice.strength * std::exp(-(dx * dx + dy * dy) / 4);
+                    }
     auto *const pixels = reinterpret_cast<std::complex<float> *>(wave->array.Write());
     for (std::size_t i = 0; i < potential.size(); ++i)
         pixels[i] = std::complex<float>(std::exp(factor * potential[i]));
-    wave->SetCalibration(0.2, 0.2, kAngstrom);
+    wave->SetCalibration(0.2, 0.2 * pixelHeight, kAngstrom);
     wave->SetName("crystal");
     wave->modified = false;
     return wave;

@@ -6,6 +6,7 @@
 #include "documents/imagestack.h"
 #include "frame/colortableframe.h"
 #include "frame/imagecontrolwindow.h"
+#include "frame/imagewidget.h"
 #include "frame/infowindow.h"
 #include "frame/lutdisplay.h"
 #include "frame/textwindow.h"
@@ -230,6 +231,23 @@ private slots:
         QCOMPARE(strip->displayedColours, turned);
         window.findChild<QSlider *>("contrast")->setValue(75);
         QCOMPARE(strip->displayedColours, first->displayImage.colorTable());
+    }
+
+    /// When the pane of another window has written them.
+    void imageControlFollowsNewValues()
+    {
+        TImageControlWindow window;
+        TImageWidget pane(nullptr), other(nullptr);
+        const auto image = Ramp();
+        pane.SetImage(image.Get());
+        other.SetImage(Ramp().Get());
+        window.SetImage(image.Get(), false);
+        image->array *= 3;
+        image->ValuesChanged();
+        pane.SetDisplayMode(1);
+        QCOMPARE(window.findChild<QLabel *>("maxValue")->text().toFloat(), image->array.Max());
+        other.SetDisplayMode(1);
+        QCOMPARE(window.BoundImage(), image.Get());
     }
 
     /// Levels and extremes of a transform are told as it is shown.
