@@ -66,7 +66,7 @@ void ShowFocusPlate(const TPeakPaths &paths, int width, int height)
         if (!path.focus)
             continue;
         // All are raised, so that every column stands out from 0.
-        const auto value = float(least + 0.2 * (most - least) + *path.focus);
+        const auto value = float(std::abs(least) + 0.2 * (most - least) + *path.focus);
         for (int dy = -int(reachY); dy <= reachY; ++dy) {
             for (int dx = -int(reachX); dx <= reachX; ++dx) {
                 const int x = RoundToInt(path.x + dx), y = RoundToInt(path.y + dy);

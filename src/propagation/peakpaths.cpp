@@ -392,6 +392,8 @@ void FindFocusVariation(TPeakPaths &paths)
             path.focus = plane;
     });
     QString text = "\n\n*** FindFocusVariation ***\n\n";
+    text += QString::asprintf("The shifts count planes, which begin at %g Angstrom and are %g Angstrom apart\n",
+                              paths.planes.from, paths.planes.Step());
     for (size_t i = 0; i < paths.peaks.size(); ++i) {
         const TPeakPath &path = paths.peaks[i];
         text += QString::asprintf("Focus Shift for Peak # %d at (%d,%d)  :  %.2f  \n", int(i) + 1, RoundToInt(path.x),

@@ -1,6 +1,7 @@
 #include "core/array.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
+#include "propagation/pathresults.h"
 #include "propagation/pathwindow.h"
 #include "support/images.h"
 #include "support/imagewindows.h"
@@ -21,6 +22,7 @@ private slots:
     void planeWaves();
     void columns();
     void longestSteps();
+    void focusPlate();
     void commonPoint_data();
     void commonPoint();
     void pathsWithoutCircle();
@@ -213,6 +215,25 @@ void TPeakPathsTest::longestSteps()
     FindLongestSteps(paths);
     QCOMPARE(paths.peaks[0].longestStep, 2);
     QCOMPARE(*paths.peaks[0].focus, 20.0); // where the step ends
+}
+
+/// Those in front of the first plane too.
+void TPeakPathsTest::focusPlate()
+{
+    TPeakPaths paths;
+    paths.sampling = {0.2, 0.2};
+    for (const double focus : {-60.0, 10.0, 40.0}) {
+        TPeakPath path;
+        path.x = path.y = 70 + focus;
+        path.focus = focus;
+        paths.peaks.push_back(path);
+    }
+    ShowFocusPlate(paths, 128, 128);
+    const TImage *const plate = WindowList.last()->ShownImage();
+    const float first = plate->ValueAt(10, 10);
+    QVERIFY(first > 0);
+    QCOMPARE(plate->ValueAt(80, 80), first + 70);
+    QCOMPARE(plate->ValueAt(110, 110), first + 100);
 }
 
 void TPeakPathsTest::commonPoint_data()
