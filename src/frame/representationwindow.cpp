@@ -1,5 +1,6 @@
 #include "frame/representationwindow.h"
 
+#include "core/host.h"
 #include "documents/image.h"
 #include "frame/questions.h"
 
@@ -52,6 +53,15 @@ void TRepresentationWindow::TakePlace(TImage &image)
         move(image.windowPosition);
     AssignWindowTag(image.windowTag);
     ImageRenamed();
+}
+
+void TRepresentationWindow::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && ShownImage()) {
+        NotifyImageChanged(ShownImage(), false);
+        ShowInfoOfObject(ShownImage());
+    }
+    TWindow::changeEvent(event);
 }
 
 void TRepresentationWindow::closeEvent(QCloseEvent *event)

@@ -36,6 +36,7 @@ protected:
     /// must be free by then. Destructors call it too.
     virtual void LetGo() = 0;
     void TakePlace(TImage &image); ///< position, tag and title that the image wants
+    void changeEvent(QEvent *event) override; ///< Info and Image Control follow the one in front
     void closeEvent(QCloseEvent *event) override;
 };
 

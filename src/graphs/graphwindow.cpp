@@ -7,7 +7,6 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
-#include "documents/stackimage.h"
 #include "frame/toolcursor.h"
 #include "frame/windowlist.h"
 
@@ -226,15 +225,14 @@ void TGraphWindow::on_actionCommandMenuAboutToShow()
 
 // --- events
 
-/// Image Control steps through the curves of a stack: those in front. Other graphs, which may
-/// belong to an image, leave that to it.
+/// A profile comes to the front with each line that is drawn; the tool windows go on showing
+/// that line and its image.
 void TGraphWindow::changeEvent(QEvent *event)
 {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow() && dynamic_cast<TStackImage *>(ShownImage())) {
-        NotifyImageChanged(ShownImage(), false);
-        ShowInfoOfObject(ShownImage());
-    }
-    TRepresentationWindow::changeEvent(event);
+    if (plot.Trace())
+        TWindow::changeEvent(event);
+    else
+        TRepresentationWindow::changeEvent(event);
 }
 
 void TGraphWindow::CanvasResize(QResizeEvent *)

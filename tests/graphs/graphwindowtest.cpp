@@ -434,10 +434,15 @@ private slots:
         QCOMPARE(Recorded().changedImage, stack->currentImage);
         QVERIFY(!stack->currentImage->displayImage.isNull());
 
-        OpenGraph(NewLine(32, [](int x) { return x; }));
-        Recorded().changedImage = nullptr;
-        graph->activateWindow();
-        QTRY_COMPARE(Recorded().changedImage, stack->currentImage);
+        // Image Control and Info follow the graph that comes to the front.
+        TGraphWindow *const other = OpenGraph(NewLine(32, [](int x) { return x; }));
+        for (TGraphWindow *const window : {graph, other}) {
+            Recorded().changedImage = nullptr;
+            Recorded().description.clear();
+            window->activateWindow();
+            QTRY_COMPARE(Recorded().changedImage, window->ShownImage());
+            QVERIFY(Recorded().description.startsWith(window == graph ? "ImageStack" : "Image:"));
+        }
 
         // It was made, and has no file: one of the two ways to save is there.
         for (const bool isModified : {true, false}) {
