@@ -352,7 +352,8 @@ QString TAberrationAnalysis::Report() const
     QString text = "\n\n --------------- Aberration Coefficients ----------------\n";
     for (std::size_t i = 0; i < AberrationTerms.size(); ++i)
         text += Line(AberrationTerms[i].printedName, "A", " Deg.\n", AberrationTerms[i].factor, mMeasured[i]);
-    return text;
+    // There angles are counter-clockwise, and errors delay the wave.
+    return text + "Aberration Correction takes an n-fold error at (180 - angle) / n degrees, coma at 180 - angle\n";
 }
 
 void TAberrationAnalysis::ApplyCorrections()

@@ -6,6 +6,7 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "exitwave/wave.h"
+#include "exitwave/wavecorrection.h"
 #include "frame/complexparts.h"
 #include "frame/imagewidget.h"
 #include "graphs/graphwindow.h"
@@ -115,6 +116,17 @@ void TAnalysisWindowTest::twofoldAstigmatism()
     QVERIFY2(std::abs(NumberAfter(printed, "=") - 40 * ElectronWavelength(300) / ElectronWavelength(200)) <= 1,
              qPrintable(printed));
     QCOMPARE(Row("aberrations2", 0).section(' ', 0, 3), printed.section(' ', 0, 3));
+    // The log tells how to take it out by hand.
+    QVERIFY(Recorded().log.contains("(180 - angle) / n degrees"));
+    TWaveCorrection byHand;
+    byHand.twofold = 40;
+    byHand.twofoldAngle = (180 + 120) / 2;
+    error = wave->array;
+    error.FFT();
+    CorrectWaveSpectrum(error, byHand, 300, 0.2f, 0.2f);
+    error.IFFT(true, true);
+    error -= CrystalWave({-0.2, 0.8}, CentredLattice)->array;
+    QVERIFY(error.RMS() < 0.001);
     Click("resetAnalysis");
     QCOMPARE(LargestDifference(*Pane("exitWave")->image, *wave), 0.0);
     QVERIFY(!Pane("SymmetrizedWaveFunction")->image);
