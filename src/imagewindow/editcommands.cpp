@@ -130,6 +130,42 @@ TObject *CopyForClipboard(const TImageWindow &window, bool whole)
     return NewCopiedStack(TRef<TImageStack>::Adopt(new TImageStack(stack, rect ? &*rect : nullptr)));
 }
 
+/// Puts the selected ones on the clipboard; false when there are none.
+bool CopyObjects(TImageWindow &window)
+{
+    const std::vector<TObject *> objects = SelectedObjects(window);
+    if (objects.empty())
+        return false;
+    ResetClipboard();
+    for (TObject *object : objects) {
+        TObject *const copy = object->Clone();
+        copy->SetSelected(false);
+        copy->SetWidget(&window); // for their picture
+        InternalClipboard.Append(copy);
+    }
+    SyncSystemClipboard();
+    for (TObject *copy : InternalClipboard)
+        copy->SetWidget(nullptr);
+    return true;
+}
+
+/// Or the selected part of it; false when the user cancels.
+bool CopyImage(TImageWindow &window)
+{
+    bool whole = VolumeOf(*window.image) || StackInMemory(*window.image);
+    if (whole) {
+        TCopyImageStackOptionDialog dialog(&window);
+        if (!RunDialog(dialog))
+            return false;
+        whole = dialog.CopyWholeStack();
+    }
+    if (TObject *const copy = CopyForClipboard(window, whole)) {
+        SetClipboardObject(copy);
+        SyncSystemClipboard();
+    }
+    return true;
+}
+
 } // namespace
 
 void TImageWindow::doCommandClear()
@@ -140,40 +176,20 @@ void TImageWindow::doCommandClear()
         DeleteSelectedObjects();
 }
 
-/// Nothing goes to the clipboard.
+/// What goes can be pasted again.
 void TImageWindow::doCommandCut()
 {
+    if (selection && !CopyImage(*this))
+        return;
+    if (!selection)
+        CopyObjects(*this);
     doCommandClear();
 }
 
 void TImageWindow::doCommandCopy()
 {
-    const std::vector<TObject *> objects = SelectedObjects(*this);
-    if (!objects.empty()) {
-        ResetClipboard();
-        for (TObject *object : objects) {
-            TObject *const copy = object->Clone();
-            copy->SetSelected(false);
-            copy->SetWidget(this); // for their picture
-            InternalClipboard.Append(copy);
-        }
-        SyncSystemClipboard();
-        for (TObject *copy : InternalClipboard)
-            copy->SetWidget(nullptr);
-        return;
-    }
-
-    bool whole = VolumeOf(*image) || StackInMemory(*image);
-    if (whole) {
-        TCopyImageStackOptionDialog dialog(this);
-        if (!RunDialog(dialog))
-            return;
-        whole = dialog.CopyWholeStack();
-    }
-    if (TObject *const copy = CopyForClipboard(*this, whole)) {
-        SetClipboardObject(copy);
-        SyncSystemClipboard();
-    }
+    if (!CopyObjects(*this))
+        CopyImage(*this);
 }
 
 void TImageWindow::doCommandPaste()

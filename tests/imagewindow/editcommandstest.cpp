@@ -92,10 +92,13 @@ private slots:
         window->RunCommand("doCommandCut");
         QVERIFY(!window->selection);
         QCOMPARE(window->displayObjects->Count(), 6);
+        const auto *const part = dynamic_cast<TImage *>(InternalClipboard.ItemAt(0));
+        QVERIFY(part && part->width == 20);
         window->RunCommand("doCommandCut");
         QCOMPARE(PlacesOfObjects(*window), copied + pasted);
         QVERIFY(!window->currentObject);
-        QCOMPARE(InternalClipboard.Count(), 2);
+        window->RunCommand("doCommandPaste");
+        QCOMPARE(window->displayObjects->NewestItem()->bounds, QRect(110, 80, 8, 8));
     }
 
     /// Copies belong to the image that they come to, also when their source is gone.
