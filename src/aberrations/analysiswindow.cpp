@@ -212,6 +212,7 @@ void TAnalyzeAberrationWindow::ForgetIdealWave()
     mIdealPane->SetImage(nullptr);
     mRealGraph->SetImage(nullptr);
     mImaginaryGraph->SetImage(nullptr);
+    mShapePane->SetImage(nullptr);
 }
 
 /// Sampling and voltage from their fields.

@@ -252,6 +252,7 @@ TPeakMotifs AveragePeakMotifs(const TImage3D &modulus, const TPeaks3D &peaks, co
     TPeakMotifs motifs{TRef<TImage>::Adopt(new TImage(width, width, flat.data(), 90, kFloat32)),
                        TRef<TImage3D>::Adopt(
                            new TImage3D(width, width, 2 * halfDepth + 1, deep.data(), kFloat32, 90, false))};
+    motifs.flat->SetCalibration(voxel.x, voxel.y, kAngstrom);
     motifs.deep->SetSampling(float(voxel.x), float(voxel.y), float(voxel.z));
     motifs.deep->SetUnitCode(kAngstrom);
     return motifs;

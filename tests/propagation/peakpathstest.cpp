@@ -343,6 +343,11 @@ void TPeakPathsTest::parameters()
     QCOMPARE(first.graph->plot.curves[0].x.size(), size_t(4));
     const TOpened second(wave, &peaks);
     QCOMPARE(second.Text("endFocus") + ' ' + second.Text("focusStep"), QString("10 3.3"));
+
+    wave.samplingY = 0.03f;
+    const TOpened highPixels(wave, &peaks);
+    highPixels.Button("extractPeakMotif")->click();
+    QCOMPARE(highPixels.window->findChild<TImageWidget *>("peakMotif")->ShownImage()->samplingY, 0.03f);
 }
 
 /// And the former paths stay.

@@ -349,6 +349,7 @@ void TTomographyTest::motif()
         opened.Button("findPeakMotif")->click();
         const TImage &motif = *opened.window->findChild<TImageWidget *>("peakMotif")->ShownImage();
         QCOMPARE(motif.width, deep ? 25 : 5);
+        QCOMPARE(motif.samplingY, 0.2f);
         QCOMPARE(float(motif.array.Read()[motif.array.count / 2]) > 1, true);
         opened.Type("peakMotifSize", "1");
         opened.Type("crossCorrelationThresholdValue", deep ? "0.1" : "0.9");
