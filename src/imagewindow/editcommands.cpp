@@ -166,6 +166,14 @@ bool CopyImage(TImageWindow &window)
     return true;
 }
 
+/// What floats over the image looks like a part of it.
+void MentionFloatingImages(const TImageWindow &window, TSaveResult result)
+{
+    if (result == TSaveResult::kWritten && window.displayObjects && window.displayObjects->ContainsType(Code("imag")))
+        ShowNotice("The pasted image floats over this one and is not in the file.\n"
+                   "To save it too, choose Merge from its context menu first.");
+}
+
 } // namespace
 
 void TImageWindow::doCommandClear()
@@ -255,12 +263,12 @@ void TImageWindow::doCommandDuplicate()
 
 void TImageWindow::doCommandSave()
 {
-    image->Save();
+    MentionFloatingImages(*this, image->Save());
     EndBrokenLink();
 }
 
 void TImageWindow::doCommandSaveAs()
 {
-    image->SaveAs();
+    MentionFloatingImages(*this, image->SaveAs());
     EndBrokenLink();
 }

@@ -239,6 +239,18 @@ private slots:
         window->PlacePicture();
         window->Widget()->grab();
         QCOMPARE(window->displayObjects->NewestItem()->bounds, QRect(123, 150, 60, 30));
+
+        // The file doesn't hold it, which the user hears.
+        QTemporaryDir folder;
+        for (const int count : {1, 0}) {
+            Recorded().messages.clear();
+            Recorded().paths << folder.filePath("a.tif");
+            window->RunCommand("doCommandSaveAs");
+            QVERIFY(!window->IsModified());
+            QCOMPARE(Recorded().messages.size(), count);
+            window->RunCommand("doCommandSelectAll");
+            window->DeleteSelectedObjects();
+        }
     }
 
     /// Copies can be reached, in a smaller image too, and don't hide their original.
