@@ -226,7 +226,8 @@ TObject *TImage::Clone()
 
 QString TImage::GetInfoText()
 {
-    return QString("Image: \n%1\nWidth = %2\nHeight = %3").arg(ShownName(*this)).arg(width).arg(height);
+    return QString("Image: \n%1\nWidth = %2\nHeight = %3")
+        .arg(ShownName(*this), QString::number(width), QString::number(height));
 }
 
 void TImage::ArrayReplaced()

@@ -14,11 +14,8 @@ QString TSectionImage::GetInfoText()
     if (!volume)
         return TImage::GetInfoText();
     return QString("Image3D Section %1\n%2\nWidth=%3, Height=%4\nDepth=%5")
-        .arg(volume->currentSection + 1)
-        .arg(ShownName(*this))
-        .arg(width)
-        .arg(height)
-        .arg(volume->nz);
+        .arg(QString::number(volume->currentSection + 1), ShownName(*this), QString::number(width),
+             QString::number(height), QString::number(volume->nz));
 }
 
 TObject *TSectionImage::Clone()

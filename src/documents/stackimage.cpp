@@ -49,10 +49,8 @@ QString TStackImage::GetInfoText()
 {
     return PositionText(stack)
            + QString("\n%1\nWidth=%2, Height=%3\nDepth=%4")
-                 .arg(ShownName(*this))
-                 .arg(width)
-                 .arg(height)
-                 .arg(stack ? stack->Count() : 1);
+                 .arg(ShownName(*this), QString::number(width), QString::number(height),
+                      QString::number(stack ? stack->Count() : 1));
 }
 
 void TStackImage::SetDisplayRangeMode(int mode)

@@ -87,8 +87,7 @@ bool TMRCFile::Open(const QString &path)
     }
     if (typeCode == 0) {
         ShowMessage(QString("The MRC file %1 holds data of mode %2, which can't be read")
-                        .arg(path)
-                        .arg(header.mode));
+                        .arg(path, QString::number(header.mode)));
         return false;
     }
     return true;

@@ -128,7 +128,7 @@ QString SeriesImageName(const TReconstructionSetup &setup, int index)
 {
     if (!setup.multiImage)
         return SeriesFileName(setup, setup.baseName, index, setup.seriesExtension);
-    return QString("%1%2 #%3").arg(setup.baseName, setup.seriesExtension).arg(NumberOf(setup, index));
+    return setup.baseName + setup.seriesExtension + " #" + QString::number(NumberOf(setup, index));
 }
 
 TRef<TImageStack> StackAround(const TImage &image)

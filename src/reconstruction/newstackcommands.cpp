@@ -130,8 +130,7 @@ QString TRunCreateImageStackDialog::FindMissing()
         return QString("The next file %1 does not exist! Error in the base name?").arg(SeriesImageName(mSetup, 1));
     if (isMissing(last))
         return QString("The last file %1 does not exist! Error in the number (%2) of images?")
-            .arg(SeriesImageName(mSetup, last))
-            .arg(mSetup.numImages);
+            .arg(SeriesImageName(mSetup, last), QString::number(mSetup.numImages));
     return {};
 }
 

@@ -343,7 +343,8 @@ bool TSeriesInput::FindFiles()
         return false;
     }
     if (const QString name = missing(count - 1); !name.isEmpty()) {
-        ShowMessage(QString("The last file %1 does not exist! Error in the number (%2) of images?").arg(name).arg(count));
+        ShowMessage(QString("The last file %1 does not exist! Error in the number (%2) of images?")
+                        .arg(name, QString::number(count)));
         return false;
     }
     mSetup.lastNumber = mSetup.firstNumber + (count - 1) * mSetup.increment;

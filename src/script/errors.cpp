@@ -39,7 +39,7 @@ void LogForLine(const QString &text, const QString &behind)
 {
     const int line = LineOf(CurrentRun.text, CurrentRun.position);
     if (CurrentRun.loggedLines.insert(line).second)
-        WriteToLog(QString("%1 in line %2%3\n").arg(text).arg(line).arg(behind));
+        WriteToLog(text + " in line " + QString::number(line) + behind + '\n');
 }
 
 void LogNoWindow(TScriptArguments &arguments)
@@ -62,7 +62,7 @@ void ShowScriptError(const QString &text)
     while (end > 0 && script[end - 1] == '\n')
         --end;
     const int begin = end == 0 ? 0 : script.lastIndexOf('\n', end - 1) + 1;
-    const QString message = QString("%1 in line %2 \n").arg(text).arg(LineOf(script, end));
+    const QString message = text + " in line " + QString::number(LineOf(script, end)) + " \n";
     const int room = std::max(0, kLongestMessage - message.size());
     Tell(message + script.mid(begin, end - begin).right(room));
 }

@@ -2,7 +2,9 @@
 #include "core/kernelmatrix.h"
 #include "core/matrix.h"
 #include "documents/image.h"
+#include "documents/image3d.h"
 #include "documents/imagefunctions.h"
+#include "documents/imagestack.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -250,6 +252,16 @@ void TImageTest::names()
     QCOMPARE(image.name, QString("grid_0.5nm"));
     QVERIFY(image.hasFile);
     QCOMPARE(image.GetInfoText(), QString("Image: \ngrid_0.5nm\nWidth = 2\nHeight = 3"));
+
+    // A name may hold what stands for a value in a text, as those from the web do.
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    stack->AddImage(new TStackImage(image, stack.Get()));
+    const auto volume = TRef<TImage3D>::Adopt(new TImage3D(2, 3, 4, TArray::kReal));
+    for (TImage *const named : std::initializer_list<TImage *>{&image, stack->GetImage(0), volume->SectionImage()}) {
+        named->name = "50%1 Au%2CCu%3";
+        const QString info = named->GetInfoText().remove(' ');
+        QVERIFY2(info.contains("\n50%1Au%2CCu%3\nWidth=2") && info.contains("Height=3"), qPrintable(info));
+    }
 }
 
 void TImageTest::arithmetic()
