@@ -34,8 +34,8 @@ public:
     TArray CorrectedWave(); ///< all of it, up to the highest frequency
 
     // --- the ideal wave
-    /// Columns count in pixels of the region, the reach in their widths. False when none of them reaches into it, or when
-    /// the reach is too large for the number of types.
+    /// Columns count in pixels of the region, the reach in their widths. False when none of them
+    /// reaches into it, or when the reach is too large for the number of types.
     bool FindDistances(const std::vector<TAtomColumn> &columns, int types, int reach);
     bool FitShapes();
     void BuildIdealWave();

@@ -105,7 +105,8 @@ struct TFade {
     TFade(int size, double begin, double share)
     {
         for (int i = 0; i < size; ++i) {
-            const double place = i + 0.5 - begin, weight = EdgeWeight(share * size - std::min(place, size - place), share * size);
+            const double place = i + 0.5 - begin;
+            const double weight = EdgeWeight(share * size - std::min(place, size - place), share * size);
             weights.push_back(weight);
             places.push_back(place - size / 2.);
             sum += weight;
@@ -245,6 +246,8 @@ QRect WithoutBorder(const TImage &image)
     return QRect(0, 0, image.width, image.height).adjusted(x, y, -x, -y);
 }
 
+constexpr int kLeastSide = 16; ///< of what both images show
+
 /// What both images show when the second one has a certain shift.
 struct TOverlap {
     TImage first, second;
@@ -340,19 +343,17 @@ TRef<TImage> CrossCorrelation(const TOverlap &parts, bool smoothed)
     });
 }
 
-/// None when memory runs out or too little is shown by both.
+/// Less than any other when too little is shown by both, or memory runs out.
 double LikenessAt(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
 {
-    const auto parts = OverlapAt(shift, first, second, ofFirst, 0.05, 16);
+    const auto parts = OverlapAt(shift, first, second, ofFirst, 0.05, kLeastSide);
     if (!parts)
         return -1;
     TArray a = parts->first.array, b = parts->second.array;
     a.FFT();
     b.FFT();
-    return Correlate(a, b, parts->offset, true);
+    return a.isComplex && b.isComplex ? Correlate(a, b, parts->offset, true) : -1;
 }
-
-constexpr int kLeastSide = 16;
 
 constexpr double kLeastPeriod = 2;
 
