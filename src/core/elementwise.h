@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <new>
+#include <type_traits>
 
 // How TArray and TArray3D change their elements. An operation is a function of one
 // or two elements, each a float or a TElement; what it returns decides whether the
@@ -13,10 +15,13 @@
 
 using TElement = std::complex<float>;
 
-/// All elements of an array, as the pairs that a complex one holds or as floats when asked.
+/// All elements of an array, as the pairs that a complex one holds or as floats when asked. One
+/// that should be complex and isn't has lacked the memory for its transform.
 template<typename TResult = TElement, typename TArrayKind>
 auto *Elements(TArrayKind &array)
 {
+    if (std::is_same_v<TResult, TElement> && !array.isComplex)
+        throw std::bad_alloc();
     if constexpr (std::is_const_v<TArrayKind>)
         return reinterpret_cast<const TResult *>(array.Read());
     else
