@@ -4,6 +4,10 @@
 #include <cstdlib>
 #include <new>
 
+// Only sanitizers have these. The toolkit leaks what it had begun when its memory runs out.
+extern "C" __attribute__((weak)) void __lsan_disable();
+extern "C" __attribute__((weak)) void __lsan_enable();
+
 namespace {
 
 std::atomic<int> RequestsLeft = -1; ///< until one fails; below 0 none does
@@ -25,12 +29,16 @@ void Count()
 
 TLittleMemory::TLittleMemory(int requests)
 {
+    if (__lsan_disable)
+        __lsan_disable();
     RequestsLeft = requests;
 }
 
 TLittleMemory::~TLittleMemory()
 {
     RequestsLeft = -1;
+    if (__lsan_enable)
+        __lsan_enable();
 }
 
 // The allocation of the test programs, and of the libraries that they load.
