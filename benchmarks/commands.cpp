@@ -1,10 +1,10 @@
 // What a user waits for in image windows: from the command to the painted picture.
 
+#include "quiethost.h"
 #include "timing.h"
 
 #include "app/application.h"
 #include "app/windowopeners.h"
-#include "core/host.h"
 #include "core/kernelmatrix.h"
 #include "core/programstate.h"
 #include "displayobjects/mask.h"
@@ -20,11 +20,6 @@
 #include <cstdio>
 
 namespace {
-
-/// Keeps what commands write to the log out of the report.
-class TQuietHost : public Host {
-    void Log(const QString &) override {}
-};
 
 TImageWindow *Open(int size)
 {

@@ -1,5 +1,6 @@
 // An iteration of a reconstruction, as a multiple of the transforms that it can't do without.
 
+#include "quiethost.h"
 #include "timing.h"
 
 #include "core/parallel.h"
@@ -51,6 +52,8 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    TQuietHost host;
+    InstallHost(&host);
     std::vector<TArray> arrays(2 * kImages + 2, TArray(kSize, kSize, TArray::kComplex));
     for (TArray &array : arrays)
         array.Write();
@@ -59,4 +62,5 @@ int main(int argc, char **argv)
     std::printf("42 complex transforms of 1024 x 1024, side by side: %.1f ms\n", transforms);
     std::printf("a linear iteration of 20 images: %.1f ms, %.2f times as long (at most 3)\n", iteration,
                 iteration / transforms);
+    InstallHost(nullptr);
 }

@@ -1,6 +1,7 @@
 // An exit wave followed through focus at its peaks, as multiples of one complex transform of
 // 1024 x 1024.
 
+#include "quiethost.h"
 #include "timing.h"
 
 #include "displayobjects/peaklist.h"
@@ -39,6 +40,8 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    TQuietHost host;
+    InstallHost(&host);
     TPeakList peaks;
     const TImage wave = Wave(peaks);
     const double transform = Time([&] {
@@ -68,4 +71,5 @@ int main(int argc, char **argv)
     pane.resize(800, 800);
     pane.SetPaths(&paths);
     report("a picture of 1,000 paths", 20, [&] { pane.grab(); });
+    InstallHost(nullptr);
 }

@@ -1,8 +1,8 @@
 // Images of 2048 x 2048 pixels laid onto each other, and the loop of the aligned ones.
 
+#include "quiethost.h"
 #include "timing.h"
 
-#include "core/host.h"
 #include "documents/image.h"
 #include "frame/imagewidget.h"
 #include "reconstruction/correlation.h"
@@ -13,10 +13,6 @@
 #include <cstdio>
 
 namespace {
-
-struct TQuietHost : Host {
-    void Log(const QString &) override {}
-};
 
 std::vector<TRef<TImage>> DriftedImages(int count, int size)
 {
@@ -53,7 +49,7 @@ int main(int count, char **arguments)
             AlignImageList(copies, {method, 0.67f});
         });
         const double each = time / double(images.size() - 1);
-        std::printf("%s correlation, each image: %.1f ms, %.1f transforms  (at most 250 ms on 8 free cores)\n",
+        std::printf("%s correlation, each image: %.1f ms, %.1f transforms  (at most 40)\n",
                     method == kCrossCorrelation ? "cross" : "phase", each, each / transform);
     }
 

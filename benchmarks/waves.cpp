@@ -1,9 +1,9 @@
 // What lens and focus do to waves, as multiples of one complex transform of 1024 x 1024.
 
+#include "quiethost.h"
 #include "timing.h"
 
 #include "aberrations/aberrationanalysis.h"
-#include "core/host.h"
 #include "core/numbers.h"
 #include "documents/image.h"
 #include "documents/microscope.h"
@@ -48,14 +48,9 @@ TImage Wave(int size)
     return wave;
 }
 
-/// The log of a fit would mix with the times.
-class TSilentHost : public Host {
-    void Log(const QString &) override {}
-};
-
 void TimeAnalysis()
 {
-    TSilentHost host;
+    TQuietHost host;
     Host *const before = InstallHost(&host);
     const auto analysisOf = [](int size) {
         TImage wave = Wave(size);
@@ -103,7 +98,7 @@ int main(int argc, char **argv)
     });
     TMicroscope wide = microscope;
     wide.aperture = 2.5f;
-    Report("the same through the aperture of scripts", 0, [&] {
+    Report("the same through the aperture of scripts", 800, [&] {
         CalculateImageFromWave(wave.array, wide, 0.2f, 0.2f, image, false);
     });
     Report("transfer function of 1024 x 1024", 6, [&] { TransferFunction(wide, 1024, 1024, 0.2f, 0.2f); });
