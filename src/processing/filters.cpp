@@ -239,9 +239,9 @@ namespace {
 /// columns, so that a ring is one frequency in all directions.
 class TRings {
 public:
-    explicit TRings(const TArray &transform)
-        : count(std::max(transform.width / 2, 1)), mRows(transform.height),
-          mColumnsPerRow(double(transform.width) / transform.height), mSquares(SquaredFrequencies(transform.width, 1))
+    TRings(const TArray &transform, double columnsPerRow)
+        : count(std::max(transform.width / 2, 1)), mRows(transform.height), mColumnsPerRow(columnsPerRow),
+          mSquares(SquaredFrequencies(transform.width, 1))
     {
     }
 
@@ -303,7 +303,8 @@ template<typename TExcess>
 void FilterNoise(TImage &image, const TExcess &excess)
 {
     ChangeTransform(image, [&](TArray &transform) {
-        const TRings rings(transform);
+        // As if pixels were square: otherwise what the finer axis alone resolves would go.
+        const TRings rings(transform, double(transform.width) / transform.height);
         // Powers count in those of the noise, whose squares may lie beyond the range of floats.
         std::vector<float> scales = NoiseIn(transform, rings);
         for (float &scale : scales)
@@ -334,9 +335,9 @@ void FilterNoise(TImage &image, const TExcess &excess)
 
 } // namespace
 
-std::vector<float> NoiseAmplitudes(const TArray &transform)
+std::vector<float> NoiseAmplitudes(const TArray &transform, double columnsPerRow)
 {
-    return NoiseIn(transform, TRings(transform));
+    return NoiseIn(transform, TRings(transform, columnsPerRow));
 }
 
 void WienerFilter(TImage &image, float strength)

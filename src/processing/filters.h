@@ -40,8 +40,8 @@ TRef<TImage> CreateButterworthFilterImage(int size, float sampling, float cutoff
 void WienerFilter(TImage &image, float strength);      ///< weights 1 − strength·noise²/amplitude²
 void SubtractBackground(TImage &image, float strength); ///< amplitude − strength·noise
 /// The noise in a transform at 0, 1 … columns from its zero frequency, in all directions; 0 for
-/// the mean.
-std::vector<float> NoiseAmplitudes(const TArray &transform);
+/// the mean. Its rows are so many columns apart.
+std::vector<float> NoiseAmplitudes(const TArray &transform, double columnsPerRow);
 
 // --- of the pixels
 

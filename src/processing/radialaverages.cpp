@@ -12,13 +12,23 @@ namespace {
 /// Values at the radii 0, 1 …
 using TRadii = std::vector<float>;
 
-int RingsOf(const TImage &image)
+/// Ratios of samplings are rounded.
+constexpr double kRounding = 1e-4;
+
+/// Pixels need not be square, nor are those of transforms of oblong images.
+double ColumnsPerRow(const TImage &image)
 {
-    return std::max(std::min(image.width, image.height) / 2, 1);
+    const double ratio = std::abs(double(image.samplingY) / double(image.samplingX));
+    return std::isfinite(ratio) && ratio > 0 ? ratio : 1;
 }
 
-/// In columns; rows may lie further apart than these.
-double RadiusAt(const TImage &image, int x, int y, double columnsPerRow = 1)
+int RingsOf(const TImage &image, double columnsPerRow)
+{
+    return std::max(int(std::min<double>(image.width, image.height * columnsPerRow) / 2 + kRounding), 1);
+}
+
+/// In columns.
+double RadiusAt(const TImage &image, int x, int y, double columnsPerRow)
 {
     return std::hypot(x - image.width / 2, (y - image.height / 2) * columnsPerRow);
 }
@@ -38,13 +48,14 @@ TRadii AverageRings(const TImage &image, int part)
             std::transform(counts.begin(), counts.end(), other.counts.begin(), counts.begin(), std::plus<>());
         }
     };
-    const int rings = RingsOf(image), floats = image.isComplex ? 2 : 1;
+    const double columnsPerRow = ColumnsPerRow(image);
+    const int rings = RingsOf(image, columnsPerRow), floats = image.isComplex ? 2 : 1;
     const TSums all = GatherParts<TSums>(image.height, RowsPerPiece(image.width), [&](qint64 begin, qint64 end) {
         TSums rows{std::vector<double>(rings), std::vector<qint64>(rings)};
         for (int y = int(begin); y < end; ++y) {
             const float *const row = image.array.PixelPtr(0, y) + part;
             for (int x = 0; x < image.width; ++x) {
-                const int ring = int(RadiusAt(image, x, y) + 0.5);
+                const int ring = int(RadiusAt(image, x, y, columnsPerRow) + 0.5);
                 const float value = row[x * floats];
                 if (value == 0 || ring >= rings)
                     continue;
@@ -61,9 +72,9 @@ TRadii AverageRings(const TImage &image, int part)
 }
 
 /// Writes what a profile has at the radius of each pixel.
-void SpreadRings(TImage &image, const TRadii &profile, int part, TRadialLayout layout, bool extendLast,
-                 double columnsPerRow = 1)
+void SpreadRings(TImage &image, const TRadii &profile, int part, TRadialLayout layout, bool extendLast)
 {
+    const double columnsPerRow = ColumnsPerRow(image);
     const int last = int(profile.size()) - 1, floats = image.isComplex ? 2 : 1;
     const int firstColumn = layout == kSplitPlane ? image.width / 2 : 0;
     const float beyond = extendLast ? profile.back() : 0;
@@ -76,7 +87,7 @@ void SpreadRings(TImage &image, const TRadii &profile, int part, TRadialLayout l
                 const int ring = std::min(int(radius), last), next = std::min(ring + 1, last);
                 const auto fraction = float(radius - ring);
                 row[x * floats] =
-                    radius > last ? beyond
+                    radius > last + kRounding ? beyond
                                   : (1 - fraction) * profile[ring] + fraction * profile[next];
             }
         }
@@ -124,7 +135,7 @@ TRef<TImage> NoiseSpectrum(const TImage &image, TRadialLayout layout)
     auto spectrum = TRef<TImage>::Adopt(new TImage(image));
     if (spectrum->InRealSpace())
         spectrum->FFT();
-    TRadii noise = NoiseAmplitudes(spectrum->array);
+    TRadii noise = NoiseAmplitudes(spectrum->array, ColumnsPerRow(*spectrum));
     for (float &value : noise)
         value *= value;
     if (layout == kProfile)
@@ -132,6 +143,6 @@ TRef<TImage> NoiseSpectrum(const TImage &image, TRadialLayout layout)
     spectrum->Intensity();
     spectrum->SetRealSpace(true);
     spectrum->logScale = true;
-    SpreadRings(*spectrum, noise, 0, layout, false, double(image.width) / image.height);
+    SpreadRings(*spectrum, noise, 0, layout, false);
     return spectrum;
 }

@@ -5,7 +5,8 @@
 class TImage;
 
 // Averages over rings about the middle of the picture, pixel (width/2, height/2), each one
-// pixel wide. They reach as far as half the shorter side; beyond are zeros.
+// column wide. They are circles in the unit of the image, also where its pixels aren't square,
+// and reach as far as half the shorter side; beyond are zeros.
 
 /// How a profile over the radius is shown. Scripts know the numbers; others give no image.
 enum TRadialLayout : int {

@@ -3,6 +3,7 @@
 #include "core/numbers.h"
 #include "core/random.h"
 #include "documents/image.h"
+#include "support/images.h"
 #include "support/test.h"
 
 #include <cmath>
@@ -92,6 +93,35 @@ private slots:
         QVERIFY(!NoiseSpectrum(image, TRadialLayout(3)));
         image.FFT();
         QCOMPARE(NoiseSpectrum(image, kProfile)->PixelValue(20, 0), profile->PixelValue(20, 0));
+    }
+
+    /// Rings are circles in the specimen, and one frequency in a transform.
+    void oblongPixels_data()
+    {
+        QTest::addColumn<QSize>("size");
+        QTest::addColumn<QPointF>("sampling");
+        QTest::addColumn<int>("rings");
+        QTest::newRow("high pixels") << QSize(60, 50) << QPointF(0.2, 0.3) << 30;
+        QTest::newRow("low pixels") << QSize(60, 60) << QPointF(0.3, 0.2) << 20;
+        QTest::newRow("transform of an oblong image") << QSize(96, 64) << QPointF(1 / 96.0, 1 / 64.0) << 48;
+        QTest::newRow("transform of a high one") << QSize(64, 128) << QPointF(1 / 64.0, 1 / 128.0) << 32;
+    }
+    void oblongPixels()
+    {
+        QFETCH(QSize, size);
+        QFETCH(QPointF, sampling);
+        QFETCH(int, rings);
+        const auto radius = [&](int x, int y) {
+            return std::hypot(x - size.width() / 2, (y - size.height() / 2) * sampling.y() / sampling.x());
+        };
+        TImage image = Filled(size.width(), size.height(), [&](int x, int y) { return 5 + radius(x, y); });
+        image.SetCalibration(sampling.x(), sampling.y(), kNanometre);
+        const auto profile = RadialAverage(image, kProfile), plane = RadialAverage(image, kPlane);
+        for (int r = 0; r < profile->width; ++r)
+            QVERIFY(std::abs(profile->PixelValue(r, 0) - (r < rings ? 5 + r : 0)) < 0.3);
+        for (int y = 0; y < size.height(); ++y)
+            for (int x = 0; x < size.width(); ++x)
+                QVERIFY(std::abs(plane->PixelValue(x, y) - (radius(x, y) < rings - 0.999 ? image.PixelValue(x, y) : 0)) < 0.3);
     }
 
     /// A complex image part by part, and a transform about its zero frequency.
