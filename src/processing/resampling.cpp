@@ -60,6 +60,18 @@ TArray FourierResampled(const TArray &source, int newWidth, int newHeight)
     return to;
 }
 
+/// The same for an image. A zero frequency stays in the middle, also where one of the sizes is odd.
+void ResampleThroughTransform(TImage &image, int newWidth, int newHeight)
+{
+    const int order = image.array.fourierOrder;
+    TArray pixels = image.array;
+    if (HasZeroFrequency(image))
+        pixels.BringIntoOrder(1);
+    pixels = FourierResampled(pixels, newWidth, newHeight);
+    pixels.BringIntoOrder(order);
+    image.array = std::move(pixels);
+}
+
 /// What follows from other pixels of that size.
 void PixelsReplaced(TImage &image, float samplingX, float samplingY)
 {
@@ -81,7 +93,7 @@ bool TImage::Resize(int newWidth, int newHeight)
     if (newWidth == width && newHeight == height)
         return true;
     if (newWidth == newHeight && newWidth > width && newHeight > height) {
-        array = FourierResampled(array, newWidth, newHeight);
+        ResampleThroughTransform(*this, newWidth, newHeight);
     } else if (!array.Resize(newWidth, newHeight)) {
         ReportAllocFailure(false, double(newWidth) * newHeight * (isComplex ? 2 : 1));
         return false;
@@ -102,8 +114,7 @@ void Oversample(TImage &image, int factor)
         return;
     // A line stays one.
     const int acrossX = image.width > 1 ? factor : 1, acrossY = image.height > 1 ? factor : 1;
-    image.array = FourierResampled(image.array, SizeOf(double(image.width) * acrossX),
-                                   SizeOf(double(image.height) * acrossY));
+    ResampleThroughTransform(image, SizeOf(double(image.width) * acrossX), SizeOf(double(image.height) * acrossY));
     PixelsReplaced(image, image.samplingX / float(acrossX), image.samplingY / float(acrossY));
 }
 
@@ -113,8 +124,8 @@ void AdjustSampling(TImage &image, float sampling)
         return;
     const bool isLine = image.height == 1;
     try {
-        image.array = FourierResampled(image.array, SizeOf(double(image.width) * image.samplingX / sampling),
-                                       isLine ? 1 : SizeOf(double(image.height) * image.samplingY / sampling));
+        ResampleThroughTransform(image, SizeOf(double(image.width) * image.samplingX / sampling),
+                                 isLine ? 1 : SizeOf(double(image.height) * image.samplingY / sampling));
     } catch (const std::bad_alloc &) {
         return ShowMessage("Unable to allocate space for the new image");
     }

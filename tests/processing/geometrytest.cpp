@@ -363,6 +363,15 @@ void TGeometryTest::otherSampling()
     QCOMPARE(line.samplingY, 1.0f);
     compare(line);
 
+    // The zero frequency of a spectrum stays in the middle.
+    TImage spectrum(image, IRect(0, 0, 51, 31));
+    spectrum.MakePowerSpectrum();
+    Oversample(spectrum, 2);
+    int x, y;
+    spectrum.array.MaxWithPosition(x, y);
+    QCOMPARE(QPoint(x, y), QPoint(51, 31));
+    QVERIFY(spectrum.InRealSpace());
+
     Scale(image, 50, 200);
     QCOMPARE(QSize(image.width, image.height), QSize(50, 100));
     compare(image);
