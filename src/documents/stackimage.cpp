@@ -23,6 +23,8 @@ TStackImage::TStackImage(const TImage &source, TImageStack *stack) : TImage(sour
 
 TStackImage::TStackImage(const TImage &source, const IRect &rect) : TImage(source, rect)
 {
+    if (width == source.width && height == source.height)
+        SetRealSpace(source.InRealSpace());
     typeTag = Code("stkI");
     CreateInfo(PositionText(nullptr));
 }

@@ -10,7 +10,7 @@ class TImageStack;
 class TStackImage : public TImage {
 public:
     TStackImage(const TImage &source, TImageStack *stack); ///< a copy
-    TStackImage(const TImage &source, const IRect &rect);  ///< a free copy of a part
+    TStackImage(const TImage &source, const IRect &rect);  ///< a free copy of a part; of a transform a picture, unless it is all
     TStackImage(TImageStack *stack, int width, int height, const void *buffer = nullptr,
                 int typeCode = kFloat32);
     TStackImage(const TStackImage &source) : TStackImage(source, nullptr) {}

@@ -49,6 +49,24 @@ private slots:
         }
     }
 
+    /// Whole transforms can go back; a part of them is a picture.
+    void cutsStacksOfTransforms()
+    {
+        const auto stack = NewStack();
+        for (int i = 0; i < stack->Count(); ++i)
+            stack->GetImage(i)->FFT();
+        stack->Show();
+        auto *const window = WaitFor(stack->window);
+        QVERIFY(window);
+        for (const char *const left : {"0", "10"}) {
+            AcceptDialog({{"x1", left}, {"z2", "2"}});
+            const auto *const part = dynamic_cast<TStackImage *>(Result(window, "doExtractRegionFromStack"));
+            QVERIFY(part && part->stack->Count() == 2);
+            QCOMPARE(part->InRealSpace(), part->width < stack->width);
+            QCOMPARE(part->GetModulusAt(part->width - 3, 7), stack->GetImage(0)->GetModulusAt(stack->width - 3, 7));
+        }
+    }
+
     void savesStacks()
     {
         const auto stack = NewStack();
