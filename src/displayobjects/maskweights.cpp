@@ -115,8 +115,11 @@ void TSpotMask::Cover(TArray &shape, bool repeats)
     const auto set = [&](int column, int row, float weight) {
         column = Inside(column, width, repeats);
         row = Inside(row, height, repeats);
-        if (column >= 0 && row >= 0)
-            pixels[qint64(row) * width + column] = weight;
+        if (column < 0 || row < 0)
+            return;
+        // The edge of one disc takes nothing from the other.
+        float &pixel = pixels[qint64(row) * width + column];
+        pixel = std::max(pixel, weight);
     };
     // Not further than one picture away.
     const int left = std::max(x - disc.reach, -width), right = std::min(x + disc.reach, 2 * width);
@@ -198,8 +201,6 @@ void TLatticeMask::Cover(TArray &shape, bool)
                 dots.push_back({x, y, weight});
 
     float *const pixels = shape.Write();
-    // Every thread goes through the points in the same order, since later spots replace
-    // what they cover of earlier ones.
     ParallelRanges(shape.height, kLeastRows, [&](qint64 begin, qint64 end) {
         for (const DPoint &point : points) {
             const int x = RoundToInt(point.x), y = RoundToInt(point.y);
@@ -207,8 +208,11 @@ void TLatticeMask::Cover(TArray &shape, bool)
                 continue;
             for (const TDot &dot : dots) {
                 const qint64 row = y + dot.y;
-                if (row >= begin && row < end)
-                    pixels[row * shape.width + x + dot.x] = dot.weight;
+                if (row < begin || row >= end)
+                    continue;
+                // The edge of one disc takes nothing from the next.
+                float &pixel = pixels[row * shape.width + x + dot.x];
+                pixel = std::max(pixel, dot.weight);
             }
         }
     });

@@ -24,6 +24,7 @@ set(sources
   menuform.cpp
   messagebox.cpp
   objectview.cpp
+  printing.cpp
   progresswindow.cpp
   questions.cpp
   recentfiles.cpp

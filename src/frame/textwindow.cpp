@@ -5,6 +5,7 @@
 #include "core/host.h"
 #include "core/programstate.h"
 #include "core/safewriter.h"
+#include "frame/printing.h"
 
 #include <QBuffer>
 #include <QClipboard>
@@ -145,7 +146,7 @@ void TTextWindow::PrintWithDialog()
     dialog.setWindowTitle("Print Document");
     dialog.setOption(QAbstractPrintDialog::PrintSelection, editor->textCursor().hasSelection());
     if (RunDialog(dialog))
-        editor->print(&printer);
+        PrintForUser(printer, [&] { editor->print(&printer); });
 }
 
 void TTextWindow::PrintPreview()
@@ -170,7 +171,7 @@ void TTextWindow::ExportPdf()
     QPrinter printer(QPrinter::HighResolution);
     printer.setOutputFormat(QPrinter::PdfFormat);
     printer.setOutputFileName(path);
-    editor->document()->print(&printer);
+    PrintForUser(printer, [&] { editor->document()->print(&printer); });
 }
 
 // ---- editing

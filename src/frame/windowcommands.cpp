@@ -3,6 +3,7 @@
 #include "core/host.h"
 #include "frame/commands.h"
 #include "frame/copieddocument.h"
+#include "frame/printing.h"
 
 #include <QApplication>
 #include <QMetaMethod>
@@ -97,21 +98,23 @@ void TWindow::doCommandPrint()
 
 void TWindow::PrintOn(QPrinter &printer)
 {
-    // Finer pictures would only need more memory.
-    printer.setResolution(std::min(printer.resolution(), 600));
-    const QWidget *const content = centralWidget();
-    const QRectF page = printer.pageRect(QPrinter::DevicePixel);
-    QPainter painter(&printer); // its origin is that of the page
-    painter.setRenderHint(QPainter::LosslessImageRendering);
-    const double scale = std::min(page.width() / content->width(), page.height() / content->height());
-    painter.translate(page.width() / 2, page.height() / 2);
-    painter.scale(scale, scale);
-    painter.translate(-content->width() / 2.0, -content->height() / 2.0);
-    painter.setClipRect(content->rect());
-    if (Canvas())
-        DrawCanvas(&painter);
-    else if (const std::unique_ptr<QPixmap> picture{RenderToPixmap()}) // which can't be drawn again
-        painter.drawPixmap(content->rect(), *picture);
-    else
-        centralWidget()->render(&painter);
+    PrintForUser(printer, [&] {
+        // Finer pictures would only need more memory.
+        printer.setResolution(std::min(printer.resolution(), 600));
+        const QWidget *const content = centralWidget();
+        const QRectF page = printer.pageRect(QPrinter::DevicePixel);
+        QPainter painter(&printer); // its origin is that of the page
+        painter.setRenderHint(QPainter::LosslessImageRendering);
+        const double scale = std::min(page.width() / content->width(), page.height() / content->height());
+        painter.translate(page.width() / 2, page.height() / 2);
+        painter.scale(scale, scale);
+        painter.translate(-content->width() / 2.0, -content->height() / 2.0);
+        painter.setClipRect(content->rect());
+        if (Canvas())
+            DrawCanvas(&painter);
+        else if (const std::unique_ptr<QPixmap> picture{RenderToPixmap()}) // which can't be drawn again
+            painter.drawPixmap(content->rect(), *picture);
+        else
+            centralWidget()->render(&painter);
+    });
 }

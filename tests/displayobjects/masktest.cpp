@@ -170,6 +170,19 @@ void TMaskTest::softEdges()
         QVERIFY(weights->Min() >= 0 && weights->Max() <= 1);
     }
 
+    // Nor does the edge of one disc take anything from the next.
+    auto *lattice = transform.Add<TLatticeMask>(kLatticeMaskTool);
+    lattice->vectorU = {12, 0};
+    lattice->spotRadius = spot->spotRadius = 8;
+    spot->spotOffset = {6, -6};
+    for (TMask *mask : {static_cast<TMask *>(spot), static_cast<TMask *>(lattice)}) {
+        mask->SetSoftEdge(9);
+        weights = mask->MakeWeightArray(transform.image);
+        const DPoint middle = mask == spot ? spot->spotOffset : DPoint();
+        for (const DPoint &side : {DPoint(5, 0), DPoint(-5, 0), DPoint(0, 5), DPoint(0, -5)})
+            QCOMPARE(WeightAt(*weights, int(middle.x + side.x), int(middle.y + side.y)), 1.0f);
+    }
+
     auto *ring = transform.Add<TCircleMask>(kAnnularMaskTool);
     ring->SetSoftEdge(4);
     weights = ring->MakeWeightArray(transform.image);

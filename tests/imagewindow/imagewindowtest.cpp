@@ -274,6 +274,10 @@ private slots:
         const QByteArray document = file.readAll();
         QCOMPARE(document.count("/Subtype /Image"), 1);
         QVERIFY(document.contains("/Width 251") && document.contains("/Height 193"));
+
+        printer.setOutputFileName(folder.filePath("ramp.pdf/below.pdf")); // can't be written
+        window->PrintOn(printer);
+        QVERIFY(Recorded().messages.value(0).startsWith("The file could not be written:\n"));
     }
 
     // --- who holds what
