@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <limits>
 #include <new>
 #include <vector>
 
@@ -164,14 +165,21 @@ void ReverseRows(TArray &array, int fixed)
     });
 }
 
-/// A picture turned clockwise about its middle, on as many pixels as it then takes.
+/// A picture turned clockwise about its middle, on as many pixels as it then takes. They are
+/// `ratio` times as high as wide, before and after.
 template<int floats>
-TArray Turned(const TArray &source, double degrees, bool hasZeroFrequency)
+TArray Turned(const TArray &source, double degrees, double ratio, bool hasZeroFrequency)
 {
     const double c = std::cos(degrees / DegreesPerRadian), s = std::sin(degrees / DegreesPerRadian);
+    const double down = s * ratio, across = s / ratio; // what a row moves columns, and a column rows
     const int width = source.width, height = source.height;
-    TArray turned = TArray::Unfilled(RoundToInt(std::abs(height * s) + std::abs(width * c)),
-                                     RoundToInt(std::abs(height * c) + std::abs(width * s)), Kind(source));
+    const auto sizeOf = [](double pixels) {
+        if (!(pixels < std::numeric_limits<int>::max()))
+            throw std::bad_alloc();
+        return std::max(RoundToInt(pixels), 1);
+    };
+    TArray turned = TArray::Unfilled(sizeOf(std::abs(height * down) + std::abs(width * c)),
+                                     sizeOf(std::abs(height * c) + std::abs(width * across)), Kind(source));
     const auto middle = [hasZeroFrequency](int size) { return (hasZeroFrequency ? size : size - 1) / 2; };
     const double middleX = middle(width), middleY = middle(height);
     const float *const pixels = source.Read();
@@ -185,10 +193,10 @@ TArray Turned(const TArray &source, double degrees, bool hasZeroFrequency)
         for (qint64 row = begin; row < end; ++row) {
             float *pixel = target + row * turned.width * floats;
             const double dy = double(row) - middle(turned.height), dx = -middle(turned.width);
-            const double rowX = dx * c + dy * s + middleX, rowY = dy * c - dx * s + middleY;
+            const double rowX = dx * c + dy * down + middleX, rowY = dy * c - dx * across + middleY;
             for (int column = 0; column < turned.width; ++column, pixel += floats) {
                 // Counted from a pixel before the image, so that cutting rounds downward.
-                const double fromX = rowX + column * c + 1, fromY = rowY - column * s + 1;
+                const double fromX = rowX + column * c + 1, fromY = rowY - column * across + 1;
                 if (!(fromX >= 0 && fromY >= 0 && fromX < width + 1 && fromY < height + 1)) {
                     std::fill_n(pixel, floats, 0.0f);
                     continue;
@@ -296,15 +304,18 @@ void Rotate(TImage &image, float degrees)
         }
         return;
     }
+    double ratio = 1;
     if (image.InRealSpace()) {
         if (!MakeOrthogonal(image))
             return;
         EqualizeSampling(image);
         KeepContrast(image);
+    } else if (image.samplingX > 0 && image.samplingY > 0) {
+        ratio = double(image.samplingY) / image.samplingX; // a transform stays on the pixels that it has
     }
     const TArray picture = Picture(image);
     const auto turned = image.isComplex ? Turned<2> : Turned<1>;
-    TakePicture(image, turned(picture, degrees, HasZeroFrequency(image)));
+    TakePicture(image, turned(picture, degrees, ratio, HasZeroFrequency(image)));
     DropFileColors(image);
 }
 

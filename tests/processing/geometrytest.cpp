@@ -195,6 +195,15 @@ void TGeometryTest::rotation()
     Rotate(transform, 30);
     QCOMPARE(transform.array.ValueAt(0, 0), 4096.0f);
     QCOMPARE(transform.samplingX, 1 / 64.0f);
+
+    // The pixels of this one are twice as high as wide, and waves go where those of the image go.
+    TImage waves(128, 64);
+    waves.FFT();
+    waves.array.Write()[2 * 16] = 1;
+    Rotate(waves, 30);
+    waves.Modulus();
+    waves.array.MaxWithPosition(x, y);
+    QCOMPARE(QPoint(x, y), QPoint(14, 4));
 }
 
 void TGeometryTest::contrastAfterTurns_data()
