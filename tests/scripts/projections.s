@@ -64,3 +64,8 @@ image folded = atan2(sin(ramp), cos(ramp))
 print(round(stdv(unwrapphasexy(folded) - ramp)*1000) + ", " + round(stdv(unwrapphaseyx(folded, 29, 19) - ramp)*1000))
 try { unwrapphase(ramp) } catch { print("not a line") }
 try { unwrapphasexy(ramp, 30) } catch { print("outside") }
+
+// A transform is no real image
+ramp.fft()
+try { radon(ramp) } catch { print("complex") }
+image rows = horizontalprojection(ramp)

@@ -13,12 +13,15 @@
 
 namespace {
 
-/// Declared as an image, not as a complex one.
+/// Declared as an image, not as a complex one, and without complex pixels, as a transform has.
 const TImage &RealImage(TScriptArguments &arguments, const char *wrongType)
 {
     if (arguments[0].type == kComplexImageType)
         arguments.WrongType(0, wrongType);
-    return ImageOrThrow(arguments, 0, wrongType);
+    const TImage &image = ImageOrThrow(arguments, 0, wrongType);
+    if (image.isComplex)
+        throw TScriptException{arguments.WithName(0, wrongType)};
+    return image;
 }
 
 void Radon(TScriptArguments &arguments)
@@ -124,7 +127,7 @@ template<TRef<TImage> (*sums)(const TImage &)>
 void Sums(TScriptArguments &arguments, const char *wrongCount)
 {
     arguments.Expect(1, wrongCount);
-    if (arguments[0].type == kImageType)
+    if (arguments[0].type == kImageType && !arguments.Image(0).isComplex)
         ScriptResult = sums(arguments.Image(0));
 }
 
