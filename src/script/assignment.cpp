@@ -95,15 +95,21 @@ TScriptVariable Taken(TScriptVariable &value)
     return std::move(value);
 }
 
+/// Only variables have a name to tell.
+QString MissingText(const char *text, const TScriptVariable &value)
+{
+    return value.name ? QString(text).arg(value.Name()) : QStringLiteral("The expression gives no image");
+}
+
 /// Scripts may go on without it.
 [[noreturn]] void ThrowMissing(const char *text, const TScriptVariable &value)
 {
-    throw TScriptException{QString(text).arg(value.Name())};
+    throw TScriptException{MissingText(text, value)};
 }
 
 [[noreturn]] void FailMissing(const char *text, const TScriptVariable &value)
 {
-    ScriptError(QString(text).arg(value.Name()));
+    ScriptError(MissingText(text, value));
 }
 
 /// The section that the volume shows, with name and calibration: an MRC file with one

@@ -298,7 +298,7 @@ const TScriptMember<TImage3D> kMembers[] = {
      [](TImage3D &volume, TScriptArguments &) { volume.voxels.Exp(); volume.voxels -= 1; }, kRefresh},
     {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every voxel",
      Do<&TArray3D::Factorial>, kRefresh},
-    {"fft2", Code("fft "), "\t\t\tvoid fft2() - Fourier transform of every section",
+    {"fft2", Code("fft "), "\t\t\tvoid fft2() - Fourier transform of every section; the volume keeps its units",
      Run<TransformSections>, kRefresh},
     {"fft", Code("I3fF"), "\t\t\tvoid fft() - Three-dimensional Fourier transform",
      [](TImage3D &volume, TScriptArguments &) { volume.FFT(); }, kRefresh},

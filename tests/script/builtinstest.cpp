@@ -217,6 +217,7 @@ void TBuiltinsTest::failures_data()
     // What an operation of the program tells, in an expression or a function
     throws("image a(3, 3), b(4, 4); a = a*b", "Trying to multiply two arrays of unequal size [3,3] * [4,4]");
     throws("image a(3, 3), b; a = b", "The Image b does not exist");
+    throws("image a(3, 3), b(4, 4); a = max(a, b)", "The expression gives no image");
     throws("image a(3, 3); a.save(\"a\", 99)", "There is no save type 99");
     throws("matrix a, b; matrixmultiply(a, b)", "Matrix is not Defined");
     throws("matrixmultiply(creatematrix(2, 3), creatematrix(3, 2))",
