@@ -24,6 +24,7 @@ namespace {
 constexpr char kMaker[] = "Ostrevan LLC";
 constexpr char kScatteringSeries[] = "STEM Images as a function of scattering angle";
 constexpr char kWavelength[] = "Wavelength: ";
+constexpr char kPerPixelLabel[] = "Unit: 1/pixel", kPerAngstromLabel[] = "Unit: 1/A";
 
 /// Whether the axes are 1, 2 and 3 in any order.
 bool KnowsAxes(const MRCHeader &header)
@@ -153,6 +154,24 @@ int ReadMRCKind(const MRCHeader &header)
             DefaultMicroscope.wavelength = wavelength;
     }
     return 8;
+}
+
+int ReadMRCUnit(const MRCHeader &header)
+{
+    const QByteArray label = LabelText(header, 0);
+    return label == kPerPixelLabel ? kPerPixel : label == kPerAngstromLabel ? kPerAngstrom : kAngstrom;
+}
+
+void TellUnitOfTransform(MRCHeader &header, int unitCode)
+{
+    if (unitCode != kPerPixel && unitCode != kPerAngstrom && unitCode != kPerNanometre)
+        return;
+    header.nlabl = 1;
+    qstrncpy(header.labels[0], unitCode == kPerPixel ? kPerPixelLabel : kPerAngstromLabel, sizeof header.labels[0]);
+    if (unitCode == kPerNanometre) {
+        header.cellX /= 10;
+        header.cellY /= 10;
+    }
 }
 
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)

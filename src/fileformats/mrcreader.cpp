@@ -117,7 +117,7 @@ TImageSeries TMRCFile::Series() const
     series.swap = header.swap;
     series.progressTitle = "Reading MRC file";
     series.describe = [this](TImage &image, int) {
-        image.SetCalibration(Sampling(header, kColumns), Sampling(header, kRows), kAngstrom);
+        image.SetCalibration(Sampling(header, kColumns), Sampling(header, kRows), ReadMRCUnit(header));
         image.SetFileName(file->Path());
         image.saveType = image.fileType = kSaveMRC;
         image.sourceFormat = kFromMRC;
@@ -198,7 +198,7 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     const float x = float(Sampling(header, kColumns)), y = float(Sampling(header, kRows)), z = Step(header, 0);
     const bool isCalibrated = x > 0 && y > 0;
     SetSampling(isCalibrated ? x : 1, isCalibrated ? y : 1, z);
-    SetUnitCode(isCalibrated ? kAngstrom : kPixels);
+    SetUnitCode(isCalibrated ? ReadMRCUnit(header) : kPixels);
     SetFileName(path);
     kind = ReadMRCKind(header);
 }

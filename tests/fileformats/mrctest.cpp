@@ -84,6 +84,8 @@ private slots:
     void distanceOfImages_data();
     void distanceOfImages();
     void olderStacks();
+    void transforms_data();
+    void transforms();
     void choiceOfDocument();
     void stackOnDisk();
     void saveOverTheSource();
@@ -291,6 +293,33 @@ void TMRCTest::olderStacks()
     const QString path = Write(file);
     QCOMPARE(TImageStack(path).zStep, 1.0f);
     QCOMPARE(TImage3D(path).samplingZ, 1.0f);
+}
+
+void TMRCTest::transforms_data()
+{
+    QTest::addColumn<int>("unit");
+    QTest::addColumn<float>("read");
+    QTest::addColumn<int>("unitRead");
+    QTest::newRow("1/Pixels") << int(kPerPixel) << 0.5f << int(kPerPixel);
+    QTest::newRow("1/A") << int(kPerAngstrom) << 0.5f << int(kPerAngstrom);
+    QTest::newRow("1/nm") << int(kPerNanometre) << 0.05f << int(kPerAngstrom);
+}
+
+/// They don't come back as images with pixels of so many Å.
+void TMRCTest::transforms()
+{
+    QFETCH(int, unit);
+    QFETCH(float, read);
+    QFETCH(int, unitRead);
+    TImage spectrum(4, 2);
+    spectrum.SetCalibration(0.5, 0.5, unit);
+    const QString path = mFolder.filePath("spectrum.mrc");
+    QCOMPARE(spectrum.ExportScaled(path, kSaveMRC), TSaveResult::kWritten);
+    const auto opened = OpenMRCImage(path);
+    QVERIFY(opened);
+    QCOMPARE(opened->unitCode, unitRead);
+    QCOMPARE(opened->samplingY, read);
+    QCOMPARE(TImage3D(path).unitCode, unitRead);
 }
 
 void TMRCTest::calibration()
