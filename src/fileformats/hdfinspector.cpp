@@ -1,6 +1,7 @@
 #include "fileformats/hdfinspector.h"
 
 #include "core/report.h"
+#include "documents/image3d.h"
 #include "fileformats/hdftexts.h"
 #include "frame/imagewidget.h"
 #include "frame/windowlist.h"
@@ -343,7 +344,10 @@ void THDFFileInspectorWindow::selectImage()
         ShowMessage(QString("The data set %1 can't be read. It may be too large for the memory.").arg(mObject->Name()));
         return;
     }
-    image->SetName(mPlane->name);
+    if (isVolume) // what is made from it is named after it
+        static_cast<TSectionImage &>(*image).volume->SetTitle(mPlane->name);
+    else
+        image->SetName(mPlane->name);
     image->SetModified(false);
     image->Show();
 }

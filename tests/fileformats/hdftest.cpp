@@ -321,6 +321,8 @@ void THDFTest::inspector()
     auto *const section = dynamic_cast<TSectionImage *>(Opened.back().Get());
     QVERIFY(section && section->volume);
     QCOMPARE(section->volume->nz, 4);
+    QCOMPARE(section->volume->title, section->name);
+    QVERIFY(!section->modified && section->name != "untitled");
     QTRY_VERIFY(!window);
 }
 
