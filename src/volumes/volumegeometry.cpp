@@ -60,6 +60,14 @@ void ForRows(const TArray3D &array, const TBody &body)
     });
 }
 
+/// A size that was computed; 0 when no voxel is left.
+int SizeOf(double voxels)
+{
+    if (!(voxels < std::numeric_limits<int>::max()))
+        throw std::bad_alloc();
+    return RoundToInt(voxels);
+}
+
 // --- turns
 
 double Middle(int size)
@@ -197,18 +205,31 @@ void Turn(TImage3D &volume, float degrees, int axis)
     kRotations[axis](degrees, forward);
     Matrix4Transpose(forward, back);
 
+    // A quarter turn takes the lengths of voxels along. Any other one leaves them, and counts in them.
+    const double sides[3] = {volume.samplingX, volume.samplingY, volume.samplingZ};
+    const bool keepsSides = std::fmod(degrees, 90) != 0 && sides[0] > 0 && sides[1] > 0 && sides[2] > 0;
+    if (keepsSides) {
+        for (int i = 0; i < 3; ++i) {
+            for (int j = 0; j < 3; ++j) {
+                forward(i, j) *= sides[j] / sides[i];
+                back(i, j) *= sides[j] / sides[i];
+            }
+        }
+    }
+
     // Along each axis the turned volume is as long as the edges that lie along it together.
     const double sizes[3] = {double(source.nx), double(source.ny), double(source.nz)};
-    const double lengths[3] = {double(volume.samplingX) * source.nx, double(volume.samplingY) * source.ny,
-                               double(volume.samplingZ) * source.nz};
+    const double lengths[3] = {sides[0] * source.nx, sides[1] * source.ny, sides[2] * source.nz};
     const auto extent = [&forward](const double (&edges)[3], int axis) {
         double sum = 0;
         for (int i = 0; i < 3; ++i)
             sum += std::abs(forward(axis, i)) * edges[i];
         return sum;
     };
-    const auto sampling = [&](int axis) { return extent(lengths, axis) / extent(sizes, axis); };
-    const auto size = [&](int axis) { return RoundToInt(extent(sizes, axis)); };
+    const auto sampling = [&](int axis) {
+        return keepsSides ? sides[axis] : extent(lengths, axis) / extent(sizes, axis);
+    };
+    const auto size = [&](int axis) { return std::max(SizeOf(extent(sizes, axis)), 1); };
     TArray3D turned = TArray3D::Unfilled(size(0), size(1), size(2), Kind(source));
     turned.fourierOrder = source.fourierOrder;
     if (source.fourierOrder == 1)
@@ -257,14 +278,6 @@ struct TStretchedAxis {
         return Between(old[first[i]], old[next[i]], fraction[i]);
     }
 };
-
-/// A size that was computed; 0 when no voxel is left.
-int SizeOf(double voxels)
-{
-    if (!(voxels < std::numeric_limits<int>::max()))
-        throw std::bad_alloc();
-    return RoundToInt(voxels);
-}
 
 bool HasVoxels(int nx, int ny, int nz)
 {

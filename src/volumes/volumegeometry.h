@@ -10,8 +10,8 @@ class TImage3D;
 
 // --- turns about the middle; what lies outside of the old volume is 0
 
-/// Multiples of 90 degrees are exact. Voxels are moved, not lengths: where these differ,
-/// AdjustSampling comes first. The first section is shown.
+/// Multiples of 90 degrees are exact, and take the lengths of voxels along. At other angles each
+/// axis keeps its own. The first section is shown.
 void RotateX(TImage3D &volume, float degrees);
 void RotateY(TImage3D &volume, float degrees);
 void RotateZ(TImage3D &volume, float degrees);

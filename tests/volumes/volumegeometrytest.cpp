@@ -98,6 +98,32 @@ private slots:
                 QVERIFY(std::abs(volume->VoxelValue(x, y, 15) - ball(x - 22 - along, y - 22 + along, 0.5)) < 0.03);
     }
 
+    /// A ball stays one, though voxels are twice as high and four times as deep as wide.
+    void otherVoxels()
+    {
+        for (const TTurn turn : {RotateX, RotateY, RotateZ}) {
+            auto volume = TRef<TImage3D>::Adopt(new TImage3D(65, 33, 17, TArray::kReal));
+            volume->SetSampling(0.1f, 0.2f, 0.4f);
+            const auto forVoxels = [&volume](const auto &body) {
+                for (int z = 0; z < volume->nz; ++z)
+                    for (int y = 0; y < volume->ny; ++y)
+                        for (int x = 0; x < volume->nx; ++x) {
+                            const double dx = x - (volume->nx - 1) / 2.0, dy = 2 * (y - (volume->ny - 1) / 2.0),
+                                         dz = 4 * (z - (volume->nz - 1) / 2.0);
+                            body(x, y, z, float(std::exp(-(dx * dx + dy * dy + dz * dz) / 80)));
+                        }
+            };
+            forVoxels([&](int x, int y, int z, float ball) { volume->SetVoxel(x, y, z, ball); });
+            turn(*volume, 30);
+            QCOMPARE(volume->samplingX, 0.1f);
+            QCOMPARE(volume->samplingY, 0.2f);
+            QCOMPARE(volume->samplingZ, 0.4f);
+            forVoxels([&](int x, int y, int z, float ball) {
+                QVERIFY(std::abs(volume->VoxelValue(x, y, z) - ball) < 0.08f);
+            });
+        }
+    }
+
     /// No hole in a transform whose coefficients move to places between others.
     void turnedTransform()
     {
