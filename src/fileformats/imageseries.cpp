@@ -80,6 +80,8 @@ bool TImageSeries::KeepOnDisk(TImageStack &stack) const
     if (!stack.KeepOnDisk(file, places, width, height, typeCode, swap))
         return false;
     describe(*stack.currentImage, 0);
+    if (!stack.currentImage->InRealSpace())
+        stack.transformOrder = stack.currentImage->array.fourierOrder;
     stack.currentImage->fileType = 0; // the file holds more than is in memory
     return true;
 }

@@ -194,7 +194,6 @@ void WriteMRCHeader(TSafeWriter &file, TImage &image)
 {
     MRCHeader header;
     MakeMRCHeaderForImage(header, image);
-    TellUnitOfTransform(header, image.unitCode);
     file.Write(&header, kMRCHeaderSize);
 }
 

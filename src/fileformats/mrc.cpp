@@ -24,7 +24,8 @@ namespace {
 constexpr char kMaker[] = "Ostrevan LLC";
 constexpr char kScatteringSeries[] = "STEM Images as a function of scattering angle";
 constexpr char kWavelength[] = "Wavelength: ";
-constexpr char kPerPixelLabel[] = "Unit: 1/pixel", kPerAngstromLabel[] = "Unit: 1/A";
+constexpr char kUnitPerPixel[] = "Unit: 1/pixel", kUnitPerAngstrom[] = "Unit: 1/A";
+constexpr char kFromCorner[] = ", zero frequency first";
 
 /// Whether the axes are 1, 2 and 3 in any order.
 bool KnowsAxes(const MRCHeader &header)
@@ -71,14 +72,18 @@ void SetSize(MRCHeader &header, int nx, int ny, int nz, bool isComplex)
     header.mode = isComplex ? 4 : 2;
 }
 
-/// Width and height in Å. Pixels and energies are no lengths: 0 is what readers take for
-/// unknown. Those of transforms stand as they are, since the inverse of what is opened gets its
-/// sampling from them.
+/// In Å, of transforms in 1/Å.
+float InFile(double length, int unitCode)
+{
+    return float(unitCode == kPerNanometre ? length / 10 : InAngstrom(length, unitCode));
+}
+
+/// Width and height. Pixels and energies are no lengths: 0 is what readers take for unknown.
 void SetCell(MRCHeader &header, float width, float height, int unitCode)
 {
-    const bool isLength = unitCode != kPixels && unitCode != kElectronVolt;
-    header.cellX = isLength ? float(InAngstrom(width, unitCode)) : 0;
-    header.cellY = isLength ? float(InAngstrom(height, unitCode)) : 0;
+    const bool isLength = unitCode != kPixels && unitCode != kElectronVolt && unitCode != kPerElectronVolt;
+    header.cellX = isLength ? InFile(width, unitCode) : 0;
+    header.cellY = isLength ? InFile(height, unitCode) : 0;
 }
 
 /// The cell along the sections. Exactly 1 is what older stacks have, whatever their step is.
@@ -156,28 +161,29 @@ int ReadMRCKind(const MRCHeader &header)
     return 8;
 }
 
-int ReadMRCUnit(const MRCHeader &header)
+TMRCSpace ReadMRCSpace(const MRCHeader &header)
 {
     const QByteArray label = LabelText(header, 0);
-    return label == kPerPixelLabel ? kPerPixel : label == kPerAngstromLabel ? kPerAngstrom : kAngstrom;
+    const int unit = label.startsWith(kUnitPerPixel) ? kPerPixel
+        : label.startsWith(kUnitPerAngstrom)         ? kPerAngstrom
+                                                     : kAngstrom;
+    return {unit, unit != kAngstrom && label.endsWith(kFromCorner)};
 }
 
-void TellUnitOfTransform(MRCHeader &header, int unitCode)
+void TellMRCSpace(MRCHeader &header, TMRCSpace space)
 {
-    if (unitCode != kPerPixel && unitCode != kPerAngstrom && unitCode != kPerNanometre)
+    if (space.unitCode != kPerPixel && space.unitCode != kPerAngstrom && space.unitCode != kPerNanometre)
         return;
     header.nlabl = 1;
-    qstrncpy(header.labels[0], unitCode == kPerPixel ? kPerPixelLabel : kPerAngstromLabel, sizeof header.labels[0]);
-    if (unitCode == kPerNanometre) {
-        header.cellX /= 10;
-        header.cellY /= 10;
-    }
+    const char *const unit = space.unitCode == kPerPixel ? kUnitPerPixel : kUnitPerAngstrom;
+    std::snprintf(header.labels[0], sizeof header.labels[0], "%s%s", unit, space.startsAtZero ? kFromCorner : "");
 }
 
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)
 {
     SetSize(header, image.array.width, image.array.height, 1, image.array.isComplex);
     SetCell(header, image.extentX, image.extentY, image.unitCode);
+    TellMRCSpace(header, {image.unitCode, !image.InRealSpace()});
     header.cellZ = 1;
     header.dmin = image.array.Min();
     header.dmax = image.array.Max();
@@ -206,6 +212,7 @@ void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
         return;
     SetSize(header, first->array.width, first->array.height, stack.Count(), first->array.isComplex);
     SetCell(header, first->extentX, first->extentY, first->unitCode);
+    TellMRCSpace(header, {first->unitCode, !first->InRealSpace()});
     first->sigma = first->array.Sigma();
     header.rms = float(first->sigma);
     DescribeMRCSeries(header, stack);
@@ -215,8 +222,9 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
 {
     SetSize(header, volume.nx, volume.ny, volume.nz, volume.isComplex);
     SetCell(header, volume.sizeX, volume.sizeY, volume.unitCode);
+    TellMRCSpace(header, {volume.unitCode, !volume.InRealSpace()});
     // The depth of a series over the scattering angle is no length.
-    SetDepth(header, volume.kind == 8 ? volume.sizeZ : float(InAngstrom(volume.sizeZ, volume.unitCode)));
+    SetDepth(header, volume.kind == 8 ? volume.sizeZ : InFile(volume.sizeZ, volume.unitCode));
     WriteKind(header, volume.kind);
 }
 

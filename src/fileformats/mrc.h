@@ -46,14 +46,18 @@ int ReadMRCSectionCount(const QString &path); ///< 0 on failure
 /// What the labels tell: 8 for a series over the scattering angle, whose wavelength then
 /// becomes that of the default microscope.
 int ReadMRCKind(const MRCHeader &header);
-int ReadMRCUnit(const MRCHeader &header); ///< Å, unless a label tells that of a transform
+
+/// The format knows no transforms, so a label of ours tells what one is; without it, data are
+/// images in Å. A series over the scattering angle has other labels.
+struct TMRCSpace {
+    int unitCode;
+    bool startsAtZero; ///< has the zero frequency at its first element, not in the middle
+};
+TMRCSpace ReadMRCSpace(const MRCHeader &header);
+void TellMRCSpace(MRCHeader &header, TMRCSpace space); ///< nothing for real space
 
 // For writing. Statistics that are measured on the way stay in the image.
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image);
-/// The format knows no transforms: a label has the unit of one whose zero frequency stands in the
-/// middle. Stacks and volumes go without, since they are taken for real ones until their inverse
-/// has brought back the unit.
-void TellUnitOfTransform(MRCHeader &header, int unitCode);
 void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack); ///< unchanged without images
 void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume);
 /// Number, distance and kind of the images, for the header of one of them.

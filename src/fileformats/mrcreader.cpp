@@ -117,7 +117,9 @@ TImageSeries TMRCFile::Series() const
     series.swap = header.swap;
     series.progressTitle = "Reading MRC file";
     series.describe = [this](TImage &image, int) {
-        image.SetCalibration(Sampling(header, kColumns), Sampling(header, kRows), ReadMRCUnit(header));
+        const TMRCSpace space = ReadMRCSpace(header);
+        image.SetCalibration(Sampling(header, kColumns), Sampling(header, kRows), space.unitCode);
+        image.array.fourierOrder = space.startsAtZero;
         image.SetFileName(file->Path());
         image.saveType = image.fileType = kSaveMRC;
         image.sourceFormat = kFromMRC;
@@ -192,13 +194,15 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
         ShowMessage(QString("The file %1 could not be read").arg(path));
         return;
     }
+    const TMRCSpace space = ReadMRCSpace(header);
+    array.fourierOrder = space.startsAtZero;
     TakeVoxels(std::move(array));
 
     // Also a series over the scattering angle has its whole depth here.
     const float x = float(Sampling(header, kColumns)), y = float(Sampling(header, kRows)), z = Step(header, 0);
     const bool isCalibrated = x > 0 && y > 0;
     SetSampling(isCalibrated ? x : 1, isCalibrated ? y : 1, z);
-    SetUnitCode(isCalibrated ? ReadMRCUnit(header) : kPixels);
+    SetUnitCode(isCalibrated ? space.unitCode : kPixels);
     SetFileName(path);
     kind = ReadMRCKind(header);
 }

@@ -33,6 +33,8 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
     if (index == 0) {
         MRCHeader header;
         MakeMRCHeaderForImage(header, image);
+        if (transformOrder == 0)
+            TellMRCSpace(header, {image.unitCode, false});
         DescribeMRCSeries(header, *this);
         if (!output->Write(&header, kMRCHeaderSize))
             return false;

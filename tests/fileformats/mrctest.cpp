@@ -305,7 +305,7 @@ void TMRCTest::transforms_data()
     QTest::newRow("1/nm") << int(kPerNanometre) << 0.05f << int(kPerAngstrom);
 }
 
-/// They don't come back as images with pixels of so many Å.
+/// They come back as what they were, in memory and on disk, and so does what was transformed.
 void TMRCTest::transforms()
 {
     QFETCH(int, unit);
@@ -316,10 +316,30 @@ void TMRCTest::transforms()
     const QString path = mFolder.filePath("spectrum.mrc");
     QCOMPARE(spectrum.ExportScaled(path, kSaveMRC), TSaveResult::kWritten);
     const auto opened = OpenMRCImage(path);
-    QVERIFY(opened);
+    QVERIFY(opened && opened->InRealSpace());
     QCOMPARE(opened->unitCode, unitRead);
     QCOMPARE(opened->samplingY, read);
-    QCOMPARE(TImage3D(path).unitCode, unitRead);
+
+    TImageStack stack;
+    for (int i = 0; i < 3; ++i) {
+        stack.AddImage(new TStackImage(spectrum, &stack));
+        stack.GetImage(i)->MakeComplex();
+        stack.GetImage(i)->array.fourierOrder = 1;
+    }
+    QCOMPARE(stack.SaveAsMRC(path), TSaveResult::kWritten);
+    const TImage3D volume(path);
+    QVERIFY(!volume.InRealSpace());
+    QCOMPARE(volume.unitCode, unitRead);
+    for (const quint64 memory : {quint64(4'000'000'000), quint64(100)}) {
+        PhysicalMemorySize = memory;
+        TImageStack again(path);
+        QCOMPARE(again.fileBacked, memory == 100);
+        for (const int i : {0, 2}) {
+            QVERIFY(!again.GetImage(i)->InRealSpace());
+            QCOMPARE(again.GetImage(i)->unitCode, unitRead);
+            QCOMPARE(again.GetImage(i)->samplingX, read);
+        }
+    }
 }
 
 void TMRCTest::calibration()
