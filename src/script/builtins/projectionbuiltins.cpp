@@ -214,8 +214,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"radialaverage", 3, AverageOverRings,
      "image RadialAverage(image source [, number type = 0 [, bool fillCorners = 0]])\n"
      "\tAverage over rings around the middle: 0 as a curve, 1 in the right half of the image, 2 as an image.\n"
-     "\tPixels that are exactly 0 do not count. Rings count pixels: where these are not square, make them\n"
-     "\tso before, by source.adjustsampling()"},
+     "\tPixels that are exactly 0 do not count. Rings are as wide as a pixel, and round in the unit of the image"},
     {"radialprojection", 1, RadialProjection,
      "image RadialProjection(image source)\n\tAverage over rings around the center as a line plot"},
     {"horizontalprojection", 1, HorizontalProjection,
