@@ -151,7 +151,7 @@ protected:
     std::unique_ptr<TPropertyWindow> MakePanel() override;
 
 private:
-    /// The points in the picture that lie further than this from its border.
+    /// From the centre: the points in the picture that lie further than this from its border.
     std::vector<DPoint> PointsWithin(double margin) const;
 };
 

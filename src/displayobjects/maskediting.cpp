@@ -158,7 +158,7 @@ void TLatticeMask::DrawShape(QPainter *painter)
     if (points.size() > kMostCircles)
         return;
     for (const DPoint &point : points)
-        DrawCircle(painter, point - Centre(), spotRadius);
+        DrawCircle(painter, point, spotRadius);
 }
 
 void TLatticeMask::DrawHighlight(QPainter *painter, int part)

@@ -50,6 +50,12 @@ DPoint Period(const DPoint &vector, int count)
     return length > 0 && length < 1 ? 1 / length * period : period;
 }
 
+/// A point between two pixels and its mirror go to opposite sides.
+int PixelAt(double offset, float centre)
+{
+    return int(centre) + RoundToInt(offset);
+}
+
 /// Calls the body with each row and its pixels, on all cores.
 template<typename TBody>
 void ForEachRow(TArray &shape, const TBody &body)
@@ -174,10 +180,10 @@ std::vector<DPoint> TLatticeMask::PointsWithin(double margin) const
     const int right = int(2 * centerX - margin), bottom = int(2 * centerY - margin);
     for (int i = -countU; i <= countU; ++i) {
         for (int j = -countV; j <= countV; ++j) {
-            const DPoint point = Centre() + i * u + j * v;
-            const int x = RoundToInt(point.x), y = RoundToInt(point.y);
+            const DPoint offset = i * u + j * v;
+            const int x = PixelAt(offset.x, centerX), y = PixelAt(offset.y, centerY);
             if (x > margin && x < right && y > margin && y < bottom)
-                points.push_back(point);
+                points.push_back(offset);
         }
     }
     return points;
@@ -203,7 +209,7 @@ void TLatticeMask::Cover(TArray &shape, bool)
     float *const pixels = shape.Write();
     ParallelRanges(shape.height, kLeastRows, [&](qint64 begin, qint64 end) {
         for (const DPoint &point : points) {
-            const int x = RoundToInt(point.x), y = RoundToInt(point.y);
+            const int x = PixelAt(point.x, centerX), y = PixelAt(point.y, centerY);
             if (y + reach < begin || y - reach >= end)
                 continue;
             for (const TDot &dot : dots) {

@@ -260,7 +260,7 @@ void TMaskTest::latticesWithoutPoints()
     transform.view.grab();
 }
 
-/// Each point has its mirror, also the farthest in the corners.
+/// Each point has its mirror, also the farthest in the corners and those between two pixels.
 void TMaskTest::latticesAreSymmetric()
 {
     TTransform transform;
@@ -268,6 +268,7 @@ void TMaskTest::latticesAreSymmetric()
     for (int length = 20; length < 60; ++length) {
         lattice->vectorU = DPoint(length, length);
         lattice->vectorV = DPoint(length, -length);
+        lattice->numLatticeVectorsU = lattice->numLatticeVectorsV = 1 + length % 2;
         const auto weights = lattice->MakeWeightArray(transform.image);
         for (int i = 0; i * length < 120; ++i)
             QCOMPARE(WeightAt(*weights, i * length, i * length), 1.0f);
