@@ -51,11 +51,18 @@ QByteArray LabelText(const MRCHeader &header, int index)
     return QByteArray(label, int(qstrnlen(label, sizeof header.labels[index])));
 }
 
+bool ReadsAsScatteringSeries(const MRCHeader &header)
+{
+    return LabelText(header, 0) == kMaker && LabelText(header, 1) == kScatteringSeries;
+}
+
 void WriteKind(MRCHeader &header, int kind)
 {
     if (kind != 8)
         return;
-    header.nlabl = 3;
+    // What tells of transforms comes behind.
+    std::memmove(header.labels[3], header.labels[0], sizeof header.labels[0]);
+    header.nlabl += 3;
     qstrncpy(header.labels[0], kMaker, sizeof header.labels[0]);
     qstrncpy(header.labels[1], kScatteringSeries, sizeof header.labels[1]);
     std::snprintf(header.labels[2], sizeof header.labels[2], "%s%f", kWavelength,
@@ -150,7 +157,7 @@ bool ReadMRCHeader(MRCHeader &header, TFileReader &file)
 /// 8 for a series over the scattering angle, whose labels also tell the wavelength.
 int ReadMRCKind(const MRCHeader &header)
 {
-    if (LabelText(header, 0) != kMaker || LabelText(header, 1) != kScatteringSeries)
+    if (!ReadsAsScatteringSeries(header))
         return 0;
     const QByteArray label = LabelText(header, 2);
     if (label.startsWith(QByteArray(kWavelength).trimmed())) {
@@ -163,16 +170,21 @@ int ReadMRCKind(const MRCHeader &header)
 
 TMRCSpace ReadMRCSpace(const MRCHeader &header)
 {
-    const QByteArray label = LabelText(header, 0);
+    const QByteArray label = LabelText(header, ReadsAsScatteringSeries(header) ? 3 : 0);
     const int unit = label.startsWith(kUnitPerPixel) ? kPerPixel
         : label.startsWith(kUnitPerAngstrom)         ? kPerAngstrom
                                                      : kAngstrom;
     return {unit, unit != kAngstrom && label.endsWith(kFromCorner)};
 }
 
+bool HasMRCSpace(int unitCode)
+{
+    return unitCode == kPerPixel || unitCode == kPerAngstrom || unitCode == kPerNanometre;
+}
+
 void TellMRCSpace(MRCHeader &header, TMRCSpace space)
 {
-    if (space.unitCode != kPerPixel && space.unitCode != kPerAngstrom && space.unitCode != kPerNanometre)
+    if (!HasMRCSpace(space.unitCode))
         return;
     header.nlabl = 1;
     const char *const unit = space.unitCode == kPerPixel ? kUnitPerPixel : kUnitPerAngstrom;

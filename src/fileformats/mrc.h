@@ -48,13 +48,14 @@ int ReadMRCSectionCount(const QString &path); ///< 0 on failure
 int ReadMRCKind(const MRCHeader &header);
 
 /// The format knows no transforms, so a label of ours tells what one is; without it, data are
-/// images in Å. A series over the scattering angle has other labels.
+/// images in Å.
 struct TMRCSpace {
     int unitCode;
     bool startsAtZero; ///< has the zero frequency at its first element, not in the middle
 };
 TMRCSpace ReadMRCSpace(const MRCHeader &header);
-void TellMRCSpace(MRCHeader &header, TMRCSpace space); ///< nothing for real space
+bool HasMRCSpace(int unitCode); ///< whether there is a label for it: none for units of real space
+void TellMRCSpace(MRCHeader &header, TMRCSpace space);
 
 // For writing. Statistics that are measured on the way stay in the image.
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image);

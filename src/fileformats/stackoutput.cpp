@@ -33,8 +33,6 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
     if (index == 0) {
         MRCHeader header;
         MakeMRCHeaderForImage(header, image);
-        if (transformOrder == 0)
-            TellMRCSpace(header, {image.unitCode, false});
         DescribeMRCSeries(header, *this);
         if (!output->Write(&header, kMRCHeaderSize))
             return false;
@@ -44,7 +42,8 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
     if (output->Position() != kMRCHeaderSize + index * bytes)
         return false;
     TArray values = image.array;
-    if (transformOrder == 0) // so is the file from which it comes
+    // Without a label it is stored like the transforms from which it comes.
+    if (transformOrder == 0 && !HasMRCSpace(image.unitCode))
         values.UnshiftQuadrants();
     return output->Write(values.Read(), bytes);
 }

@@ -506,6 +506,14 @@ void TMRCTest::scatteringSeries()
     QCOMPARE(DefaultMicroscope.wavelength, 0.0251f);
     QCOMPARE(TImage3D(path).kind, 8);
     QCOMPARE(TMRCFileLoader(path).stack->kind, 0);
+
+    // Its transforms are both.
+    volume.FFT();
+    QCOMPARE(volume.SaveAsMRC(path), TSaveResult::kWritten);
+    const TImage3D transform(path);
+    QCOMPARE(transform.kind, 8);
+    QVERIFY(!transform.InRealSpace());
+    QCOMPARE(transform.unitCode, int(kPerAngstrom));
 }
 
 /// A foreign suffix is replaced, but no other file unasked.
