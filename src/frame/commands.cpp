@@ -224,6 +224,24 @@ void RunOnStackInMemory(const TView &view, TImageStack &source, const TImageComm
     result->Show();
 }
 
+void RunOnStackOnDisk(const TView &view, TImageStack &source, const TImageCommand &command)
+{
+    const std::optional<IRect> rect = command.options & kWholeImage ? std::nullopt : SelectedRect(view);
+    if (rect && rect->ToRect().isEmpty())
+        return;
+    const bool ofTransforms = !view.ShownImage()->InRealSpace();
+    RunOnStack(source, command.label, [&](TImage &image) {
+        if (rect) {
+            const TStackImage part(image, *rect);
+            image.array = TArray(); // the part has another size
+            image = part;
+        }
+        if (ofTransforms)
+            image.SetRealSpace(false); // as in RunOnImage
+        command.onImage(image);
+    });
+}
+
 void RunOnVolume(const TView &view, const TImage3D &source, const TImageCommand &command, const QString &title)
 {
     const std::optional<IRect> rect = command.options & kPartOfVolume ? SelectedRect(view) : std::nullopt;
@@ -266,10 +284,8 @@ void TImageCommand::operator()(TView &view) const
         bool wholeStack = !(options & kShownImageOnDisk);
         if (wholeStack && !AskImagestackProcessMode(wholeStack, view.Widget()->window()))
             return;
-        if (wholeStack) {
-            RunOnStack(*member->stack, label, onImage);
-            return;
-        }
+        if (wholeStack)
+            return RunOnStackOnDisk(view, *member->stack, *this);
     }
     const TWaitCursor waiting;
     RunOnImage(view, *this, name);

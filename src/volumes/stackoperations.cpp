@@ -1,5 +1,6 @@
 #include "volumes/stackmaps.h"
 
+#include "core/filereader.h"
 #include "core/job.h"
 #include "core/parallel.h"
 #include "core/report.h"
@@ -92,6 +93,11 @@ bool RunOnDisk(TImageStack &stack, const QString &label, const TOperation &opera
     if (!job)
         return false;
     const QString path = stack.MakeOutputName(label);
+    // A stack that was renamed may have the name from which its own file was made.
+    if (QFileInfo::exists(path) && QFileInfo(path) == QFileInfo(stack.file->Path())) {
+        ShowMessage("The result would replace the file of the stack itself:\n" + path);
+        return false;
+    }
     if (!stack.OpenOutputMRCFile(path)) {
         ShowMessage("The file for the result could not be created:\n" + path);
         return false;

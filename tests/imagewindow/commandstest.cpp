@@ -8,6 +8,7 @@
 #include "documents/imagestack.h"
 #include "fileformats/mrc.h"
 #include "frame/commands.h"
+#include "imagewindow/imageproperties.h"
 #include "imagewindow/imagewindow.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
@@ -235,6 +236,15 @@ private slots:
             QCOMPARE(transforms.GetImage(i)->array.Read()[0], 1024.0f * (i + 1));
         QCOMPARE(stack->currentIndex, 1);
 
+        PhysicalMemorySize = 1;
+        TImageStack renamed(folder.filePath("series_FFT.mrc"));
+        PhysicalMemorySize = memory;
+        renamed.SetName("series");
+        Recorded().messages.clear();
+        QVERIFY(!RunOnStack(renamed, "FFT", [](TImage &) {})); // would replace its own file
+        QCOMPARE(Recorded().messages.takeFirst().section('\n', 0, 0),
+                 QString("The result would replace the file of the stack itself:"));
+
         RunOnStack(*stack, "Stopped", [](TImage &) { StopFlag = true; });
         QVERIFY(Recorded().log.endsWith("Image # 1 of a total of 3\n---- Canceled ----\n"));
         QVERIFY(!QFile::exists(folder.filePath("series_Stopped.mrc")));
@@ -242,8 +252,66 @@ private slots:
         QSettings().setValue("images/opendirectory", folder.filePath("series.mrc/below"));
         AcceptDialog();
         window->RunCommand("doHanning_Masked_FFT");
-        QCOMPARE(Recorded().messages.size(), 2); // the first told of a large file
+        QCOMPARE(Recorded().messages.size(), 1);
         QSettings().remove("images/opendirectory");
+    }
+
+    /// Also of a part, and of what the user has declared transforms.
+    void makesTheSameOfStacksOnDisk_data()
+    {
+        QTest::addColumn<bool>("areTransforms");
+        QTest::newRow("doCommandFFT") << false;
+        QTest::newRow("doRotateRight") << false;
+        QTest::newRow("extractImageModulus") << true;
+        QTest::newRow("doCommandIFFT") << true;
+    }
+    void makesTheSameOfStacksOnDisk()
+    {
+        QFETCH(bool, areTransforms);
+        QTemporaryDir folder;
+        const QString path = folder.filePath("series.mrc");
+        const auto source = NewStack();
+        for (TObject *object : *source) {
+            auto *const image = static_cast<TImage *>(object);
+            image->SetPixel(9, 12, 5);
+            image->MakeComplex();
+            image->SetCalibration(2, 3, kAngstrom);
+        }
+        QCOMPARE(source->SaveAsMRC(path), TSaveResult::kWritten);
+
+        const auto run = [&](quint64 size) {
+            const quint64 memory = std::exchange(PhysicalMemorySize, size);
+            const auto stack = TRef<TImageStack>::Adopt(new TImageStack(path));
+            PhysicalMemorySize = memory;
+            stack->Show();
+            if (areTransforms) {
+                TImageProperties properties = PropertiesOf(*stack->currentImage);
+                properties.unit = kPerAngstrom;
+                properties.realSpace = false;
+                properties.fourierOrder = 0;
+                SetProperties(*stack->currentImage, properties);
+            }
+            FrontImageWindow->SetSelectionRect({8, 8, 24, 24});
+            if (stack->fileBacked)
+                AcceptDialog();
+            return Result(FrontImageWindow, QTest::currentDataTag());
+        };
+        const auto *const member = dynamic_cast<TStackImage *>(run(PhysicalMemorySize));
+        QVERIFY(member);
+        QVERIFY(!run(1));
+        const QStringList files = QDir(folder.path()).entryList({"series_*.mrc"}, QDir::Files);
+        QCOMPARE(files.size(), 1);
+        TImageStack results(folder.filePath(files[0]));
+        QCOMPARE(results.Count(), 3);
+        for (int i = 0; i < 3; ++i) {
+            const TImage &expected = *member->stack->GetImage(i), &image = *results.GetImage(i);
+            QCOMPARE(image.array.DataByteCount(), expected.array.DataByteCount());
+            QVERIFY(std::equal(image.array.Read(), image.array.Read() + image.array.FloatCount(), expected.array.Read()));
+            QCOMPARE(image.InRealSpace(), expected.InRealSpace());
+            QCOMPARE(image.unitCode, expected.unitCode);
+            QCOMPARE(image.samplingX, expected.samplingX);
+            QCOMPARE(image.samplingY, expected.samplingY);
+        }
     }
 
     void transformsVolumesWhole()
