@@ -190,10 +190,12 @@ bool WriteTiff(TSafeWriter &file, const TImage &image, int type)
     return true;
 }
 
-void WriteMRCHeader(TSafeWriter &file, TImage &image)
+void WriteMRCHeader(TSafeWriter &file, TImage &image, bool wasTransform)
 {
     MRCHeader header;
     MakeMRCHeaderForImage(header, image);
+    if (wasTransform)
+        TellMRCSpace(header, image, TMRCSpace::kFromMiddle);
     file.Write(&header, kMRCHeaderSize);
 }
 
@@ -280,7 +282,7 @@ TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, 
         if (!WriteTiff(file, image, type))
             return TSaveResult::kFailed;
         break;
-    case kSaveMRC: WriteMRCHeader(file, image); break;
+    case kSaveMRC: WriteMRCHeader(file, image, !source.InRealSpace()); break;
     case kSaveEBN: WriteEBNHeader(file, image.array); break;
     }
     WriteNumbers(file, image.array, NumberType(type), false, scale);

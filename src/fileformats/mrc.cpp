@@ -5,6 +5,7 @@
 #include "core/filereader.h"
 #include "core/host.h"
 #include "core/safewriter.h"
+#include "documents/curves.h"
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
@@ -24,8 +25,15 @@ namespace {
 constexpr char kMaker[] = "Ostrevan LLC";
 constexpr char kScatteringSeries[] = "STEM Images as a function of scattering angle";
 constexpr char kWavelength[] = "Wavelength: ";
-constexpr char kUnitPerPixel[] = "Unit: 1/pixel", kUnitPerAngstrom[] = "Unit: 1/A";
-constexpr char kFromCorner[] = ", zero frequency first";
+constexpr char kUnit[] = "Unit: ", kPixel[] = "Pixel: ", kOfRealValues[] = ", of real values";
+constexpr const char *kOrders[] = {"", ", zero frequency first", ", zero frequency in the middle"};
+constexpr struct {
+    int code;
+    const char *name;
+} kUnits[] = {
+    {kPixels, "pixel"},       {kAngstrom, "A"},      {kPerPixel, "1/pixel"},
+    {kPerAngstrom, "1/A"},    {kElectronVolt, "eV"}, {kPerElectronVolt, "1/eV"},
+};
 
 /// Whether the axes are 1, 2 and 3 in any order.
 bool KnowsAxes(const MRCHeader &header)
@@ -60,8 +68,8 @@ void WriteKind(MRCHeader &header, int kind)
 {
     if (kind != 8)
         return;
-    // What tells of transforms comes behind.
-    std::memmove(header.labels[3], header.labels[0], sizeof header.labels[0]);
+    // What tells of transforms and units comes behind.
+    std::memmove(header.labels[3], header.labels[0], 2 * sizeof header.labels[0]);
     header.nlabl += 3;
     qstrncpy(header.labels[0], kMaker, sizeof header.labels[0]);
     qstrncpy(header.labels[1], kScatteringSeries, sizeof header.labels[1]);
@@ -85,12 +93,47 @@ float InFile(double length, int unitCode)
     return float(unitCode == kPerNanometre ? length / 10 : InAngstrom(length, unitCode));
 }
 
+bool IsLength(int unitCode)
+{
+    return unitCode != kPixels && unitCode != kElectronVolt && unitCode != kPerElectronVolt;
+}
+
 /// Width and height. Pixels and energies are no lengths: 0 is what readers take for unknown.
 void SetCell(MRCHeader &header, float width, float height, int unitCode)
 {
-    const bool isLength = unitCode != kPixels && unitCode != kElectronVolt && unitCode != kPerElectronVolt;
-    header.cellX = isLength ? InFile(width, unitCode) : 0;
-    header.cellY = isLength ? InFile(height, unitCode) : 0;
+    header.cellX = IsLength(unitCode) ? InFile(width, unitCode) : 0;
+    header.cellY = IsLength(unitCode) ? InFile(height, unitCode) : 0;
+}
+
+void SetLabel(MRCHeader &header, int index, const QByteArray &text)
+{
+    qstrncpy(header.labels[index], text.constData(), sizeof header.labels[index]);
+    header.nlabl = index + 1;
+}
+
+/// Nothing for what the header tells by itself.
+void TellSpace(MRCHeader &header, TMRCSpace space)
+{
+    const auto number = [](float value, int code) { return QByteArray::number(InFile(value, code), 'g', 9); };
+    const bool isPlain = space.unitCode == kPixels && space.x == 1 && space.y == 1;
+    const bool hasAxis = space.first != 0 || !(IsLength(space.unitCode) || isPlain);
+    // A transform remembers where its curve began.
+    const int firstUnit = space.unitCode == kPerNanometre ? kNanometre : space.unitCode;
+    const QByteArray axis = kPixel + number(space.x, space.unitCode) + " x " + number(space.y, space.unitCode)
+                            + " from " + number(space.first, firstUnit);
+    const int unit = space.unitCode == kNanometre ? kAngstrom
+        : space.unitCode == kPerNanometre         ? kPerAngstrom
+                                                  : space.unitCode;
+    header.nlabl = 0;
+    if (!hasAxis && space.order == TMRCSpace::kAsShown && (unit == kPixels || unit == kAngstrom))
+        return;
+    for (const auto &[code, name] : kUnits) {
+        if (code == unit)
+            SetLabel(header, 0, QByteArray(kUnit) + name + kOrders[space.order]
+                                    + (space.returnsToReal ? kOfRealValues : ""));
+    }
+    if (hasAxis && header.nlabl == 1)
+        SetLabel(header, 1, axis);
 }
 
 /// The cell along the sections. Exactly 1 is what older stacks have, whatever their step is.
@@ -170,32 +213,39 @@ int ReadMRCKind(const MRCHeader &header)
 
 TMRCSpace ReadMRCSpace(const MRCHeader &header)
 {
-    const QByteArray label = LabelText(header, ReadsAsScatteringSeries(header) ? 3 : 0);
-    const int unit = label.startsWith(kUnitPerPixel) ? kPerPixel
-        : label.startsWith(kUnitPerAngstrom)         ? kPerAngstrom
-                                                     : kAngstrom;
-    return {unit, unit != kAngstrom && label.endsWith(kFromCorner)};
+    TMRCSpace space;
+    const int place = ReadsAsScatteringSeries(header) ? 3 : 0;
+    const QByteArray label = LabelText(header, place);
+    for (const auto &[code, name] : kUnits) {
+        if (label.split(',')[0] != QByteArray(kUnit) + name)
+            continue;
+        space.unitCode = code;
+        for (const auto order : {TMRCSpace::kFromCorner, TMRCSpace::kFromMiddle}) {
+            if (label.contains(kOrders[order]))
+                space.order = order;
+        }
+        space.returnsToReal = label.contains(kOfRealValues);
+        const QList<QByteArray> axis = LabelText(header, place + 1).split(' '); // "Pixel: 0.5 x 1 from 100"
+        if (axis.size() == 6 && axis[0] + ' ' == kPixel) {
+            space.x = axis[1].toFloat();
+            space.y = axis[3].toFloat();
+            space.first = axis[5].toFloat();
+        }
+    }
+    return space;
 }
 
-bool HasMRCSpace(int unitCode)
+void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order)
 {
-    return unitCode == kPerPixel || unitCode == kPerAngstrom || unitCode == kPerNanometre;
-}
-
-void TellMRCSpace(MRCHeader &header, TMRCSpace space)
-{
-    if (!HasMRCSpace(space.unitCode))
-        return;
-    header.nlabl = 1;
-    const char *const unit = space.unitCode == kPerPixel ? kUnitPerPixel : kUnitPerAngstrom;
-    std::snprintf(header.labels[0], sizeof header.labels[0], "%s%s", unit, space.startsAtZero ? kFromCorner : "");
+    TellSpace(header, {image.unitCode, order, image.returnsToReal && order != TMRCSpace::kAsShown,
+                       image.samplingX, image.samplingY, HasOrigin(image) ? image.xOrigin : 0});
 }
 
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)
 {
     SetSize(header, image.array.width, image.array.height, 1, image.array.isComplex);
     SetCell(header, image.extentX, image.extentY, image.unitCode);
-    TellMRCSpace(header, {image.unitCode, !image.InRealSpace()});
+    TellMRCSpace(header, image, image.InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner);
     header.cellZ = 1;
     header.dmin = image.array.Min();
     header.dmax = image.array.Max();
@@ -224,7 +274,7 @@ void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
         return;
     SetSize(header, first->array.width, first->array.height, stack.Count(), first->array.isComplex);
     SetCell(header, first->extentX, first->extentY, first->unitCode);
-    TellMRCSpace(header, {first->unitCode, !first->InRealSpace()});
+    TellMRCSpace(header, *first, first->InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner);
     first->sigma = first->array.Sigma();
     header.rms = float(first->sigma);
     DescribeMRCSeries(header, stack);
@@ -234,7 +284,8 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
 {
     SetSize(header, volume.nx, volume.ny, volume.nz, volume.isComplex);
     SetCell(header, volume.sizeX, volume.sizeY, volume.unitCode);
-    TellMRCSpace(header, {volume.unitCode, !volume.InRealSpace()});
+    TellSpace(header, {volume.unitCode, volume.InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner,
+                       !volume.InRealSpace() && volume.returnsToReal, volume.samplingX, volume.samplingY});
     // The depth of a series over the scattering angle is no length.
     SetDepth(header, volume.kind == 8 ? volume.sizeZ : InFile(volume.sizeZ, volume.unitCode));
     WriteKind(header, volume.kind);

@@ -47,15 +47,19 @@ int ReadMRCSectionCount(const QString &path); ///< 0 on failure
 /// becomes that of the default microscope.
 int ReadMRCKind(const MRCHeader &header);
 
-/// The format knows no transforms, so a label of ours tells what one is; without it, data are
-/// images in Å.
+/// What the format has no place for, so that labels of ours tell it: transforms, units that are
+/// no lengths, and where a curve begins. Without them, data are images in Å.
 struct TMRCSpace {
-    int unitCode;
-    bool startsAtZero; ///< has the zero frequency at its first element, not in the middle
+    enum TOrder { kAsShown, kFromCorner, kFromMiddle }; ///< where transforms have their zero frequency
+
+    int unitCode = 1; ///< Å
+    TOrder order = kAsShown;
+    bool returnsToReal = false;
+    float x = 0, y = 0; ///< of a pixel, where the cell doesn't tell it
+    float first = 0;    ///< of a curve
 };
 TMRCSpace ReadMRCSpace(const MRCHeader &header);
-bool HasMRCSpace(int unitCode); ///< whether there is a label for it: none for units of real space
-void TellMRCSpace(MRCHeader &header, TMRCSpace space);
+void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order);
 
 // For writing. Statistics that are measured on the way stay in the image.
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image);

@@ -8,6 +8,7 @@
 #include "documents/image3d.h"
 #include "frame/recordform.h"
 
+#include <algorithm>
 #include <climits>
 #include <cmath>
 
@@ -118,8 +119,13 @@ TImageSeries TMRCFile::Series() const
     series.progressTitle = "Reading MRC file";
     series.describe = [this](TImage &image, int) {
         const TMRCSpace space = ReadMRCSpace(header);
-        image.SetCalibration(Sampling(header, kColumns), Sampling(header, kRows), space.unitCode);
-        image.array.fourierOrder = space.startsAtZero;
+        const double x = Sampling(header, kColumns), y = Sampling(header, kRows);
+        image.SetCalibration(x > 0 ? x : space.x, y > 0 ? y : space.y, space.unitCode);
+        image.xOrigin = std::isfinite(space.first) ? space.first : 0;
+        image.returnsToReal = space.returnsToReal;
+        image.array.fourierOrder = space.order == TMRCSpace::kFromCorner;
+        if (space.order == TMRCSpace::kFromMiddle && header.nz == 1)
+            image.SetRealSpace(false);
         image.SetFileName(file->Path());
         image.saveType = image.fileType = kSaveMRC;
         image.sourceFormat = kFromMRC;
@@ -195,16 +201,31 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
         return;
     }
     const TMRCSpace space = ReadMRCSpace(header);
-    array.fourierOrder = space.startsAtZero;
+    array.fourierOrder = space.order == TMRCSpace::kFromCorner;
+    if (space.order == TMRCSpace::kFromMiddle && header.nz == 1) {
+        TArray plane = TArray::Unfilled(header.nx, header.ny, array.isComplex ? TArray::kComplex : TArray::kReal);
+        std::copy_n(array.Read(), array.FloatCount(), plane.Write());
+        plane.BringIntoOrder(1);
+        std::copy_n(plane.Read(), array.FloatCount(), array.Write());
+        array.fourierOrder = 1;
+    }
     TakeVoxels(std::move(array));
 
     // Also a series over the scattering angle has its whole depth here.
-    const float x = float(Sampling(header, kColumns)), y = float(Sampling(header, kRows)), z = Step(header, 0);
-    const bool isCalibrated = x > 0 && y > 0;
+    float x = float(Sampling(header, kColumns)), y = float(Sampling(header, kRows));
+    if (x == 0 && y == 0) {
+        x = space.x;
+        y = space.y;
+    }
+    const float z = Step(header, 0);
+    const bool isCalibrated = x > 0 && y > 0 && std::isfinite(x) && std::isfinite(y);
     SetSampling(isCalibrated ? x : 1, isCalibrated ? y : 1, z);
     SetUnitCode(isCalibrated ? space.unitCode : kPixels);
     SetFileName(path);
     kind = ReadMRCKind(header);
+    returnsToReal = space.returnsToReal;
+    if (header.ny == 1 && std::isfinite(space.first) && space.first != 0)
+        SectionImage()->xOrigin = space.first;
 }
 
 static TRef<TImage> OpenSeries(const QString &path)

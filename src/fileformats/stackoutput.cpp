@@ -41,11 +41,7 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
     const qint64 bytes = image.array.DataByteCount();
     if (output->Position() != kMRCHeaderSize + index * bytes)
         return false;
-    TArray values = image.array;
-    // Without a label it is stored like the transforms from which it comes.
-    if (transformOrder == 0 && !HasMRCSpace(image.unitCode))
-        values.UnshiftQuadrants();
-    return output->Write(values.Read(), bytes);
+    return output->Write(image.array.Read(), bytes);
 }
 
 bool TImageStack::CloseOutputMRCFile()

@@ -15,6 +15,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
+#include <cmath>
 #include <cstring>
 #include <random>
 
@@ -86,6 +87,8 @@ private slots:
     void olderStacks();
     void transforms_data();
     void transforms();
+    void otherUnits_data();
+    void otherUnits();
     void choiceOfDocument();
     void stackOnDisk();
     void saveOverTheSource();
@@ -340,6 +343,64 @@ void TMRCTest::transforms()
             QCOMPARE(again.GetImage(i)->samplingX, read);
         }
     }
+}
+
+void TMRCTest::otherUnits_data()
+{
+    QTest::addColumn<int>("unit");
+    QTest::addColumn<int>("height");
+    QTest::addColumn<float>("x");
+    QTest::addColumn<float>("y");
+    QTest::addColumn<float>("first");
+    QTest::newRow("energies") << int(kElectronVolt) << 1 << 0.3f << 1.0f << -100.7f;
+    QTest::newRow("steps of 1 eV") << int(kElectronVolt) << 1 << 1.0f << 1.0f << 0.0f;
+    QTest::newRow("a profile that begins later") << int(kAngstrom) << 1 << 0.5f << 0.5f << 12.5f;
+    QTest::newRow("oblong pixels without a length") << int(kPixels) << 3 << 1.0f << 2.0f << 0.0f;
+}
+
+/// What is no length, or has its beginning elsewhere, and its transform, from which it returns.
+void TMRCTest::otherUnits()
+{
+    QFETCH(int, unit);
+    QFETCH(int, height);
+    QFETCH(float, x);
+    QFETCH(float, y);
+    QFETCH(float, first);
+    const QString path = mFolder.filePath("units.mrc");
+    TImage image(5, height);
+    image.SetPixel(1, 0, -3);
+    image.SetCalibration(x, y, unit);
+    image.xOrigin = first;
+    for (const bool isTransform : {false, true}) {
+        if (isTransform)
+            image.FFT();
+        QCOMPARE(image.ExportScaled(path, kSaveMRC), TSaveResult::kWritten);
+        const auto opened = OpenMRCImage(path);
+        QVERIFY(opened);
+        QCOMPARE(opened->InRealSpace(), !isTransform);
+        QCOMPARE(Values(opened->array), Values(image.array));
+        QCOMPARE(opened->unitCode, image.unitCode);
+        QCOMPARE(opened->samplingX, image.samplingX);
+        QCOMPARE(opened->samplingY, image.samplingY);
+        QCOMPARE(opened->xOrigin, first);
+        TImage3D single(path); // which scripts open
+        QCOMPARE(single.InRealSpace(), !isTransform);
+        QCOMPARE(Values(single.SectionImage()->array), Values(image.array));
+        QCOMPARE(single.SectionImage()->xOrigin, first);
+        if (isTransform) {
+            opened->IFFT(false);
+            QVERIFY(!opened->isComplex && std::abs(opened->PixelValue(1, 0) + 3) < 1e-5f);
+        }
+    }
+
+    TImage3D volume(2, 2, 3, TArray::kReal);
+    volume.SetSampling(x, y, 4);
+    volume.SetUnitCode(unit);
+    QCOMPARE(volume.SaveAsMRC(path), TSaveResult::kWritten);
+    const TImage3D again(path);
+    QCOMPARE(again.unitCode, unit);
+    QCOMPARE(again.samplingY, y);
+    QCOMPARE(again.samplingZ, 4.0f);
 }
 
 void TMRCTest::calibration()

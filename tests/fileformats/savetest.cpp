@@ -272,8 +272,8 @@ void TSaveTest::colorsAndTransforms()
     // A transform is written as it is shown, with its origin at the centre.
     TImage transform = MakeImage({1, 1, 1, 1, 1, 1});
     transform.FFT();
-    transform.ExportScaled(Path("transform.mrc"), kSaveMRC);
-    QCOMPARE(Values(Read(Path("transform.mrc"), 0)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
+    transform.ExportScaled(Path("transform.tif"), kSaveTIFFFloat);
+    QCOMPARE(Values(Read(Path("transform.tif"), 0)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
     QVERIFY(transform.ExportRaw(Path("transform.raw"), kComplex64, false));
     QCOMPARE(Values(Read(Path("transform.raw"), kComplex64)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
     QVERIFY(transform.array.fourierOrder);
