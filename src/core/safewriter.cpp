@@ -20,8 +20,11 @@ bool TSafeWriter::Write(const void *data, qint64 bytes)
 {
     const char *next = static_cast<const char *>(data);
     while (bytes > 0 && mError.isEmpty()) {
-        // Only the attempt after a short write tells what is wrong.
+        // Only the attempt after a short write tells what is wrong. It may have been that of
+        // earlier bytes, which wait in a buffer.
         const qint64 written = mFile.write(next, bytes);
+        if (written <= 0)
+            mFile.flush();
         Check(written > 0);
         next += written;
         bytes -= written;

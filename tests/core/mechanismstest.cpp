@@ -173,10 +173,14 @@ private slots:
         const auto handler = std::signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &small);
         const bool written = WriteWholeFile(path, "too long", &error);
+        TSafeWriter writer(path);
+        const bool headWritten = writer.Write("header"), dataWritten = writer.Write(QByteArray(100'000, 'x'));
         setrlimit(RLIMIT_FSIZE, &usual);
         std::signal(SIGXFSZ, handler);
         QVERIFY(!written);
         QCOMPARE(error, qt_error_string(EFBIG));
+        QVERIFY(headWritten && !dataWritten && !writer.Commit());
+        QCOMPARE(writer.ErrorText(), qt_error_string(EFBIG));
         file.close();
         QVERIFY(file.open(QIODevice::ReadOnly));
         QCOMPARE(file.readAll(), QByteArray("old"));
