@@ -119,6 +119,16 @@ TSaveResult Write(const TImage &image, const QString &path, int type, TWriteOpti
     return TSaveResult::kFailed;
 }
 
+/// Of formats that open by themselves, so that nobody would miss it before then.
+void TellMissingScale(const TImage &image, const QString &path, int type)
+{
+    const bool isTIFF = type == kSaveTIFF8 || type == kSaveTIFF16 || type == kSaveTIFFFloat;
+    const bool hasLength = image.unitCode == kAngstrom || image.unitCode == kNanometre;
+    if (image.unitCode != kPixels && ((isTIFF && !hasLength) || type == kSaveEBN))
+        WriteToLog(QString("%1 has no place for the scale in %2, which an MRC file keeps\n")
+                       .arg(QFileInfo(path).fileName(), image.unitX));
+}
+
 } // namespace
 
 std::optional<int> SaveTypeOf(const QString &path)
@@ -184,8 +194,10 @@ TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
     const int chosen = *named ? *named : saveType;
     const QString file = WithAnySuffix(target, chosen);
     const TSaveResult result = Write(*this, file, chosen, {mayScale});
-    if (result == TSaveResult::kWritten)
+    if (result == TSaveResult::kWritten) {
         BelongsToFile(*this, file, chosen);
+        TellMissingScale(*this, file, chosen);
+    }
     return result;
 }
 

@@ -273,6 +273,7 @@ void TSaveTest::colorsAndTransforms()
     TImage transform = MakeImage({1, 1, 1, 1, 1, 1});
     transform.FFT();
     transform.ExportScaled(Path("transform.tif"), kSaveTIFFFloat);
+    QCOMPARE(Recorded().log, QString("transform.tif has no place for the scale in 1/nm, which an MRC file keeps\n"));
     QCOMPARE(Values(Read(Path("transform.tif"), 0)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
     QVERIFY(transform.ExportRaw(Path("transform.raw"), kComplex64, false));
     QCOMPARE(Values(Read(Path("transform.raw"), kComplex64)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
