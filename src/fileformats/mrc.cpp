@@ -152,6 +152,21 @@ bool WritePixels(TSafeWriter &file, const TArray &array)
     return file.Write(array.Read(), array.DataByteCount());
 }
 
+/// A script that names a file of another format doesn't mean the MRC file beside it, which may
+/// hold its source. Without a suffix it does.
+bool MayWrite(const QString &target, const QString &named, TExistingFiles existing)
+{
+    if (target == named)
+        return true;
+    if (existing == TExistingFiles::kAsk)
+        return MayReplaceFiles({target});
+    const bool isInTheWay = IsFileSuffix(QFileInfo(named).suffix()) && QFileInfo::exists(target);
+    if (isInTheWay)
+        ShowMessage(QString("Volumes and stacks become MRC files, but there is a file %1 already. To replace "
+                            "it, save under this name").arg(target));
+    return !isInTheWay;
+}
+
 } // namespace
 
 void InitMRCHeader(MRCHeader &header)
@@ -305,7 +320,7 @@ bool TImage::WriteMRCFile(const QString &target)
 TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
 {
     const QString target = WithSuffix(newPath, "mrc");
-    if (existing == TExistingFiles::kAsk && target != newPath && !MayReplaceFiles({target}))
+    if (!MayWrite(target, newPath, existing))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForVolume(header, *this);
@@ -326,7 +341,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
         return TSaveResult::kFailed;
     }
     const QString target = WithSuffix(newPath, "mrc");
-    if (existing == TExistingFiles::kAsk && target != newPath && !MayReplaceFiles({target}))
+    if (!MayWrite(target, newPath, existing))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);

@@ -586,6 +586,10 @@ void TMRCTest::namesOfFiles()
     Recorded().answers << false;
     QCOMPARE(stack.SaveAsMRC(mFolder.filePath("kept.tif")), TSaveResult::kCancelled);
     QCOMPARE(Bytes("kept.mrc").size(), 1024 + 4);
+    QCOMPARE(stack.SaveAsMRC(mFolder.filePath("kept.tif"), TExistingFiles::kReplace), TSaveResult::kCancelled);
+    QCOMPARE(Bytes("kept.mrc").size(), 1024 + 4);
+    QCOMPARE(Recorded().messages.size(), 1);
+    Recorded().messages.clear();
     QCOMPARE(stack.SaveAsMRC(mFolder.filePath("kept.tif")), TSaveResult::kWritten);
     QCOMPARE(Bytes("kept.mrc").size(), 1024 + 64);
 
