@@ -9,6 +9,8 @@
 #include "fileformats/mrc.h"
 #include "fileformats/tiff.h"
 
+#include <QFileInfo>
+
 #include <cmath>
 #include <limits>
 #include <vector>
@@ -237,6 +239,10 @@ TValueRange FiniteRange(const TArray &array)
 
 void WriteNumbers(TSafeWriter &file, const TArray &array, int typeCode, bool swap, const TScale &scale)
 {
+    if (scale.from != 0 || scale.range != scale.top)
+        WriteToLog(QString("%1 holds scaled values: 0 to %2 stands for %3 to %4\n")
+                       .arg(QFileInfo(file.Path()).fileName(), QString::number(scale.top),
+                            QString::number(scale.from), QString::number(scale.from + scale.range)));
     switch (typeCode) {
     case kInt8: return WriteNumbersAs<std::int8_t>(file, array, typeCode, swap, scale);
     case kUInt8: return WriteNumbersAs<std::uint8_t>(file, array, typeCode, swap, scale);

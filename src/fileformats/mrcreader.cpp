@@ -224,8 +224,10 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     SetFileName(path);
     kind = ReadMRCKind(header);
     returnsToReal = space.returnsToReal;
-    if (header.ny == 1 && std::isfinite(space.first) && space.first != 0)
-        SectionImage()->xOrigin = space.first;
+    if (header.nz == 1) { // scripts take it for an image
+        SectionImage()->xOrigin = std::isfinite(space.first) ? space.first : 0;
+        SectionImage()->returnsToReal = returnsToReal;
+    }
 }
 
 static TRef<TImage> OpenSeries(const QString &path)

@@ -387,6 +387,7 @@ void TMRCTest::otherUnits()
         QCOMPARE(single.InRealSpace(), !isTransform);
         QCOMPARE(Values(single.SectionImage()->array), Values(image.array));
         QCOMPARE(single.SectionImage()->xOrigin, first);
+        QCOMPARE(single.SectionImage()->returnsToReal, isTransform);
         if (isTransform) {
             opened->IFFT(false);
             QVERIFY(!opened->isComplex && std::abs(opened->PixelValue(1, 0) + 3) < 1e-5f);

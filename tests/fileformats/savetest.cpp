@@ -127,6 +127,7 @@ void TSaveTest::readBack()
     const QString path = Path(QString("Ünï 测试.%1").arg(kSuffixes[type]));
     QCOMPARE(image.ExportScaled(path, type), TSaveResult::kWritten);
     QCOMPARE(Recorded().questions, question.isEmpty() ? QStringList() : QStringList(question));
+    QCOMPARE(Recorded().log.contains("holds scaled values: 0 to 16000"), type == kSaveMAL || type == kSaveEBN);
 
     const int floats = image.isComplex ? kComplex64 : kFloat32;
     const int rawType = type == kSaveMAL ? kInt16 : type == kSaveRawFloat ? floats : 0;
