@@ -66,14 +66,14 @@ public:
     int rowCount(const QModelIndex & = {}) const override { return mRows; }
     int columnCount(const QModelIndex & = {}) const override { return mColumns; }
 
-    /// As they lie in the picture. None outside the array, which may have changed since the last Fit.
+    /// None outside the array, which may have changed since the last Fit.
     const float *Cell(int row, int column) const
     {
         const TArray &numbers = Numbers();
         const int parts = numbers.isComplex ? 2 : 1;
         if (row < 0 || row >= numbers.height || column < 0 || column >= numbers.width * parts)
             return nullptr;
-        return numbers.ShownPtr(column / parts, row) + column % parts;
+        return numbers.PixelPtr(column / parts, row) + column % parts;
     }
 
     QVariant data(const QModelIndex &index, int role) const override

@@ -72,12 +72,6 @@ private slots:
         const TTable &parts = *new TTable(wave.Get(), 60, 16);
         QCOMPARE(Row(parts, 0), QStringList({"3.000", "4.000", "0.0000", "0.0000"}));
         QCOMPARE(parts.ColumnTitle(0) + parts.ColumnTitle(3), QString("Real 1Imag 2"));
-
-        // A transform has its zero frequency in the middle, as in its picture and in files.
-        const auto transform = NewImage(5, 4, "Transform", [](int, int) { return 1.0f; });
-        transform->FFT();
-        const TTable &frequencies = *new TTable(transform.Get(), 60, 16);
-        QCOMPARE(frequencies.CellText(2, 4), QString("20.00"));
     }
 
     /// Numbers that are cut off could be any.

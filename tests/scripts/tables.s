@@ -46,13 +46,3 @@ image front := getfronttable()
 print(getpixel(front, 0, 0) + " " + getpixel(front, 2, 1))
 setdisplaytype(numbers, 1)
 try { gettableentry(numbers, 1, 1) } catch { print("It is a picture again") }
-
-// That of a transform has the zero frequency in the middle.
-image frequencies(4, 2)
-frequencies = 1
-frequencies.fft()
-createtablefromimage(frequencies)
-image shown := getfronttable()
-print(gettableentry(shown, 3, 2))
-settableentry(shown, 3, 2, 5)
-print(getpixel(shown, 0, 0))

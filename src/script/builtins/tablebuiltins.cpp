@@ -54,7 +54,7 @@ void GetTableEntry(TScriptArguments &arguments)
     const TImage &table = ImageOrThrow(arguments, 0, "Argument %s to GetTableEntry is not an Image/Table",
                                      "The Table/Image %s does not exist");
     const QPoint place = EntryOf(arguments, table);
-    const float *const value = table.array.ShownPtr(place.x(), place.y());
+    const float *const value = table.array.PixelPtr(place.x(), place.y());
     if (table.isComplex)
         ScriptResult = std::complex<float>(value[0], value[1]);
     else
@@ -69,7 +69,7 @@ void SetTableEntry(TScriptArguments &arguments)
     TImage &table = ImageOrThrow(arguments, 0, "Argument %s to SetTableEntry is not an image/table",
                                "The Image/Table %s does not exist");
     const QPoint place = EntryOf(arguments, table);
-    float *const value = table.array.ShownPtr(place.x(), place.y());
+    float *const value = table.array.PixelPtr(place.x(), place.y());
     if (table.isComplex && arguments[3].type == kComplexType) {
         value[0] = arguments[3].number.real();
         value[1] = arguments[3].number.imag();
