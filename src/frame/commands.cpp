@@ -224,18 +224,11 @@ void RunOnStackInMemory(const TView &view, TImageStack &source, const TImageComm
     result->Show();
 }
 
+/// Into a new file. A selection counts for the shown image alone.
 void RunOnStackOnDisk(const TView &view, TImageStack &source, const TImageCommand &command)
 {
-    const std::optional<IRect> rect = command.options & kWholeImage ? std::nullopt : SelectedRect(view);
-    if (rect && rect->ToRect().isEmpty())
-        return;
     const bool ofTransforms = !view.ShownImage()->InRealSpace();
     RunOnStack(source, command.label, [&](TImage &image) {
-        if (rect) {
-            const TStackImage part(image, *rect);
-            image.array = TArray(); // the part has another size
-            image = part;
-        }
         if (ofTransforms)
             image.SetRealSpace(false); // as in RunOnImage
         command.onImage(image);

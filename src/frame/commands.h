@@ -118,8 +118,7 @@ enum TImageCommandOption : unsigned {
 ///
 ///   an image           the part inside the rectangle of the selection;
 ///   a stack in memory  all images, each cut to that rectangle;
-///   a stack on disk    the shown image or, into a new file, all of them, cut in the same
-///                      way: the user chooses;
+///   a stack on disk    the shown image or, into a new file, all of them: the user chooses;
 ///   a volume           all of it, if there is an operation for volumes.
 ///
 /// The curves of a graph go through the operation one by one, and a selection means the

@@ -256,7 +256,7 @@ private slots:
         QSettings().remove("images/opendirectory");
     }
 
-    /// Also of a part, and of what the user has declared transforms.
+    /// Also of what the user has declared transforms.
     void makesTheSameOfStacksOnDisk_data()
     {
         QTest::addColumn<bool>("areTransforms");
@@ -291,7 +291,6 @@ private slots:
                 properties.fourierOrder = 0;
                 SetProperties(*stack->currentImage, properties);
             }
-            FrontImageWindow->SetSelectionRect({8, 8, 24, 24});
             if (stack->fileBacked)
                 AcceptDialog();
             return Result(FrontImageWindow, QTest::currentDataTag());
