@@ -16,6 +16,7 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
@@ -242,9 +243,13 @@ TMRCSpace ReadMRCSpace(const MRCHeader &header)
         space.returnsToReal = label.contains(kOfRealValues);
         const QList<QByteArray> axis = LabelText(header, place + 1).split(' '); // "Pixel: 0.5 x 1 from 100"
         if (axis.size() == 6 && axis[0] + ' ' == kPixel) {
-            space.x = axis[1].toFloat();
-            space.y = axis[3].toFloat();
-            space.first = axis[5].toFloat();
+            const auto number = [&axis](int i) {
+                const float value = axis[i].toFloat();
+                return std::isfinite(value) ? value : 0;
+            };
+            space.x = std::max(number(1), 0.0f);
+            space.y = std::max(number(3), 0.0f);
+            space.first = number(5);
         }
     }
     return space;

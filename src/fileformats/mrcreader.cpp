@@ -121,7 +121,7 @@ TImageSeries TMRCFile::Series() const
         const TMRCSpace space = ReadMRCSpace(header);
         const double x = Sampling(header, kColumns), y = Sampling(header, kRows);
         image.SetCalibration(x > 0 ? x : space.x, y > 0 ? y : space.y, space.unitCode);
-        image.xOrigin = std::isfinite(space.first) ? space.first : 0;
+        image.xOrigin = space.first;
         image.returnsToReal = space.returnsToReal;
         image.array.fourierOrder = space.order == TMRCSpace::kFromCorner;
         if (space.order == TMRCSpace::kFromMiddle && header.nz == 1)
@@ -218,14 +218,14 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
         y = space.y;
     }
     const float z = Step(header, 0);
-    const bool isCalibrated = x > 0 && y > 0 && std::isfinite(x) && std::isfinite(y);
+    const bool isCalibrated = x > 0 && y > 0;
     SetSampling(isCalibrated ? x : 1, isCalibrated ? y : 1, z);
     SetUnitCode(isCalibrated ? space.unitCode : kPixels);
     SetFileName(path);
     kind = ReadMRCKind(header);
     returnsToReal = space.returnsToReal;
     if (header.nz == 1) { // scripts take it for an image
-        SectionImage()->xOrigin = std::isfinite(space.first) ? space.first : 0;
+        SectionImage()->xOrigin = space.first;
         SectionImage()->returnsToReal = returnsToReal;
     }
 }
