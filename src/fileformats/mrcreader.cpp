@@ -202,13 +202,8 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     }
     const TMRCSpace space = ReadMRCSpace(header);
     array.fourierOrder = space.order == TMRCSpace::kFromCorner;
-    if (space.order == TMRCSpace::kFromMiddle && header.nz == 1) {
-        TArray plane = TArray::Unfilled(header.nx, header.ny, array.isComplex ? TArray::kComplex : TArray::kReal);
-        std::copy_n(array.Read(), array.FloatCount(), plane.Write());
-        plane.BringIntoOrder(1);
-        std::copy_n(plane.Read(), array.FloatCount(), array.Write());
-        array.fourierOrder = 1;
-    }
+    if (space.order == TMRCSpace::kFromMiddle && header.nz == 1)
+        array.ConvertToReciprocalSpaceStorage();
     TakeVoxels(std::move(array));
 
     // Also a series over the scattering angle has its whole depth here.
