@@ -187,6 +187,18 @@ bool Succeeds(const std::function<void(TDocumentKind &)> &operation, TDocumentKi
     return messages.IsEmpty();
 }
 
+/// The part that was cut out of a transform is a picture of it. For an operation it is a
+/// transform again, with the zero frequency in its middle.
+std::function<void(TImage &)> OperationOn(const TImage &source, const TImageCommand &command)
+{
+    if (source.InRealSpace())
+        return command.onImage;
+    return [operation = command.onImage](TImage &image) {
+        image.SetRealSpace(false);
+        operation(image);
+    };
+}
+
 void RunOnImage(const TView &view, const TImageCommand &command, const QString &title)
 {
     const TImage &source = *view.ShownImage();
@@ -195,11 +207,7 @@ void RunOnImage(const TView &view, const TImageCommand &command, const QString &
                                       : CopySelected(view, command.options & kBlankOutside);
     if (!result)
         return;
-    // The part that was cut out of a transform is a picture of it. For an operation it is a
-    // transform again, with the zero frequency in its middle.
-    if (!source.InRealSpace())
-        result->SetRealSpace(false);
-    if (!Succeeds(command.onImage, *result))
+    if (!Succeeds(OperationOn(source, command), *result))
         return;
     result->SetName(title);
     result->Show();
@@ -212,13 +220,7 @@ void RunOnStackInMemory(const TView &view, TImageStack &source, const TImageComm
     if (rect && rect->ToRect().isEmpty())
         return;
     const auto result = TRef<TImageStack>::Adopt(new TImageStack(source, rect ? &*rect : nullptr));
-    const bool ofTransforms = !view.ShownImage()->InRealSpace();
-    const auto operation = [&](TImage &image) {
-        if (ofTransforms)
-            image.SetRealSpace(false); // as in RunOnImage
-        command.onImage(image);
-    };
-    if (!RunOnStack(*result, command.label, operation, true))
+    if (!RunOnStack(*result, command.label, OperationOn(*view.ShownImage(), command), true))
         return;
     result->SetName(title);
     result->Show();
@@ -227,12 +229,7 @@ void RunOnStackInMemory(const TView &view, TImageStack &source, const TImageComm
 /// Into a new file. A selection counts for the shown image alone.
 void RunOnStackOnDisk(const TView &view, TImageStack &source, const TImageCommand &command)
 {
-    const bool ofTransforms = !view.ShownImage()->InRealSpace();
-    RunOnStack(source, command.label, [&](TImage &image) {
-        if (ofTransforms)
-            image.SetRealSpace(false); // as in RunOnImage
-        command.onImage(image);
-    });
+    RunOnStack(source, command.label, OperationOn(*view.ShownImage(), command));
 }
 
 void RunOnVolume(const TView &view, const TImage3D &source, const TImageCommand &command, const QString &title)
