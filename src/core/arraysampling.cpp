@@ -75,8 +75,8 @@ float TArray::PhaseAtCentred(int x, int y) const
 namespace {
 
 /// The two samples along an axis that each new one lies between, and the share of the second.
-struct TNeighbours {
-    TNeighbours(int newSize, double step, int size)
+struct TSampledAxis {
+    TSampledAxis(int newSize, double step, int size)
         : first(newSize), next(newSize), share(newSize)
     {
         for (int i = 0; i < newSize && size > 0; ++i) {
@@ -91,7 +91,7 @@ struct TNeighbours {
 };
 
 template<typename TElement>
-void ResampleRow(const float *upperRow, const float *lowerRow, float dy, const TNeighbours &columns, float *row)
+void ResampleRow(const float *upperRow, const float *lowerRow, float dy, const TSampledAxis &columns, float *row)
 {
     const TElement *const upper = reinterpret_cast<const TElement *>(upperRow);
     const TElement *const lower = reinterpret_cast<const TElement *>(lowerRow);
@@ -128,7 +128,7 @@ bool TArray::Resample(int newWidth, int newHeight, double stepX, double stepY)
     if (count == 0)
         resized.data.Clear();
     // The array goes on at its start beyond the last row and column.
-    const TNeighbours columns(newWidth, stepX, width), rows(newHeight, stepY, height);
+    const TSampledAxis columns(newWidth, stepX, width), rows(newHeight, stepY, height);
     const qint64 rowFloats = FloatIndex(width, 0);
     const float *const source = Read();
     float *const target = resized.Write();
