@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <new>
 
 namespace {
 
@@ -29,6 +30,13 @@ int RoundToInt(float value)
 int RoundToInt(double value)
 {
     return Truncated(value < 0 ? value - 0.5 : value + 0.5);
+}
+
+int RoundToSize(double samples)
+{
+    if (!(samples < std::numeric_limits<int>::max()))
+        throw std::bad_alloc();
+    return RoundToInt(samples);
 }
 
 bool SnapToInteger(float &value)

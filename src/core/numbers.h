@@ -12,6 +12,8 @@ inline constexpr double kStatNotComputed = -99999;
 
 int RoundToInt(float value); ///< nearest, halves away from zero
 int RoundToInt(double value);
+/// A size that was computed. Throws std::bad_alloc for what no memory could hold.
+int RoundToSize(double samples);
 /// Makes the value whole when it is within 0.01 of a whole number.
 bool SnapToInteger(float &value);
 

@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
-#include <limits>
 #include <new>
 #include <vector>
 
@@ -173,11 +172,7 @@ TArray Turned(const TArray &source, double degrees, double ratio, bool hasZeroFr
     const double c = std::cos(degrees / DegreesPerRadian), s = std::sin(degrees / DegreesPerRadian);
     const double down = s * ratio, across = s / ratio; // what a row moves columns, and a column rows
     const int width = source.width, height = source.height;
-    const auto sizeOf = [](double pixels) {
-        if (!(pixels < std::numeric_limits<int>::max()))
-            throw std::bad_alloc();
-        return std::max(RoundToInt(pixels), 1);
-    };
+    const auto sizeOf = [](double pixels) { return std::max(RoundToSize(pixels), 1); };
     TArray turned = TArray::Unfilled(sizeOf(std::abs(height * down) + std::abs(width * c)),
                                      sizeOf(std::abs(height * c) + std::abs(width * across)), Kind(source));
     const auto middle = [hasZeroFrequency](int size) { return (hasZeroFrequency ? size : size - 1) / 2; };

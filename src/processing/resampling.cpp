@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <new>
 
 // Other pixels over the same area.
@@ -25,8 +24,7 @@ void Demand(bool done)
 /// A size that was computed: at least one pixel.
 int SizeOf(double pixels)
 {
-    Demand(pixels < std::numeric_limits<int>::max());
-    return std::max(RoundToInt(pixels), 1);
+    return std::max(RoundToSize(pixels), 1);
 }
 
 /// The array with another number of samples over the same area, through its

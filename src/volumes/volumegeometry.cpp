@@ -11,7 +11,6 @@
 #include "volumes/projectionfill.h"
 
 #include <cmath>
-#include <limits>
 #include <new>
 #include <vector>
 
@@ -58,14 +57,6 @@ void ForRows(const TArray3D &array, const TBody &body)
         for (qint64 row = begin; row < end; ++row)
             body(int(row % array.ny), int(row / array.ny));
     });
-}
-
-/// A size that was computed; 0 when no voxel is left.
-int SizeOf(double voxels)
-{
-    if (!(voxels < std::numeric_limits<int>::max()))
-        throw std::bad_alloc();
-    return RoundToInt(voxels);
 }
 
 // --- turns
@@ -229,7 +220,7 @@ void Turn(TImage3D &volume, float degrees, int axis)
     const auto sampling = [&](int axis) {
         return keepsSides ? sides[axis] : extent(lengths, axis) / extent(sizes, axis);
     };
-    const auto size = [&](int axis) { return std::max(SizeOf(extent(sizes, axis)), 1); };
+    const auto size = [&](int axis) { return std::max(RoundToSize(extent(sizes, axis)), 1); };
     TArray3D turned = TArray3D::Unfilled(size(0), size(1), size(2), Kind(source));
     turned.fourierOrder = source.fourierOrder;
     if (source.fourierOrder == 1)
@@ -389,7 +380,7 @@ void AdjustSampling(TImage3D &volume, bool finest)
         return;
     const double side = finest ? std::min({x, y, z}) : std::max({x, y, z});
     const TArray3D &old = volume.voxels;
-    const int nx = SizeOf(old.nx * x / side), ny = SizeOf(old.ny * y / side), nz = SizeOf(old.nz * z / side);
+    const int nx = RoundToSize(old.nx * x / side), ny = RoundToSize(old.ny * y / side), nz = RoundToSize(old.nz * z / side);
     if (!HasVoxels(nx, ny, nz))
         return;
     EndFill(volume);
@@ -421,7 +412,7 @@ bool ResampleToSampling(TImage3D &volume, float sampling)
     if (!IsAboveZero("sampling", sampling) || !HasSampling(volume))
         return false;
     try {
-        const auto size = [sampling](int n, double old) { return SizeOf(n * old / sampling); };
+        const auto size = [sampling](int n, double old) { return RoundToSize(n * old / sampling); };
         const int nx = size(volume.nx, volume.samplingX), ny = size(volume.ny, volume.samplingY),
                   nz = size(volume.nz, volume.samplingZ);
         if (!HasVoxels(nx, ny, nz))
