@@ -6,8 +6,8 @@
 #include "frame/commands.h"
 #include "frame/controls.h"
 #include "frame/imagewidget.h"
+#include "frame/look.h"
 #include "frame/scrollarea.h"
-#include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QGridLayout>

@@ -10,7 +10,7 @@
 #include "documents/imagefunctions.h"
 #include "exitwave/focusscan.h"
 #include "frame/imagewidget.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 #include "processing/geometry.h"
 
 #include <QCheckBox>

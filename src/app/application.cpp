@@ -12,6 +12,7 @@
 #include "frame/commands.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
+#include "frame/look.h"
 #include "frame/resources.h"
 #include "frame/toolwindow.h"
 #include "frame/window.h"

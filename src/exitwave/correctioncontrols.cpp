@@ -3,9 +3,9 @@
 #include "frame/commands.h"
 #include "frame/controls.h"
 #include "frame/imagewidget.h"
+#include "frame/look.h"
 #include "frame/numberbox.h"
 #include "frame/scrollarea.h"
-#include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QDial>

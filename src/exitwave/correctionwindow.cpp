@@ -15,7 +15,7 @@
 #include "fileformats/imagefiles.h"
 #include "fileformats/series.h"
 #include "frame/imagewidget.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 
 #include <QCheckBox>
 #include <QDoubleSpinBox>

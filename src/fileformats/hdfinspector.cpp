@@ -4,7 +4,7 @@
 #include "documents/image3d.h"
 #include "fileformats/hdftexts.h"
 #include "frame/imagewidget.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 
 #include <QAbstractTableModel>
 #include <QCheckBox>

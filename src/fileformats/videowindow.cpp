@@ -2,7 +2,7 @@
 
 #include "core/report.h"
 #include "fileformats/videoencoder.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 
 #include <QCheckBox>
 #include <QFileInfo>

@@ -1,7 +1,7 @@
 #include "frame/controls.h"
 
 #include "frame/commands.h"
-#include "frame/windowlist.h"
+#include "frame/look.h"
 
 #include <QHBoxLayout>
 #include <QLineEdit>

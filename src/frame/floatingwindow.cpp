@@ -1,6 +1,7 @@
 #include "frame/floatingwindow.h"
 
 #include "core/programstate.h"
+#include "frame/screen.h"
 #include "frame/window.h"
 #include "frame/windowlist.h"
 

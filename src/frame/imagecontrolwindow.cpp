@@ -5,11 +5,11 @@
 #include "documents/imagestack.h"
 #include "frame/colortableframe.h"
 #include "frame/controls.h"
+#include "frame/look.h"
 #include "frame/lutdisplay.h"
 #include "frame/resources.h"
 #include "frame/scrollarea.h"
 #include "frame/windowhost.h"
-#include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QGridLayout>

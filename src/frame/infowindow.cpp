@@ -1,7 +1,7 @@
 #include "frame/infowindow.h"
 
+#include "frame/look.h"
 #include "frame/windowhost.h"
-#include "frame/windowlist.h"
 
 #include <QLabel>
 #include <QVBoxLayout>

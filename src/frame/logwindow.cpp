@@ -1,6 +1,7 @@
 #include "frame/logwindow.h"
 
 #include "core/programstate.h"
+#include "frame/screen.h"
 #include "frame/toolwindow.h"
 #include "frame/windowhost.h"
 #include "frame/windowlist.h"

@@ -1,4 +1,4 @@
-#include "frame/windowlist.h"
+#include "frame/look.h"
 
 #include "core/programstate.h"
 

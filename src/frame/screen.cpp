@@ -1,4 +1,4 @@
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 
 #include "frame/floatingwindow.h"
 

@@ -1,6 +1,6 @@
 #include "frame/scrollarea.h"
 
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 
 #include <QScrollBar>
 

@@ -6,7 +6,9 @@
 #include "core/programstate.h"
 #include "core/report.h"
 #include "displayobjects/annotations.h"
+#include "frame/look.h"
 #include "frame/menuform.h"
+#include "frame/screen.h"
 #include "frame/toolcursor.h"
 #include "frame/windowlist.h"
 

@@ -7,8 +7,8 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
+#include "frame/screen.h"
 #include "frame/toolcursor.h"
-#include "frame/windowlist.h"
 
 #include <QMouseEvent>
 #include <QPainter>

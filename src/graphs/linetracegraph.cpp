@@ -2,7 +2,7 @@
 
 #include "core/host.h"
 #include "documents/image.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 #include "graphs/graphwindow.h"
 
 #include <utility>

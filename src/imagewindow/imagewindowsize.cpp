@@ -2,7 +2,7 @@
 
 #include "core/numbers.h"
 #include "core/programstate.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 
 #include <QResizeEvent>
 

@@ -1,7 +1,7 @@
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "frame/commandtables.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 #include "imagewindow/imagewindow.h"
 
 namespace {

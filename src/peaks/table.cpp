@@ -1,13 +1,13 @@
 #include "peaks/table.h"
 
+#include "core/filereader.h"
 #include "core/format.h"
 #include "core/host.h"
 #include "core/programstate.h"
-#include "core/filereader.h"
 #include "core/safewriter.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 
 #include <QAbstractTableModel>
 #include <QClipboard>

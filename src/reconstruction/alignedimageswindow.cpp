@@ -11,8 +11,8 @@
 #include "frame/controls.h"
 #include "frame/imagewidget.h"
 #include "frame/recordform.h"
+#include "frame/screen.h"
 #include "frame/scrollarea.h"
-#include "frame/windowlist.h"
 
 #include <QComboBox>
 #include <QFileInfo>

@@ -8,8 +8,8 @@
 #include "frame/controls.h"
 #include "frame/imagewidget.h"
 #include "frame/numberbox.h"
+#include "frame/screen.h"
 #include "frame/scrollarea.h"
-#include "frame/windowlist.h"
 #include "processing/chisquare.h"
 #include "processing/correlation.h"
 

@@ -9,8 +9,8 @@
 #include "fileformats/imagefiles.h"
 #include "fileformats/peaktext.h"
 #include "fileformats/series.h"
+#include "frame/screen.h"
 #include "frame/textwindow.h"
-#include "frame/windowlist.h"
 #include "reconstruction/linevalues.h"
 
 #include <QFile>

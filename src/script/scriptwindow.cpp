@@ -2,6 +2,7 @@
 
 #include "core/host.h"
 #include "core/programstate.h"
+#include "frame/screen.h"
 #include "frame/windowlist.h"
 #include "script/completionwords.h"
 #include "script/highlighter.h"

@@ -4,7 +4,7 @@
 #include "documents/image3d.h"
 #include "frame/colorbutton.h"
 #include "frame/commands.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 #include "view3d/controls.h"
 
 #include <QCheckBox>

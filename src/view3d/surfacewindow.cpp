@@ -2,7 +2,7 @@
 
 #include "core/clipboard.h"
 #include "documents/imagefunctions.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 #include "view3d/renderedwindow.h"
 
 #include <Q3DCamera>

@@ -3,8 +3,8 @@
 #include "frame/colortableframe.h"
 #include "frame/commands.h"
 #include "frame/lutdisplay.h"
+#include "frame/screen.h"
 #include "frame/scrollarea.h"
-#include "frame/windowlist.h"
 #include "view3d/controls.h"
 
 #include <Q3DInputHandler>

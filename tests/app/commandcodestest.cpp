@@ -6,7 +6,6 @@
 #include "core/programstate.h"
 #include "documents/image.h"
 #include "frame/textwindow.h"
-#include "frame/windowlist.h"
 
 #include <QDialog>
 #include <QPlainTextEdit>

@@ -7,7 +7,7 @@
 #include "exitwave/correctionwindow.h"
 #include "exitwave/wave.h"
 #include "frame/imagewidget.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 

@@ -1,14 +1,14 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
-#include "core/programstate.h"
 #include "core/filenames.h"
+#include "core/programstate.h"
 #include "frame/floatingwindow.h"
 #include "frame/progresswindow.h"
 #include "frame/recordform.h"
+#include "frame/screen.h"
 #include "frame/timebar.h"
 #include "frame/windowhost.h"
-#include "frame/windowlist.h"
 
 #include <QCheckBox>
 #include <QComboBox>

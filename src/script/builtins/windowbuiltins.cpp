@@ -1,7 +1,7 @@
 #include "core/openers.h"
 #include "core/report.h"
 #include "frame/representationwindow.h"
-#include "frame/windowlist.h"
+#include "frame/screen.h"
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"
 #include "script/imagevalues.h"
