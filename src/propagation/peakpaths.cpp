@@ -198,7 +198,7 @@ void FitCentreCircle(TPeakPaths &paths, bool logs)
     paths.centreCircle = fitted;
     if (logs)
         WriteToLog(QString::asprintf("\n ** Fitted Center Cicle : xo = %f, yo = %f, ro = %f  ; Chi-Square = %f **\n",
-                              fitted.centre.x, fitted.centre.y, fitted.radius, sum));
+                                     fitted.centre.x, fitted.centre.y, fitted.radius, sum));
 }
 
 // --- the common point
@@ -316,8 +316,8 @@ void FindCommonPoint(TPeakPaths &paths, const DPoint &estimate, bool logs)
     paths.commonPoint = point;
     if (logs)
         WriteToLog(QString::asprintf("\n\n*** FindCommonPoint ***\n\nInitial Estimate of Common Point : xc = %f , yc = %f \n"
-                              "Common Point : xc = %f , yc = %f  Num Iterattions = %d ;  Chi-Square = %f\n",
-                              estimate.x, estimate.y, point.x, point.y, round, sum));
+                                     "Common Point : xc = %f , yc = %f  Num Iterattions = %d ;  Chi-Square = %f\n",
+                                     estimate.x, estimate.y, point.x, point.y, round, sum));
 }
 
 namespace {

@@ -114,7 +114,7 @@ void Tell(const QString &text);
 
 /// Like ImageInPlace for functions where "try" catches that a variable has no image.
 TImage &ImageOrThrow(TScriptArguments &arguments, int i, const char *wrongType,
-                   const char *missing = TScriptArguments::kMissingImage);
+                     const char *missing = TScriptArguments::kMissingImage);
 
 /// For functions that don't work on an image of one row.
 void RequireRows(const TImage &image, const char *function);

@@ -52,7 +52,7 @@ void GetTableEntry(TScriptArguments &arguments)
 {
     arguments.Expect(3, "Wrong number of arguments to GetTableEntry");
     const TImage &table = ImageOrThrow(arguments, 0, "Argument %s to GetTableEntry is not an Image/Table",
-                                     "The Table/Image %s does not exist");
+                                       "The Table/Image %s does not exist");
     const QPoint place = EntryOf(arguments, table);
     const float *const value = table.array.PixelPtr(place.x(), place.y());
     if (table.isComplex)
@@ -67,7 +67,7 @@ void SetTableEntry(TScriptArguments &arguments)
     if (!arguments[0].referent)
         return; // the table of an expression is lost anyway
     TImage &table = ImageOrThrow(arguments, 0, "Argument %s to SetTableEntry is not an image/table",
-                               "The Image/Table %s does not exist");
+                                 "The Image/Table %s does not exist");
     const QPoint place = EntryOf(arguments, table);
     float *const value = table.array.PixelPtr(place.x(), place.y());
     if (table.isComplex && arguments[3].type == kComplexType) {
