@@ -15,11 +15,20 @@ void TMicroscope::SetHighVoltage(float kV)
     interactionConstant = float(0.0208886 * std::sqrt(lambda * lambda + 0.0005888658));
 }
 
-void TMicroscope::ConvertToComputing()
+TShownMicroscope::TShownMicroscope()
 {
-    cs *= kAngstromPerMillimetre;
-    cs5 *= kAngstromPerMillimetre;
-    convergence *= 0.001f;
+    cs = 0.6f;
+    convergence = 0.15f;
+}
+
+TMicroscope TShownMicroscope::InAngstrom() const
+{
+    TMicroscope microscope = *this;
+    microscope.SetHighVoltage(voltage); // which dialogs may have set directly
+    microscope.cs *= kAngstromPerMillimetre;
+    microscope.cs5 *= kAngstromPerMillimetre;
+    microscope.convergence *= 0.001f;
+    return microscope;
 }
 
 double ElectronWavelength(double kV)

@@ -44,9 +44,7 @@ TArray MakeApertureMask(int width, int height, double du, double dv, double angl
 
 constexpr float kAngstromPerMillimetre = 1e7f;
 
-/// The parameters of a microscope, a value. Units: Å, 1/Å, rad, degrees, kV. The one inside
-/// a reconstruction set-up holds cs and cs5 in mm and the convergence in mrad, as dialogs
-/// show them; ComputingMicroscope (documents/reconstructionsetup.h) gives it in Å and rad.
+/// The parameters of a microscope, a value. Units: Å, 1/Å, rad, degrees, kV.
 ///
 /// Directions are those of the picture of a transform: k counts upwards, angles
 /// counter-clockwise.
@@ -54,7 +52,6 @@ struct TMicroscope {
     TMicroscope() { SetHighVoltage(voltage); }
     /// The one way to change the voltage: wavelength and interaction constant follow.
     void SetHighVoltage(float kV);
-    void ConvertToComputing(); ///< from mm and mrad
 
     QString name = "CM300";
     float voltage = 300;
@@ -72,6 +69,20 @@ struct TMicroscope {
     float vibrationX = 0, vibrationY = 0, vibrationAngle = 0; ///< deviations along both axes of an ellipse
     std::optional<TPhasePlate> phasePlate;
     float startFocus = -600, focusStep = 0;
+};
+
+/// A microscope as dialogs and texts show it: cs and cs5 in mm, the convergence in mrad. It is
+/// no TMicroscope, so that nobody computes with it by mistake.
+struct TShownMicroscope : private TMicroscope {
+    TShownMicroscope();
+    TMicroscope InAngstrom() const; ///< to compute with, in rad too
+
+    using TMicroscope::SetHighVoltage;
+    using TMicroscope::name, TMicroscope::voltage, TMicroscope::wavelength, TMicroscope::interactionConstant;
+    using TMicroscope::focusSpread, TMicroscope::convergence, TMicroscope::cs, TMicroscope::cs5;
+    using TMicroscope::astigmatism2, TMicroscope::astigmatism2Angle, TMicroscope::coma, TMicroscope::comaAngle;
+    using TMicroscope::astigmatism3, TMicroscope::astigmatism3Angle, TMicroscope::aperture;
+    using TMicroscope::vibrationX, TMicroscope::vibrationY, TMicroscope::startFocus, TMicroscope::focusStep;
 };
 
 double ElectronWavelength(double kV); ///< Å

@@ -43,9 +43,9 @@ void WriteEntry(QSettings &store, const MicroscopeEntry &entry)
         store.setValue(key, double(entry.*value));
 }
 
-/// Into a microscope in mm and mrad.
-void TakeEntry(TMicroscope &microscope, const MicroscopeEntry &entry)
+void UseAsDefault(const MicroscopeEntry &entry)
 {
+    TShownMicroscope &microscope = ReconstructionSetup().microscope;
     microscope.name = entry.name;
     microscope.SetHighVoltage(entry.voltage);
     microscope.cs = entry.cs;
@@ -53,6 +53,7 @@ void TakeEntry(TMicroscope &microscope, const MicroscopeEntry &entry)
     microscope.focusSpread = entry.focusSpread;
     microscope.convergence = entry.divergence;
     microscope.aperture = entry.aperture;
+    DefaultMicroscope = microscope.InAngstrom();
 }
 
 void WriteList(QSettings &store)
@@ -74,13 +75,6 @@ bool IsStored(QSettings &store, void (*tell)(const QString &text) = ShowMessage)
         return true;
     tell("The settings could not be stored in the file\n" + store.fileName());
     return false;
-}
-
-void UseAsDefault(const MicroscopeEntry &entry)
-{
-    TakeEntry(ReconstructionSetup().microscope, entry);
-    TakeEntry(DefaultMicroscope, entry);
-    DefaultMicroscope.ConvertToComputing();
 }
 
 void WriteDefault(QSettings &store, const MicroscopeEntry &entry)

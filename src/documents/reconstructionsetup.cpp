@@ -4,7 +4,6 @@
 
 TReconstructionSetup::TReconstructionSetup()
 {
-    microscope.cs = 0.6f;
     microscope.focusSpread = 30;
     microscope.convergence = 0.2f;
     microscope.startFocus = -2400;
@@ -78,14 +77,6 @@ void TReconstructionSetup::Reset()
     alignmentRect = fresh.alignmentRect;
     normalizationRect = fresh.normalizationRect;
     FreeImageTables();
-}
-
-TMicroscope ComputingMicroscope(const TReconstructionSetup &setup)
-{
-    TMicroscope microscope = setup.microscope;
-    microscope.SetHighVoltage(microscope.voltage); // which dialogs may have set directly
-    microscope.ConvertToComputing();
-    return microscope;
 }
 
 TReconstructionSetup &ReconstructionSetup()

@@ -36,7 +36,7 @@ struct TReconstructionValues {
     int dataOffset = 0;
     bool byteSwap = false;
     float sampling = 0.2f; ///< Å per pixel
-    TMicroscope microscope; ///< in mm and mrad
+    TShownMicroscope microscope;
 
     // One entry for each image, or none at all
     std::vector<float> startingFocusTable, foundFocusTable; ///< Å
@@ -105,9 +105,6 @@ struct TReconstructionSetup : TReconstructionValues {
     TRef<TImageStack> seriesStack; ///< of a series that is one
     TRef<TImage> exitWaveImage;
 };
-
-/// The microscope of a set-up in Å and rad.
-TMicroscope ComputingMicroscope(const TReconstructionSetup &setup);
 
 /// The program-wide set-up that the dialogs edit.
 TReconstructionSetup &ReconstructionSetup();

@@ -12,7 +12,7 @@ namespace {
 bool AskForMicroscope(const TImage &wave, float &sampling, QWidget *parent)
 {
     TReconstructionSetup &setup = ReconstructionSetup();
-    TMicroscope &microscope = setup.microscope;
+    TShownMicroscope &microscope = setup.microscope;
     float voltage = microscope.voltage;
     TRecordForm form("TAberrationMicroscopeSettingsDialog", "Microscope Settings", parent);
     form.Number("sampling", "Sampling [Å/px]:", sampling, TRecordForm::kAboveZero);

@@ -205,7 +205,7 @@ void TAberrationCorrectionWindow::ShowImages()
 /// lens is that of the run, with its errors: a series that is recreated gives the same image.
 TArray TAberrationCorrectionWindow::CalculatedImage() const
 {
-    TMicroscope microscope = ComputingMicroscope(mSetup);
+    TMicroscope microscope = mSetup.microscope.InAngstrom();
     TakeHalfWidths(microscope);
     microscope.startFocus = float(mImageFocus->value()) + mCorrection.focus;
     TArray wave = mCorrectedSpectrum;
@@ -321,8 +321,9 @@ void TAberrationCorrectionWindow::RecreateSeries()
         return;
     // The controls may be used meanwhile.
     const TImage wave(mCorrectedWave ? *mCorrectedWave : *mWave);
-    TMicroscope microscope = ComputingMicroscope(mSetup);
-    ReplaceCorrection(microscope, {}, mApplied);
+    TShownMicroscope corrected = mSetup.microscope;
+    ReplaceCorrection(corrected, {}, mApplied);
+    TMicroscope microscope = corrected.InAngstrom();
     std::vector<float> foci = mSetup.foundFocusTable;
     for (float &focus : foci)
         focus += mApplied.focus;

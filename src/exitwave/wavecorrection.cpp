@@ -51,7 +51,7 @@ void Replace(float &size, float &angle, int fold, const TDirectedError &before, 
 
 } // namespace
 
-void ReplaceCorrection(TMicroscope &microscope, const TWaveCorrection &before, const TWaveCorrection &now)
+void ReplaceCorrection(TShownMicroscope &microscope, const TWaveCorrection &before, const TWaveCorrection &now)
 {
     microscope.startFocus += now.focus - before.focus;
     Replace(microscope.astigmatism2, microscope.astigmatism2Angle, 2, {before.twofold, before.twofoldAngle},
@@ -89,7 +89,7 @@ double AmplitudePeakWidth(TArray amplitude)
 
 QByteArray TCorrectionFile::Text() const
 {
-    const TMicroscope &m = microscope;
+    const TShownMicroscope &m = microscope;
     const TWaveCorrection &c = correction;
     QString text;
     const auto line = [&text](const char *format, auto... values) {
@@ -112,7 +112,7 @@ QByteArray TCorrectionFile::Text() const
 
 bool TCorrectionFile::Read(const QByteArray &text)
 {
-    TMicroscope m = microscope;
+    TShownMicroscope m = microscope;
     TWaveCorrection c = correction;
     float newSampling = sampling, voltage = m.voltage;
     const std::initializer_list<std::vector<float *>> targets{

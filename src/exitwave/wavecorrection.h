@@ -5,7 +5,7 @@
 #include <QByteArray>
 
 class TImage;
-struct TMicroscope;
+struct TShownMicroscope;
 
 /// What a user takes away from a wave by eye: the lens errors that it still carries, in Å, with
 /// angles in degrees, counter-clockwise.
@@ -23,7 +23,7 @@ void CorrectWaveSpectrum(TArray &spectrum, const TWaveCorrection &correction, fl
 
 /// Gives the microscope that the wave comes from the errors that were found; those found
 /// before are no longer part of it. Astigmatism and coma add like vectors.
-void ReplaceCorrection(TMicroscope &microscope, const TWaveCorrection &before, const TWaveCorrection &now);
+void ReplaceCorrection(TShownMicroscope &microscope, const TWaveCorrection &before, const TWaveCorrection &now);
 
 /// Gives a wave its sampling along x in Å. The shape of its pixels stays.
 void SetWaveSampling(TImage &wave, float sampling);
@@ -35,7 +35,7 @@ double AmplitudePeakWidth(TArray amplitude);
 /// What the parameter files of the correction window hold.
 struct TCorrectionFile {
     float sampling; ///< Å per pixel
-    TMicroscope &microscope; ///< in mm and mrad
+    TShownMicroscope &microscope;
     TWaveCorrection &correction;
 
     QByteArray Text() const;

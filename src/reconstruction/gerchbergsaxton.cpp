@@ -43,7 +43,7 @@ struct TPlane {
 class TExitWaveRun {
 public:
     TExitWaveRun(TReconstructionSetup &setup, TRunWatcher &watcher)
-        : mSetup(setup), mWatcher(watcher), mMicroscope(ComputingMicroscope(setup)),
+        : mSetup(setup), mWatcher(watcher), mMicroscope(setup.microscope.InAngstrom()),
           mAligns(setup.alignImages && !setup.imagesAreSimulated), mMayMove(mAligns), mFadesAtEnd(setup.fadeToMean)
     {
     }

@@ -127,7 +127,7 @@ bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructio
         if (JobIsCancelled())
             return false;
     }
-    const TMicroscope microscope = ComputingMicroscope(setup);
+    const TMicroscope microscope = setup.microscope.InAngstrom();
     if (microscope.vibrationX != 0 || microscope.vibrationY != 0)
         OnAll(images, [&microscope](TImage &image) { CompensateVibration(image, microscope); });
     if (setup.subtractBackground && setup.backgroundValue > 0) {

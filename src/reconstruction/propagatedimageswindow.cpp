@@ -41,7 +41,7 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
                                                  std::vector<TRef<TImage>> propagated,
                                                  std::vector<TRef<TImage>> amplitudes, TRef<TImage> exitWave,
                                                  bool nonLinear)
-    : mMicroscope(ComputingMicroscope(setup)), mSampling(setup.sampling), mExitWave(std::move(exitWave)),
+    : mMicroscope(setup.microscope.InAngstrom()), mSampling(setup.sampling), mExitWave(std::move(exitWave)),
       mNonLinear(nonLinear),
       mWaveView(Named(new TImageWidget(this), "propagatedWave")),
       mImageView(Named(new TImageWidget(this), "imageAmplitude")), mCorrelation(Named(new QLabel, "xcf")),

@@ -100,7 +100,7 @@ void TReconstructionDialog::AddAlignment()
 void TReconstructionDialog::AddMicroscope()
 {
     mForm.Group("microscopeParameters", "Microscope Parameters", 1);
-    TMicroscope &microscope = mSetup.microscope;
+    TShownMicroscope &microscope = mSetup.microscope;
     mForm.Number("voltage", "Voltage [kV]", microscope.voltage, kAboveZero, 1e5);
     mForm.Number("cs", "Cs [mm]", microscope.cs, -1e4, 1e4);
     mForm.Number("focusSpread", "Focus Spread [Å]", microscope.focusSpread, 0, 1e5);
@@ -172,7 +172,7 @@ void TReconstructionDialog::accept()
         return;
     TakeChoices();
     mSetup.microscope.SetHighVoltage(mSetup.microscope.voltage);
-    KeepDefaultMicroscope(ComputingMicroscope(mSetup));
+    KeepDefaultMicroscope(mSetup.microscope.InAngstrom());
     QDialog::accept();
 }
 
@@ -245,7 +245,7 @@ TRunGSReconstructionDialog::TRunGSReconstructionDialog(TReconstructionSetup &set
 
 void TRunGSReconstructionDialog::AddAberrations()
 {
-    TMicroscope &microscope = mSetup.microscope;
+    TShownMicroscope &microscope = mSetup.microscope;
     const struct {
         const char *name, *angleName;
         QString text;

@@ -19,7 +19,7 @@ using TPixel = std::complex<float>;
 /// How strongly each frequency of the phase shows at a focus.
 TArray PhaseContrast(const TReconstructionSetup &setup, float focus, int width, int height)
 {
-    TMicroscope microscope = ComputingMicroscope(setup);
+    TMicroscope microscope = setup.microscope.InAngstrom();
     microscope.startFocus = focus;
     const TArray transfer = TransferFunction(microscope, width, height, setup.sampling, setup.sampling);
     TArray contrast = TArray::Unfilled(width, height, TArray::kReal);
@@ -147,7 +147,7 @@ TRef<TImage> ReconstructPotential(const std::vector<TRef<TImage>> &images, TReco
     potential->SetCalibration(double(setup.sampling), double(setup.sampling), kAngstrom);
     if (setup.postProcessing && setup.postLowFrequencyFilter)
         AnnularHighPassFilter(*potential, setup.postLowFrequencyFilterValue, 0, false);
-    *potential /= 38 * ComputingMicroscope(setup).interactionConstant;
+    *potential /= 38 * setup.microscope.InAngstrom().interactionConstant;
     *potential -= potential->array.Min();
     potential->SetName("Reconstructed Potential");
     return potential;

@@ -54,7 +54,7 @@ private:
 /// How the images were taken, and how many. False when that can't be.
 bool ReadConditions(const TListLines &list, TReconstructionSetup &setup)
 {
-    TMicroscope &microscope = setup.microscope;
+    TShownMicroscope &microscope = setup.microscope;
     list.ReadTimes(5, 10, setup.sampling);
     list.Read(10, microscope.voltage);
     list.Read(11, microscope.cs);

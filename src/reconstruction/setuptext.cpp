@@ -61,7 +61,7 @@ QString SetupText(const TReconstructionSetup &setup, const std::vector<DPoint> &
 {
     QString text;
     const auto add = [&text](const char *format, auto... values) { text += QString::asprintf(format, values...); };
-    const TMicroscope &microscope = setup.microscope;
+    const TShownMicroscope &microscope = setup.microscope;
     const int count = CountSeriesImages(setup);
     text += "Filepath:\t\t\"" + setup.seriesDirectory + "\"\n";
     add("Image File Format and Data Type:\t\t%d\t%d\n", setup.fileFormat, setup.dataType);
@@ -326,7 +326,7 @@ QStringList ReadImages(TSetupReader &reader, TReconstructionSetup &setup)
 
 void ReadOptions(TSetupReader &reader, TReconstructionSetup &setup)
 {
-    TMicroscope &microscope = setup.microscope;
+    TShownMicroscope &microscope = setup.microscope;
     reader.Read(setup.sampling);
     reader.Read(microscope.voltage);
     reader.Read(microscope.cs);
@@ -346,7 +346,7 @@ void ReadOptions(TSetupReader &reader, TReconstructionSetup &setup)
 /// Older texts end before them.
 void ReadLaterOptions(TSetupReader &reader, TReconstructionSetup &setup)
 {
-    TMicroscope &microscope = setup.microscope;
+    TShownMicroscope &microscope = setup.microscope;
     for (DRect *const rect : {&setup.reconstructionRect, &setup.normalizationRect})
         reader.Read(rect->left, rect->top, rect->right, rect->bottom);
     setup.fadeToMean = false;

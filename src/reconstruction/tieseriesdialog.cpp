@@ -43,7 +43,7 @@ TRunTIESeriesDialog::TRunTIESeriesDialog(TReconstructionSetup &setup) : mSetup(s
 
 void TRunTIESeriesDialog::AddSeries()
 {
-    TMicroscope &microscope = mSetup.microscope;
+    TShownMicroscope &microscope = mSetup.microscope;
     mForm.Row(Named(new QPushButton("Select Input Source for the Reconstruction..."), "selectImage"));
     mForm.Row("or Select a displayed Image Stack", Named(new QComboBox, "selectDisplayedImageStack"));
     mForm.Text("baseName", "Base Name", mSetup.baseName);

@@ -69,7 +69,7 @@ TRef<TImage> ReconstructPhase(const std::vector<TRef<TImage>> &images, TReconstr
     // The flow of intensity is the gradient of a potential, ∇²ψ = −(2π/λ)·∂I/∂z …
     TArray flow = images[2]->array;
     flow -= images[0]->array;
-    flow *= float(-TwoPi / ComputingMicroscope(setup).wavelength / (2 * double(setup.microscope.focusStep)));
+    flow *= float(-TwoPi / setup.microscope.InAngstrom().wavelength / (2 * double(setup.microscope.focusStep)));
     flow.FFT();
     WeightFrequencies(flow, sampling, InverseLaplacian);
     // … and I times that of the phase: ∇²φ = ∇·(∇ψ / I).

@@ -137,7 +137,7 @@ void TMicroscopeTest::storedDefault()
     QCOMPARE(DefaultMicroscopeEntry().cs, 1.2f);
     QCOMPARE(DefaultMicroscopeEntry().divergence, 0.4f);
 
-    const TMicroscope computing = ComputingMicroscope(ReconstructionSetup());
+    const TMicroscope computing = ReconstructionSetup().microscope.InAngstrom();
     QCOMPARE(computing.cs5, 3e7f);
     QCOMPARE(computing.convergence, 0.0004f);
     SetDefaultMicroscope({});

@@ -246,7 +246,7 @@ void TLensTest::directions()
 /// The errors of both lenses pass the wave one after the other.
 void TLensTest::replacedCorrections()
 {
-    TMicroscope first;
+    TShownMicroscope first;
     first.SetHighVoltage(300);
     first.cs = first.focusSpread = first.convergence = 0;
     first.aperture = 10;
@@ -255,12 +255,12 @@ void TLensTest::replacedCorrections()
     first.astigmatism3 = 900, first.astigmatism3Angle = 25;
     first.coma = 500, first.comaAngle = -70;
     const TWaveCorrection found{15, 20, 50, 700, 80, 300, 100};
-    TMicroscope both = first;
+    TShownMicroscope both = first;
     ReplaceCorrection(both, {}, found);
 
-    TArray spectrum = TransferFunction(both, 24, 16, 2, 3);
+    TArray spectrum = TransferFunction(both.InAngstrom(), 24, 16, 2, 3);
     CorrectWaveSpectrum(spectrum, found, 300, 2, 3);
-    const TArray expected = TransferFunction(first, 24, 16, 2, 3);
+    const TArray expected = TransferFunction(first.InAngstrom(), 24, 16, 2, 3);
     for (int i = 0; i < 2 * expected.count; ++i)
         QVERIFY(std::abs(spectrum.Read()[i] - expected.Read()[i]) < 1e-4);
 }

@@ -43,7 +43,7 @@ void TPropagatedImagesTest::linear()
     wave->MakeComplex();
     std::vector<TRef<TImage>> amplitudes;
     for (int i = 0; i < 3; ++i) {
-        TMicroscope microscope = ComputingMicroscope(setup);
+        TMicroscope microscope = setup.microscope.InAngstrom();
         microscope.startFocus = setup.foundFocusTable[size_t(i)];
         TArray array = wave->array;
         array.FFT();

@@ -49,7 +49,7 @@ inline TReconstructionSetup SimulatedSeries(int count, float from, float step)
 /// What the lens of the set-up makes of a wave.
 inline TRef<TImage> ImageAt(const TArray &wave, const TReconstructionSetup &setup, float focus)
 {
-    TMicroscope microscope = ComputingMicroscope(setup);
+    TMicroscope microscope = setup.microscope.InAngstrom();
     microscope.startFocus = focus;
     TArray image = wave;
     image.FFT();
