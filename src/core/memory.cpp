@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include <atomic>
 #include <new>
 #include <unistd.h>
 
@@ -32,7 +33,14 @@ quint64 InstalledMemory()
 
 void ExpectMemory(quint64 bytes)
 {
-    constexpr quint64 kAlwaysThere = 256'000'000; // asking costs more than the risk
-    if (bytes > kAlwaysThere && bytes > AvailableMemory())
+    constexpr qint64 kAlwaysThere = 64'000'000; // asking costs more than the risk
+    static std::atomic<qint64> sinceLastLook = 0;
+    const qint64 wanted = sinceLastLook += qint64(bytes);
+    if (wanted <= kAlwaysThere)
+        return;
+    if (quint64(wanted) > AvailableMemory()) {
+        sinceLastLook -= qint64(bytes);
         throw std::bad_alloc();
+    }
+    sinceLastLook = 0;
 }

@@ -110,18 +110,21 @@ std::size_t ByteCount(qint64 floats)
 
 void *AllocateMemory(std::size_t bytes)
 {
-    if (bytes < kLargeBlock)
+    if (bytes < kLargeBlock) {
+        ExpectMemory(bytes);
         return ::operator new(bytes, kSmallAlignment);
-    if (void *const kept = KeptBlocks().Take(bytes))
-        return kept;
+    }
+    const auto allocate = [bytes] {
+        ExpectMemory(bytes); // the system may have taken the pages of a kept block
+        void *const kept = KeptBlocks().Take(bytes);
+        return kept ? kept : ::operator new(bytes, kLargeAlignment);
+    };
     void *memory = nullptr;
     try {
-        ExpectMemory(bytes);
-        memory = ::operator new(bytes, kLargeAlignment);
+        memory = allocate();
     } catch (const std::bad_alloc &) {
         KeptBlocks().FreeAll();
-        ExpectMemory(bytes);
-        memory = ::operator new(bytes, kLargeAlignment);
+        memory = allocate();
     }
 #ifdef Q_OS_LINUX
     madvise(memory, bytes / kHugePage * kHugePage, MADV_HUGEPAGE);

@@ -10,9 +10,10 @@
 
 TImageStack::TImageStack() = default;
 
-TImageStack::TImageStack(TImageStack &source, const TStackRange &range)
-    : TObjectList(), TDocument(), zStep(source.zStep), kind(source.kind)
+TImageStack::TImageStack(TImageStack &source, const TStackRange &range) : TImageStack()
 {
+    zStep = source.zStep;
+    kind = source.kind;
     const IRect rect(range.left, range.top, range.right + 1, range.bottom + 1);
     for (int i = std::max(range.first, 0); i < source.Count() && i <= range.last; ++i) {
         const TStackImage *const image = source.GetImage(i);
@@ -24,9 +25,10 @@ TImageStack::TImageStack(TImageStack &source, const TStackRange &range)
     }
 }
 
-TImageStack::TImageStack(TImageStack &source, const IRect *rect)
-    : TObjectList(), TDocument(), zStep(source.zStep), kind(source.kind)
+TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
 {
+    zStep = source.zStep;
+    kind = source.kind;
     if (rect) {
         for (int i = 0; i < source.Count(); ++i) {
             const TStackImage *const image = source.GetImage(i);
@@ -53,8 +55,10 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect)
         AppendImage(new TStackImage(*source.GetImage(i), this));
 }
 
-TImageStack::TImageStack(const TImage3D &volume) : zStep(volume.samplingZ), kind(volume.kind)
+TImageStack::TImageStack(const TImage3D &volume) : TImageStack()
 {
+    zStep = volume.samplingZ;
+    kind = volume.kind;
     if (kind == 8 && volume.nz > 1)
         zStep = volume.sizeZ / float(volume.nz - 1); // the depth is that between first and last
     for (int z = 0; z < volume.nz; ++z) {
@@ -162,7 +166,9 @@ void TImageStack::AppendImage(TStackImage *image)
         return;
     if (image->stack)
         image = new TStackImage(*image, this);
+    auto held = TRef<TStackImage>::Adopt(image); // while memory may run out
     TObjectList::Append(image);
+    held.Take();
     image->stack = this;
     image->JoinHolder(this);
     if (!currentImage) {

@@ -1,9 +1,11 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "support/littlememory.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 #include "support/testview.h"
 
+#include <functional>
 #include <vector>
 
 namespace {
@@ -45,6 +47,7 @@ private slots:
     void imageOfAnotherStack();
     void unequalImages();
     void oneMark();
+    void littleMemory();
 };
 
 void TImageStackTest::members()
@@ -187,6 +190,36 @@ void TImageStackTest::oneMark()
     QVERIFY(!stack->GetImage(2)->modified);
     stack->GetImage(1)->Square();
     QVERIFY(!shown->modified && shown->IsModified());
+}
+
+/// A stack or volume that is only half made when memory runs out goes as a whole, once.
+void TImageStackTest::littleMemory()
+{
+    const auto stack = NewStack(3);
+    const auto volume = TRef<TImage3D>::Adopt(new TImage3D(*stack));
+    const IRect part(1, 1, 5, 5);
+    const std::function<TDocument *()> makers[] = {
+        [&] { return new TImageStack(*stack); },
+        [&] { return new TImageStack(*stack, &part); },
+        [&] { return new TImageStack(*stack, TStackRange{1, 1, 4, 4, 0, 2}); },
+        [&] { return new TImageStack(*volume); },
+        [&] { return new TImage3D(*stack); },
+        [&] { return new TImage3D(*volume); },
+    };
+    for (const auto &make : makers) {
+        bool isRefused = true;
+        for (int requests = 0; isRefused; ++requests) {
+            QVERIFY(requests < 200);
+            const int imagesBefore = TImage::imageCount;
+            try {
+                const TLittleMemory memory(requests);
+                make()->Release();
+                isRefused = false;
+            } catch (const std::bad_alloc &) {
+            }
+            QCOMPARE(int(TImage::imageCount), imagesBefore);
+        }
+    }
 }
 
 TAVRO_TEST(TImageStackTest)

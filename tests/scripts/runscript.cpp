@@ -20,6 +20,7 @@
 #include <QTemporaryDir>
 
 #include <clocale>
+#include <csignal>
 #include <cstdio>
 #include <optional>
 
@@ -91,6 +92,7 @@ bool CompareAll(const QDir &folder)
 
 int main(int argc, char **argv)
 {
+    std::signal(SIGXFSZ, SIG_IGN); // as the program does
     QTemporaryDir home;
     qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
     if (qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN"))
