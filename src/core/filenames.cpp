@@ -30,19 +30,23 @@ const TFileType kFileTypes[] = {
 
 TCode TypeOfSuffix(const QString &suffix, TCode otherwise)
 {
+    const bool isKnown = IsFileSuffix(suffix);
     for (const TFileType &type : kFileTypes)
         for (const QString &marker : type.markers)
-            if (suffix.contains(marker, Qt::CaseInsensitive))
+            if (suffix.compare(marker, Qt::CaseInsensitive) == 0
+                || (isKnown && suffix.contains(marker, Qt::CaseInsensitive)))
                 return type.code;
     return otherwise;
 }
 
-bool IsWord(const QString &text)
-{
-    return !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar letter) { return letter.isLetter(); });
-}
-
 } // namespace
+
+bool HasChosenSuffix(const QString &path)
+{
+    const QString suffix = QFileInfo(path).suffix();
+    const auto isLetter = [](QChar letter) { return letter.isLetter(); };
+    return IsFileSuffix(suffix) || (!suffix.isEmpty() && std::all_of(suffix.begin(), suffix.end(), isLetter));
+}
 
 QString WithoutSuffix(const QString &path)
 {
@@ -70,7 +74,7 @@ QString StartFolder()
 QString TSaveDialogSetup::FileFor(const QString &chosen) const
 {
     const QString given = QFileInfo(chosen).suffix();
-    const bool isComplete = (IsWord(given) || IsFileSuffix(given))
+    const bool isComplete = HasChosenSuffix(chosen)
                             && (others == kAll || (others == kWithoutFormat && !IsFormatSuffix(given)));
     return isComplete || suffix.isEmpty() ? chosen : WithSuffix(chosen, suffix);
 }

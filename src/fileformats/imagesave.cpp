@@ -3,7 +3,9 @@
 #include "core/filenames.h"
 #include "core/host.h"
 #include "core/safewriter.h"
+#include "documents/image3d.h"
 #include "documents/imagefunctions.h"
+#include "documents/imagestack.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/imagewriter.h"
 
@@ -44,16 +46,27 @@ const TSaveFormat *FindFormat(int type)
 
 /// Files are opened by their suffix, so that a name gets one; those of numbers without a header
 /// may lack it.
-QString WithAnySuffix(const QString &path, int type)
+QString WithUsualSuffix(const QString &path, int type)
 {
     const TSaveFormat *const format = FindFormat(type);
-    const bool isComplete = !format || type == kSaveRawFloat || IsFileSuffix(QFileInfo(path).suffix());
-    return isComplete ? path : WithSuffix(path, format->suffix);
+    return !format || type == kSaveRawFloat ? path : WithSuffix(path, format->suffix);
 }
 
 bool IsMember(const TImage &image)
 {
     return image.typeTag == Code("stkI") || image.typeTag == Code("sect");
+}
+
+/// Of a stack or volume, other formats than MRC hold the shown image alone.
+void MentionOthers(const TImage &image, const QString &path)
+{
+    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
+    const auto *const member = dynamic_cast<const TStackImage *>(&image);
+    const QString text = "\"" + QFileInfo(path).fileName() + "\" holds only the image that is shown.\n";
+    if (section && section->volume && section->volume->nz > 1)
+        ShowNotice(text + "An \"MRC File\" keeps the whole volume.");
+    if (member && member->stack && member->stack->Count() > 1)
+        ShowNotice(text + "An \"MRC File\" keeps the whole stack, and so does \"Save As Tiff Sequential Images...\".");
 }
 
 /// Where the dialog starts.
@@ -182,8 +195,12 @@ TSaveResult TImage::SaveAs()
 
     const TSaveFormat &format = FormatFor(file, kFormats[chosen]);
     const QString target = WithSuffix(file, format.suffix, Qt::CaseSensitive);
-    const bool isAgreed = target == file || MayReplaceFiles({target});
-    return isAgreed ? ExportScaled(target, format.type) : TSaveResult::kCancelled;
+    if (target != file && !MayReplaceFiles({target}))
+        return TSaveResult::kCancelled;
+    const TSaveResult result = ExportScaled(target, format.type);
+    if (result == TSaveResult::kWritten && format.type != kSaveMRC)
+        MentionOthers(*this, target);
+    return result;
 }
 
 TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
@@ -192,7 +209,8 @@ TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
     if (!named)
         return TSaveResult::kFailed;
     const int chosen = *named ? *named : saveType;
-    const QString file = WithAnySuffix(target, chosen);
+    const bool isComplete = type ? HasChosenSuffix(target) : *named != 0;
+    const QString file = isComplete ? target : WithUsualSuffix(target, chosen);
     const TSaveResult result = Write(*this, file, chosen, {mayScale});
     if (result == TSaveResult::kWritten) {
         BelongsToFile(*this, file, chosen);

@@ -1,6 +1,7 @@
 #include "frame/questions.h"
 
-#include "documents/image.h"
+#include "core/filenames.h"
+#include "documents/imagefunctions.h"
 #include "frame/controls.h"
 #include "frame/resources.h"
 #include "frame/windowhost.h"
@@ -14,6 +15,13 @@
 #include <QVBoxLayout>
 
 namespace {
+
+/// The image or, when it has been renamed, the file that its changes go to.
+QString SavedName(const TImage &image)
+{
+    const QString file = QFileInfo(image.path).fileName();
+    return image.SavesUnasked() && WithoutSuffix(file) != image.name ? file : ShownName(image);
+}
 
 QDialogButtonBox *NewButtons(QDialog *dialog)
 {
@@ -140,11 +148,16 @@ bool TCopyImageStackOptionDialog::CopyWholeStack() const
     return !mCopyImage->isChecked();
 }
 
+QString SaveEntryText(const TImage &image)
+{
+    return "Save \"" + SavedName(image) + (image.SavesUnasked() ? "\"" : "\"...");
+}
+
 bool MayLoseImage(TImage &image, QWidget *window)
 {
-    const QString name = image.name.isEmpty() ? "untitled" : image.name; // as in the title of its window
-    const QString question =
-        "The Image '" + name + "'\nhas been modified.\nDo you want to save your changes?";
+    const QString name = ShownName(image), saved = SavedName(image);
+    const QString question = "The Image '" + name + "'\nhas been modified.\nDo you want to save your changes"
+                             + (saved == name ? "?" : " in '" + saved + "'?");
     switch (AskToSave(question, window)) {
     case TSaveAnswer::kSave:
         image.Save(); // which tells when it fails

@@ -11,6 +11,8 @@ class QRadioButton;
 // The questions behind AskOkCancel, AskContinueOrStop, AskTwoButtonQuestion,
 // GetNumber … of core/host.h, which everybody calls. Texts are always plain.
 
+/// The text of the menu entry Save, which names what is written.
+QString SaveEntryText(const TImage &image);
 /// Before the window of a changed image closes: the user may save it first.
 bool MayLoseImage(TImage &image, QWidget *window);
 

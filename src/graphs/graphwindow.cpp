@@ -7,6 +7,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
+#include "frame/questions.h"
 #include "frame/screen.h"
 #include "frame/toolcursor.h"
 
@@ -201,10 +202,9 @@ void TGraphWindow::on_actionFileMenuAboutToShow()
     TWindow::on_actionFileMenuAboutToShow();
     if (!ShownImage())
         return;
-    const bool hasFile = ShownImage()->hasFile;
     EnableActions({"actionSave"}, IsModified());
-    EnableActions({"actionSave_As"}, hasFile || !IsModified()); // one of both always can be chosen
-    SetActionText("actionSave", QString("Save \"%1\"").arg(DocumentName()) + (hasFile ? "" : "..."));
+    EnableActions({"actionSave_As"}, ShownImage()->hasFile || !IsModified()); // one of both always can be chosen
+    SetActionText("actionSave", SaveEntryText(*ShownImage()));
 }
 
 void TGraphWindow::on_actionEditMenuAboutToShow()

@@ -2,17 +2,15 @@
 
 #include "core/clipboard.h"
 #include "displayobjects/selection.h"
+#include "frame/questions.h"
 #include "imagewindow/imagemenu.h"
 
 void TImageWindow::on_actionFileMenuAboutToShow()
 {
     TWindow::on_actionFileMenuAboutToShow();
-    QString label = image->name;
-    if (label.isEmpty())
-        label = windowTitle();
     EnableActions({"actionSave"}, IsModified());
     EnableActions({"actionSave_As"}, image->hasFile || !IsModified()); // one of both always can be chosen
-    SetActionText("actionSave", QString("Save \"%1\"").arg(label) + (image->hasFile ? "" : "..."));
+    SetActionText("actionSave", SaveEntryText(*image));
 }
 
 void TImageWindow::on_actionEditMenuAboutToShow()

@@ -361,7 +361,13 @@ void TSaveTest::members()
     TStackImage *const image = stack->GetImage(1);
     QCOMPARE(image->ExportScaled(Path("one.tif"), kSaveTIFFFloat), TSaveResult::kWritten);
     QVERIFY(image->modified && image->path.isEmpty());
+    QCOMPARE(Recorded().messages, QStringList());
+    Recorded().paths << Path("one.tif");
+    Recorded().format = "Floating Point TIFF";
+    QCOMPARE(image->SaveAs(), TSaveResult::kWritten);
+    QVERIFY(image->modified && Recorded().messages.value(0).startsWith("\"one.tif\" holds only the image"));
 
+    Recorded().format.clear();
     Recorded().paths << Path("all");
     QCOMPARE(image->SaveAs(), TSaveResult::kWritten);
     QVERIFY(!image->modified && !stack->GetImage(0)->modified);

@@ -117,6 +117,8 @@ private slots:
         QTest::newRow("suffix wins") << "a.TIF" << Code("TEXT") << "/data/a.TIF" << image << "tif";
         QTest::newRow("contained") << "a.dat" << Code("TEXT") << "/data/a.dat"
                                    << "Text Files (*.at *.lay *.xyz)" << "at";
+        QTest::newRow("part of the name") << "Si.lattice1_Series_" << Code("TEXT")
+                                          << "/data/Si.lattice1_Series_" << text << "txt";
         QTest::newRow("peaks") << "a.smp" << Code("TEXT") << "/data/a.smp" << "Peak Files (*.smp)" << "smp";
         QTest::newRow("no name") << "" << Code("TEXT") << "/data/untitled" << text << "txt";
         QTest::newRow("path") << "/x.mrc/a.txt" << Code("BIN ") << "/x.mrc/a.txt" << text << "txt";

@@ -355,6 +355,17 @@ private slots:
         QVERIFY(!window->close());
         QCOMPARE(Recorded().questions,
                  QStringList("The Image 'Ramp'\nhas been modified.\nDo you want to save your changes?"));
+
+        // The changes go into the old file.
+        ramp->SetFileName("/data/original.mrc");
+        ramp->fileType = ramp->saveType = 7;
+        ramp->SetName("cleaned");
+        Recorded().saveAnswers = {TSaveAnswer::kCancel};
+        QVERIFY(!window->close());
+        QVERIFY(Recorded().questions.last().endsWith("save your changes in 'original.mrc'?"));
+        window->UpdateMenus();
+        QCOMPARE(window->MenuAction("actionSave")->text(), QString("Save \"original.mrc\""));
+
         ramp->name.clear();
         Recorded().saveAnswers = {TSaveAnswer::kCancel};
         QVERIFY(!window->close());
@@ -363,7 +374,7 @@ private slots:
         ramp->SetRealSpace(false); // a transform can be made again
         QVERIFY(!window->LosesChanges());
         QVERIFY(window->close());
-        QCOMPARE(Recorded().questions.size(), 2);
+        QCOMPARE(Recorded().questions.size(), 3);
     }
 
     void untitledWindowsAreNumbered()
