@@ -41,6 +41,12 @@ QString TextOf(float value, bool isPlace)
     return QString::asprintf(format, double(value));
 }
 
+/// For other programs, with all that it says.
+QByteArray ExactText(float value)
+{
+    return value == std::trunc(value) ? DecimalText(value, 0) : DecimalText(value);
+}
+
 } // namespace
 
 /// The numbers as they are at the moment: there are no copies, and nothing is made for cells
@@ -313,7 +319,7 @@ void TTable::doCommandCopy()
         QStringList numbers;
         for (int column = 0; column < CountColumns(); ++column)
             if (const float *const cell = mModel->Cell(row, column); cell && cells.contains(mModel->index(row, column)))
-                numbers << FormatNumber(*cell);
+                numbers << ExactText(*cell);
         if (!numbers.isEmpty())
             text += numbers.join('\t') + '\n';
     }
@@ -326,7 +332,7 @@ bool TTable::SaveAsText(const QString &path)
     for (int row = 0; row < CountRows(); ++row) {
         for (int column = 0; column < CountColumns(); ++column)
             if (const float *const cell = mModel->Cell(row, column))
-                text += '\t' + FormatNumber(*cell).toLatin1();
+                text += '\t' + ExactText(*cell);
         text += '\n';
     }
     QString error;

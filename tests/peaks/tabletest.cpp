@@ -95,10 +95,14 @@ private slots:
     {
         auto *const table = new TTable(SmallImage().Get(), 60, 16);
         table->doCommandCopy();
-        QCOMPARE(QGuiApplication::clipboard()->text(), QString("1\t1.5000\t10\n-250.50\t1000\t0.250000\n"));
+        QCOMPARE(QGuiApplication::clipboard()->text(), QString("1\t1.500000\t10\n-250.500000\t1000\t0.250000\n"));
         table->findChild<QTableView *>()->selectColumn(1);
         table->doCommandCopy();
-        QCOMPARE(QGuiApplication::clipboard()->text(), QString("1.5000\n1000\n"));
+        QCOMPARE(QGuiApplication::clipboard()->text(), QString("1.500000\n1000\n"));
+        table->ShownImage()->SetPixel(1, 0, 1.25e-9f);
+        table->ShownImage()->SetPixel(1, 1, 16777216);
+        table->doCommandCopy();
+        QCOMPARE(QGuiApplication::clipboard()->text(), QString("0.00000000125000\n16777216\n"));
         table->UpdateMenus();
         QVERIFY(table->MenuAction("actionCopy")->isEnabled());
     }
