@@ -8,11 +8,7 @@
 #include <QSettings>
 #include <QWidget>
 
-#include <optional>
-
 namespace {
-
-std::optional<bool> ForcedTheme; ///< by a test
 
 const struct {
     QPalette::ColorGroup group;
@@ -84,13 +80,11 @@ bool DarkThemeSupported()
 {
     const QOperatingSystemVersion first(QOperatingSystemVersion::Windows, 10, 0, 17763);
     const QOperatingSystemVersion system = QOperatingSystemVersion::current();
-    return ForcedTheme || (system.type() == first.type() && system >= first);
+    return system.type() == first.type() && system >= first;
 }
 
 bool SystemUsesDarkTheme()
 {
-    if (ForcedTheme)
-        return *ForcedTheme;
 #ifdef Q_OS_WIN
     const QSettings theme(R"(HKEY_CURRENT_USER\Software\Microsoft\Windows\CurrentVersion\Themes\Personalize)",
                           QSettings::NativeFormat);
@@ -98,9 +92,4 @@ bool SystemUsesDarkTheme()
 #else
     return false;
 #endif
-}
-
-void SetDarkThemeForTests(bool dark)
-{
-    ForcedTheme = dark;
 }

@@ -12,4 +12,3 @@ void ApplyDarkLook();
 void ClearDarkLook();
 bool DarkThemeSupported();
 bool SystemUsesDarkTheme();
-void SetDarkThemeForTests(bool dark); ///< what both of them say from now on

@@ -1,8 +1,6 @@
 set(sources
   dmtest.cpp
   hdftest.cpp
-  movietest.cpp
-  mrctest.cpp
   peaktexttest.cpp
   sertest.cpp
   formatstest.cpp

@@ -1,7 +1,6 @@
 set(sources
   customizetest.cpp
   exitwavestest.cpp
-  newstacktest.cpp
   propagatedimagestest.cpp
   alignseriestest.cpp
   newstacktest.cpp
