@@ -8,6 +8,48 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <initializer_list>
+
+namespace {
+
+/// Around the content of a window; not known before it is shown.
+constexpr QMargins kFrame(4, 32, 4, 4);
+
+QRect RoomBeyond(Qt::Edge side, const QRect &place)
+{
+    QRect room = RoomForWindows();
+    switch (side) {
+    case Qt::LeftEdge: room.setRight(place.left() - 1); break;
+    case Qt::RightEdge: room.setLeft(place.right() + 1); break;
+    case Qt::TopEdge: room.setBottom(place.top() - 1); break;
+    case Qt::BottomEdge: room.setTop(place.bottom() + 1); break;
+    }
+    return room.marginsRemoved(kFrame);
+}
+
+/// On the side where it keeps most of its size, the first of equal ones.
+bool PlaceBeyond(std::initializer_list<Qt::Edge> sides, const QRect &place, QWidget *window)
+{
+    const QSize least = QSize(300, 200).boundedTo(window->size());
+    QRect best;
+    for (const Qt::Edge side : sides) {
+        const QRect room = RoomBeyond(side, place);
+        const QSize size = window->size().boundedTo(room.size());
+        if (size.expandedTo(least) != size || size.width() * size.height() <= best.width() * best.height())
+            continue;
+        // As near to the place as it can be.
+        best = {QPoint(std::clamp(place.left(), room.left(), room.right() + 1 - size.width()),
+                       std::clamp(place.top(), room.top(), room.bottom() + 1 - size.height())),
+                size};
+    }
+    if (best.isEmpty())
+        return false;
+    window->resize(best.size());
+    window->move(best.topLeft());
+    return true;
+}
+
+} // namespace
 
 QRect AvailableScreenGeometry()
 {
@@ -33,7 +75,7 @@ QRect RoomForWindows()
 
 void MoveIntoRoom(QWidget *window)
 {
-    constexpr QSize frame(8, 36); // around the window; not known before it is shown
+    constexpr QSize frame(kFrame.left() + kFrame.right(), kFrame.top() + kFrame.bottom());
     const QRect room = RoomForWindows();
     const QSize least = window->minimumSizeHint().expandedTo(window->minimumSize());
     window->resize(window->size().boundedTo(room.size() - frame).expandedTo(least)); // as it will be
@@ -54,11 +96,14 @@ void SetWindowPosition(QWidget *window, const QPoint &position)
 
 bool PlaceBeside(QWidget *window, const QWidget &source)
 {
-    const int left = source.frameGeometry().right() + 1;
-    if (left + window->width() >= AvailableScreenGeometry().right())
-        return false;
-    window->move(left, source.geometry().top());
-    return true;
+    QRect place = source.frameGeometry();
+    place.setTop(source.geometry().top()); // the new window has no frame yet, which counts from its content
+    return PlaceBeyond({Qt::RightEdge, Qt::LeftEdge}, place, window);
+}
+
+bool PlaceAround(QWidget *window, const QRect &place)
+{
+    return PlaceBeyond({Qt::BottomEdge, Qt::TopEdge, Qt::RightEdge, Qt::LeftEdge}, place, window);
 }
 
 void ResizeWindowKeepingOrigin(QWidget *widget, int width, int height)

@@ -22,10 +22,10 @@ void TLineTrace::ComputeProfile()
     if (!profile || !std::exchange(opensGraph, false))
         return;
     auto *const window = new TGraphWindow(*this);
-    if (widget && PlaceBeside(window, *widget->Widget()->window()))
+    if (!widget || PlaceBeside(window, *widget->Widget()->window()))
         return;
-    window->move(window->pos() + QPoint(40, -100)); // at least the line can be seen
-    MoveIntoRoom(window);
+    SyncScreenPoints();
+    PlaceAround(window, {widget->Widget()->mapToGlobal(bounds.topLeft()), bounds.size()});
 }
 
 bool TLineTrace::RespondToMessage(TMessage *message)

@@ -44,7 +44,8 @@ void OpenLinkedTransform(TView &view)
     auto *const window = dynamic_cast<TImageWindow *>(transform->widget);
     if (!window)
         return;
-    PlaceBeside(window, *source);
+    if (PlaceBeside(window, *source))
+        window->FitWindowToImage(); // which it may be too narrow for
     if (source->selection || isMember)
         LinkListeners(source, window, Code("Lfft"));
     else
