@@ -125,8 +125,9 @@ TVideoWindow::TVideoWindow(const QString &path, const QSize &movieSize) : player
 
 void TVideoWindow::Fit(const QSize &movieSize)
 {
-    const QSize size = (movieSize + kAroundMovie).boundedTo(AvailableScreenSize());
+    const QSize size = movieSize + kAroundMovie;
     ResizeCanvas(size.width(), size.height());
+    MoveIntoRoom(this);
 }
 
 bool PlayMovie(const QString &path)

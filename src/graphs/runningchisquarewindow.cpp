@@ -1,6 +1,7 @@
 #include "graphs/runningchisquarewindow.h"
 
 #include "core/report.h"
+#include "frame/screen.h"
 
 #include <QPainter>
 #include <QPushButton>
@@ -30,6 +31,7 @@ TRunningChiSquareWindow::TRunningChiSquareWindow()
     mStop->setObjectName("stop");
     connect(mStop, &QPushButton::clicked, this, &TRunningChiSquareWindow::stop);
     resize(450, 300);
+    MoveIntoRoom(this);
     SetTitle("Chi-Square vs Iteration");
     SetupMenuCallBacks();
 }
