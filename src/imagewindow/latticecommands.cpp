@@ -7,6 +7,7 @@
 #include "documents/image.h"
 #include "fileformats/peaktext.h"
 #include "frame/commandtables.h"
+#include "frame/objectview.h"
 #include "peaks/displacements.h"
 #include "peaks/latticedialogs.h"
 #include "peaks/motifs.h"
@@ -17,26 +18,33 @@
 
 namespace {
 
+/// Info tells of it from now on, also when the window becomes active again behind a dialog.
+void Choose(TLattice *lattice, TView &view)
+{
+    auto &holder = dynamic_cast<TObjectView &>(view);
+    holder.DeselectAll();
+    lattice->SetSelected(true);
+    holder.currentObject = lattice;
+    ShowInfoOfObject(lattice);
+}
+
 void AddLattice(TView &view)
 {
-    if (const TDisplayObjectList *const objects = view.DisplayObjects())
-        for (TObject *const object : *objects)
-            object->SetSelected(false);
     const TImage &image = *view.ShownImage();
     const QPoint place =
         view.IsGraph() ? view.Widget()->rect().center() : QPoint(int(image.width * 7ll / 16), image.height / 2);
-    view.AddDisplayObject(new TLattice(place, &view, &image));
+    auto *const lattice = new TLattice(place, &view, &image);
+    view.AddDisplayObject(lattice);
+    Choose(lattice, view);
     SetCurrentTool(kPointerTool);
-    view.Widget()->update();
 }
 
 void EditLattice(TView &view)
 {
-    TLattice *const lattice = LatticeOf(view);
-    if (!lattice)
-        return;
-    lattice->EditWithDialog();
-    ShowInfoOfObject(LatticeOf(view));
+    if (TLattice *const lattice = LatticeOf(view))
+        lattice->EditWithDialog();
+    if (TLattice *const lattice = LatticeOf(view)) // it may be gone by now
+        Choose(lattice, view);
 }
 
 void FitLattice(TView &view)
@@ -56,8 +64,7 @@ void FitLattice(TView &view)
     *lattice = estimate;
     lattice->SettleOnPeaks(*PeaksInSelection(*list, view.CurrentSelection()), tolerance);
     view.DropSelection();
-    view.Widget()->update();
-    ShowInfoOfObject(lattice);
+    Choose(lattice, view);
 }
 
 // --- fewer peaks

@@ -67,6 +67,8 @@ private slots:
         const TLattice *const lattice = LatticeOf(*window);
         QVERIFY(lattice);
         QCOMPARE(lattice->origin, DPoint(43, 30));
+        window->Activate(); // as behind a dialog
+        QVERIFY(window->currentObject == lattice && Recorded().description.startsWith("Lattice"));
 
         // What is typed is told as a shape at once.
         QTimer::singleShot(0, [] {
