@@ -1,6 +1,8 @@
 #include "frame/window.h"
 
 #include "core/host.h"
+#include "core/lists.h"
+#include "displayobjects/selection.h"
 #include "frame/commands.h"
 #include "frame/copieddocument.h"
 #include "frame/printing.h"
@@ -12,6 +14,8 @@
 #include <QPrinter>
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -33,6 +37,42 @@ const struct {
     {Code("save"), &TWindow::doCommandSave},      {Code("svas"), &TWindow::doCommandSaveAs},
     {Code("undo"), &TWindow::doCommandUndo},      {Code("redo"), &TWindow::doCommandRedo},
     {Code("prnt"), &TWindow::doCommandPrint},
+};
+
+/// As long as it lives, nothing that is drawn in a window and its panes has handles.
+class TWithoutHandles {
+public:
+    explicit TWithoutHandles(TWindow &window)
+    {
+        Deselect(window);
+        for (QWidget *const child : window.findChildren<QWidget *>())
+            if (const auto *const pane = dynamic_cast<TObjectView *>(child))
+                Deselect(*pane);
+    }
+    ~TWithoutHandles()
+    {
+        for (TObject *const object : mSelected)
+            object->selected = true;
+    }
+    TWithoutHandles(const TWithoutHandles &) = delete;
+    TWithoutHandles &operator=(const TWithoutHandles &) = delete;
+
+private:
+    void Deselect(const TObjectView &view)
+    {
+        if (view.displayObjects)
+            for (TObject *const object : *view.displayObjects)
+                Deselect(object);
+        if (view.selection)
+            Deselect(view.selection.get());
+    }
+    void Deselect(TObject *object)
+    {
+        if (std::exchange(object->selected, false))
+            mSelected.push_back(object);
+    }
+
+    std::vector<TObject *> mSelected;
 };
 
 } // namespace
@@ -101,19 +141,22 @@ void TWindow::PrintOn(QPrinter &printer)
     PrintForUser(printer, [&] {
         // Finer pictures would only need more memory.
         printer.setResolution(std::min(printer.resolution(), 600));
-        const QWidget *const content = centralWidget();
+        const TWithoutHandles objects(*this);
+        // What can't be drawn again has a picture.
+        const std::unique_ptr<const QPixmap> picture(Canvas() ? nullptr : RenderToPixmap());
+        const QSize size = picture ? picture->size() : centralWidget()->size();
         const QRectF page = printer.pageRect(QPrinter::DevicePixel);
         QPainter painter(&printer); // its origin is that of the page
         painter.setRenderHint(QPainter::LosslessImageRendering);
-        const double scale = std::min(page.width() / content->width(), page.height() / content->height());
+        const double scale = std::min(page.width() / size.width(), page.height() / size.height());
         painter.translate(page.width() / 2, page.height() / 2);
         painter.scale(scale, scale);
-        painter.translate(-content->width() / 2.0, -content->height() / 2.0);
-        painter.setClipRect(content->rect());
+        painter.translate(-size.width() / 2.0, -size.height() / 2.0);
+        painter.setClipRect(QRect(QPoint(0, 0), size));
         if (Canvas())
             DrawCanvas(&painter);
-        else if (const std::unique_ptr<QPixmap> picture{RenderToPixmap()}) // which can't be drawn again
-            painter.drawPixmap(content->rect(), *picture);
+        else if (picture)
+            painter.drawPixmap(QRect(QPoint(0, 0), size), *picture);
         else
             centralWidget()->render(&painter);
     });

@@ -232,11 +232,6 @@ QImage TAlignedImagesWindow::MovieFrame() const
     return frame;
 }
 
-QPixmap *TAlignedImagesWindow::RenderToPixmap()
-{
-    return new QPixmap(QPixmap::fromImage(MovieFrame()));
-}
-
 void TAlignedImagesWindow::createMovie()
 {
     const QString name = FileNameFor(QFileInfo(mSetup.seriesPath).fileName(), "mpg");

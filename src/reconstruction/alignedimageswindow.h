@@ -24,7 +24,6 @@ public:
     ~TAlignedImagesWindow() override;
 
     TView *CommandView() override;
-    QPixmap *RenderToPixmap() override;
 
 public slots:
     void nextImage() { ShowImage(mIndex + 1); }
