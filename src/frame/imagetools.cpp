@@ -306,9 +306,9 @@ TToolChange TImageTools::ReleaseSelection(QMouseEvent *event, int tool)
 
 TToolChange TImageTools::ReleaseLine()
 {
-    if (!mView.hitObject)
+    auto *const line = dynamic_cast<TLine *>(mView.hitObject); // made by the press, but with another tool
+    if (!line)
         return TToolChange::kNothing;
-    auto *const line = static_cast<TLine *>(mView.hitObject); // made by the press
     if (line->GetLength() < kShortestLine) {
         mView.RemoveDisplayObject(line);
         return TToolChange::kObjects;
@@ -321,9 +321,9 @@ TToolChange TImageTools::ReleaseLine()
 
 TToolChange TImageTools::ReleaseTrace()
 {
-    if (!mView.hitObject)
+    auto *const trace = dynamic_cast<TLineTrace *>(mView.hitObject);
+    if (!trace)
         return TToolChange::kNothing;
-    auto *const trace = static_cast<TLineTrace *>(mView.hitObject);
     if (!trace->IsValid()) {
         mView.RemoveDisplayObject(trace);
         return TToolChange::kObjects;

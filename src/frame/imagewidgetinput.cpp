@@ -49,6 +49,10 @@ void TImageWidget::DropSelection()
 void TImageWidget::mousePressEvent(QMouseEvent *event)
 {
     doubleClickSeen = false;
+    if (event->buttons() == event->button()) { // the last release may have gone to another window
+        leftDown = false;
+        hitObject = nullptr;
+    }
     const QPoint position = event->pos();
     if (!pressEnabled || !moveEnabled || !image || !rect().adjusted(0, 0, 1, 1).contains(position))
         return;

@@ -16,6 +16,7 @@
 #include <QFile>
 #include <QMenuBar>
 #include <QPainter>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <utility>
@@ -221,9 +222,12 @@ void TWindow::handleBackgroundChanged(int mode)
 
 void TWindow::closeEvent(QCloseEvent *event)
 {
-    mClosedBySystem = event->spontaneous();
-    const bool closes = MaybeSave();
-    mClosedBySystem = false;
+    event->ignore(); // memory may run out while the user is asked
+    bool closes;
+    {
+        const QScopedValueRollback<bool> closedBy(mClosedBySystem, event->spontaneous());
+        closes = MaybeSave();
+    }
     // The job on the stack may work on this window. A job that closes windows itself, as
     // scripts do, knows what it does.
     const bool waits = closes && TJobGuard::IsInterrupted();

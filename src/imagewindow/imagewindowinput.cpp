@@ -35,6 +35,10 @@ constexpr double kLiveTransformPixels = 512 * 512;
 void TImageWindow::mousePressEvent(QMouseEvent *event)
 {
     mDoubleClicked = false;
+    if (event->buttons() == event->button()) { // the last release may have gone to another window
+        mLeftDown = mRightDown = false;
+        hitObject = nullptr;
+    }
     // The press that activates the window does nothing else.
     const QPoint position = event->pos();
     if (!isActiveWindow() || !Widget()->rect().adjusted(0, 0, 1, 1).contains(position))

@@ -4,6 +4,7 @@
 #include "core/job.h"
 #include "core/programstate.h"
 #include "frame/activatingpress.h"
+#include "frame/commands.h"
 #include "frame/floatingwindow.h"
 #include "frame/window.h"
 #include "frame/windowlist.h"
@@ -21,11 +22,13 @@ public:
     bool MaybeSave() override
     {
         ++asked;
+        if (hasNoMemory)
+            throw std::bad_alloc();
         return mayClose;
     }
 
     int asked = 0;
-    bool mayClose = true;
+    bool mayClose = true, hasNoMemory = false;
     QPoint pressed, wheeled;
 
 protected:
@@ -196,7 +199,12 @@ private slots:
         window->doCommandClose();
         QCOMPARE(window->asked, 1);
         QCOMPARE(WindowList.size(), 1);
-        window->mayClose = true;
+        window->mayClose = window->hasNoMemory = true;
+        QCloseEvent event;
+        RunForUser([&] { QApplication::sendEvent(window, &event); });
+        QVERIFY(!event.isAccepted());
+        QCOMPARE(Recorded().messages, QStringList("Out of Memory"));
+        window->hasNoMemory = false;
         window->doCommandClose();
         QTRY_VERIFY(!window);
         QCOMPARE(WindowList.size(), 0);

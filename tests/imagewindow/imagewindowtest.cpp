@@ -3,6 +3,7 @@
 #include "core/lists.h"
 #include "core/openers.h"
 #include "core/programstate.h"
+#include "displayobjects/oval.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -213,6 +214,25 @@ private slots:
         QCOMPARE(CurrentTool(), int(kZoomTool));
     }
 
+    /// The release went to another window, and the next press only activates this one.
+    void aLostRelease()
+    {
+        TImageWindow *const window = Open(Ramp(300, 300)), *const other = Open(Ramp(300, 300));
+        window->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(window));
+        auto *const oval = new TOval(100, 100, 40, 1, {}, window);
+        window->AddDisplayObject(oval);
+        QTest::mousePress(window->Widget(), Qt::LeftButton, {}, {140, 100});
+        QVERIFY(window->hitObject == oval);
+        other->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(other));
+        for (const int tool : {kRulerTool, kLineTraceTool}) {
+            SetCurrentTool(tool);
+            QTest::mouseClick(window->Widget(), Qt::LeftButton, {}, {200, 200});
+            QVERIFY(!window->hitObject && window->displayObjects->Count() == 1 && CurrentTool() == tool);
+        }
+    }
+
     void zoomsToARectangle()
     {
         TImageWindow *const window = Open(Ramp(300, 300));
@@ -266,6 +286,13 @@ private slots:
     {
         QTemporaryDir folder;
         TImageWindow *const window = Open(Ramp(251, 193));
+        struct TDrawn : TObject {
+            void Draw(QPainter *) override { hadHandles = selected; }
+            bool hadHandles = true;
+        };
+        auto *const object = new TDrawn;
+        window->AddDisplayObject(object);
+        object->selected = true;
         QPrinter printer(QPrinter::HighResolution);
         printer.setOutputFileName(folder.filePath("ramp.pdf"));
         window->PrintOn(printer);
@@ -274,6 +301,7 @@ private slots:
         const QByteArray document = file.readAll();
         QCOMPARE(document.count("/Subtype /Image"), 1);
         QVERIFY(document.contains("/Width 251") && document.contains("/Height 193"));
+        QVERIFY(!object->hadHandles && object->selected);
 
         printer.setOutputFileName(folder.filePath("ramp.pdf/below.pdf")); // can't be written
         window->PrintOn(printer);
@@ -428,6 +456,23 @@ private slots:
     }
 
     // --- links
+
+    /// What follows an image is looked at together with it.
+    void aLinkedTransformStandsBesideItsSource()
+    {
+        TImageWindow *const window = Open(Ramp(450, 450));
+        const QRect screen = RoomForWindows();
+        for (const int x : {screen.left(), screen.right() - 450}) {
+            window->move(x, screen.top() + 50);
+            const TImage *const transform = Result(window, "doCommandLinked_Fourier_Transform");
+            auto *const linked = dynamic_cast<TImageWindow *>(transform->widget);
+            QVERIFY(!linked->frameGeometry().intersects(window->frameGeometry()));
+            QVERIFY(screen.contains(linked->frameGeometry()));
+            QVERIFY(linked->CanvasSize().width() >= 300 && linked->CanvasSize() == linked->imageRect.size());
+            QCOMPARE(linked->imageRect.width(), linked->imageRect.height());
+            linked->close();
+        }
+    }
 
     /// By keys and by the slice in Image Control. Of a volume it needs a selection.
     void aLinkedTransformFollowsTheShownImage_data()
