@@ -118,6 +118,7 @@ void TSelection::Complete(bool isComplete, bool square)
         const int side = std::max(1, std::min(RoundToInt(imageRect.Width()), RoundToInt(imageRect.Height())));
         imageRect.right = imageRect.left + side;
         imageRect.bottom = imageRect.top + side;
+        PushInside(imageRect, limits); // whole pixels may be more than was dragged
     }
     SyncScreenRect();
 }

@@ -141,6 +141,10 @@ void TSelectionTest::endsOnWholePixels()
     view.Drag({70, 80}, {72.5, 81.75});
     QCOMPARE(Text(selection->imageRect), QString("43,53,103,113"));
 
+    // From the edge the whole pixels of a square go inwards.
+    selection = DrawSelection(view, {256, 50}, {235.5, 90}, Qt::ShiftModifier);
+    QCOMPARE(Text(selection->imageRect), QString("235,50,256,71"));
+
     const auto *const circle = DrawSelection<TOvalSelection>(view, {40.25, 50.5}, {104.75, 120}, Qt::ShiftModifier);
     QCOMPARE(Text(circle->imageRect), QString("40,51,105,116"));
 }
