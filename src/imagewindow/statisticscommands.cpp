@@ -1,6 +1,7 @@
 #include "core/format.h"
 #include "core/report.h"
 #include "core/waitcursor.h"
+#include "displayobjects/selection.h"
 #include "documents/curves.h"
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
@@ -44,6 +45,9 @@ void Report(TView &view)
     const double count = voxels ? double(voxels->count) : double(image.width) * image.height;
 
     QString text;
+    if (view.CurrentSelection()) // which other commands work on
+        text = QString("Whole %1 %2:\n")
+                   .arg(section ? "volume" : view.IsGraph() ? "graph" : "image", ShownName(*view.ShownImage()));
     if (statistics & kExtremes)
         text += voxels ? ExtremesOf(*voxels) : ExtremesOf(image.array);
     if (statistics & kMoments)

@@ -383,7 +383,8 @@ private slots:
 
         Recorded().Clear();
         window->RunCommand("doReportAllStatistics");
-        QCOMPARE(Recorded().log, QString("Min = 0.000000 at (0,0)\nMax = 16.000000 at (4,3)\n"
+        QCOMPARE(Recorded().log, QString("Whole image Spot:\n" // and not what is selected
+                                         "Min = 0.000000 at (0,0)\nMax = 16.000000 at (4,3)\n"
                                          "Mean = 0.296296\nStdv = 2.16\nSum = 16.00\n"));
     }
 
