@@ -109,7 +109,7 @@ void TGraphRuler::Draw(QPainter *painter)
     font.setBold(true);
     painter->setFont(font);
     const QString text = LengthText(true);
-    painter->drawText((left + right) / 2 - TextWidth(painter, text) / 2, y - 6, text);
+    DrawTextOnGround(painter, (left + right) / 2 - TextWidth(painter, text) / 2, y - 6, text);
     painter->setFont(before);
     if (selected)
         for (const DPoint &end : {second, first})

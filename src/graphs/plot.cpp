@@ -392,9 +392,12 @@ void TPlot::PasteCopied()
     if (!copied || !IsPlotted(*copied))
         return;
     if (mTrace)
-        PrintToLog("Cannot Paste Graph into an active line trace");
-    else
-        Paste(*copied);
+        return PrintToLog("Cannot Paste Graph into an active line trace");
+    if (!Paste(*copied))
+        return;
+    mImage->MakeDisplayImage(true); // without a picture Image Control would stay empty
+    NotifyImageChanged(mImage.Get(), true);
+    ShowInfoOfObject(mImage.Get());
 }
 
 QByteArray TPlot::Text() const

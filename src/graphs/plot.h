@@ -31,6 +31,8 @@ FRGBColor CurveColor(double turn);
 /// For texts among curves. Its size is told in pixels: points would be those of the printer, and
 /// the painter enlarges them once more.
 QFont PlotFont(double points);
+/// On a light ground, so that it can be read over curves.
+void DrawTextOnGround(QPainter *painter, int left, int baseline, const QString &text);
 
 /// Curves with axes, and what the mouse does to them: the content of graph windows and of
 /// graph panes. It plots the rows of an image (documents/curves.h), or points that arrive

@@ -20,7 +20,6 @@ namespace {
 
 constexpr int kLeastXDistance = 50, kLeastYDistance = 30; ///< between minor ticks with a text
 const FRGBColor kCursorColor{1, 0, 0, 1};
-const QColor kTextBackground(255, 255, 255, 210); ///< over curves
 
 /// The part of a line inside a rectangle, or a null line.
 QLineF Clipped(const QLineF &line, const QRectF &rect)
@@ -62,6 +61,14 @@ QFont PlotFont(double points)
     font.setPointSizeF(points);
     font.setPixelSize(QFontInfo(font).pixelSize());
     return font;
+}
+
+void DrawTextOnGround(QPainter *painter, int left, int baseline, const QString &text)
+{
+    const QFontMetrics metrics(painter->font());
+    painter->fillRect(left, baseline - metrics.ascent(), metrics.horizontalAdvance(text), metrics.height(),
+                      QColor(255, 255, 255, 210));
+    painter->drawText(left, baseline, text);
 }
 
 int TPlot::Column(double x) const
@@ -216,8 +223,9 @@ void TPlot::DrawNumbers(QPainter *painter, const TAxisTicks &axis, bool isX, int
         // A long one reaches over the curves rather than lose its first digits.
         const int left = std::max(frame.left() - width - 4, 1), baseline = Row(value) + metrics.ascent() / 2 - 1;
         if (left + width > frame.left())
-            painter->fillRect(left, baseline - metrics.ascent(), width, metrics.height(), kTextBackground);
-        painter->drawText(left, baseline, text);
+            DrawTextOnGround(painter, left, baseline, text);
+        else
+            painter->drawText(left, baseline, text);
     }
 }
 
@@ -436,11 +444,8 @@ void TPlot::DrawCursor(QPainter *painter) const
     painter->drawRect(column - 3, row - 3, 6, 6);
     // Beside the line, on the side that has room.
     const auto drawText = [&](const QString &text, int baseline) {
-        const QFontMetrics metrics(painter->font());
-        const int width = metrics.horizontalAdvance(text);
-        const int left = column + 4 + width <= frame.right() ? column + 4 : column - 4 - width;
-        painter->fillRect(left, baseline - metrics.ascent(), width, metrics.height(), kTextBackground);
-        painter->drawText(left, baseline, text);
+        const int width = TextWidth(painter, text);
+        DrawTextOnGround(painter, column + 4 + width <= frame.right() ? column + 4 : column - 4 - width, baseline, text);
     };
     drawText(xText, frame.bottom() - 10);
     // Below the line of rulers, which have their length above it.

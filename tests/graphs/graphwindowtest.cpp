@@ -13,6 +13,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "frame/screen.h"
 #include "graphs/graphruler.h"
 #include "graphs/graphwindow.h"
 #include "graphs/runningchisquarewindow.h"
@@ -390,6 +391,23 @@ private slots:
         second->plot.PlaceCursor({200, 200});
     }
 
+    void aProfileLeavesItsLineFree()
+    {
+        TImageWindow *const window = Open(NewImage(600, 300, "Ramp", [](int x, int y) { return x + 10 * y; }));
+        const QRect screen = RoomForWindows();
+        window->move((screen.width() - 600) / 2, screen.height() / 3);
+        for (const QPoint &end : {QPoint(550, 120), QPoint(50, 290)}) {
+            auto *const trace = new TLineTrace(QPoint(), window->image.Get());
+            window->AddDisplayObject(trace);
+            trace->imageStart = {50, 100};
+            trace->imageEnd = DPoint(end);
+            QVERIFY(trace->IsValid());
+            const QRect line(window->Widget()->mapToGlobal({50, 100}), window->Widget()->mapToGlobal(end));
+            const QRect graph = trace->graphWindow->frameGeometry();
+            QVERIFY(screen.contains(graph) && !graph.intersects(line));
+        }
+    }
+
     /// Steps through stacks and volumes change what lies under the line.
     void aTraceShowsTheShownImage()
     {
@@ -570,6 +588,14 @@ private slots:
         QCOMPARE(graph->plot.curves[1].x[2], 8.0f);
         QCOMPARE(graph->ShownImage()->name, QString("Line"));
         QCOMPARE(graph->plot.XUnit(), QString("nm"));
+
+        // The tool windows go on with the joined curves.
+        longer->Show();
+        dynamic_cast<TGraphWindow *>(longer->widget)->doCommandCopy();
+        graph->doCommandPasteInto();
+        QCOMPARE(int(graph->plot.curves.size()), 3);
+        QVERIFY(Recorded().changedImage == graph->ShownImage() && Recorded().description.startsWith("Image:"));
+        QVERIFY(!graph->ShownImage()->displayImage.isNull());
 
         auto wave = TRef<TImage>::Adopt(new TImage(100, 1, nullptr, 90, kComplex64));
         QVERIFY(!graph->plot.Paste(*wave));
