@@ -60,13 +60,13 @@ TArray3D::TArray3D(const TArray3D &source, const VoxelBox &box)
         }
         return;
     }
-    // The box counts from the centre, and the result is in transform order as well.
-    const int left = box.x0 - source.nx / 2, top = box.y0 - source.ny / 2, front = box.z0 - source.nz / 2;
-    for (int k = front; k < front + nz; ++k) {
-        for (int j = top; j < top + ny; ++j) {
-            for (int i = left; i < left + nx; ++i) {
-                const qint64 to = FloatIndex(WrappedIndex(i, nx), WrappedIndex(j, ny), WrappedIndex(k, nz));
-                std::copy_n(source.VoxelPtrWrapped(i, j, k), parts, target + to);
+    // The box is meant in the picture. The part is in transform order about its own middle.
+    for (int z = 0; z < nz; ++z) {
+        for (int y = 0; y < ny; ++y) {
+            for (int x = 0; x < nx; ++x) {
+                const qint64 to = FloatIndex(WrappedIndex(x - nx / 2, nx), WrappedIndex(y - ny / 2, ny),
+                                             WrappedIndex(z - nz / 2, nz));
+                std::copy_n(source.ShownPtr(box.x0 + x, box.y0 + y, box.z0 + z), parts, target + to);
             }
         }
     }

@@ -1,5 +1,6 @@
 #include "core/array.h"
 
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 
 #include <cmath>
@@ -190,6 +191,7 @@ enum TMeeting { kLaterStays, kAdded };
 template<typename TMap>
 void MovePixels(TArray &array, TMeeting meeting, TMap map)
 {
+    const TPictureOrder order(array);
     const int width = array.width, height = array.height;
     RearrangeFloats(array.data, [&](const float *source, float *target) {
         std::fill_n(target, array.count, 0.0f);

@@ -24,6 +24,15 @@ void ColumnsToRows(TArray3D &array)
     });
 }
 
+/// An image as a section of voxels in an order. That means a transform along z too, which images
+/// have none of: as parts of a picture real ones lie as shown, complex ones as they go back.
+TArray SectionOf(TArray image, int order)
+{
+    if (order || !image.isComplex)
+        image.BringIntoOrder(order);
+    return image;
+}
+
 } // namespace
 
 TImage3D::TImage3D()
@@ -64,6 +73,10 @@ TImage3D::TImage3D(const TImage3D &real, const TImage3D &imaginary) : TImage3D()
         return;
     }
     TArray3D re = real.voxels, im = imaginary.voxels;
+    if (re.fourierOrder)
+        im.ConvertToReciprocalSpaceStorage();
+    else
+        im.ConvertToRealSpaceStorage();
     re.Real();
     im.Real();
     TakeVoxels(TArray3D(re, im));
@@ -109,14 +122,12 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
     unitCode = shown->unitCode;
     UpdateUnitStrings();
 
-    array.fourierOrder = shown->array.fourierOrder;
     float *target = array.Write();
     for (int z = 0; z < array.nz; ++z, target += perSection) {
         const TStackImage *const image = stack.GetImage(z);
         if (!image)
             return;
-        TArray section = image->array;
-        section.BringIntoOrder(array.fourierOrder);
+        const TArray section = SectionOf(image->array, 0);
         std::copy_n(section.Read(), perSection, target);
     }
     TakeVoxels(std::move(array));
@@ -420,7 +431,7 @@ TRef<TImage> TImage3D::GetSection(int z) const
 
 bool TImage3D::SetSectionData(const TImage &image, int z)
 {
-    const TArray &source = image.array;
+    const TArray source = SectionOf(image.array, voxels.fourierOrder);
     if (z < 0 || z >= nz || source.width != nx || source.height != ny || (source.isComplex && !isComplex))
         return false;
     float *const target = voxels.GetVoxelPtr(0, 0, z);

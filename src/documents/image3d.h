@@ -29,7 +29,8 @@ public:
     TImage3D(const TImage3D &source); ///< these three: untitled, without file and peaks
     TImage3D(const TImage3D &source, const IRect &rect);   ///< clamped, all sections
     TImage3D(const TImage3D &source, const VoxelBox &box); ///< clamped
-    explicit TImage3D(TImageStack &stack); ///< images must have one size
+    /// Images must have one size. Transforms of them make none along z: the volume is in real space.
+    explicit TImage3D(TImageStack &stack);
     ~TImage3D() override;
     TImage3D &operator=(const TImage3D &source); ///< values and calibration
     TImage3D &operator=(const TImage &image);    ///< every section

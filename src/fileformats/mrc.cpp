@@ -27,7 +27,8 @@ constexpr char kMaker[] = "Ostrevan LLC";
 constexpr char kScatteringSeries[] = "STEM Images as a function of scattering angle";
 constexpr char kWavelength[] = "Wavelength: ";
 constexpr char kUnit[] = "Unit: ", kPixel[] = "Pixel: ", kOfRealValues[] = ", of real values";
-constexpr const char *kOrders[] = {"", ", zero frequency first", ", zero frequency in the middle"};
+constexpr const char *kOrders[] = {"", ", zero frequency first", ", zero frequency in the middle",
+                                   ", zero frequency first in depth too"};
 constexpr struct {
     int code;
     const char *name;
@@ -236,7 +237,7 @@ TMRCSpace ReadMRCSpace(const MRCHeader &header)
         if (label.split(',')[0] != QByteArray(kUnit) + name)
             continue;
         space.unitCode = code;
-        for (const auto order : {TMRCSpace::kFromCorner, TMRCSpace::kFromMiddle}) {
+        for (const auto order : {TMRCSpace::kFromCorner, TMRCSpace::kFromMiddle, TMRCSpace::kFromCornerInDepth}) {
             if (label.contains(kOrders[order]))
                 space.order = order;
         }
@@ -304,7 +305,10 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
 {
     SetSize(header, volume.nx, volume.ny, volume.nz, volume.isComplex);
     SetCell(header, volume.sizeX, volume.sizeY, volume.unitCode);
-    TellSpace(header, {volume.unitCode, volume.InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner,
+    const TMRCSpace::TOrder order = volume.InRealSpace() ? TMRCSpace::kAsShown
+        : volume.nz == 1                                 ? TMRCSpace::kFromCorner
+                                                         : TMRCSpace::kFromCornerInDepth;
+    TellSpace(header, {volume.unitCode, order,
                        !volume.InRealSpace() && volume.returnsToReal, volume.samplingX, volume.samplingY});
     // The depth of a series over the scattering angle is no length.
     SetDepth(header, volume.kind == 8 ? volume.sizeZ : InFile(volume.sizeZ, volume.unitCode));
@@ -352,7 +356,13 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     MakeMRCHeaderForStack(header, *this);
     TSafeWriter file(target);
     WriteHeader(file, header);
-    const auto write = [&file](const TStackImage &image, int) { return WritePixels(file, image.array); };
+    const auto write = [&file, order = 0](const TStackImage &image, int index) mutable {
+        TArray pixels = image.array;
+        if (index == 0)
+            order = pixels.fourierOrder; // which the header tells of all
+        pixels.BringIntoOrder(order);
+        return pixels.fourierOrder == order && WritePixels(file, pixels);
+    };
     if (!ForImages(*this, 0, Count(), "Saving " + QFileInfo(target).fileName(), write) && file.ErrorText().isEmpty())
         return TSaveResult::kCancelled;
     const TSaveResult result = FinishFile(file);

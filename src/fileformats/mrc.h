@@ -50,10 +50,13 @@ int ReadMRCKind(const MRCHeader &header);
 /// What the format has no place for, so that labels of ours tell it: transforms, units that are
 /// no lengths, and where a curve begins. Without them, data are images in Å.
 struct TMRCSpace {
-    enum TOrder { kAsShown, kFromCorner, kFromMiddle }; ///< where transforms have their zero frequency
+    /// Where transforms have their zero frequency: those of images, in the corner or in the middle,
+    /// and that of a volume, which begins with it along z too.
+    enum TOrder { kAsShown, kFromCorner, kFromMiddle, kFromCornerInDepth };
 
     int unitCode = 1; ///< Å
     TOrder order = kAsShown;
+    bool BeginsWithZeroFrequency() const { return order == kFromCorner || order == kFromCornerInDepth; }
     bool returnsToReal = false;
     float x = 0, y = 0; ///< of a pixel, where the cell doesn't tell it
     float first = 0;    ///< of a curve

@@ -7,6 +7,7 @@
 #include "core/waitcursor.h"
 #include "documents/image3d.h"
 #include "frame/recordform.h"
+#include "volumes/sectiontransforms.h"
 
 #include <algorithm>
 #include <climits>
@@ -123,7 +124,7 @@ TImageSeries TMRCFile::Series() const
         image.SetCalibration(x > 0 ? x : space.x, y > 0 ? y : space.y, space.unitCode);
         image.xOrigin = space.first;
         image.returnsToReal = space.returnsToReal;
-        image.array.fourierOrder = space.order == TMRCSpace::kFromCorner;
+        image.array.fourierOrder = space.BeginsWithZeroFrequency();
         if (space.order == TMRCSpace::kFromMiddle && header.nz == 1)
             image.SetRealSpace(false);
         image.SetFileName(file->Path());
@@ -201,10 +202,13 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
         return;
     }
     const TMRCSpace space = ReadMRCSpace(header);
-    array.fourierOrder = space.order == TMRCSpace::kFromCorner;
+    const bool isStack = space.order == TMRCSpace::kFromCorner && header.nz > 1;
+    array.fourierOrder = space.BeginsWithZeroFrequency() && !isStack;
     if (space.order == TMRCSpace::kFromMiddle && header.nz == 1)
         array.ConvertToReciprocalSpaceStorage();
     TakeVoxels(std::move(array));
+    if (isStack && !isComplex)
+        CentreSections(*this); // as volumes of such stacks are
 
     // Also a series over the scattering angle has its whole depth here.
     float x = float(Sampling(header, kColumns)), y = float(Sampling(header, kRows));

@@ -35,7 +35,7 @@ void CreateVectorMap(const TImage &x, const TImage &y, int stepX, int stepY, flo
         return RoundToInt(std::clamp(double(value) * magnification, -1e8, 1e8));
     };
     const auto addArrow = [&](int column, int row) {
-        const float right = x.PixelValue(column, row), up = y.PixelValue(column, row);
+        const float right = x.ValueAt(column, row), up = y.ValueAt(column, row);
         if (!std::isfinite(right * magnification) || !std::isfinite(up * magnification))
             return;
         auto *const arrow = new TArrow(column, row, column + magnified(right), row - magnified(up), nullptr);

@@ -3,6 +3,7 @@
 #include "frame/commandtables.h"
 #include "view3d/surfacedisplaywindow.h"
 #include "view3d/volumewindow.h"
+#include "volumes/sectiontransforms.h"
 
 // Volumes, and stacks as volumes, in three dimensions.
 
@@ -21,6 +22,8 @@ TRef<TImage3D> CopyOfVolume(const TView &view)
                image && image->stack) {
         volume = TRef<TImage3D>::Adopt(new TImage3D(*image->stack));
         volume->title = image->stack->title;
+        if (image->isComplex && !image->InRealSpace())
+            CentreSections(*volume);
     }
     return volume && volume->voxels.count > 0 ? volume : nullptr;
 }

@@ -1,6 +1,7 @@
 #include "peaks/rampfit.h"
 
 #include "core/matrix4.h"
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "documents/image.h"
 
@@ -95,17 +96,18 @@ std::optional<TPlane> Solve(const TSums &sums, int middleX, int middleY)
 /// None when there is none, which the user is told.
 std::optional<TPlane> FitPlane(const TImage &image, const TImage &mask, int maxIterations)
 {
-    TArray values = image.array;
+    TArray values = Picture(image.array);
     values.ToRealPart();
+    const TArray fitted = Picture(mask.array);
     std::optional<TPlane> plane;
     TWeights weights;
     double least = 0, before = 0;
     for (int pass = 0; pass <= std::max(maxIterations, 0); ++pass) {
-        const auto next = Solve(SumUp(values, mask.array, weights, {}), values.width / 2, values.height / 2);
+        const auto next = Solve(SumUp(values, fitted, weights, {}), values.width / 2, values.height / 2);
         if (!next)
             break;
         plane = next;
-        const TSums sums = SumUp(values, mask.array, weights, *plane);
+        const TSums sums = SumUp(values, fitted, weights, *plane);
         const double residual = sums.residual / sums.w;
         if (pass == 0)
             least = kTolerance * residual;
@@ -121,9 +123,11 @@ std::optional<TPlane> FitPlane(const TImage &image, const TImage &mask, int maxI
 template<typename TChange>
 void ChangePixels(TArray &values, const TArray &mask, const TPlane &plane, TChange change)
 {
+    const TPictureOrder order(values);
+    const TArray shownMask = Picture(mask);
     const int width = values.width;
     float *const target = values.Write();
-    const float *const weights = mask.Read();
+    const float *const weights = shownMask.Read();
     ParallelRanges(values.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         for (qint64 y = begin; y < end; ++y)
             for (qint64 x = 0; x < width; ++x) {

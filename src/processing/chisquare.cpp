@@ -1,5 +1,6 @@
 #include "processing/chisquare.h"
 
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/image.h"
@@ -32,11 +33,9 @@ struct TSum {
     void operator+=(const TSum &other) { value += other.value; }
 };
 
-/// The sum over the region for real images.
-double SumOfSquares(TArray model, TArray data, const TArray *errors, const IRect &region)
+/// The sum over the region for real pictures. Without errors these have no elements.
+double SumOfSquares(TArray model, TArray data, const TArray &errors, const IRect &region)
 {
-    model.UnshiftQuadrants();
-    data.UnshiftQuadrants();
     const bool isFlat = IsFlat(model) || IsFlat(data);
     const double scale = isFlat ? 1 : data.Sigma() / model.Sigma(), offset = data.Mean() - scale * model.Mean();
     const double noise = isFlat ? 1 : 0.1 * data.Sigma();
@@ -45,7 +44,7 @@ double SumOfSquares(TArray model, TArray data, const TArray *errors, const IRect
         for (int y = region.top + int(begin); y < region.top + int(end); ++y) {
             const float *const from = std::as_const(model).PixelPtr(0, y);
             const float *const to = std::as_const(data).PixelPtr(0, y);
-            const float *const error = errors ? errors->PixelPtr(0, y) : nullptr;
+            const float *const error = errors.count ? errors.PixelPtr(0, y) : nullptr;
             for (int x = region.left; x < region.right; ++x) {
                 const double unit = !error ? noise : error[x] > 0.01f ? error[x] : 1;
                 const double difference = (to[x] - scale * from[x] - offset) / unit;
@@ -70,15 +69,16 @@ std::optional<double> Compare(const TImage &model, const TImage &data, const TIm
         ShowMessage(problem);
         return {};
     }
-    const TArray *const noise = errors ? &errors->array : nullptr;
+    const TArray source = Picture(model.array), target = Picture(data.array);
+    const TArray noise = errors ? Picture(errors->array) : TArray();
     const auto sumOf = [&](void (TArray::*part)(bool)) {
-        TArray from = model.array, to = data.array;
+        TArray from = source, to = target;
         (from.*part)(false);
         (to.*part)(false);
         return SumOfSquares(from, to, noise, region);
     };
     const double sum = data.isComplex ? sumOf(&TArray::ToRealPartUnshifted) + sumOf(&TArray::ToImaginary)
-                                      : SumOfSquares(model.array, data.array, noise, region);
+                                      : SumOfSquares(source, target, noise, region);
     return sum / (pixels - degreesOfFreedom);
 }
 

@@ -1,3 +1,4 @@
+#include "core/pictureorder.h"
 #include "core/report.h"
 #include "documents/image.h"
 #include "processing/filters.h"
@@ -66,6 +67,7 @@ void RemoveCCDDefects(TImage &image, float sigmas)
 {
     if (image.isComplex)
         return ShowMessage("Images need to be real");
+    const TPictureOrder order(image.array);
     const float mean = float(image.array.Mean()), most = float(sigmas * image.array.Sigma() + mean);
     if (!std::isfinite(most))
         return ShowMessage("The image holds values that are no numbers");

@@ -2,6 +2,7 @@
 
 #include "core/elementwise.h"
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/curves.h"
@@ -50,16 +51,6 @@ void Interpolate(const float *const (&corners)[4], float fx, float fy, int float
     for (int part = 0; part < floats; ++part)
         pixel[part] = Between(Between(corners[0][part], corners[1][part], fx),
                               Between(corners[2][part], corners[3][part], fx), fy);
-}
-
-/// The pixels as the picture has them, the zero frequency of a transform in its middle.
-TArray Picture(const TImage &image)
-{
-    TArray picture = image.array;
-    picture.UnshiftQuadrants();
-    if (picture.fourierOrder)
-        throw std::bad_alloc();
-    return picture;
 }
 
 /// Gives an image another picture, whose pixels measure as much as the former.
@@ -308,7 +299,7 @@ void Rotate(TImage &image, float degrees)
     } else if (image.samplingX > 0 && image.samplingY > 0) {
         ratio = double(image.samplingY) / image.samplingX; // a transform stays on the pixels that it has
     }
-    const TArray picture = Picture(image);
+    const TArray picture = Picture(image.array);
     const auto turned = image.isComplex ? Turned<2> : Turned<1>;
     TakePicture(image, turned(picture, degrees, ratio, HasZeroFrequency(image)));
     DropFileColors(image);
@@ -334,7 +325,7 @@ void PadWithConstant(TImage &image, int width, int height, int placement, std::c
         left = (width - image.width) / 2;
         top = (height - image.height) / 2;
     }
-    padded.Paste(TImage(Picture(image), 90), left, top);
+    padded.Paste(TImage(Picture(image.array), 90), left, top);
     if (!image.array.fourierOrder && HasOrigin(image))
         image.xOrigin -= float(left) * image.samplingX; // curves stay where they are
     TakePicture(image, std::move(padded.array));
@@ -392,7 +383,7 @@ void BinImage(TImage &image, int n)
     const int width = image.width, height = image.height;
     if (n < 1 || n > width || n > height)
         return ShowMessage(QString::asprintf("An image of %d x %d pixels cannot be binned by %d", width, height, n));
-    const TArray source = Picture(image);
+    const TArray source = Picture(image.array);
     TArray binned = TArray::Unfilled(width / n, height / n, Kind(source));
     if (source.isComplex)
         AddNeighbours<std::complex<float>, std::complex<double>>(source, binned, n);
@@ -435,14 +426,15 @@ TRef<TImage> Warp(const TImage &source, const TArray &xMap, const TArray &yMap, 
         ShowMessage("The maps need a place for each pixel of the image");
         return {};
     }
-    TArray warped(width, height, Kind(source.array));
+    const TArray picture = Picture(source.array), columns = Picture(xMap), rows = Picture(yMap);
+    TArray warped(width, height, Kind(picture));
     std::vector<int> counts(warped.count);
-    const int floats = source.isComplex ? 2 : 1, floatsOfX = xMap.isComplex ? 2 : 1, floatsOfY = yMap.isComplex ? 2 : 1;
+    const int floats = Kind(picture), floatsOfX = Kind(columns), floatsOfY = Kind(rows);
     const auto strength = [floats](const float *pixel) { return floats == 2 ? std::hypot(pixel[0], pixel[1]) : *pixel; };
-    const float *pixel = source.array.Read();
+    const float *pixel = picture.Read();
     float *const target = warped.Write();
-    for (qint64 i = 0; i < source.array.count; ++i, pixel += floats) {
-        const float x = xMap.Read()[i * floatsOfX], y = yMap.Read()[i * floatsOfY];
+    for (qint64 i = 0; i < picture.count; ++i, pixel += floats) {
+        const float x = columns.Read()[i * floatsOfX], y = rows.Read()[i * floatsOfY];
         if (!(x > -0.5f && y > -0.5f && x < float(width) - 0.5f && y < float(height) - 0.5f))
             continue;
         const qint64 place = qint64(RoundToInt(y)) * width + RoundToInt(x);

@@ -1,3 +1,4 @@
+#include "core/pictureorder.h"
 #include "core/report.h"
 #include "documents/image.h"
 
@@ -59,7 +60,8 @@ void TImage::CenterOfMass(float &x, float &y)
 {
     double sum = 0, sumX = 0, sumY = 0;
     const int step = isComplex ? 2 : 1;
-    const float *value = std::as_const(array).Read();
+    const TArray picture = Picture(array);
+    const float *value = picture.Read();
     for (int row = 0; row < height; ++row) {
         for (int column = 0; column < width; ++column, value += step) {
             sum += *value;

@@ -2,6 +2,7 @@
 
 #include "core/job.h"
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/image.h"
@@ -174,7 +175,7 @@ class TOriginSearch {
 public:
     TOriginSearch(const TImage &image, int group) : mWidth(image.width), mHeight(image.height)
     {
-        TArray transform = image.array;
+        TArray transform = Picture(image.array);
         transform.FFT();
         if (transform.isComplex)
             AddRelations(transform, group, std::abs(image.axisAngle - 60) < 1);

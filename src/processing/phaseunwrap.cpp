@@ -1,6 +1,7 @@
 #include "processing/phaseunwrap.h"
 
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/image.h"
@@ -70,6 +71,7 @@ TRef<TImage> Unwrap(const TImage &image, const DPoint &start, float tolerance, b
         return {};
     }
     auto result = TRef<TImage>::Adopt(new TImage(image));
+    const TPictureOrder order(result->array);
     if (rowsFirst)
         UnwrapRows(result->array, int(start.x), LargestStep(tolerance));
     UnwrapColumns(result->array, int(start.y), LargestStep(tolerance));
@@ -84,6 +86,7 @@ TRef<TImage> Unwrap(const TImage &image, const DPoint &start, float tolerance, b
 TRef<TImage> UnwrapPhase(const TImage &image, float tolerance)
 {
     auto result = TRef<TImage>::Adopt(new TImage(image));
+    const TPictureOrder order(result->array);
     const int floats = image.isComplex ? 2 : 1;
     float *const phases = result->array.Write() + floats - 1;
     for (int x = 1; x < image.width; ++x)

@@ -1,6 +1,7 @@
 #include "core/elementwise.h"
 #include "core/kernelmatrix.h"
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "displayobjects/selection.h"
@@ -84,10 +85,10 @@ void TImage::Sharpen()
 /// The mean of each pixel and its neighbours, in which the pixel counts twice.
 void TImage::Smooth()
 {
+    const TPictureOrder order(array);
     const int floats = isComplex ? 2 : 1;
     const qint64 rowFloats = qint64(width) * floats;
     TArray smooth = TArray::Unfilled(width, height, isComplex ? TArray::kComplex : TArray::kReal);
-    smooth.fourierOrder = array.fourierOrder;
     const float *const source = array.Read();
     float *const target = smooth.Write();
     ParallelRanges(height, RowsPerPiece(width), [=, this](qint64 begin, qint64 end) {
@@ -144,6 +145,7 @@ void Inverse(TImage &image)
 
 void TImage::FeatherToMean(float percent)
 {
+    const TPictureOrder order(array);
     const std::vector<float> columns = FeatherWeights(width, percent), rows = FeatherWeights(height, percent);
     const float average = float(array.Mean());
     const int floats = isComplex ? 2 : 1;
@@ -190,12 +192,11 @@ void TImage::SetComplexParts(const TImage &real, const TImage &imaginary)
             return;
         }
     }
-    TArray re = real.array, im = imaginary.array;
+    const TPictureOrder order(array);
+    TArray re = Picture(real.array), im = Picture(imaginary.array);
     re.ToRealPart();
     im.ToRealPart();
-    TArray parts(re, im);
-    parts.fourierOrder = array.fourierOrder;
-    array.AssignValues(parts);
+    array.AssignValues(TArray(re, im));
     ArrayReplaced();
     ValuesChanged();
     UpdateDisplay(true);

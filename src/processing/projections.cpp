@@ -1,6 +1,7 @@
 #include "processing/projections.h"
 
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/curves.h"
@@ -79,15 +80,6 @@ void ProjectPixel(double u, double v, double cosine, double sine, double value, 
     }
 }
 
-/// What the user sees: the zero frequency of a transform lies in the middle.
-TArray PictureOf(const TImage &image)
-{
-    TArray picture = image.array;
-    if (!image.InRealSpace())
-        picture.UnshiftQuadrants();
-    return picture;
-}
-
 TRef<TImage> RowOfSums(const std::vector<double> &sums, double sampling, int unit)
 {
     auto row = TRef<TImage>::Adopt(new TImage(int(sums.size()), 1));
@@ -106,7 +98,7 @@ int ProjectionLength(const TImage &image)
 TRef<TImage> RadonTransform(const TImage &image, int projections, bool anglesAlongX)
 {
     TArray sinogram(projections, ProjectionLength(image), TArray::kReal);
-    RadonTransformArray(PictureOf(image), sinogram, true);
+    RadonTransformArray(Picture(image.array), sinogram, true);
     auto result = TRef<TImage>::Adopt(new TImage(std::move(sinogram), 90));
     if (!anglesAlongX)
         result->Transpose();
@@ -119,7 +111,7 @@ TRef<TImage> RadonProjection(const TImage &image, double degrees)
     if (!IsNumber("angle", degrees))
         return {};
     TArray projection(ProjectionLength(image), TArray::kReal);
-    RadonProjectionAtAngle(PictureOf(image), projection, degrees);
+    RadonProjectionAtAngle(Picture(image.array), projection, degrees);
     auto result = TRef<TImage>::Adopt(new TImage(std::move(projection), 90));
     result->SetName(QString::asprintf("Radon Transform angle %.2f of ", degrees) + ShownName(image));
     return result;
@@ -127,7 +119,7 @@ TRef<TImage> RadonProjection(const TImage &image, double degrees)
 
 TRef<TImage> InverseRadonTransform(const TImage &sinogram, int size, bool anglesAlongX)
 {
-    TArray image = BackProjectArray(sinogram.array, size, size, anglesAlongX);
+    TArray image = BackProjectArray(Picture(sinogram.array), size, size, anglesAlongX);
     return image.count ? TRef<TImage>::Adopt(new TImage(std::move(image), 90)) : TRef<TImage>();
 }
 
@@ -160,7 +152,7 @@ void AddProjection(TImage &image, const TImage &projection, double degrees)
 
 TRef<TImage> SumsOfRows(const TImage &image)
 {
-    const TArray picture = PictureOf(image);
+    const TArray picture = Picture(image.array);
     std::vector<double> sums(image.height);
     ParallelRanges(image.height, RowsPerPiece(image.width), [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y)
@@ -172,7 +164,7 @@ TRef<TImage> SumsOfRows(const TImage &image)
 
 TRef<TImage> SumsOfColumns(const TImage &image)
 {
-    const TArray picture = PictureOf(image);
+    const TArray picture = Picture(image.array);
     std::vector<double> sums(image.width);
     for (int y = 0; y < image.height; ++y)
         for (int x = 0; x < image.width; ++x)

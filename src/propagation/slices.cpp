@@ -4,6 +4,7 @@
 #include "core/filereader.h"
 #include "core/frequency.h"
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "core/waitcursor.h"
@@ -279,7 +280,9 @@ TRef<TImage> FilterSinogram(const TImage &sinogram, bool cosineWindow)
     weights[0] = float(2 / (Pi * Pi * length) / length);
 
     auto result = TRef<TImage>::Adopt(new TImage(sinogram));
-    const float *const source = sinogram.array.Read();
+    const TPictureOrder order(result->array);
+    const TArray columns = result->array;
+    const float *const source = columns.Read();
     float *const target = result->array.Write();
     ParallelRanges(projections, 4, [&](qint64 begin, qint64 end) {
         std::vector<float> line(static_cast<size_t>(length)), spectrum(2 * static_cast<size_t>(length));
@@ -301,7 +304,7 @@ TRef<TImage> FilterSinogram(const TImage &sinogram, bool cosineWindow)
 
 TRef<TImage> BackProjectSinogramImage(const TImage &sinogram, int size, const TSliceLimits &limits)
 {
-    return BackProject(sinogram.array, 1, size, limits);
+    return BackProject(Picture(sinogram.array), 1, size, limits);
 }
 
 TRef<TImage> BackProjectSinogramFile(const QString &path, int size, const TSliceLimits &limits)

@@ -38,6 +38,17 @@ void TransformSections(TImage3D &volume)
     TakeSections(volume, std::move(spectra));
 }
 
+void CentreSections(TImage3D &volume)
+{
+    for (int z = 0; z < volume.nz; ++z) {
+        const TRef<TImage> section = volume.GetSection(z);
+        section->array.fourierOrder = 1;
+        section->SetRealSpace(true);
+        volume.SetSectionData(*section, z);
+    }
+    volume.UpdateSectionImage();
+}
+
 void TransformSectionsBack(TImage3D &volume, bool keepComplex)
 {
     TArray3D spectra = volume.voxels;

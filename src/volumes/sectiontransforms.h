@@ -6,5 +6,7 @@ class TImage3D;
 // real space, and the zero frequency stands in the corner.
 
 void TransformSections(TImage3D &volume);
+/// Brings such sections into the order of pictures, with the zero frequency in the middle.
+void CentreSections(TImage3D &volume);
 /// The real part alone, unless told otherwise.
 void TransformSectionsBack(TImage3D &volume, bool keepComplex);

@@ -54,13 +54,13 @@ void TArray3DTest::boxes()
 
 void TArray3DTest::boxInTransformOrder()
 {
-    TArray3D source = Counting(4, 4, 4);
-    source.fourierOrder = 1;
-    const TArray3D part(source, VoxelBox{1, 1, 1, 3, 3, 3});
+    TArray3D source = Counting(8, 5, 6);
+    const TArray3D picture(source, VoxelBox{3, 1, 0, 8, 3, 4});
+    source.ConvertToReciprocalSpaceStorage();
+    TArray3D part(source, VoxelBox{3, 1, 0, 8, 3, 4});
     QCOMPARE(part.fourierOrder, 1);
-    // −1 and 0 from the centre, stored at 1 and 0 of the part.
-    QCOMPARE(*part.GetVoxelPtr(0, 0, 0), *source.GetVoxelPtr(0, 0, 0));
-    QCOMPARE(*part.GetVoxelPtr(1, 0, 1), *source.GetVoxelPtr(3, 0, 3));
+    part.ConvertToRealSpaceStorage();
+    QCOMPARE(Values(part), Values(picture));
 }
 
 void TArray3DTest::assignment()

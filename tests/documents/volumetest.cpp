@@ -119,6 +119,16 @@ void TImage3DTest::fromStackAndBack()
     QCOMPARE(back.GetImage(4)->PixelValue(3, 3), 4.0f);
     QCOMPARE(back.GetImage(4)->extentX, 16.0f);
     QCOMPARE(back.GetImage(4)->unitCode, int(kAngstrom));
+
+    // Transforms lie one behind the other in the same order, real ones with their picture.
+    for (int i = 0; i < 5; ++i) {
+        stack.GetImage(i)->SetPixel(1, 2, 100);
+        stack.GetImage(i)->SetRealSpace(false);
+    }
+    const TImage3D spectra(stack);
+    QVERIFY(spectra.InRealSpace());
+    QCOMPARE(spectra.VoxelValue(1, 2, 3), 100.0f);
+    QCOMPARE(spectra.VoxelValue(0, 0, 1), 1.0f);
 }
 
 void TImage3DTest::calibration()

@@ -87,6 +87,7 @@ private slots:
     void olderStacks();
     void transforms_data();
     void transforms();
+    void pictureBesideTransform();
     void otherUnits_data();
     void otherUnits();
     void choiceOfDocument();
@@ -330,9 +331,13 @@ void TMRCTest::transforms()
         stack.GetImage(i)->array.fourierOrder = 1;
     }
     QCOMPARE(stack.SaveAsMRC(path), TSaveResult::kWritten);
-    const TImage3D volume(path);
-    QVERIFY(!volume.InRealSpace());
+    TImage3D volume(path);
+    QVERIFY(volume.InRealSpace()); // no transform along z
     QCOMPARE(volume.unitCode, unitRead);
+    volume.voxels.ConvertToReciprocalSpaceStorage();
+    const QString transformed = mFolder.filePath("volume.mrc");
+    QCOMPARE(volume.SaveAsMRC(transformed), TSaveResult::kWritten);
+    QVERIFY(!TImage3D(transformed).InRealSpace());
     for (const quint64 memory : {quint64(4'000'000'000), quint64(100)}) {
         PhysicalMemorySize = memory;
         TImageStack again(path);
@@ -341,6 +346,29 @@ void TMRCTest::transforms()
             QVERIFY(!again.GetImage(i)->InRealSpace());
             QCOMPARE(again.GetImage(i)->unitCode, unitRead);
             QCOMPARE(again.GetImage(i)->samplingX, read);
+        }
+    }
+}
+
+/// A file has one order for all of its images, which look as they did.
+void TMRCTest::pictureBesideTransform()
+{
+    const QString path = mFolder.filePath("both.mrc");
+    for (const int transform : {0, 1}) {
+        TImageStack stack;
+        for (const int i : {0, 1}) {
+            TImage image(5, 4);
+            image.SetPixel(1, 0, 7);
+            image.SetRealSpace(i != transform);
+            stack.AddImage(new TStackImage(image, &stack));
+        }
+        QCOMPARE(stack.SaveAsMRC(path), TSaveResult::kWritten);
+        TImageStack again(path);
+        const TImage3D volume(path);
+        for (const int i : {0, 1}) {
+            QCOMPARE(again.GetImage(i)->InRealSpace(), transform == 1);
+            QCOMPARE(again.GetImage(i)->ValueAt(1, 0), 7.0f);
+            QCOMPARE(volume.VoxelValue(1, 0, i), 7.0f);
         }
     }
 }
