@@ -129,9 +129,8 @@ void TAberrationCorrectionWindow::TakeSpectrum()
 /// After any change of region, microscope or values.
 void TAberrationCorrectionWindow::Refresh()
 {
-    mCorrectedSpectrum = mSpectrum;
-    CorrectWaveSpectrum(mCorrectedSpectrum, mCorrection, mSetup.microscope.voltage, mWave->samplingX, mWave->samplingY);
-    TArray amplitude = mCorrectedSpectrum;
+    TArray amplitude = mSpectrum;
+    CorrectWaveSpectrum(amplitude, mCorrection, mSetup.microscope.voltage, mWave->samplingX, mWave->samplingY);
     amplitude.IFFT(true, true);
     TArray phase = amplitude;
     amplitude.ToModulus(false);
@@ -203,16 +202,18 @@ void TAberrationCorrectionWindow::ShowImages()
 
 /// Linear, at the focus of the control. That counts from the wave before its correction. The
 /// lens is that of the run, with its errors: a series that is recreated gives the same image.
+/// It spreads what lies around the region into it, so the whole wave passes.
 TArray TAberrationCorrectionWindow::CalculatedImage() const
 {
     TMicroscope microscope = mSetup.microscope.InAngstrom();
-    TakeHalfWidths(microscope);
     microscope.startFocus = float(mImageFocus->value()) + mCorrection.focus;
-    TArray wave = mCorrectedSpectrum;
-    wave *= TransferFunction(microscope, wave.width, wave.height, mWave->samplingX, mWave->samplingY);
+    TArray wave = mWave->array;
+    wave.FFT();
+    CorrectWaveSpectrum(wave, mCorrection, microscope.voltage, mWave->samplingX, mWave->samplingY);
+    wave *= LensFunction(microscope, wave.width, wave.height, mWave->samplingX, mWave->samplingY);
     wave.IFFT(true, true);
     wave.ToIntensity(false);
-    return wave;
+    return TArray(wave, mRegion);
 }
 
 /// The image whose focus is nearest to that of the control, as the reconstruction has used it.

@@ -77,7 +77,7 @@ private:
     std::vector<float> mLastFoci; ///< in the set-up of the program, as the window has left them
 
     IRect mRegion;
-    TArray mSpectrum, mCorrectedSpectrum; ///< of the region
+    TArray mSpectrum; ///< of the region
     TRef<TImage> mExperimental; ///< the last one read, or none when that failed
     int mExperimentalIndex = -1;
 

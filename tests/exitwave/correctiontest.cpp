@@ -295,15 +295,22 @@ void TCorrectionTest::recreatedSeries()
         file.open(QIODevice::ReadOnly);
         return file.readAll();
     };
-    const auto areAlike = [](const QByteArray &before, const QByteArray &after) {
+    const auto isNear = [](float x, float y) { return std::abs(x - y) < 1e-3f; };
+    const auto areAlike = [&](const QByteArray &before, const QByteArray &after) {
         const auto *const a = reinterpret_cast<const float *>(before.data());
         const auto *const b = reinterpret_cast<const float *>(after.data());
-        return std::equal(a, a + 256 * 256, b, [](float x, float y) { return std::abs(x - y) < 1e-3f; });
+        return std::equal(a, a + 256 * 256, b, isNear);
     };
     write("before.1_");
     Click("showLinearImage");
     const TArray pane = mWindow->findChild<TImageWidget *>("image")->image->array;
     const QByteArray shown(reinterpret_cast<const char *>(pane.Read()), 256 * 256 * 4);
+    // A region shows what lies there, and what the lens has spread into it.
+    const IRect region(100, 60, 164, 124);
+    mSource->selection->imageRect = DRect(region);
+    mSource->TellSelectionChange();
+    const TArray part = mWindow->findChild<TImageWidget *>("image")->image->array, expected(pane, region);
+    QVERIFY(std::equal(part.Read(), part.Read() + part.count, expected.Read(), isNear));
     EnterErrors();
     Click("applyPhasePlate");
     StopFlag = true; // of an earlier job
