@@ -277,6 +277,18 @@ void TPropagatePeaksWindow::ShowOptions()
     mGraphPane->SetOptions(mOptions);
 }
 
+/// Those that begin at the longest steps, once there is what they go on from.
+void TPropagatePeaksWindow::EnableFitsOfSteps()
+{
+    const auto anyPath = [this](bool (*has)(const TPeakPath &path)) {
+        return mPaths && std::any_of(mPaths->peaks.begin(), mPaths->peaks.end(), has);
+    };
+    const bool hasSteps = anyPath([](const TPeakPath &path) { return path.circle && path.longestStep >= 0; });
+    const bool hasStretches = anyPath([](const TPeakPath &path) { return path.stretchEnd > 0; });
+    Enable({kFitCosines, kFitCommonPoint}, hasSteps);
+    Enable({kFitToCommonPoint}, hasStretches && mPaths->commonPoint);
+}
+
 void TPropagatePeaksWindow::ForgetEstimates()
 {
     mOptions.clicked.reset();
@@ -287,10 +299,11 @@ void TPropagatePeaksWindow::DiscardPaths()
 {
     mGraphPane->SetPaths(nullptr);
     mPaths.reset();
-    Enable({kAnalyzeWave, kPlotFocusSeparations, kCreateHistogram, kFitCosines, kFitCommonPoint, kFitToCommonPoint,
-            kFindCommonPoint, kSetToEstimate, kFitToCommonPoint2, kFitCenterCircle, kFindFocusVariation,
-            kCreateFocusPlot, kShowCommonPoint, kShowCenterCircle, kShowCentersOnly, kSaveFittedData},
+    Enable({kAnalyzeWave, kPlotFocusSeparations, kCreateHistogram, kFindCommonPoint, kSetToEstimate,
+            kFitToCommonPoint2, kFitCenterCircle, kFindFocusVariation, kCreateFocusPlot, kShowCommonPoint,
+            kShowCenterCircle, kShowCentersOnly, kSaveFittedData},
            false);
+    EnableFitsOfSteps();
     ForgetEstimates();
     ShowPoint({});
     ShowOptions();
@@ -402,6 +415,7 @@ bool TPropagatePeaksWindow::handleCommand(int id)
                 RunForUser([&] { RunJob(id); });
         }
     }
+    EnableFitsOfSteps();
     ShowOptions();
     return true;
 }
@@ -439,7 +453,7 @@ void TPropagatePeaksWindow::RunJob(int id)
         ForgetEstimates();
         ShowPoint({});
         Enable({kFitToCommonPoint2, kFindFocusVariation, kCreateFocusPlot}, false);
-        Enable({kCreateHistogram, kFitCosines, kFitCommonPoint, kFitToCommonPoint, kFindCommonPoint, kFitCenterCircle});
+        Enable({kCreateHistogram, kFindCommonPoint, kFitCenterCircle});
         break;
     case kCreateHistogram:
         ShowRadiusHistogram(*mPaths);
@@ -552,20 +566,21 @@ void TPropagatePeaksWindow::Propagate()
 
 bool TPropagatePeaksWindow::FindCommonPointOfCircles()
 {
-    std::optional<DPoint> estimate = mOptions.clicked;
-    if (IsChecked(kUseClickedEstimate)) {
-        if (!estimate)
-            ShowMessage("Estimated Common Point Has Not Been Set");
-    } else {
-        estimate = IsAltKeyDown() ? EstimateFromIntersections(*mPaths) : EstimateCommonPoint(*mPaths);
-        if (!estimate)
-            ShowMessage("The circles are too much alike to tell their common point. Please set it by a click");
-    }
-    if (estimate) {
-        mOptions.estimated = estimate;
+    const bool isClicked = IsChecked(kUseClickedEstimate);
+    const std::optional<DPoint> estimate = isClicked         ? mOptions.clicked
+                                           : IsAltKeyDown() ? EstimateFromIntersections(*mPaths)
+                                                            : EstimateCommonPoint(*mPaths);
+    const std::optional<DPoint> before = mPaths->commonPoint;
+    if (estimate)
         FindCommonPoint(*mPaths, *estimate, IsChecked(kLogProgress));
+    if (estimate && (isClicked || IsCommonPointNearMean(*mPaths))) {
+        mOptions.estimated = estimate;
+        return true;
     }
-    return bool(estimate);
+    mPaths->commonPoint = before;
+    ShowMessage(isClicked ? "Estimated Common Point Has Not Been Set"
+                          : "The circles are too much alike to tell their common point. Please set it by a click");
+    return false;
 }
 
 void TPropagatePeaksWindow::FindMotif()

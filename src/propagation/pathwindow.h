@@ -33,6 +33,7 @@ private:
     void ShowParameters();
 
     void Enable(std::initializer_list<int> ids, bool enabled = true);
+    void EnableFitsOfSteps();
     void ShowPoint(const std::optional<DPoint> &point);
     void ShowOptions(); ///< what the check boxes say, in the graph
     void ForgetEstimates();

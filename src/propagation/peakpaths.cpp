@@ -116,7 +116,8 @@ std::optional<TPeakPaths> FollowPeaks(const TImage &wave, const TPeakList &peaks
                                       const DPoint &sampling,
                                       const std::function<void(double focus, const TArray &wave)> &reached)
 {
-    TPeakPaths paths{planes, sampling, {}, {}, {}};
+    const std::complex<float> mean = wave.array.ComplexMean();
+    TPeakPaths paths{planes, sampling, {double(mean.real()), double(mean.imag())}, {}, {}, {}};
     const int count = planes.steps + 1;
     for (const auto &peak : peaks.Peaks()) {
         TPeakPath path;
@@ -206,7 +207,7 @@ void FitCentreCircle(TPeakPaths &paths, bool logs)
 std::optional<DPoint> EstimateCommonPoint(const TPeakPaths &paths)
 {
     constexpr double kAlike = 1e-4;      // centres so near to each other, in radii
-    constexpr double kOnOneLine = 1e-4;  // squares across that line
+    constexpr double kOnOneLine = 0.2;   // squares across it; two kinds of columns lie there, but for noise
     const std::vector<TPlaneCircle> circles = CirclesOf(paths);
     if (circles.empty())
         return {};
@@ -219,13 +220,13 @@ std::optional<DPoint> EstimateCommonPoint(const TPeakPaths &paths)
     }
     double meanPower = 0;
     for (const TPlaneCircle &circle : circles)
-        meanPower += share * Power(circle, middle);
+        meanPower += share * Power(circle, paths.mean);
     TPlaneProducts products;
     for (const TPlaneCircle &circle : circles)
-        products.Add(2 * (circle.centre - middle), Power(circle, middle) - meanPower);
+        products.Add(2 * (circle.centre - middle), Power(circle, paths.mean) - meanPower);
     if (!(share * (products.xx + products.yy) > 4 * kAlike * kAlike * squares))
         return {};
-    return middle + products.Solution(kOnOneLine);
+    return paths.mean + products.Solution(kOnOneLine);
 }
 
 std::optional<DPoint> EstimateFromIntersections(const TPeakPaths &paths)
@@ -318,6 +319,15 @@ void FindCommonPoint(TPeakPaths &paths, const DPoint &estimate, bool logs)
         WriteToLog(QString::asprintf("\n\n*** FindCommonPoint ***\n\nInitial Estimate of Common Point : xc = %f , yc = %f \n"
                                      "Common Point : xc = %f , yc = %f  Num Iterattions = %d ;  Chi-Square = %f\n",
                                      estimate.x, estimate.y, point.x, point.y, round, sum));
+}
+
+bool IsCommonPointNearMean(const TPeakPaths &paths)
+{
+    const std::vector<TPlaneCircle> circles = CirclesOf(paths);
+    double radii = 0;
+    for (const TPlaneCircle &circle : circles)
+        radii += circle.radius;
+    return paths.commonPoint && Length(*paths.commonPoint - paths.mean) * double(circles.size()) < radii / 2;
 }
 
 namespace {

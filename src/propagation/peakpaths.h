@@ -42,6 +42,7 @@ struct TPeakPath {
 struct TPeakPaths {
     TFocusPlanes planes; ///< here focus counts as the change of ShiftWaveFocus does
     DPoint sampling;     ///< Å per pixel of the wave
+    DPoint mean;         ///< of the wave, at any focus
     std::vector<TPeakPath> peaks; ///< in the order of the list
     std::optional<DPoint> commonPoint;
     std::optional<TPlaneCircle> centreCircle; ///< through the centres of all circles
@@ -58,13 +59,16 @@ void FitCentreCircle(TPeakPaths &paths, bool logs);
 
 // --- the common point
 
-/// Where the circles have the same power, or, when many points have it, the one nearest to the
-/// mean of the centres. None when the circles are alike.
+/// Where the circles have the same power, or, when they tell no more than a line, the place on it
+/// that is nearest to the mean of the wave. None when the circles are alike.
 std::optional<DPoint> EstimateCommonPoint(const TPeakPaths &paths);
 /// The mean of the points where two circles meet away from the beginnings of their paths.
 std::optional<DPoint> EstimateFromIntersections(const TPeakPaths &paths);
 /// The point that is nearest to all circles, found from an estimate.
 void FindCommonPoint(TPeakPaths &paths, const DPoint &estimate, bool logs);
+/// Whether it is near the mean of the wave, as it must be: by less than half a radius. Circles
+/// that are alike, or meet in two points, may have led elsewhere.
+bool IsCommonPointNearMean(const TPeakPaths &paths);
 /// Fits the circles again, through the common point.
 void FitToCommonPoint(TPeakPaths &paths, bool logs);
 /// Where each path is opposite the common point.

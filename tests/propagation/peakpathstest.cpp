@@ -25,6 +25,7 @@ private slots:
     void focusPlate();
     void commonPoint_data();
     void commonPoint();
+    void twoKindsOfColumns();
     void pathsWithoutCircle();
     void allButtonsInOrder();
     void parameters();
@@ -87,6 +88,7 @@ TPeakPaths PathsOf(const TImage &wave, const TPeakList &peaks, const TFocusPlane
 TPeakPaths WithCircles(const std::vector<TPlaneCircle> &circles)
 {
     TPeakPaths paths;
+    paths.mean = {0.95, 0.05};
     for (const TPlaneCircle &circle : circles) {
         TPeakPath path;
         path.circle = circle;
@@ -264,6 +266,23 @@ void TPeakPathsTest::commonPoint()
     QVERIFY(IsNear(EstimateFromIntersections(paths), expected, 0.02));
 }
 
+/// Their circles meet a second time, where the paths run and tell it best.
+void TPeakPathsTest::twoKindsOfColumns()
+{
+    const DPoint second(1.11, 0.47);
+    std::vector<TPlaneCircle> circles;
+    for (const DPoint &centre : {DPoint(1.15, 0.2128), DPoint(0.87, 0.2783)})
+        for (const double turn : {-0.01, 0.01}) {
+            const DPoint away = centre - second;
+            circles.push_back({centre + turn * DPoint(-away.y, away.x), Length(away)});
+        }
+    TPeakPaths paths = WithCircles(circles);
+    FindCommonPoint(paths, *EstimateCommonPoint(paths), false);
+    QVERIFY(IsNear(paths.commonPoint, {1, 0}, 1e-3) && IsCommonPointNearMean(paths));
+    paths.commonPoint = second;
+    QVERIFY(!IsCommonPointNearMean(paths));
+}
+
 void TPeakPathsTest::pathsWithoutCircle()
 {
     TPeakPaths alike = WithCircles({{{1, 0.2}, 0.2}, {{1, 0.2}, 0.2}});
@@ -295,7 +314,10 @@ void TPeakPathsTest::allButtonsInOrder()
         const char *button;
         const char *enables, *disables;
     } steps[] = {
-        {"plotFocusSeparations", "createFocusPlot", ""},
+        {"fitCircles", "findCommonPoint", "fitCosines"},
+        {"plotFocusSeparations", "fitCosines", "fitToCommonPoint"},
+        {"fitCosines", "fitCommonPoint", "fitToCommonPoint"},
+        {"fitCommonPoint", "fitToCommonPoint", ""},
         {"fitCircles", "findCommonPoint", "createFocusPlot"},
         {"createHistogram", "fitCosines", ""},
         {"fitCenterCircle", "showCentersOnly", "saveFittedData"},
