@@ -155,26 +155,29 @@ int TImportRawImageDialog::ImageCount() const
     return int(std::clamp<qint64>(NumberIn(mImageDepth), 1, INT_MAX));
 }
 
-/// As square as it gets.
 void TImportRawImageDialog::EstimateSize()
 {
     const qint64 pixels = PixelsInFile() / ImageCount();
     if (!mAdjustSize->isChecked() || pixels < 1)
         return;
-    const qint64 width = qint64(std::sqrt(double(pixels)));
-    ShowNumber(mWidth, width);
-    ShowNumber(mHeight, pixels / width);
+    const bool isTyped = mTypedSide && NumberIn(mTypedSide) > 0;
+    QLineEdit *const side = isTyped ? mTypedSide : mWidth;
+    const qint64 length = isTyped ? NumberIn(side) : qint64(std::sqrt(double(pixels)));
+    if (length > pixels)
+        return;
+    if (!isTyped)
+        ShowNumber(side, length);
+    ShowNumber(side == mWidth ? mHeight : mWidth, pixels / length);
 }
 
-void TImportRawImageDialog::SideTyped(const QLineEdit *typed, QLineEdit *other)
+void TImportRawImageDialog::SideTyped(QLineEdit *typed, const QLineEdit *other)
 {
+    mTypedSide = typed;
     const qint64 length = NumberIn(typed), pixels = PixelsInFile();
     if (!mAdjustSize->isChecked() || length < 1 || length > pixels)
         return;
-    if (!mMultiImageFile->isChecked()) {
-        ShowNumber(other, pixels / length);
-        return;
-    }
+    if (!mMultiImageFile->isChecked())
+        return EstimateSize();
     const qint64 otherLength = NumberIn(other);
     if (otherLength < 1 || otherLength > pixels / length)
         return;

@@ -25,9 +25,10 @@ private:
 
     qint64 PixelsInFile() const; ///< behind the offset
     int ImageCount() const;      ///< at least 1
+    /// As square as it gets, or with the side that was typed last.
     void EstimateSize();
-    /// One side was typed: the other one follows, or the number of images.
-    void SideTyped(const QLineEdit *typed, QLineEdit *other);
+    /// The other one follows, or the number of images.
+    void SideTyped(QLineEdit *typed, const QLineEdit *other);
     void SetMultiImageFile(bool on);
     void ReadAllImages(); ///< of the number that the dialog shows
     void RangeTyped();
@@ -36,6 +37,7 @@ private:
     QComboBox *mDataType;
     QCheckBox *mAdjustSize, *mSwapBytes, *mReadAll;
     QLineEdit *mWidth, *mHeight, *mAngle, *mByteOffset;
+    QLineEdit *mTypedSide = nullptr; ///< none yet
     QGroupBox *mMultiImageFile;
     QLineEdit *mImageDepth, *mReadFrom, *mReadTo;
 };

@@ -1,6 +1,5 @@
 #include "propagation/tomographywindow.h"
 
-#include "core/format.h"
 #include "core/host.h"
 #include "core/job.h"
 #include "core/memory.h"
@@ -87,12 +86,18 @@ constexpr TControl kControls[] = {
 
 QWidget *NarrowRow(std::initializer_list<QWidget *> widgets)
 {
-    return Row(widgets, 72);
+    return Row(widgets, 80); // six digits and an exponent
 }
 
 QLabel *Text(const char *text)
 {
     return new QLabel(text);
+}
+
+/// Small values keep their digits.
+QString LimitText(double value)
+{
+    return std::abs(value) < 0.1 ? QString::number(value) : QString::number(value, 'f', 5);
 }
 
 } // namespace
@@ -331,12 +336,12 @@ void TBackPropagateTomographyWindow::ShowModulusRange(bool withPeakLimits)
 {
     double least = 0, most = 0;
     mModulus->voxels.MinMax(least, most);
-    SetText(kMinValue, DecimalText(least));
-    SetText(kMaxValue, DecimalText(most));
+    ShowNumber(kMinValue, "%f", least);
+    ShowNumber(kMaxValue, "%f", most);
     if (!withPeakLimits)
         return;
-    SetText(kMaxPeakValue, DecimalText(1.01 * most, 5));
-    SetText(kMinPeakValue, DecimalText(least < 0 ? 0.05 * most : least + 0.05 * (most - least), 5));
+    SetText(kMaxPeakValue, LimitText(1.01 * most));
+    SetText(kMinPeakValue, LimitText(least < 0 ? 0.05 * most : least + 0.05 * (most - least)));
 }
 
 void TBackPropagateTomographyWindow::ShowPeak(double modulus, double phase)
@@ -520,7 +525,7 @@ void TBackPropagateTomographyWindow::SquareModulus()
     }
     for (const int id : {kMinPeakValue, kMaxPeakValue}) {
         const double limit = std::max(Number(id), 0.0);
-        SetText(id, QString::number(mSquared ? std::sqrt(limit) : limit * limit));
+        SetText(id, LimitText(mSquared ? std::sqrt(limit) : limit * limit));
     }
     mSquared = !mSquared;
     mModulus->UpdateSectionImage();

@@ -265,6 +265,11 @@ void TRawImportTest::sizeEstimates()
     QCOMPARE(typist.Size(), QString("30 x 3"));
     typist.Type("imageHeight", "0");
     QCOMPARE(typist.Size(), QString("30 x 0"));
+    typist.Type("imageHeight", "4");
+    typist.Type("byteOffset", "20");
+    QCOMPARE(typist.Size(), QString("20 x 4"));
+    typist.Find<QComboBox>("dataType")->setCurrentIndex(kUInt16 - 1);
+    QCOMPARE(typist.Size(), QString("10 x 4"));
 }
 
 void TRawImportTest::severalImages()
@@ -275,6 +280,10 @@ void TRawImportTest::severalImages()
     QTest::keyClick(several, Qt::Key_Space);
     user.Type("imageDepth", "4");
     QCOMPARE(user.Size(), QString("1024 x 1024"));
+    QTest::keyClick(several, Qt::Key_Space);
+    QCOMPARE(user.Size(), QString("2048 x 2048"));
+    QTest::keyClick(several, Qt::Key_Space);
+    user.Type("imageDepth", "4");
     user.Type("imageWidth", "512");
     QCOMPARE(user.Find<QLineEdit>("imageDepth")->text(), QString("8"));
     user.Type("readFrom", "2");
@@ -285,7 +294,7 @@ void TRawImportTest::severalImages()
     QCOMPARE(user.settings.lastImage, 8);
 
     QTest::keyClick(several, Qt::Key_Space);
-    QCOMPARE(user.Size(), QString("2048 x 2048"));
+    QCOMPARE(user.Size(), QString("512 x 8192"));
     user.dialog->accept();
     QCOMPARE(user.settings.lastImage, 1);
 }

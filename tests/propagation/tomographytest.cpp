@@ -268,6 +268,7 @@ void TTomographyTest::cleanedPhase()
     QCOMPARE(opened.Volume().VoxelValue(16, 16, 0), 0.0f);
     QVERIFY(!opened.IsEnabled("zeroModulus"));
     QVERIFY(opened.Text("maxValue").toDouble() < 0.49);
+    QCOMPARE(opened.Text("minValue").size(), 8); // more has no room
 
     opened.Button("thresholdPhase")->click();
     opened.Button("propagatePhase")->click();
