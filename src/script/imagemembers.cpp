@@ -792,7 +792,8 @@ const TScriptMember<TImage> kMembers[] = {
      PadWithMean, kRefresh},
     {"pasteobjects", Code("past"), "\tvoid pasteobjects() - Has no effect", Nothing},
     {"phase", Code("phas"), "\t\tvoid phase([bool fullcircle = 0 [, bool realspace = 0]]) - "
-     "Replaces complex values by their phase",
+     "Replaces complex values by their phase; with fullcircle, 2 pi are added to negative ones, or, when no phase "
+     "reaches 3, they become 0",
      TakePhase, kRefresh},
     {"pixel", Code("gpxl"), "\t\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
     {"polar", Code("polr"), "\t\tvoid polar() - Resamples the image to polar coordinates",

@@ -201,6 +201,9 @@ void TLensTest::transferFunction()
         QVERIFY(std::abs(-ctf.ImagAt(column, 512) - value) < 1e-4);
     QCOMPARE(ctf.samplingX, float(1 / (1024 * 0.2)));
     QCOMPARE(ctf.unitCode, int(kPerAngstrom));
+    TImage oblong(24, 16);
+    CalculateCTF(oblong, microscope, 0.2f, 0.3f);
+    QCOMPARE(oblong.samplingY, float(1 / (16 * 0.3)));
 
     // Nothing is left beyond the aperture, nor where a plate blocks, unless it is switched off.
     microscope.focusSpread = microscope.convergence = 0;

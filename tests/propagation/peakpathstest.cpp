@@ -1,6 +1,7 @@
 #include "core/array.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
+#include "graphs/graphwindow.h"
 #include "propagation/pathresults.h"
 #include "propagation/pathwindow.h"
 #include "support/images.h"
@@ -217,6 +218,10 @@ void TPeakPathsTest::longestSteps()
     FindLongestSteps(paths);
     QCOMPARE(paths.peaks[0].longestStep, 2);
     QCOMPARE(*paths.peaks[0].focus, 20.0); // where the step ends
+    ShowSeparations(paths);
+    const TPlot::TPlottedCurve &steps = dynamic_cast<TGraphWindow &>(*WindowList.last()).plot.curves[0];
+    QCOMPARE(steps.x, (std::vector<float>{-60, -20, 20, 60, 100}));
+    QCOMPARE(steps.y[2], 5.f);
 }
 
 /// Those in front of the first plane too.
