@@ -256,27 +256,6 @@ TPeakFits FitPeakShapes(const TImage &image, const std::vector<DPoint> &places, 
     return rows.Take();
 }
 
-bool FitPeakForAlignment(TPeak &peak, const TImage &image, float maxChiSquare, int windowSize, int minPixels,
-                         int maxIterations, int model)
-{
-    if (windowSize < 4 || windowSize > std::min(image.width, image.height) || minPixels < 10 || model < kGaussianPeak
-        || model > kCosinePeak)
-        return false;
-    TPeakPixels pixels(image.array, TValleys::kPlain, windowSize / 2);
-    const auto pixel = pixels.PixelAt({peak.x, peak.y});
-    if (!pixel || pixels.IsDark(*pixel))
-        return false;
-    TOutwardOrder order = TOutwardOrder::OfWindow(windowSize);
-    std::vector<double> fit;
-    const auto chiSquare =
-        FitShape(kShapes[model], pixels, order, *pixel, {maxChiSquare, windowSize, minPixels, maxIterations}, fit);
-    if (!IsNear(fit, chiSquare, maxChiSquare))
-        return false;
-    peak.x = pixel->x() + fit[0];
-    peak.y = pixel->y() + fit[1];
-    return true;
-}
-
 TPeakFits FitDonuts(const TImage &image, const std::vector<DPoint> &places, const TPeakFitOptions &options)
 {
     const int size = options.windowSize, most = MostPixels(size);

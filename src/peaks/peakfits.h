@@ -52,8 +52,3 @@ struct TPairFitOptions : TPeakFitOptions {
 /// Two Gaussians at a time, with their width and base in common. A row has place and height
 /// of both, width, base and chi-square; peaks isn't filled.
 TPeakFits FitDoublePeaks(const TImage &image, const TPeakList &peaks, const TPairFitOptions &options);
-
-/// Moves the maximum of a correlation to between the pixels. False when the fit is rejected,
-/// which nobody is told; then the peak stays as it is.
-bool FitPeakForAlignment(TPeak &peak, const TImage &image, float maxChiSquare, int windowSize, int minPixels,
-                         int maxIterations, int model);

@@ -100,12 +100,21 @@ void TImage::Smooth()
                 for (qint64 i = 0; i < rowFloats; ++i)
                     sums[i] += source[row * rowFloats + i];
             }
-            for (qint64 i = 0; i < rowFloats; ++i) {
+            const float *const middle = source + y * rowFloats;
+            float *const row = target + y * rowFloats;
+            const qint64 rows = last - first + 1;
+            const auto atEdge = [&](qint64 i) {
                 const bool left = i >= floats, right = i < rowFloats - floats;
                 const float window = sums[i] + (left ? sums[i - floats] : 0) + (right ? sums[i + floats] : 0);
-                const qint64 pixels = (last - first + 1) * (1 + left + right);
-                target[y * rowFloats + i] = (source[y * rowFloats + i] + window) / float(pixels + 1);
+                row[i] = (middle[i] + window) / float(rows * (1 + left + right) + 1);
+            };
+            for (int i = 0; i < floats; ++i) {
+                atEdge(i);
+                atEdge(rowFloats - 1 - i);
             }
+            const float *const sum = sums.data(), pixels = float(rows * 3 + 1);
+            for (qint64 i = floats; i < rowFloats - floats; ++i)
+                row[i] = (middle[i] + (sum[i] + sum[i - floats] + sum[i + floats])) / pixels;
         }
     });
     array.AssignValues(smooth);

@@ -7,7 +7,6 @@
 #include "core/report.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
-#include "peaks/peakfits.h"
 #include "processing/checks.h"
 #include "processing/correlation.h"
 
@@ -27,55 +26,52 @@ std::optional<DPoint> CommonSampling(const TImage &first, const TImage &second)
     return sampling ? sampling : SamplingInAngstrom(second);
 }
 
-/// How the frequencies of two images are measured.
-struct TFrequencies {
-    DPoint step;       ///< from one element of the transform to the next
-    double cutoff = 0; ///< in the same unit
-
-    TFrequencies(const TImage &first, const TImage &second, double width, double height, double limit)
+/// What phase correlations let through of the frequencies of two images.
+class TFrequencyFilter {
+public:
+    TFrequencyFilter(const TImage &first, const TImage &second, const TShiftMeasure &how, int width, int height)
+        : mWidth(width), mHeight(height), mFocusPhase(Pi * double(how.wavelength) * how.focusDifference)
     {
+        double cutoff = 0;
         if (const auto sampling = CommonSampling(first, second)) {
-            step = {1 / (width * sampling->x), 1 / (height * sampling->y)};
-            cutoff = limit;
+            mStep = {1 / (width * sampling->x), 1 / (height * sampling->y)};
+            cutoff = how.cutoff;
         } else if (first.unitCode == kPixels || second.unitCode == kPixels) {
-            step = {1 / width, 1 / height};
-            cutoff = limit / 2;
+            mStep = {1. / width, 1. / height};
+            cutoff = how.cutoff / 2;
         } // of other units nothing is known, and nothing cut off
+        mLimit = cutoff * cutoff;
     }
+
+    /// Another focus turns waves around whose contrast it reverses.
+    double Weight(int column, int row) const
+    {
+        const double x = FrequencyAt(column, mWidth) * mStep.x, y = FrequencyAt(row, mHeight) * mStep.y;
+        const double squared = x * x + y * y;
+        return squared > mLimit ? 0 : mFocusPhase == 0 ? 1 : std::cos(mFocusPhase * squared);
+    }
+    /// The share of all frequencies.
+    double Share() const { return mStep.x > 0 ? Pi * mLimit / (mStep.x * mWidth * mStep.y * mHeight) : 1; }
+
+private:
+    const int mWidth, mHeight;
+    const double mFocusPhase;
+    DPoint mStep; ///< from one element of the transform to the next
+    double mLimit = 0; ///< squared
 };
 
-/// The second image begins by the offset further on than it should.
-TRef<TImage> CorrelatePhases(const TImage &first, const TImage &second, const TShiftMeasure &how, const DPoint &offset)
+/// Puts change(element, column, row) in the place of each element of a transform.
+template<typename TChange>
+void ChangeSpectrum(TArray &spectrum, const TChange &change)
 {
-    return CorrelateRegions(first, second, nullptr, nullptr, [&](TArray &a, const TArray &b) {
-        const int width = a.width, height = a.height;
-        const TFrequencies frequencies(first, second, width, height, how.cutoff);
-        const double limit = frequencies.cutoff * frequencies.cutoff;
-        const double focusPhase = Pi * double(how.wavelength) * how.focusDifference;
-        const auto squared = [](int index, int size, double step) {
-            const double k = FrequencyAt(index, size) * step;
-            return k * k;
-        };
-        float *const p = a.Write();
-        const float *const q = b.Read();
-        ParallelRanges(height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
-            for (qint64 row = begin; row < end; ++row) {
-                const double ofRow = squared(int(row), height, frequencies.step.y);
-                for (int column = 0; column < width; ++column) {
-                    const qint64 i = 2 * (row * width + column);
-                    const double frequency = ofRow + squared(column, width, frequencies.step.x);
-                    // Means play no part.
-                    const double weight =
-                        frequency > limit || row + column == 0 ? 0 : std::cos(focusPhase * frequency);
-                    const double re = weight * (double(p[i]) * q[i] + double(p[i + 1]) * q[i + 1]);
-                    const double im = weight * (double(p[i]) * q[i + 1] - double(p[i + 1]) * q[i]);
-                    const double modulus = std::sqrt(re * re + im * im) + 0.01;
-                    p[i] = float(re / modulus);
-                    p[i + 1] = float(im / modulus);
-                }
+    const int width = spectrum.width;
+    TPixel *const elements = Elements(spectrum);
+    ParallelRanges(spectrum.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+        for (qint64 row = begin; row < end; ++row)
+            for (int column = 0; column < width; ++column) {
+                TPixel &element = elements[row * width + column];
+                element = change(element, column, int(row));
             }
-        });
-        MoveSpectrum(a, offset);
     });
 }
 
@@ -84,7 +80,17 @@ TRef<TImage> CorrelatePhases(const TImage &first, const TImage &second, const TS
 TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, float cutoff, float focusDifference,
                               float wavelength)
 {
-    return CorrelatePhases(first, second, {kPhaseCorrelation, cutoff, focusDifference, wavelength}, {});
+    return CorrelateRegions(first, second, nullptr, nullptr, [&](TArray &a, const TArray &b) {
+        const TFrequencyFilter filter(first, second, {kPhaseCorrelation, cutoff, focusDifference, wavelength}, a.width,
+                                      a.height);
+        ChangeSpectrum(a, [&, others = Elements(b), width = a.width](const TPixel &element, int column, int row) {
+            // Means play no part.
+            const double weight = row + column == 0 ? 0 : filter.Weight(column, row);
+            const std::complex<double> product =
+                weight * std::conj(std::complex<double>(element)) * std::complex<double>(others[row * width + column]);
+            return TPixel(product / (std::abs(product) + 0.01));
+        });
+    });
 }
 
 float CutoffOfFraction(float fraction, const TImage &first, const TImage &second)
@@ -97,29 +103,10 @@ float CutoffOfFraction(float fraction, const TImage &first, const TImage &second
 
 namespace {
 
-/// What a part weighs along one of its sides: it fades to both ends.
-struct TFade {
-    std::vector<double> weights, places; ///< the latter from the middle
-    double sum = 0, moment = 0, squares = 1e-9; // so that the slope across a line is 0
-
-    TFade(int size, double begin, double share)
-    {
-        for (int i = 0; i < size; ++i) {
-            const double place = i + 0.5 - begin;
-            const double weight = EdgeWeight(share * size - std::min(place, size - place), share * size);
-            weights.push_back(weight);
-            places.push_back(place - size / 2.);
-            sum += weight;
-            moment += weight * places.back();
-            squares += weight * places.back() * places.back();
-        }
-    }
-};
-
-struct TWeightedSums {
+struct TPlaneSums {
     double values = 0, alongX = 0, alongY = 0;
 
-    void operator+=(const TWeightedSums &other)
+    void operator+=(const TPlaneSums &other)
     {
         values += other.values;
         alongX += other.alongX;
@@ -127,47 +114,183 @@ struct TWeightedSums {
     }
 };
 
-/// A part without its mean and slope, which would drown weak contrast, and faded to its edges
-/// over a share of each side. What counts begins by the offset further on, less than a pixel.
-TImage FadedPart(const TImage &image, const QRect &part, const DPoint &offset, double share)
+/// Leaves the contrast, which they would drown when it is weak.
+void SubtractMeanAndSlope(TArray &array)
 {
-    TImage faded(image, IRect(part.x(), part.y(), part.x() + part.width(), part.y() + part.height()));
-    const TFade columns(faded.width, offset.x, share), rows(faded.height, offset.y, share);
-    const int width = faded.width, floats = faded.isComplex ? 2 : 1;
-    float *const pixels = faded.array.Write();
-    for (int component = 0; component < floats; ++component) {
-        const auto rowOf = [=](qint64 y) { return pixels + y * width * floats + component; };
-        const auto sums = GatherParts<TWeightedSums>(faded.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
-            const double *const weights = columns.weights.data(), *const places = columns.places.data();
-            TWeightedSums whole;
-            for (qint64 y = begin; y < end; ++y) {
-                const float *const row = rowOf(y);
-                double values = 0, alongX = 0;
-                for (int x = 0; x < width; ++x) {
-                    const double value = weights[x] * double(row[x * floats]);
-                    values += value;
-                    alongX += value * places[x];
-                }
-                const double weight = rows.weights[size_t(y)];
-                whole += {weight * values, weight * alongX, weight * values * rows.places[size_t(y)]};
+    if (array.isComplex) {
+        TArray re = array, im = array;
+        re.ToRealPart();
+        im.ToImaginary(false);
+        SubtractMeanAndSlope(re);
+        SubtractMeanAndSlope(im);
+        array = TArray(re, im);
+        return;
+    }
+    const int width = array.width, height = array.height;
+    const double middleX = (width - 1) / 2., middleY = (height - 1) / 2.;
+    float *const pixels = array.Write();
+    const auto sums = GatherParts<TPlaneSums>(height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
+        TPlaneSums part;
+        for (qint64 y = begin; y < end; ++y) {
+            const float *const row = pixels + y * width;
+            double values = 0, alongX = 0;
+            for (int x = 0; x < width; ++x) {
+                values += double(row[x]);
+                alongX += (x - middleX) * double(row[x]);
             }
-            return whole;
+            part += {values, alongX, (double(y) - middleY) * values};
+        }
+        return part;
+    });
+    const auto squares = [&array](double side) { return std::max(side * side - 1, 1.) / 12 * array.count; };
+    const double slopeX = sums.alongX / squares(width), slopeY = sums.alongY / squares(height);
+    const float mean = float(sums.values / array.count);
+    ParallelRanges(height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y) {
+            float *const row = pixels + y * width;
+            const float first = float((double(y) - middleY) * slopeY - middleX * slopeX), step = float(slopeX);
+            for (int x = 0; x < width; ++x)
+                row[x] = row[x] - mean - (first + step * float(x));
+        }
+    });
+}
+
+/// What can be compared of a part. Damaged pixels, of which one may outweigh all others, are cut to
+/// what these have. The finest detail is mostly noise.
+TArray ContrastOf(const TImage &image, const QRect &shown, const TFrequencyFilter *filter)
+{
+    constexpr float kMostDeviations = 3;
+    TImage part(image, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
+    for (int i = 0; i < 2; ++i) {
+        SubtractMeanAndSlope(part.array);
+        const float deviation = float(part.array.RMS());
+        ChangeFloats(part.array, [scale = deviation > 0 ? 1 / deviation : 0, most = kMostDeviations](float value) {
+            return std::min(std::max(value * scale, -most), most);
         });
-        const double mean = sums.values / (columns.sum * rows.sum);
-        const double slopeX = (sums.alongX - mean * columns.moment * rows.sum) / (columns.squares * rows.sum);
-        const double slopeY = (sums.alongY - mean * columns.sum * rows.moment) / (columns.sum * rows.squares);
-        ParallelRanges(faded.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
-            const double *const weights = columns.weights.data(), *const places = columns.places.data();
+    }
+    if (filter) {
+        part.array.FFT();
+        ChangeSpectrum(part.array, [filter](const TPixel &element, int column, int row) {
+            return element * float(filter->Weight(column, row));
+        });
+        part.array.IFFT(image.isComplex, true);
+    }
+    part.Smooth();
+    part.Smooth();
+    SubtractMeanAndSlope(part.array);
+    return part.array;
+}
+
+/// The squares in any rectangle: running sums tell them at once.
+class TSquares {
+public:
+    explicit TSquares(TArray array) : mSums(array.width + 1, array.height + 1, TArray::kReal)
+    {
+        array.ToIntensity(false);
+        const qint64 width = array.width, stride = mSums.width;
+        const float *const squares = std::as_const(array).Read();
+        float *const all = mSums.Write();
+        // Summed up as doubles: floats would lose what small parts hold.
+        ParallelRanges(array.height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
             for (qint64 y = begin; y < end; ++y) {
-                float *const row = rowOf(y);
-                const double ofRow = mean + slopeY * rows.places[size_t(y)], weight = rows.weights[size_t(y)];
-                for (int x = 0; x < width; ++x)
-                    row[x * floats] = float(weight * weights[x]) * (row[x * floats] - float(ofRow + slopeX * places[x]));
+                double sum = 0;
+                for (qint64 x = 0; x < width; ++x)
+                    all[(y + 1) * stride + x + 1] = float(sum += double(squares[y * width + x]));
+            }
+        });
+        ParallelRanges(stride, RowsPerPiece(array.height), [=, height = array.height](qint64 begin, qint64 end) {
+            std::vector<double> columns(size_t(end - begin));
+            for (qint64 y = 1; y <= height; ++y) {
+                float *const sums = all + y * stride + begin;
+                for (size_t x = 0; x < columns.size(); ++x)
+                    sums[x] = float(columns[x] += double(sums[x]));
             }
         });
     }
-    faded.ValuesChanged();
-    return faded;
+
+    double Within(int left, int top, int right, int bottom) const
+    {
+        const float *const above = mSums.PixelPtr(0, top), *const below = mSums.PixelPtr(0, bottom);
+        return std::max(double(below[right]) - double(below[left]) - double(above[right]) + double(above[left]), 0.);
+    }
+    double All() const { return double(mSums.ValueAt(mSums.width - 1, mSums.height - 1)); }
+
+private:
+    TArray mSums;
+};
+
+/// The next number, up or down, whose transforms are quick: with small factors alone.
+int QuickSize(int size, int step)
+{
+    for (;; size += step) {
+        int rest = size;
+        for (const int factor : {2, 3, 5})
+            while (rest % factor == 0)
+                rest /= factor;
+        if (rest == 1)
+            return size;
+    }
+}
+
+TArray SpectrumAmidZeros(const TArray &part, int width, int height)
+{
+    TArray result(width, height, part.isComplex ? TArray::kComplex : TArray::kReal);
+    for (int y = 0; y < part.height; ++y)
+        std::copy_n(part.PixelPtr(0, y), part.FloatCount() / part.height, result.PixelPtr(0, y));
+    result.FFT();
+    if (!result.isComplex)
+        throw std::bad_alloc();
+    return result;
+}
+
+/// How alike two parts of one size are at each shift up to the reach, (0, 0) in the middle: 1 is the
+/// same. Only what both show there counts, so that edges draw no shift to where they meet. The second
+/// part begins by the offset further on, less than a pixel.
+TArray Likeness(const TArray &first, const TArray &second, const DPoint &offset, const QSize &reach)
+{
+    const int width = first.width, height = first.height;
+    const int columns = QuickSize(width + reach.width(), 1), rows = QuickSize(height + reach.height(), 1);
+    TArray products = SpectrumAmidZeros(first, columns, rows);
+    CombineElements(products, SpectrumAmidZeros(second, columns, rows),
+                    [](const TPixel &a, const TPixel &b) { return std::conj(a) * b; });
+    MoveSpectrum(products, offset);
+    products.IFFT(false, true);
+
+    constexpr double kLeastShare = 0.01; ///< of all contrast; what is left of less is rounding
+    const TSquares ofFirst(first), ofSecond(second);
+    const double least = kLeastShare * std::sqrt(ofFirst.All() * ofSecond.All());
+    const auto normAt = [&](int x, int y) {
+        const int left = std::max(0, -x), right = std::min(width, width - x);
+        const int top = std::max(0, -y), bottom = std::min(height, height - y);
+        return left < right && top < bottom ? std::sqrt(ofFirst.Within(left, top, right, bottom)
+                                                        * ofSecond.Within(left + x, top + y, right + x, bottom + y))
+                                            : 0;
+    };
+    const int nextX = offset.x < 0 ? -1 : 1, nextY = offset.y < 0 ? -1 : 1;
+    const double shareX = std::abs(offset.x), shareY = std::abs(offset.y);
+    const auto normOfRow = [&](int x, int y) {
+        return shareX > 0 ? (1 - shareX) * normAt(x, y) + shareX * normAt(x + nextX, y) : normAt(x, y);
+    };
+    TArray likeness(2 * reach.width() + 1, 2 * reach.height() + 1, TArray::kReal);
+    float *const values = likeness.Write();
+    ParallelRanges(likeness.height, RowsPerPiece(likeness.width), [&](qint64 begin, qint64 end) {
+        for (qint64 i = begin * likeness.width; i < end * likeness.width; ++i) {
+            const int x = int(i % likeness.width) - reach.width(), y = int(i / likeness.width) - reach.height();
+            const double norm = shareY > 0 ? (1 - shareY) * normOfRow(x, y) + shareY * normOfRow(x, y + nextY)
+                                           : normOfRow(x, y);
+            if (norm > least)
+                values[i] = float(double(*std::as_const(products).ElementPtrWrapped(x, y)) / norm);
+        }
+    });
+    return likeness;
+}
+
+/// From the middle of a parabola to its top, or nowhere when that isn't near.
+DPoint WayToTop(const DPoint &slope, const DPoint &bend, double twist, double near)
+{
+    const double determinant = bend.x * bend.y - twist * twist;
+    const DPoint way(twist * slope.y - bend.y * slope.x, twist * slope.x - bend.x * slope.y);
+    return std::max(std::abs(way.x), std::abs(way.y)) < near * determinant ? 1 / determinant * way : DPoint();
 }
 
 /// As far as a peak stays near its height to all sides: broad ones tell their place by many pixels.
@@ -189,8 +312,6 @@ int RadiusOfTop(const TArray &values, int x, int y)
 /// Between the pixels, as the parabola through all pixels around it has it.
 DPoint TopAround(const TArray &values, int x, int y)
 {
-    if (x < 1 || y < 1 || x >= values.width - 1 || y >= values.height - 1)
-        return DPoint(x, y);
     const int radius = RadiusOfTop(values, x, y);
     double n = 0, squares = 0, fourths = 0; // of the distances along one axis
     for (int i = -radius; i <= radius; ++i) {
@@ -208,276 +329,154 @@ DPoint TopAround(const TArray &values, int x, int y)
             bend = bend + value * DPoint(i * i, j * j);
             twist += value * i * j;
         }
-    slope = 1 / (n * squares) * slope;
-    twist /= squares * squares;
     const double share = 2 / (n * (fourths - squares * squares / n));
     const DPoint curvature(share * (bend.x - squares / n * sum), share * (bend.y - squares / n * sum));
-    const double determinant = curvature.x * curvature.y - twist * twist;
-    if (!(determinant > 0))
-        return DPoint(x, y);
-    const DPoint top = 1 / determinant * DPoint(twist * slope.y - curvature.y * slope.x,
-                                                twist * slope.x - curvature.x * slope.y);
-    return std::max(std::abs(top.x), std::abs(top.y)) < radius ? DPoint(x + top.x, y + top.y) : DPoint(x, y);
+    return DPoint(x, y) + WayToTop(1 / (n * squares) * slope, curvature, twist / (squares * squares), radius);
 }
 
-/// Where the maximum of a correlation stands, as a shift. That of phases is as sharp as noise,
-/// and needs a fit to many pixels.
-DPoint ShiftOfMaximum(TImage &correlation, int method)
+/// That of the parabola through a pixel and those beside it.
+double HeightOfTop(const TArray &values, int x, int y)
 {
-    int x = 0, y = 0;
-    const float maximum = correlation.array.MaxWithPosition(x, y);
-    if (!(maximum > correlation.array.Min()))
-        return {}; // nothing in the images, or no numbers
-    DPoint top(x, y);
-    if (method == kCrossCorrelation) {
-        top = TopAround(correlation.array, x, y);
-    } else {
-        TPeak peak(float(x), float(y), maximum);
-        FitPeakForAlignment(peak, correlation, 100, 25, 100, 10, kGaussianPeak);
-        top = DPoint(peak.x, peak.y);
-    }
-    return {top.x - correlation.width / 2, correlation.height / 2 - top.y};
+    const auto at = [&](int i, int j) { return double(values.ValueAt(x + i, y + j)); };
+    const double height = at(0, 0), twist = (at(1, 1) + at(-1, -1) - at(1, -1) - at(-1, 1)) / 4;
+    const DPoint slope((at(1, 0) - at(-1, 0)) / 2, (at(0, 1) - at(0, -1)) / 2);
+    const DPoint bend(at(1, 0) + at(-1, 0) - 2 * height, at(0, 1) + at(0, -1) - 2 * height);
+    return height + Dot(slope, WayToTop(slope, bend, twist, 1)) / 2;
 }
 
-/// What edges can't spoil: cameras often have odd pixels there.
-QRect WithoutBorder(const TImage &image)
-{
-    const int x = image.width / 64, y = image.height / 64;
-    return QRect(0, 0, image.width, image.height).adjusted(x, y, -x, -y);
-}
+/// A peak of likeness.
+struct TTop {
+    int x, y; ///< the shift
+    double height;
+    double noise; ///< deviation that noise has there
 
-constexpr int kLeastSide = 16; ///< of what both images show
-
-/// What both images show when the second one has a certain shift.
-struct TOverlap {
-    TImage first, second;
-    DPoint offset; ///< the second begins so much further on, less than a pixel
+    bool Counts() const { return height > 5.5 * noise * (1 - height * height); }
+    /// So much lower another one may be, and yet the true one.
+    double Doubt() const { return 4 * noise * (1 - height); }
 };
 
-/// The largest number up to this one whose transforms are quick: with small factors alone.
-int QuickSize(int size)
-{
-    for (; size > 1; --size) {
-        int rest = size;
-        for (const int factor : {2, 3, 5})
-            while (rest % factor == 0)
-                rest /= factor;
-        if (rest == 1)
-            break;
-    }
-    return size;
-}
-
-std::optional<TOverlap> OverlapAt(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst,
-                                  double fade, int leastSide)
-{
-    const QPoint moved(RoundToInt(shift.x), RoundToInt(shift.y));
-    QRect shown = ofFirst & WithoutBorder(second).translated(-moved);
-    if (std::min(shown.width(), shown.height()) < leastSide)
-        return {};
-    shown.setSize({QuickSize(shown.width()), QuickSize(shown.height())});
-    const DPoint offset = shift - DPoint(moved);
-    return TOverlap{FadedPart(first, shown, {}, fade), FadedPart(second, shown.translated(moved), offset, fade), offset};
-}
-
-struct TProducts {
-    double both = 0, first = 0, second = 0;
-
-    void operator+=(const TProducts &other)
-    {
-        both += other.both;
-        first += other.first;
-        second += other.second;
-    }
+struct TTops : std::vector<TTop> {
+    void operator+=(const TTops &others) { insert(end(), others.begin(), others.end()); }
 };
 
-/// Leaves the transform of the correlation in that of the first part, and gives how alike both
-/// are: 1 when they are the same. Smoothed, as if TImage::Smooth had run twice over each: the
-/// finest detail is mostly noise, or changes with the focus.
-double Correlate(TArray &first, const TArray &second, const DPoint &offset, bool smoothed)
+/// Those that noise doesn't make, of parts of that size. The share of their pixels that noise fills
+/// independently is that of the frequencies which are left.
+TTops FindTops(const TArray &likeness, const QSize &part, double share)
 {
-    const auto cosines = [](int size) {
-        std::vector<float> values;
-        for (int i = 0; i < size; ++i)
-            values.push_back(float(1 + 2 * std::cos(TwoPi * i / size)));
-        return values;
-    };
-    const std::vector<float> columns = cosines(first.width), rows = cosines(first.height);
-    const double norms[] = {first.Norm(), second.Norm()}; // as products of bright images leave the range of floats
-    if (!(norms[0] > 0 && norms[1] > 0)) {
-        first = 0.0f;
-        return 0;
-    }
-    const float scaleA = float(1 / norms[0]), scaleB = float(1 / norms[1]);
-    const int width = first.width;
-    TPixel *const elements = Elements(first);
-    const TPixel *const others = Elements(second);
-    MoveSpectrum(first, -1 * offset);
-    const TProducts products = GatherParts<TProducts>(first.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
-        TProducts part;
-        for (qint64 y = begin; y < end; ++y) {
-            const float *const column = columns.data();
-            const float row = rows[size_t(y)];
-            TPixel *const a = elements + y * width;
-            const TPixel *const b = others + y * width;
-            for (int x = 0; x < width; ++x) {
-                const float once = smoothed ? (1 + row * column[x]) / 10 : 1, weight = once * once * once * once;
-                const float aRe = a[x].real() * scaleA, aIm = a[x].imag() * scaleA;
-                const float bRe = b[x].real() * scaleB, bIm = b[x].imag() * scaleB;
-                const float re = weight * (aRe * bRe + aIm * bIm), im = weight * (aRe * bIm - aIm * bRe);
-                a[x] = TPixel(re, im);
-                part.both += double(re);
-                part.first += double(weight * (aRe * aRe + aIm * aIm));
-                part.second += double(weight * (bRe * bRe + bIm * bIm));
+    const int middleX = likeness.width / 2, middleY = likeness.height / 2;
+    return GatherParts<TTops>(likeness.height - 2, RowsPerPiece(likeness.width), [&](qint64 begin, qint64 end) {
+        TTops tops;
+        for (int y = int(begin) + 1; y <= end; ++y)
+            for (int x = 1; x < likeness.width - 1; ++x) {
+                const float value = likeness.ValueAt(x, y);
+                bool isHighest = value > 0;
+                for (int i = 0; i < 9 && isHighest; ++i)
+                    isHighest = value >= likeness.ValueAt(x + i % 3 - 1, y + i / 3 - 1);
+                if (!isHighest)
+                    continue;
+                const int shiftX = x - middleX, shiftY = y - middleY;
+                const double shown = double(part.width() - std::abs(shiftX)) * (part.height() - std::abs(shiftY));
+                const TTop top{shiftX, shiftY, HeightOfTop(likeness, x, y), 1 / std::sqrt(share * shown)};
+                if (top.Counts())
+                    tops.push_back(top);
             }
-        }
-        return part;
-    });
-    return products.both / std::max(std::sqrt(products.first * products.second), 1e-30);
-}
-
-TRef<TImage> CrossCorrelation(const TOverlap &parts, bool smoothed)
-{
-    return CorrelateRegions(parts.first, parts.second, nullptr, nullptr, [&](TArray &a, const TArray &b) {
-        Correlate(a, b, parts.offset, smoothed);
+        return tops;
     });
 }
 
-/// Less than any other when too little is shown by both, or memory runs out.
-double LikenessAt(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
+/// The one that explains the images best. A crystal looks the same one period further: of all that
+/// may be as good, the smallest shift counts, since specimens drift slowly.
+TTop BestTop(const TTops &tops, const TArray &likeness)
 {
-    const auto parts = OverlapAt(shift, first, second, ofFirst, 0.05, kLeastSide);
-    if (!parts)
-        return -1;
-    TArray a = parts->first.array, b = parts->second.array;
-    a.FFT();
-    b.FFT();
-    return a.isComplex && b.isComplex ? Correlate(a, b, parts->offset, true) : -1;
-}
-
-constexpr double kLeastPeriod = 2;
-
-/// A crystal looks the same one period further: the shifts around this one at which it does, and
-/// a closer look at this one. None when nothing repeats.
-std::vector<DPoint> RepeatedShifts(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
-{
-    const auto wide = OverlapAt(shift, first, second, ofFirst, 0.5, kLeastSide);
-    const TRef<TImage> correlation = wide ? CrossCorrelation(*wide, false) : nullptr;
-    if (!correlation)
-        return {};
-    TArray &values = correlation->array;
-    const int middleX = values.width / 2, middleY = values.height / 2;
-    const float least = 0.5f * values.Max();
-    if (!(values.ValueAt(middleX, middleY) >= least))
-        return {}; // found by what other contrast hides here
-    const auto isPeak = [&](int x, int y) {
-        const float value = values.ValueAt(x, y);
-        bool isHighest = value >= least;
-        for (int i = 0; i < 9 && isHighest; ++i)
-            isHighest = value >= values.ValueAt(x + i % 3 - 1, y + i / 3 - 1);
-        return isHighest;
-    };
+    const auto isWorse = [](const TTop &a, const TTop &b) { return a.height - a.Doubt() < b.height - b.Doubt(); };
+    const TTop best = *std::max_element(tops.begin(), tops.end(), isWorse);
     // Noise makes peaks on a broad one, which repeat nothing.
-    const auto isBehindValley = [&](int x, int y) {
-        constexpr int kSteps = 16;
+    const auto isBehindValley = [&](const TTop &top) {
+        constexpr int kSteps = 32;
+        const int middleX = likeness.width / 2, middleY = likeness.height / 2;
         bool isBehind = false;
-        for (int i = 1; i < kSteps && !isBehind; ++i)
-            isBehind = values.ValueAt(middleX + (x - middleX) * i / kSteps, middleY + (y - middleY) * i / kSteps) < least;
+        for (int i = 1; i < kSteps && !isBehind; ++i) {
+            const int x = best.x + (top.x - best.x) * i / kSteps, y = best.y + (top.y - best.y) * i / kSteps;
+            isBehind = likeness.ValueAt(middleX + x, middleY + y) < best.height / 2;
+        }
         return isBehind;
     };
-    std::vector<DPoint> shifts;
-    bool repeats = false;
-    for (int y = 1; y < values.height - 1; ++y)
-        for (int x = 1; x < values.width - 1; ++x) {
-            if (!isPeak(x, y))
-                continue;
-            const DPoint top = TopAround(values, x, y), way(top.x - middleX, middleY - top.y);
-            const bool isOther = Length(way) > kLeastPeriod;
-            if (isOther && !isBehindValley(x, y))
-                continue;
-            repeats |= isOther;
-            shifts.push_back(shift + way);
-        }
-    return repeats ? shifts : std::vector<DPoint>();
+    const auto distance = [](const TTop &top) { return std::hypot(top.x, top.y); };
+    const double least = std::max(best.height - best.Doubt() - 0.01, best.height / 2);
+    TTop smallest = best;
+    for (const TTop &top : tops) {
+        if (top.height >= least && distance(top) < distance(smallest) && isBehindValley(top))
+            smallest = top;
+    }
+    return smallest;
 }
 
-/// Of the shifts at which a crystal looks the same, those count that explain the images best, also
-/// what lies on the crystal; and of these the smallest, since specimens drift slowly.
-DPoint BestPeriod(const DPoint &shift, const TImage &first, const TImage &second, const QRect &ofFirst)
+DPoint LookAround(const DPoint &known, int reach, const TImage &first, const TImage &second, const TShiftMeasure &how,
+                  const IRect *region)
 {
-    constexpr size_t kMostTrials = 20;
-    std::vector<DPoint> shifts = RepeatedShifts(shift, first, second, ofFirst);
-    if (shifts.empty())
-        return shift;
-    if (Length(shift) < kLeastPeriod)
-        std::erase_if(shifts, [&shift](const DPoint &other) { return Length(other - shift) > kLeastPeriod; });
-    std::sort(shifts.begin(), shifts.end(), [](const DPoint &a, const DPoint &b) { return Length(a) < Length(b); });
-    shifts.resize(std::min(shifts.size(), kMostTrials));
-    shifts.push_back(shift);
+    // What both show, but for the edges, where cameras often have odd pixels.
+    const QPoint moved(RoundToInt(known.x), RoundToInt(known.y));
+    const int x = first.width / 64, y = first.height / 64;
+    const QRect inside = QRect(0, 0, first.width, first.height).adjusted(x, y, -x, -y);
+    QRect shown = inside & inside.translated(-moved);
+    if (region)
+        shown &= region->ToRect();
+    if (shown.isEmpty())
+        return known;
+    shown.setSize({QuickSize(shown.width(), -1), QuickSize(shown.height(), -1)});
 
-    std::vector<double> likeness;
-    for (const DPoint &trial : shifts)
-        likeness.push_back(LikenessAt(trial, first, second, ofFirst));
-    const double best = *std::max_element(likeness.begin(), likeness.end());
-    const double noise = 0.001 + 12 * (1 - best * best) / std::sqrt(double(ofFirst.width()) * ofFirst.height());
-    size_t smallest = 0;
-    while (likeness[smallest] < best - noise)
-        ++smallest;
-    // Phases of few waves tell less about the place between the pixels.
-    const bool isBetter = Length(shifts[smallest] - shift) > kLeastPeriod || likeness[smallest] > likeness.back();
-    return isBetter ? shifts[smallest] : shift;
+    // The first turns its waves around whose contrast another focus has reversed.
+    const bool isFiltered = how.method == kPhaseCorrelation;
+    const TFrequencyFilter ofFirst(first, second, how, shown.width(), shown.height());
+    const TFrequencyFilter ofSecond(first, second, {how.method, how.cutoff}, shown.width(), shown.height());
+    const TArray a = ContrastOf(first, shown, isFiltered ? &ofFirst : nullptr);
+    const TArray b = ContrastOf(second, shown.translated(moved), isFiltered ? &ofSecond : nullptr);
+
+    // One further than peaks may stand, so that each has neighbours.
+    const QSize far(std::min(reach, shown.width() / 2) + 1, std::min(reach, shown.height() / 2) + 1);
+    const TArray likeness = Likeness(a, b, known - DPoint(moved), far);
+    constexpr double kSmoothShare = 0.12; ///< of the frequencies is left by smoothing
+    const TTops tops =
+        FindTops(likeness, shown.size(), isFiltered ? std::min(kSmoothShare, ofSecond.Share()) : kSmoothShare);
+    if (tops.empty())
+        return known;
+    const TTop best = BestTop(tops, likeness);
+    const QPoint middle(likeness.width / 2, likeness.height / 2);
+    return known + TopAround(likeness, middle.x() + best.x, middle.y() + best.y) - DPoint(middle);
+}
+
+bool CanBeCompared(const TImage &first, const TImage &second)
+{
+    if (!AreInRealSpace(first, second))
+        return false;
+    if (first.width == second.width && first.height == second.height)
+        return true;
+    ShowMessage("Images need to have the same dimensions");
+    return false;
 }
 
 } // namespace
 
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
 {
-    if (!AreInRealSpace(first, second))
+    if (!CanBeCompared(first, second))
         return {};
-    if (first.width != second.width || first.height != second.height) {
-        ShowMessage("Images need to have the same dimensions");
-        return {};
-    }
-    // The edges of a part stand still while the specimen moves, which draws the maximum to where
-    // no shift is. So each further look compares what both images show as far as it is known.
-    // Wide fades find far shifts; narrow ones leave more to compare, as focal series need.
-    constexpr int kMostLooks = 6;
-    constexpr double kNear = 0.01;
-    const QRect ofFirst = region ? region->ToRect() & WithoutBorder(first) : WithoutBorder(first);
-    DPoint shift, atFirst;
-    for (int look = 0; look < kMostLooks; ++look) {
-        const double fade = look == 0 ? 0 : look == 1 ? 0.5 : 0.05;
-        const std::optional<TOverlap> parts = OverlapAt(shift, first, second, ofFirst, fade, look > 0 ? kLeastSide : 1);
-        if (!parts)
-            break;
-        const TRef<TImage> correlation = how.method == kCrossCorrelation
-                                             ? CrossCorrelation(*parts, true)
-                                             : CorrelatePhases(parts->first, parts->second, how, parts->offset);
-        if (!correlation)
-            return {};
-        const DPoint missing = ShiftOfMaximum(*correlation, how.method);
-        shift = shift + missing;
-        if (look == 0)
-            atFirst = shift;
-        if (look > 1 && Length(missing) < kNear)
-            break;
-    }
-    // The middle tells enough of what follows.
-    constexpr int kMostSide = 512, kMostSteps = 6;
-    QRect middle(QPoint(), ofFirst.size().boundedTo({kMostSide, kMostSide}));
-    middle.moveCenter(ofFirst.center());
-    // In strong noise a further look may lose what the first one had. Another focus changes the contrast.
-    constexpr double kFar = 5;
-    if (Length(shift - atFirst) > kFar && how.focusDifference == 0
-        && LikenessAt(atFirst, first, second, middle) > LikenessAt(shift, first, second, middle))
-        shift = atFirst;
-    // Each step reaches a few periods further.
-    for (int step = 0; step < kMostSteps; ++step) {
-        const DPoint before = std::exchange(shift, BestPeriod(shift, first, second, middle));
-        if (Length(shift - before) < 1)
-            break;
-    }
-    return shift;
+    constexpr int kNear = 8;
+    const DPoint shift = LookAround({}, std::max(first.width, first.height), first, second, how, region);
+    return LookAround(shift, kNear, first, second, how, region);
+}
+
+DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
+                        const TShiftMeasure &how, const IRect *region)
+{
+    return CanBeCompared(first, second) ? LookAround(known, reach, first, second, how, region) : known;
+}
+
+void LogShift(int method, int image, const DPoint &shift)
+{
+    const char *const how = image == 0 ? "" : method == kCrossCorrelation ? "AlignByCrossCorrelation: "
+                                                                          : "AlignByPhaseCorrelation: ";
+    WriteToLog(QString::asprintf("%sShift of image # %d is (%.3f , %.3f) pixels\n", how, image + 1, shift.x, shift.y));
 }
 
 void MoveSpectrum(TArray &spectrum, const DPoint &shift)
@@ -557,9 +556,7 @@ DPoint TSeriesAligner::Align(TImage &next)
         shift = mWholePixels ? DPoint(RoundToInt(mShift.x), RoundToInt(mShift.y)) : mShift;
         ShiftAndRefresh(next, shift);
     }
-    const char *const method = !mBefore ? "" : mHow.method == kCrossCorrelation ? "AlignByCrossCorrelation: "
-                                                                                 : "AlignByPhaseCorrelation: ";
-    WriteToLog(QString::asprintf("%sShift of image # %d is (%.3f , %.3f) pixels\n", method, ++mCount, shift.x, shift.y));
+    LogShift(mHow.method, mCount++, shift);
     mBefore = asItCame;
     return shift;
 }

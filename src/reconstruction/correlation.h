@@ -36,6 +36,11 @@ struct TShiftMeasure {
 /// it may lie beyond.
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how,
                     const IRect *region = nullptr);
+/// Looks so many pixels around a shift that is known, which holds when nothing tells another.
+DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
+                        const TShiftMeasure &how, const IRect *region = nullptr);
+
+void LogShift(int method, int image, const DPoint &shift); ///< counted from 0
 
 /// As TImage::Shift, but without loss.
 void MoveImage(TImage &image, const DPoint &shift);

@@ -147,7 +147,8 @@ bool TExitWaveRun::Begin(const std::vector<TRef<TImage>> &images)
         return false;
     if (mAligns) {
         mWatcher.Label("Aligning Images...");
-        const std::vector<DPoint> shifts = AlignSeries(images, mSetup, kPhaseCorrelation, &mAlignmentSquare);
+        const std::vector<DPoint> shifts =
+            AlignSeries(images, mSetup, mSetup.foundFocusTable, kPhaseCorrelation, &mAlignmentSquare);
         if (JobIsCancelled())
             return false;
         for (size_t i = 0; i < mPlanes.size(); ++i)
@@ -298,8 +299,11 @@ void TExitWaveRun::PropagateBack()
 
 DPoint TExitWaveRun::ShiftAgainst(const TImage &reference, const TImage &image, float focusDifference) const
 {
-    DPoint shift = MeasureShift(reference, image, {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff,
-                                                   focusDifference, mMicroscope.wavelength});
+    // Moduli turn around at focus 0 too, and then look like the crystal half a period further on.
+    constexpr int kFar = 4;
+    DPoint shift = MeasureShiftNear({}, kFar, reference, image,
+                                    {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff, focusDifference,
+                                     mMicroscope.wavelength});
     if (mSetup.integerPixelShifts)
         shift = DPoint(RoundToInt(shift.x), RoundToInt(shift.y));
     return shift;

@@ -10,7 +10,6 @@
 #include "exitwave/lens.h"
 #include "fileformats/series.h"
 #include "processing/filters.h"
-#include "reconstruction/correlation.h"
 
 #include <cmath>
 
@@ -153,39 +152,6 @@ bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructio
             RaiseMinimum(image, kLeastIntensity);
     });
     return !JobIsCancelled();
-}
-
-std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup, int method,
-                                const IRect *region)
-{
-    const IRect whole(0, 0, images[0]->width, images[0]->height);
-    // Copies are moved, always from where the images were taken.
-    const auto align = [&](const std::vector<DPoint> &known) {
-        std::vector<TRef<TImage>> moved;
-        for (size_t i = 0; i < images.size(); ++i) {
-            moved.push_back(TRef<TImage>::Adopt(new TImage(*images[i])));
-            if (!known.empty())
-                MoveImage(*moved[i], known[i]);
-        }
-        return AlignImageList(moved, {method, setup.phaseCorrelationCutoff}, region ? region : &whole,
-                              setup.integerPixelShifts);
-    };
-    std::vector<DPoint> shifts = setup.imageShiftTable;
-    if (shifts.size() == images.size()) {
-        WriteToLog("\nInitial Alignment of Images (Pass One) Using Previous shifts ...\n");
-    } else {
-        WriteToLog("\nInitial Alignment of Images (Pass One) ...\n");
-        shifts = align({});
-    }
-    WriteToLog("\nInitial Alignment of Images (Pass Two) ...\n\n");
-    const std::vector<DPoint> rest = align(shifts);
-    for (size_t i = 0; i < images.size(); ++i) {
-        shifts[i] = DPoint(shifts[i].x + rest[i].x, shifts[i].y + rest[i].y);
-        WriteToLog(QString::asprintf("Total Initial Shift of image # %d is (%.3f , %.3f) pixels\n", int(i + 1),
-                                     shifts[i].x, shifts[i].y));
-    }
-    setup.imageShiftTable = shifts;
-    return shifts;
 }
 
 namespace {

@@ -25,11 +25,11 @@ std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int byte
 /// the mean 1 in its normalisation area, and values above 0. False when stopped.
 bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup);
 
-/// Lays the images onto each other, twice, beginning with the shifts that the set-up knows. Gives
-/// the sum of all shifts of each image, which also become those of the set-up. Without a region,
-/// all of the images counts.
-std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup, int method,
-                                const IRect *region);
+/// The shifts that lay images of known focus (Å) onto the first one, which also become those of
+/// the set-up; what this knows already is where they begin. Contrast that turns around from one
+/// focus to the next doesn't matter. Without a region, all of the images counts.
+std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup,
+                                const std::vector<float> &foci, int method, const IRect *region = nullptr);
 
 /// Lets a real image fall to its mean in the region: along a border of so many pixels, and in as
 /// many more to the inside. Borders that are too wide end in the middle.

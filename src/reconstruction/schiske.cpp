@@ -109,7 +109,7 @@ TRef<TImage> ReconstructPotential(const std::vector<TRef<TImage>> &images, TReco
     const bool aligns = setup.alignImages && !setup.imagesAreSimulated;
     if (aligns) {
         WriteToLog("\n --- Aligning Images ---\n");
-        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.alignmentMethod, nullptr);
+        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, setup.alignmentMethod);
         ParallelItems(int(images.size()), [&](int i) { MoveImage(*images[size_t(i)], shifts[size_t(i)]); });
     }
     if (JobIsCancelled())

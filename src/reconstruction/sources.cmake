@@ -13,6 +13,7 @@ set(sources
   schiske.cpp
   reconstructioncommands.cpp
   reconstructiondialog.cpp
+  seriesalignment.cpp
   seriesbrowser.cpp
   seriescommands.cpp
   seriesinput.cpp

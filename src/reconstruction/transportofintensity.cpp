@@ -58,7 +58,11 @@ TRef<TImage> ReconstructPhase(const std::vector<TRef<TImage>> &images, TReconstr
         return {};
     if (setup.alignImages && !setup.imagesAreSimulated) {
         PrintToLog("Aligning Images");
-        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.alignmentMethod, nullptr);
+        // The second one is in focus, whatever the set-up holds.
+        std::vector<float> foci;
+        for (size_t i = 0; i < images.size(); ++i)
+            foci.push_back((float(i) - 1) * setup.microscope.focusStep);
+        const std::vector<DPoint> shifts = AlignSeries(images, setup, foci, setup.alignmentMethod);
         ParallelItems(int(images.size()), [&](int i) { MoveImage(*images[size_t(i)], shifts[size_t(i)]); });
     }
     if (JobIsCancelled())

@@ -302,17 +302,6 @@ private slots:
         }
     }
 
-    void alignment()
-    {
-        const TImage correlation = Filled(64, 64, [](int x, int y) { return Bell(x, y, 30.3, 33.8, 1, 4); });
-        TPeak peak(30, 34, 1);
-        QVERIFY(FitPeakForAlignment(peak, correlation, 10, 25, 100, 10, kGaussianPeak));
-        QVERIFY(std::hypot(peak.x - 30.3, peak.y - 33.8) < 0.001);
-        TPeak outside(5, 5, 1);
-        QVERIFY(!FitPeakForAlignment(outside, correlation, 10, 25, 100, 10, kGaussianPeak));
-        QCOMPARE(outside.x, 5.0);
-    }
-
     void senselessOptions_data()
     {
         QTest::addColumn<int>("window");

@@ -84,7 +84,7 @@ void TShiftsTest::movedImages()
     TImage movedLine(line);
     movedLine.Shift(-5, 0);
     for (const int method : {kCrossCorrelation, kPhaseCorrelation})
-        QCOMPARE(MeasureShift(line, movedLine, {method, 0.5f}), DPoint(5, 0));
+        QVERIFY(IsNear(MeasureShift(line, movedLine, {method, 0.5f}), {5, 0}));
 }
 
 namespace {
