@@ -95,8 +95,8 @@ void TAnalyzeAberrationWindow::SetPeakSearchCriteria()
         const int x = RoundToInt(place.x), y = RoundToInt(place.y);
         if (x < 0 || x >= shown->width || y < 0 || y >= shown->height)
             continue;
-        lowest = std::min(lowest, shown->PixelValue(x, y));
-        highest = std::max(highest, shown->PixelValue(x, y));
+        lowest = std::min(lowest, shown->ValueAt(x, y));
+        highest = std::max(highest, shown->ValueAt(x, y));
     }
     const bool hasPeaks = lowest <= highest;
     if (Control<QCheckBox>("findMinima").isChecked())

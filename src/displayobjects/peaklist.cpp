@@ -91,7 +91,7 @@ void TPeakList::AdoptPeak(TPeak *peak)
 void TPeakList::AddPeaks(const TImage &rows)
 {
     for (int row = 0; row < rows.height; ++row)
-        AddPeak({rows.PixelValue(0, row), rows.PixelValue(1, row), rows.PixelValue(2, row)});
+        AddPeak({rows.ValueAt(0, row), rows.ValueAt(1, row), rows.ValueAt(2, row)});
 }
 
 TRef<TImage> TPeakList::ToImage() const

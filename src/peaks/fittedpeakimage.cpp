@@ -16,9 +16,9 @@ TRef<TImage> MakeFittedPeakImage(const TImage &image, const TImage &fits, float 
     std::vector<int> rows;
     double base = 0;
     for (int row = 0; row < fits.height; ++row) {
-        if (fits.PixelValue(7, row) < maxChiSquare || fits.height == 1) {
+        if (fits.ValueAt(7, row) < maxChiSquare || fits.height == 1) {
             rows.push_back(row);
-            base += fits.PixelValue(6, row);
+            base += fits.ValueAt(6, row);
         }
     }
     auto result = TRef<TImage>::Adopt(new TImage(image.width, image.height));
@@ -28,8 +28,8 @@ TRef<TImage> MakeFittedPeakImage(const TImage &image, const TImage &fits, float 
     result->array = float(base);
     float *const pixels = result->array.Write();
     for (const int row : rows) {
-        const double x0 = fits.PixelValue(2, row), y0 = fits.PixelValue(3, row), height = fits.PixelValue(4, row);
-        const double width = fits.PixelValue(5, row), reach = 2 * width, above = fits.PixelValue(6, row) - base;
+        const double x0 = fits.ValueAt(2, row), y0 = fits.ValueAt(3, row), height = fits.ValueAt(4, row);
+        const double width = fits.ValueAt(5, row), reach = 2 * width, above = fits.ValueAt(6, row) - base;
         if (!(width > 0))
             continue;
         // Wherever the peak lies, the limits stay within the range of whole numbers.

@@ -51,7 +51,7 @@ void FitParabola(const TImage &values, bool onGraph, TFitted &peak)
     const int fromX = RoundToInt(peak.x), fromY = onGraph ? 0 : RoundToInt(peak.y), reach = onGraph ? 0 : 1;
     if (!isInside(fromX, fromY))
         return;
-    const auto at = [&](int x, int y) { return values.PixelValue(x, y); };
+    const auto at = [&](int x, int y) { return values.ValueAt(x, y); };
     int x = fromX - 1, y = fromY - reach;
     for (int j = fromY - reach; j <= fromY + reach; ++j) {
         for (int i = fromX - 1; i <= fromX + 1; ++i) {

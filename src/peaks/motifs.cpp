@@ -57,9 +57,9 @@ TRef<TImage> FindAveragePeakMotif(const TImage &image, const TImage &fits, const
     auto average = TRef<TImage>::Adopt(new TImage(size, size));
     int count = 0;
     for (int row = 0; row < fits.height; ++row) {
-        if (!(fits.PixelValue(7, row) < kMostChiSquare))
+        if (!(fits.ValueAt(7, row) < kMostChiSquare))
             continue;
-        if (const auto cell = Extract(image, fits.PixelValue(2, row), fits.PixelValue(3, row), size, size)) {
+        if (const auto cell = Extract(image, fits.ValueAt(2, row), fits.ValueAt(3, row), size, size)) {
             average->array += cell->array;
             ++count;
         }

@@ -1,4 +1,5 @@
 #include "core/lists.h"
+#include "core/pictureorder.h"
 #include "core/report.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
@@ -143,6 +144,7 @@ void FillFromProjection(TImage &image, TScriptArguments &arguments)
 
 void Sort(TImage &image, TScriptArguments &)
 {
+    const TPictureOrder order(image.array);
     image.array.SortValues();
     image.ValuesChanged();
 }

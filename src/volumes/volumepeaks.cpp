@@ -13,9 +13,9 @@ void TImage3D::SetPeakListFromImage(const TImage &image)
     auto *const list = new TListArray<TPeak3D>;
     if (image.width >= 4) {
         for (int row = 0; row < image.height; ++row) {
-            auto *const peak = new TPeak3D(image.PixelValue(0, row), image.PixelValue(1, row),
-                                           image.PixelValue(2, row));
-            peak->value1 = image.PixelValue(3, row);
+            auto *const peak = new TPeak3D(image.ValueAt(0, row), image.ValueAt(1, row),
+                                           image.ValueAt(2, row));
+            peak->value1 = image.ValueAt(3, row);
             list->Append(peak);
         }
     }

@@ -4,6 +4,7 @@ set(sources
   editortest.cpp
   filenamestest.cpp
   interpretertest.cpp
+  pictureordertest.cpp
   scriptvariabletest.cpp
   scriptwindowstest.cpp
   stackmemberstest.cpp

@@ -235,9 +235,8 @@ TArray PointsOfRow(const TImage &image, int row)
 {
     TArray points(image.width, 2, TArray::kReal);
     for (int i = 0; i < image.width; ++i) {
-        const float *const value = image.array.PixelPtr(i, row);
-        *points.PixelPtr(i, 0) = value[0];
-        *points.PixelPtr(i, 1) = value[1];
+        *points.PixelPtr(i, 0) = image.ValueAt(i, row);
+        *points.PixelPtr(i, 1) = image.ImagAt(i, row);
     }
     return points;
 }

@@ -145,7 +145,7 @@ void CrossProduct(TScriptArguments &arguments)
     for (int i = 0; i < 3; ++i) {
         const int j = (i + 1) % 3, k = (i + 2) % 3;
         product->SetPixel(i, 0,
-                          a.PixelValue(j, 0) * b.PixelValue(k, 0) - a.PixelValue(k, 0) * b.PixelValue(j, 0));
+                          a.ValueAt(j, 0) * b.ValueAt(k, 0) - a.ValueAt(k, 0) * b.ValueAt(j, 0));
     }
     (arguments.Count() == 3 ? arguments.Output(2) : ScriptResult) = std::move(product);
 }

@@ -435,7 +435,7 @@ void RemoveRamp(TScriptArguments &arguments)
     TImage &image = arguments.ImageInPlace(0);
     const double radius = DiscRadius(image, arguments.Int(1, -1));
     FitMorePasses();
-    TImage ramp(image.width, image.height);
+    TImage ramp(image); // in the order of its pixels
     ScriptResult = FitRampMasked(image, Surroundings(image, radius * radius), ramp);
     const bool areCounts = image.array.Min({}) >= 0;
     image.array -= ramp.array;
