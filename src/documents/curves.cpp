@@ -1,6 +1,7 @@
 #include "documents/curves.h"
 
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "core/view.h"
 #include "documents/image.h"
 
@@ -55,32 +56,27 @@ double PlaceAmong(const float *x, int count, int stride, double sample)
     return from + (sample - before) * (to - from);
 }
 
-TArray RowOf(const TArray &array, int row)
-{
-    TArray values(array.width, array.isComplex ? TArray::kComplex : TArray::kReal, array.PixelPtr(0, row));
-    values.fourierOrder = array.fourierOrder;
-    return values;
-}
-
 /// Each row by itself: the transform of a picture would show the frequencies of all.
 void RunOnRows(TImage &image, const std::function<void(TImage &)> &operation)
 {
     if (image.height == 1)
         return operation(image);
+    const TArray picture = Picture(image.array);
     std::vector<float> values;
     TRef<TImage> row;
     int height = 0;
     for (int y = 0; y < image.height; ++y) {
         row = TRef<TImage>::Adopt(new TImage(image));
-        row->array = RowOf(image.array, y);
+        row->array = TArray(picture, IRect(0, y, image.width, y + 1));
+        row->array.BringIntoOrder(image.array.fourierOrder);
         row->ArrayReplaced();
         operation(*row);
-        const TArray &result = row->array;
+        const TArray result = Picture(row->array);
         values.insert(values.end(), result.Read(), result.Read() + result.FloatCount());
         height += result.height;
     }
     TArray joined(row->width, height, row->isComplex ? TArray::kComplex : TArray::kReal, values.data());
-    joined.fourierOrder = row->array.fourierOrder;
+    joined.BringIntoOrder(row->array.fourierOrder);
     SetValues(*row, std::move(joined), row->displayType);
     Become(image, *row);
 }
@@ -127,7 +123,7 @@ int CountCurves(const TImage &image)
 
 TCurve CurveOf(const TImage &image, int index)
 {
-    const int width = image.width, half = width / 2;
+    const int width = image.width;
     TCurve curve{std::vector<float>(width), std::vector<float>(width)};
     const TCurveKind kind = CurveKind(image);
     if (kind == TCurveKind::kRowPairs) {
@@ -135,8 +131,8 @@ TCurve CurveOf(const TImage &image, int index)
         std::copy_n(image.array.PixelPtr(0, 2 * index + 1), width, curve.y.begin());
         return curve;
     }
-    const float *const row = image.array.PixelPtr(0, index);
     if (kind == TCurveKind::kPoints || kind == TCurveKind::kArgandPlot) {
+        const float *const row = image.array.PixelPtr(0, index);
         for (int i = 0; i < width; ++i) {
             curve.x[i] = row[2 * i];
             curve.y[i] = row[2 * i + 1];
@@ -145,10 +141,9 @@ TCurve CurveOf(const TImage &image, int index)
     }
     const TSampleAxis axis = SampleAxis(image);
     for (int i = 0; i < width; ++i) {
-        // The zero frequency of a transform stands in front.
-        const int place = image.InRealSpace() ? i : WrappedIndex(i - half, width);
+        const float *const element = image.array.ShownPtr(i, index);
         curve.x[i] = float(axis.At(i));
-        curve.y[i] = image.isComplex ? PartOf(row + 2 * place, image.complexDisplayMode) : row[place];
+        curve.y[i] = image.isComplex ? PartOf(element, image.complexDisplayMode) : *element;
     }
     return curve;
 }

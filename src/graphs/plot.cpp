@@ -5,6 +5,7 @@
 #include "core/format.h"
 #include "core/host.h"
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "core/safewriter.h"
 #include "displayobjects/linetrace.h"
 #include "documents/image.h"
@@ -312,13 +313,13 @@ bool TPlot::Paste(const TImage &other)
     const int oldCurves = int(curves.size()), added = CountCurves(other);
     const int rowsEach = kind == TCurveKind::kRowPairs ? 2 : 1, width = std::max(mImage->width, other.width);
     TArray rows(width, (oldCurves + added) * rowsEach, isComplex ? TArray::kComplex : TArray::kReal);
-    rows.fourierOrder = mImage->array.fourierOrder;
+    const TArray pictures[] = {Picture(mImage->array), Picture(other.array)};
     for (int i = 0; i < oldCurves + added; ++i) {
         const TImage &source = i < oldCurves ? *mImage : other;
         const int index = i < oldCurves ? i : i - oldCurves;
         float *const row = rows.PixelPtr(0, i * rowsEach);
         if (!ownX) {
-            std::copy_n(source.array.PixelPtr(0, index), source.width * (isComplex ? 2 : 1), row);
+            std::copy_n(pictures[i >= oldCurves].PixelPtr(0, index), source.width * (isComplex ? 2 : 1), row);
             continue;
         }
         const TCurve curve = CurveOf(source, index);
@@ -329,6 +330,8 @@ bool TPlot::Paste(const TImage &other)
             row[isComplex ? 2 * j + 1 : width + j] = curve.y[point];
         }
     }
+
+    rows.BringIntoOrder(mImage->array.fourierOrder);
 
     const auto joined = TRef<TImage>::Adopt(new TImage(*mImage));
     joined->array = std::move(rows);

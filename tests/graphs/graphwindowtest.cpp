@@ -280,9 +280,14 @@ private slots:
         TGraphWindow *const transform = GraphFrom(OpenGraph(lines), "doCommandFFT");
         QVERIFY(transform);
         QCOMPARE(int(transform->plot.curves.size()), 3);
-        for (int c = 0; c < 3; ++c)
+        TGraphWindow *const back = GraphFrom(transform, "doCommandIFFT");
+        QVERIFY(back);
+        for (int c = 0; c < 3; ++c) {
             for (const float y : transform->plot.curves[c].y)
                 QCOMPARE(y, float(c + 1));
+            QCOMPARE(transform->ShownImage()->ValueAt(5, c), float(c + 1)); // what files hold
+            QCOMPARE(back->plot.curves[c].y[0], float(c + 1));
+        }
 
         const float x[] = {100, 101, 102, 103}, y[] = {1, 2, 3, 6};
         const TArray xs(4, TArray::kReal, x), ys(4, TArray::kReal, y);
