@@ -10,6 +10,7 @@
 #include "documents/image3d.h"
 #include "frame/toolcursor.h"
 #include "imagewindow/imagemenu.h"
+#include "volumes/volumeparts.h"
 
 #include <QContextMenuEvent>
 #include <QKeyEvent>
@@ -164,7 +165,7 @@ void TImageWindow::PickPeak3D(const QPoint &point)
     int highest = -1;
     for (int i = 0; i < peaks.Count(); ++i) {
         const TPeak3D &peak = *peaks.ItemAt(i);
-        if (volume.peaksAtCurrentDepth && RoundToInt(peak.z) != volume.currentSection)
+        if (volume.peaksAtCurrentDepth && RoundToInt(peak.z) != ShownDepth(volume))
             continue;
         DPoint place(peak.x, peak.y);
         ImageToScreen(place);

@@ -1,4 +1,5 @@
 #include "core/format.h"
+#include "core/pictureorder.h"
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "displayobjects/selection.h"
@@ -23,7 +24,7 @@ QString ExtremesOf(const TArray3D &voxels)
     return text + "Max = " + DecimalText(maximum) + QString(" at (%1,%2,%3)\n").arg(x).arg(y).arg(z);
 }
 
-QString ExtremesOf(TArray &pixels)
+QString ExtremesOf(TArray pixels)
 {
     int x, y;
     const float minimum = pixels.MinWithPosition(x, y);
@@ -49,7 +50,7 @@ void Report(TView &view)
         text = QString("Whole %1 %2:\n")
                    .arg(section ? "volume" : view.IsGraph() ? "graph" : "image", ShownName(*view.ShownImage()));
     if (statistics & kExtremes)
-        text += voxels ? ExtremesOf(*voxels) : ExtremesOf(image.array);
+        text += voxels ? ExtremesOf(*voxels) : ExtremesOf(Picture(image.array));
     if (statistics & kMoments)
         text += "Mean = " + DecimalText(mean) + "\nStdv = " + DecimalText(image.sigma, 2) + '\n';
     if (statistics & kSum)

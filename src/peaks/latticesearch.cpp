@@ -1,6 +1,7 @@
 #include "peaks/latticesearch.h"
 
 #include "core/parallel.h"
+#include "core/pictureorder.h"
 #include "core/report.h"
 #include "displayobjects/lattice.h"
 #include "documents/image.h"
@@ -142,7 +143,7 @@ public:
     TMotifSearch(const TImage &image, const TImage &motif, float leastCoefficient)
         : mImage(image), mMean(MeanOf(image)), mLeast(leastCoefficient), mMask(motif.width, motif.height)
     {
-        TArray values = motif.array;
+        TArray values = Picture(motif.array);
         values.ToRealPart();
         mMotifNorm = RemoveMean(values);
         values.FFT();

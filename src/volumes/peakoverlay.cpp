@@ -2,6 +2,7 @@
 #include "core/paint.h"
 #include "displayobjects/peak.h"
 #include "documents/image3d.h"
+#include "volumes/volumeparts.h"
 
 namespace {
 
@@ -13,7 +14,7 @@ void DrawPeaks(QPainter *painter, TSectionImage &image)
         return;
     constexpr FRGBColor kRed = {1, 0, 0}, kGreen = {0, 1, 0}, kBlack = {0, 0, 0};
     for (const auto &peak : volume->peakList->Items()) {
-        if (volume->peaksAtCurrentDepth && RoundToInt(float(peak->z)) != volume->currentSection)
+        if (volume->peaksAtCurrentDepth && RoundToInt(float(peak->z)) != ShownDepth(*volume))
             continue;
         DPoint place(RoundToInt(float(peak->x)), RoundToInt(float(peak->y)));
         image.ImageToScreen(place);

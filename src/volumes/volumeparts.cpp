@@ -20,6 +20,12 @@ void KeepPart(TImage3D &volume, int part)
     volume.UpdateSectionImage();
 }
 
+int ShownDepth(const TImage3D &volume)
+{
+    const int depth = volume.currentSection;
+    return volume.InRealSpace() ? depth : (depth + volume.nz / 2) % volume.nz;
+}
+
 TRef<TImage3D> PhaseVolume(const TImage3D &volume)
 {
     auto phases = TRef<TImage3D>::Adopt(new TImage3D(volume.nx, volume.ny, volume.nz, TArray::kReal));

@@ -68,6 +68,8 @@ void TImage3DTest::construction()
     const TImage3D complex(*real, *imaginary);
     QCOMPARE(Values(complex), (TFloats{0, 9, 1, 1, 2, 2, 3, 3}));
     QCOMPARE(Values(TImage3D(*imaginary, complex)), (TFloats{9, 0, 1, 1, 2, 2, 3, 3}));
+    imaginary->voxels.ConvertToReciprocalSpaceStorage(); // the picture is the same
+    QCOMPARE(Values(TImage3D(*real, *imaginary)), Values(complex));
 }
 
 void TImage3DTest::typedBuffers()
@@ -258,6 +260,10 @@ void TImage3DTest::sections()
     QVERIFY(!volume->GetSection(3) && !volume->GetSection(-1));
     QVERIFY(volume->SetSectionData(*section, 0));
     QCOMPARE(Values(*volume), (TFloats{8, 9, 10, 11, 4, 5, 6, 7, 8, 9, 10, 11}));
+    section->SetRealSpace(false);
+    QVERIFY(volume->SetSectionData(*section, 1));
+    QCOMPARE(volume->VoxelValue(1, 0, 1), 9.0f);
+    section->SetRealSpace(true);
 
     const TImage complex(2, 2, nullptr, 90, kComplex64);
     QVERIFY(!volume->SetSectionData(complex, 0));

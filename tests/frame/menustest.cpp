@@ -131,7 +131,11 @@ private slots:
 
         Recorded().Clear();
         window.MenuAction("actionMin_and_Max")->trigger();
-        QCOMPARE(Recorded().log, QString("Min = 0.000000 at (0,0)\nMax = 9.000000 at (1,1)\n"));
+        image->SetRealSpace(false); // places are those of the picture
+        window.MenuAction("actionMin_and_Max")->trigger();
+        image->SetRealSpace(true);
+        const QString text = "Min = 0.000000 at (0,0)\nMax = 9.000000 at (1,1)\n";
+        QCOMPARE(Recorded().log, text + text);
         image->MakeComplex();
         window.UpdateMenus();
         QCOMPARE(Enabled(window, entries), QStringList({"Real_Part", "Min_and_Max", "_New"}));

@@ -53,6 +53,10 @@ void TPeakOverlayTest::marks()
     volume->peaksAtCurrentDepth = true; // halves round away from zero
     QVERIFY(colourAt(20, 20) != QColor(Qt::red));
     QCOMPARE(colourAt(60, 20), QColor(Qt::red));
+    volume->voxels.ConvertToReciprocalSpaceStorage();
+    volume->UpdateSectionImage();
+    volume->SetSection(1); // which stands where 3 stood
+    QCOMPARE(colourAt(60, 20), QColor(Qt::red));
     volume->showPeaks = false;
     QVERIFY(colourAt(60, 20) != QColor(Qt::red));
 }
