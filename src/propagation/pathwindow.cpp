@@ -28,6 +28,7 @@
 #include <QSplitter>
 
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -466,10 +467,13 @@ void TPropagatePeaksWindow::RunJob(int id)
     case kFitCosines:
         FitStretches(*mPaths);
         break;
-    case kFitCommonPoint:
+    case kFitCommonPoint: {
+        const std::optional<DPoint> before = mPaths->commonPoint;
         FindCommonPointFromSteps(*mPaths);
-        ShowPoint(mPaths->commonPoint);
+        if (HasLikelyCommonPoint(before))
+            ShowPoint(mPaths->commonPoint);
         break;
+    }
     case kFitToCommonPoint:
         FitStretchesToCommonPoint(*mPaths, logs);
         break;
@@ -567,19 +571,29 @@ void TPropagatePeaksWindow::Propagate()
 bool TPropagatePeaksWindow::FindCommonPointOfCircles()
 {
     const bool isClicked = IsChecked(kUseClickedEstimate);
-    const std::optional<DPoint> estimate = isClicked         ? mOptions.clicked
+    if (isClicked && !mOptions.clicked) {
+        ShowMessage("Estimated Common Point Has Not Been Set");
+        return false;
+    }
+    const std::optional<DPoint> estimate = isClicked        ? mOptions.clicked
                                            : IsAltKeyDown() ? EstimateFromIntersections(*mPaths)
                                                             : EstimateCommonPoint(*mPaths);
-    const std::optional<DPoint> before = mPaths->commonPoint;
+    const std::optional<DPoint> before = std::exchange(mPaths->commonPoint, std::nullopt);
     if (estimate)
         FindCommonPoint(*mPaths, *estimate, IsChecked(kLogProgress));
-    if (estimate && (isClicked || IsCommonPointNearMean(*mPaths))) {
-        mOptions.estimated = estimate;
+    if (!isClicked && !HasLikelyCommonPoint(before))
+        return false;
+    mOptions.estimated = estimate;
+    return true;
+}
+
+/// False after a message; then the one before counts again.
+bool TPropagatePeaksWindow::HasLikelyCommonPoint(const std::optional<DPoint> &before)
+{
+    if (IsCommonPointNearMean(*mPaths))
         return true;
-    }
     mPaths->commonPoint = before;
-    ShowMessage(isClicked ? "Estimated Common Point Has Not Been Set"
-                          : "The circles are too much alike to tell their common point. Please set it by a click");
+    ShowMessage("The paths don't tell where the circles have their common point. Please set it by a click");
     return false;
 }
 

@@ -47,6 +47,7 @@ private:
     // --- commands
     void Propagate();
     bool FindCommonPointOfCircles(); ///< false after a message
+    bool HasLikelyCommonPoint(const std::optional<DPoint> &before);
     void FindMotif();
     void FindPeaksAtLattice();
 

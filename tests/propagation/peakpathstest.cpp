@@ -58,15 +58,15 @@ TImage Wave(int size, TValue value)
     return wave;
 }
 
-/// 1 + i·A·exp(−r²/0.64 Å²) with A = 0.6 and 0.4.
-TImage TwoColumns()
+/// 1 + i·A·exp(−r²/0.64 Å²) with A = 0.6 and, as a rule, 0.4.
+TImage TwoColumns(double second = 0.4)
 {
-    return Wave(128, [](int x, int y) {
+    return Wave(128, [second](int x, int y) {
         const auto column = [=](int left, int top, double strength) {
             const double r = 0.2 * std::hypot(x - left, y - top);
             return strength * std::exp(-r * r / 0.64);
         };
-        return std::complex<double>(1, column(32, 32, 0.6) + column(96, 90, 0.4));
+        return std::complex<double>(1, column(32, 32, 0.6) + column(96, 90, second));
     });
 }
 
@@ -490,6 +490,14 @@ void TPeakPathsTest::estimateByClick()
              qPrintable(opened.Text("commonPoint")));
     opened.Button("fitToCommonPoint2")->click();
     QCOMPARE(opened.Text("commonPoint"), QString("xc = 1.000 , yc = 0.000"));
+
+    // Columns that are alike need it.
+    const TOpened alike(TwoColumns(0.6), &peaks);
+    alike.Propagate("-100", "100", "5");
+    alike.Button("fitCircles")->click();
+    alike.Button("findCommonPoint")->click();
+    QCOMPARE(Recorded().messages.size(), 1);
+    QVERIFY(alike.Text("commonPoint").isEmpty() && !alike.IsEnabled("fitToCommonPoint2"));
 }
 
 void TPeakPathsTest::oneScale()
