@@ -103,9 +103,10 @@ TImage::TImage(const TImage &source) : TImage()
     extentX = source.extentX;
     extentY = source.extentY;
     displayType = source.displayType;
-    CopyLimits(source);
+    kept = source.kept;
     mean = source.mean;
     sigma = source.sigma;
+    mSpan = source.mSpan;
 }
 
 TImage::TImage(const TImage &source, const IRect &rect) : TImage()
@@ -171,13 +172,6 @@ void TImage::CopyState(const TImage &source)
     modified = true;
 }
 
-void TImage::CopyLimits(const TImage &source)
-{
-    fixedDisplayRange = source.fixedDisplayRange;
-    hasLevels = source.hasLevels;
-    rangeBeforeTurn = source.rangeBeforeTurn;
-}
-
 void TImage::CopyRanges(const TImage &source)
 {
     zoom = source.zoom;
@@ -211,10 +205,11 @@ TImage &TImage::operator=(const TImage &source)
     extentX = source.extentX;
     extentY = source.extentY;
     displayType = source.displayType;
-    CopyLimits(source);
+    kept = source.kept;
     histogram = source.histogram;
     mean = source.mean;
     sigma = source.sigma;
+    mSpan = source.mSpan;
     shown = widget;
     return *this;
 }
@@ -254,6 +249,7 @@ void TImage::ValuesChanged()
 {
     array.ResetStatistics();
     mean = sigma = kStatNotComputed;
+    mSpan.reset();
     mPictureCurrent = false;
     modified = true;
 }
@@ -261,7 +257,7 @@ void TImage::ValuesChanged()
 void TImage::ScaleChanged()
 {
     ValuesChanged();
-    FreeLimits();
+    kept = {};
     DropFileColors(*this);
 }
 

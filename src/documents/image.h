@@ -81,10 +81,34 @@ enum TComplexDisplayMode {
     kShowImaginary = 5,
 };
 
-/// What a refresh finds for both survey modes.
-struct TShownRange {
-    std::array<float, 2> entireImage{}, crossHair{};
+/// What of its values an image shows. A range that was found on it says nothing about
+/// another part or scale.
+struct TShownQuantity {
+    int part = kShowModulus; ///< of complex values
     bool isLogarithmic = false;
+
+    bool operator==(const TShownQuantity &) const = default;
+};
+
+/// Black and white that someone has chosen.
+struct TChosenRange {
+    std::array<float, 2> range{};
+    TShownQuantity of;
+};
+
+/// What a refresh finds for both survey modes.
+struct TSurvey {
+    std::array<float, 2> entireImage{}, crossHair{};
+    TShownQuantity of;
+};
+
+/// What a refresh keeps of a display range. A choice ends when the image shows another
+/// quantity, and all of it when the values get another scale.
+struct TKeptRanges {
+    std::optional<TChosenRange> levels; ///< of the user; before limits, but not in 16-bit files
+    std::optional<TChosenRange> limits; ///< of a script, or of a file with a colour for each value
+    /// Of a turned image, whose empty corners shall not change what was shown.
+    std::optional<TSurvey> beforeTurn;
 };
 
 enum TPaletteKind { kGreyPalette = 1, kIndexedPalette = 2, kBlackBodyPalette = 5, kRainbowPalette = 6 };
@@ -247,15 +271,17 @@ public:
     /// Whether that is on a logarithmic scale: as wished, or else when the values span too
     /// much. Phase, real and imaginary part of a transform never are.
     bool IsLogarithmic() const;
+    TShownQuantity ShownQuantity() const { return {complexDisplayMode, IsLogarithmic()}; }
     TStatistics ComputeModulusStatistics(); ///< gives those of the finite values
     void RefreshDisplayBuffer(); ///< shown values and ranges
     void BuildGreyMap();
     void MakeDisplayImage(bool refresh); ///< none when the memory for it is missing
     void SetDisplayRange(float newContrast, float newBrightness, float minimum, float maximum);
-    void SetLimits(float minimum, float maximum); ///< and fixes them
-    void FreeLimits(); ///< those of any kind: other values are shown from now on
+    void SetLimits(float black, float white);
+    void SetLevels(float black, float white); ///< these two: see TKeptRanges
+    void ChooseDisplayRange(); ///< what someone has chosen, or else that of the survey mode
     virtual void SetDisplayRangeMode(int mode);
-    void ChooseSurvey(int mode); ///< ends limits that were set
+    void ChooseSurvey(int mode); ///< ends levels and limits
     void ShowLike(const TImage &other); ///< as one takes the other's place in a window
     virtual void UpdateDisplay(bool refresh); ///< all of it, when shown
     void DropPicture(); ///< to save memory, until the image is shown again
@@ -379,10 +405,7 @@ public:
     std::array<float, 2> entireImageRange{}, crossHairRange{};
     float dataMin = 0, dataMax = 0;       ///< of the shown values
     float displayMin = 0, displayMax = 0; ///< shown black and white
-    bool fixedDisplayRange = false;       ///< a refresh keeps the range
-    bool hasLevels = false; ///< the user chose the range, until a refresh; 8-bit files have it too
-    /// Of a turned image, whose empty corners shall not change what was shown.
-    std::optional<TShownRange> rangeBeforeTurn;
+    TKeptRanges kept;
     float contrast = 1, brightness = 0.5f;
     double mean = kStatNotComputed, sigma = kStatNotComputed;
 
@@ -421,11 +444,16 @@ private:
     void Adopt(TArray values, float angle); ///< the rest of a constructor
     void CopyState(const TImage &source);
     void CopyRanges(const TImage &source);
-    void CopyLimits(const TImage &source);
 
+    struct TSpan {
+        explicit TSpan(const TStatistics &ofFiniteValues);
+        bool isWide; ///< too much to be seen on a linear scale
+        bool hasNegative;
+    };
+    TSpan Span() const;
     bool ShowsPartOfTransform() const;
+    const std::optional<TChosenRange> &ChosenRange();
     TArray ConvertForDisplay() const;
-    void ChooseDisplayRange();
     void ShearShownValues();
     double GreyLevel(double position, double top) const;
     bool EnsurePicture();
@@ -434,10 +462,7 @@ private:
     void ColourPicture();
 
     qint64 mAccountedBytes = 0; ///< this image's share of imageMemory
-    // Found by ComputeModulusStatistics.
-    bool mSpansTooMuch = false; ///< the values, to be seen on a linear scale
-    bool mHasNegative = false;
-
+    std::optional<TSpan> mSpan; ///< of the values, once they were measured
     bool mSheared = false;      ///< displayArray has the size of a skewed picture
     bool mInverted = false;     ///< the picture's colours, until the next palette
     bool mPictureCurrent = false; ///< made of the present values and display range

@@ -361,6 +361,7 @@ void TImage3D::AttachSection()
     mSeenVoxels = voxels.Read();
     mSectionImage->ArrayReplaced();
     mSectionImage->ValuesChanged();
+    mSectionImage->kept.beforeTurn.reset();
     mSectionImage->modified = modified;
     mSectionImage->axisAngle = axisAngle;
     mSectionImage->CreateInfo(QString::asprintf("Image3D Section %d", currentSection + 1));

@@ -201,13 +201,22 @@ bool TImage::ShowsPartOfTransform() const
 {
     if (InRealSpace())
         return false;
-    return isComplex ? complexDisplayMode != kShowModulus && complexDisplayMode != kShowModulusSquared : mHasNegative;
+    return isComplex ? complexDisplayMode != kShowModulus && complexDisplayMode != kShowModulusSquared
+                     : Span().hasNegative;
 }
 
 bool TImage::IsLogarithmic() const
 {
-    const bool needsIt = rangeBeforeTurn ? rangeBeforeTurn->isLogarithmic : mSpansTooMuch;
-    return logScale.value_or(needsIt) && !ShowsPartOfTransform();
+    if (ShowsPartOfTransform())
+        return false;
+    if (logScale)
+        return *logScale;
+    // A range that is kept stays on the scale on which it was found.
+    const auto counts = [this](const auto &range) { return range && range->of.part == complexDisplayMode; };
+    return counts(kept.levels)       ? kept.levels->of.isLogarithmic
+           : counts(kept.limits)     ? kept.limits->of.isLogarithmic
+           : counts(kept.beforeTurn) ? kept.beforeTurn->of.isLogarithmic
+                                     : Span().isWide;
 }
 
 QRect TImage::GetDisplayFrame() const
@@ -216,6 +225,31 @@ QRect TImage::GetDisplayFrame() const
         return {0, 0, width, height};
     const TSkew skew = Skew();
     return {0, 0, RoundToInt(std::abs(skew.cosine) * height + width), RoundToInt(skew.sine * height)};
+}
+
+/// Of the finite values; the statistics of the array are those of all.
+static TStatistics MeasureFinite(TArray &array)
+{
+    array.ComputeStatistics();
+    if (array.isComplex || std::isfinite(array.mean))
+        return {array.mean, array.sigma, 0, array.min, array.max};
+    const TRangeScan found = Scan(array.Read(), array.count);
+    return {found.Mean(), found.Sigma(), 0, found.min, found.max};
+}
+
+TImage::TSpan::TSpan(const TStatistics &ofFiniteValues)
+    : isWide(std::isfinite(ofFiniteValues.max) && ofFiniteValues.max - ofFiniteValues.min > 1e6f),
+      hasNegative(ofFiniteValues.min < 0)
+{
+}
+
+/// Measured on the spot until a refresh has done it.
+TImage::TSpan TImage::Span() const
+{
+    if (mSpan)
+        return *mSpan;
+    TArray values = array;
+    return TSpan(MeasureFinite(values));
 }
 
 TStatistics TImage::ComputeModulusStatistics()
@@ -227,18 +261,12 @@ TStatistics TImage::ComputeModulusStatistics()
         dataMax = -1e30f;
         return {};
     }
-    array.ComputeStatistics();
+    const TStatistics finite = MeasureFinite(array);
     mean = array.mean;
     sigma = array.sigma;
     dataMin = array.min;
     dataMax = array.max;
-    TStatistics finite{mean, sigma, 0, dataMin, dataMax};
-    if (!isComplex && !std::isfinite(mean)) {
-        const TRangeScan found = Scan(array.Read(), array.count);
-        finite = {found.Mean(), found.Sigma(), 0, found.min, found.max};
-    }
-    mSpansTooMuch = std::isfinite(finite.max) && finite.max - finite.min > 1e6f;
-    mHasNegative = finite.min < 0;
+    mSpan = TSpan(finite);
     return finite;
 }
 
@@ -273,8 +301,9 @@ void TImage::RefreshDisplayBuffer()
         ranges = {};
     dataMin = ranges.min;
     dataMax = ranges.max;
-    entireImageRange = rangeBeforeTurn ? rangeBeforeTurn->entireImage : ranges.entireImage;
-    crossHairRange = rangeBeforeTurn ? rangeBeforeTurn->crossHair : ranges.crossHair;
+    const bool wasTurned = kept.beforeTurn && kept.beforeTurn->of == ShownQuantity();
+    entireImageRange = wasTurned ? kept.beforeTurn->entireImage : ranges.entireImage;
+    crossHairRange = wasTurned ? kept.beforeTurn->crossHair : ranges.crossHair;
     ChooseDisplayRange();
     BuildGreyMap();
 }
@@ -321,23 +350,31 @@ void TakeLogarithm(TArray &values, bool ofTransform)
     ForEachElement(values.count, [=](qint64 i) { target[i] = std::log(scale * target[i] + offset); });
 }
 
+/// The one that counts for what is shown now. Others have ended.
+const std::optional<TChosenRange> &TImage::ChosenRange()
+{
+    const TShownQuantity shown = ShownQuantity();
+    for (std::optional<TChosenRange> *const chosen : {&kept.levels, &kept.limits}) {
+        if (*chosen && !((*chosen)->of == shown))
+            chosen->reset();
+    }
+    return kept.levels ? kept.levels : kept.limits;
+}
+
 void TImage::ChooseDisplayRange()
 {
     const auto extent = [](const std::array<float, 2> &range) { return range[1] - range[0]; };
-    std::array<float, 2> range{displayMin, displayMax};
-    if (!fixedDisplayRange) {
-        hasLevels = false;
-        range = displayRangeMode ? entireImageRange : crossHairRange;
-        if (!displayRangeMode && extent(range) < 1e-4f && extent(entireImageRange) > 1e-3f) {
-            range = entireImageRange;
-            displayRangeMode = 1;
-        }
-    }
-    // Limits that the user has set count however close they are.
-    if (fixedDisplayRange ? extent(range) == 0 : extent(range) < 1e-5f) {
+    const std::optional<TChosenRange> &chosen = ChosenRange();
+    std::array<float, 2> range = chosen ? chosen->range : displayRangeMode ? entireImageRange : crossHairRange;
+    // What someone has chosen counts however close it is.
+    const bool isTooClose = chosen ? extent(range) == 0
+                                   : extent(range) < 1e-5f
+                                         || (!displayRangeMode && extent(range) < 1e-4f && extent(entireImageRange) > 1e-3f);
+    if (isTooClose) {
         range = entireImageRange;
         displayRangeMode = 1;
     }
+    mPictureCurrent = false;
     displayMin = range[0];
     displayMax = range[1];
 }
@@ -495,18 +532,17 @@ void TImage::SetDisplayRange(float newContrast, float newBrightness, float minim
     UpdateWidget();
 }
 
-void TImage::SetLimits(float minimum, float maximum)
+void TImage::SetLimits(float black, float white)
 {
-    displayMin = minimum;
-    displayMax = maximum;
-    fixedDisplayRange = true;
-    mPictureCurrent = false;
+    kept.levels.reset();
+    kept.limits = {{black, white}, ShownQuantity()};
+    ChooseDisplayRange();
 }
 
-void TImage::FreeLimits()
+void TImage::SetLevels(float black, float white)
 {
-    fixedDisplayRange = hasLevels = false;
-    rangeBeforeTurn.reset();
+    kept.levels = {{black, white}, ShownQuantity()};
+    ChooseDisplayRange();
 }
 
 void TImage::SetDisplayRangeMode(int mode)
@@ -517,7 +553,8 @@ void TImage::SetDisplayRangeMode(int mode)
 void TImage::ChooseSurvey(int mode)
 {
     SetDisplayRangeMode(mode);
-    fixedDisplayRange = hasLevels = false;
+    kept.levels.reset();
+    kept.limits.reset();
 }
 
 void TImage::ShowLike(const TImage &other)
@@ -526,6 +563,7 @@ void TImage::ShowLike(const TImage &other)
     logScale = other.logScale;
     contrast = other.contrast;
     brightness = other.brightness;
+    kept.levels = other.kept.levels;
 }
 
 void TImage::UpdateDisplay(bool refresh)
@@ -568,14 +606,12 @@ void TImage::ApplyColorLUT()
 void TImage::ScaleToDisplayLevels(int levels)
 {
     const TStatistics finite = ComputeModulusStatistics();
-    const bool hasLimits = fixedDisplayRange || hasLevels;
-    if (!hasLimits) {
-        displayMin = logScale == true ? float(finite.mean) : finite.min;
-        displayMax = finite.max;
-    }
-    const double minimum = displayMin, range = double(displayMax) - displayMin, top = levels;
-    const bool neutral = (fixedDisplayRange && !hasLevels) || (contrast == 1 && brightness == 0.5f);
-    const bool constant = range == 0 && neutral && !hasLimits;
+    const std::optional<TChosenRange> &chosen = ChosenRange();
+    const auto [black, white] =
+        chosen ? chosen->range : std::array{logScale == true ? float(finite.mean) : finite.min, finite.max};
+    const double minimum = black, range = double(white) - black, top = levels;
+    const bool neutral = (chosen && !kept.levels) || (contrast == 1 && brightness == 0.5f);
+    const bool constant = range == 0 && neutral && !chosen;
     float *const values = array.Write();
     ForEachElement(array.count, [=, this](qint64 i) {
         double position = constant ? values[i] : range == 0 ? 0 : (values[i] - minimum) / range * top;

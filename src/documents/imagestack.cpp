@@ -148,6 +148,7 @@ bool TImageStack::ReadImage(int index, TStackImage &image)
     image.array = std::move(pixels);
     image.ArrayReplaced();
     image.ValuesChanged();
+    image.kept.beforeTurn.reset();
     image.modified = false;
     return true;
 }

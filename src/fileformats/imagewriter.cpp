@@ -51,11 +51,22 @@ void KeepShownPart(TImage &image)
     image.array.ResetStatistics();
 }
 
+/// The range of a transform is that of the screen too, since its zero frequency outshines all.
+void KeepShownTransform(TImage &image)
+{
+    image.RefreshDisplayBuffer();
+    const float black = image.displayMin, white = image.displayMax;
+    image.array = TArray(image.ShownValues());
+    image.ArrayReplaced();
+    image.SetLevels(black, white);
+}
+
 /// 8 bits hold levels as on the screen. 16 bits hold most counts as they are, and all values
-/// on the scale that they have, unless the user wishes the logarithm.
+/// on the scale that they have, unless the user wishes the logarithm. A transform comes in its
+/// own order, which decides how it is shown, and goes out as a picture.
 bool FitIntoPicture(TImage &image, int top, TWriteOptions &options)
 {
-    const bool isPicture = top == 255;
+    const bool isPicture = top == 255, isTransform = !image.InRealSpace();
     const TStatistics found = image.ComputeModulusStatistics();
     const bool isLogarithmic = image.IsLogarithmic() && (isPicture || image.logScale);
     const bool fits = !isPicture && !image.isComplex && !isLogarithmic && found.min >= 0 && found.max >= 255
@@ -64,12 +75,21 @@ bool FitIntoPicture(TImage &image, int top, TWriteOptions &options)
         return true;
     if (!Agrees("Display data", top, options))
         return false;
-    if (image.isComplex)
-        KeepShownPart(image);
-    if (isLogarithmic)
-        TakeLogarithm(image.array, !image.InRealSpace());
-    image.logScale = isLogarithmic;
-    image.hasLevels = image.hasLevels && isPicture;
+    if (isPicture && isTransform) {
+        KeepShownTransform(image);
+    } else {
+        if (image.isComplex)
+            KeepShownPart(image);
+        image.array.UnshiftQuadrants();
+        if (isLogarithmic)
+            TakeLogarithm(image.array, isTransform);
+        image.logScale = isLogarithmic;
+    }
+    if (!isPicture) { // all values count
+        image.kept.levels.reset();
+        image.contrast = 1;
+        image.brightness = 0.5f;
+    }
     image.ScaleToDisplayLevels(top);
     return true;
 }
@@ -268,9 +288,6 @@ TSaveResult FinishFile(TSafeWriter &file)
 TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, TWriteOptions &options)
 {
     TImage image(source); // shares the pixels until they are converted
-    image.array.UnshiftQuadrants();
-    if (image.array.fourierOrder)
-        return TSaveResult::kFailed;
     TScale scale;
     const bool fits = type == kSaveTIFF8    ? FitIntoPicture(image, 255, options)
                       : type == kSaveTIFF16 ? FitIntoPicture(image, 65535, options)
@@ -278,6 +295,9 @@ TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, 
                                                              : true;
     if (!fits)
         return TSaveResult::kCancelled;
+    image.array.UnshiftQuadrants();
+    if (image.array.fourierOrder)
+        return TSaveResult::kFailed;
 
     TSafeWriter file(path);
     switch (type) {

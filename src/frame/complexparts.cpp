@@ -20,7 +20,6 @@ void AddPartsMenu(QMenu *menu, TImage *image)
 void ShowComplexPart(TImage *image, int part)
 {
     image->complexDisplayMode = part;
-    image->FreeLimits();
     image->UpdateDisplay(true);
     NotifyImageChanged(image, true);
     TMessage changed{nullptr, Code("chIM"), image};

@@ -284,9 +284,6 @@ void TImageControlWindow::LoadValues()
     mBrightness = mImage->brightness;
     mBlack = mImage->displayMin;
     mWhite = mImage->displayMax;
-    const auto &survey = mImage->displayRangeMode ? mImage->entireImageRange : mImage->crossHairRange;
-    mSavedBlack = mImage->hasLevels ? survey[0] : mBlack;
-    mSavedWhite = mImage->hasLevels ? survey[1] : mWhite;
     mMinimum->setText(LevelText(mImage->dataMin));
     mMaximum->setText(LevelText(mImage->dataMax));
     ShowSlices();
@@ -354,17 +351,17 @@ void TImageControlWindow::Apply()
 
 void TImageControlWindow::SetLevels(float black, float white)
 {
-    if (mImage)
-        mImage->hasLevels = true;
-    SetRange(black, white);
-}
-
-void TImageControlWindow::SetRange(float black, float white)
-{
-    mBlack = black;
-    mWhite = white;
     if (!mImage)
         return;
+    mImage->SetLevels(black, white);
+    ShowRange();
+}
+
+/// After a choice of black and white.
+void TImageControlWindow::ShowRange()
+{
+    mBlack = mImage->displayMin;
+    mWhite = mImage->displayMax;
     Apply();
     ShowValues();
 }
@@ -403,17 +400,18 @@ void TImageControlWindow::resetLUT()
         return;
     mContrast = 1;
     mBrightness = 0.5f;
-    mImage->hasLevels = false;
-    SetRange(mSavedBlack, mSavedWhite);
+    mImage->kept.levels.reset();
+    mImage->ChooseDisplayRange();
+    ShowRange();
 }
 
 void TImageControlWindow::setBlackWhiteLevels()
 {
     if (!mImage)
         return;
-    mBlack = mBlackEdit->text().trimmed().toFloat();
-    mWhite = mWhiteEdit->text().trimmed().toFloat();
-    mImage->hasLevels = true;
+    mImage->SetLevels(mBlackEdit->text().trimmed().toFloat(), mWhiteEdit->text().trimmed().toFloat());
+    mBlack = mImage->displayMin;
+    mWhite = mImage->displayMax;
     ApplyRange();
     ShowValues();
 }
@@ -423,7 +421,6 @@ void TImageControlWindow::setLogScale(bool on)
     if (!mImage)
         return;
     mImage->logScale = on;
-    mImage->FreeLimits(); // the logarithm has a range of its own
     mImage->UpdateDisplay(true);
     mImage->UpdateWidget();
     LoadValues();
@@ -443,11 +440,9 @@ void TImageControlWindow::ChooseSurvey(bool entireImage)
 {
     if (!mImage)
         return;
-    const auto &range = entireImage ? mImage->entireImageRange : mImage->crossHairRange;
-    mSavedBlack = range[0];
-    mSavedWhite = range[1];
     mImage->ChooseSurvey(entireImage);
-    SetRange(mSavedBlack, mSavedWhite);
+    mImage->ChooseDisplayRange();
+    ShowRange();
 }
 
 void TImageControlWindow::outputColorTableChanged()

@@ -61,7 +61,7 @@ private:
     void ShowSlices();
     void ShowValues();
     void ShowCurve();
-    void SetRange(float black, float white);
+    void ShowRange();
     void ApplyRange();
     void Apply(); ///< also rebuilds the palette
     void ChooseSurvey(bool entireImage);
@@ -69,7 +69,6 @@ private:
     TImage *mImage = nullptr;
     float mContrast = 1, mBrightness = 0.5f; ///< a negative contrast is inverted
     float mBlack = 0, mWhite = 255;
-    float mSavedBlack = 0, mSavedWhite = 255; ///< for Reset
 
     QWidget *mControls;
     QVector<QRgb> mGreys, mRainbow, mOutputColours;

@@ -30,6 +30,7 @@ void TLinkedSource::ShowFiltered(const TArray &values)
     if (!std::exchange(mIsFiltered, true)) {
         mWasModified = mImage->modified;
         mProperties = PropertiesOf(*mImage);
+        mKept = std::exchange(mImage->kept, {});
     }
     Show(values);
 }
@@ -41,6 +42,7 @@ void TLinkedSource::ShowOwn()
     const bool mark = OwnMark();
     Show(mOwn);
     mImage->modified = mark;
+    mImage->kept = mKept;
     mIsFiltered = false;
 }
 

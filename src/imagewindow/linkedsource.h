@@ -5,7 +5,7 @@
 
 /// The image from which a linked transform was made. While the transform has masks, it
 /// shows what they let through in the place of its own values, and counts as modified.
-/// At the end of the link it has its own values and mark back, unless someone else has
+/// At the end of the link it has its own values, their range and its mark back, unless someone else has
 /// changed or saved them meanwhile: then it stays as it is. Its calibration is its own all
 /// the time.
 class TLinkedSource {
@@ -30,4 +30,5 @@ private:
     bool mIsFiltered = false;
     bool mWasModified = false; ///< these two: before the filter
     TImageProperties mProperties;
+    TKeptRanges mKept;
 };

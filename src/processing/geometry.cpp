@@ -196,12 +196,16 @@ TArray Turned(const TArray &source, double degrees, double ratio, bool hasZeroFr
     return turned;
 }
 
-/// Black and white stay where they are, though empty corners come in.
+/// Black and white stay where they are, though empty corners come in. Those of a logarithm
+/// end, since the least value decides which one it is.
 void KeepContrast(TImage &image)
 {
     TImage shown(image);
     shown.RefreshDisplayBuffer();
-    image.rangeBeforeTurn = {shown.entireImageRange, shown.crossHairRange, shown.IsLogarithmic()};
+    if (shown.IsLogarithmic())
+        image.kept = {};
+    else
+        image.kept.beforeTurn = {shown.entireImageRange, shown.crossHairRange, shown.ShownQuantity()};
 }
 
 } // namespace

@@ -518,7 +518,6 @@ void DisplayOnLogScale(TImage &image, TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to 'DisplayLogScale(Boolean(1,0))'");
     image.logScale = arguments.Rounded(0) != 0;
-    image.FreeLimits();
 }
 
 struct TWord {

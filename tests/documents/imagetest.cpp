@@ -123,7 +123,7 @@ void TImageTest::copiesLookTheSame()
     QCOMPARE(copy.displayType, int(kSurface));
     QCOMPARE(copy.extentX, 10.0f);
     QCOMPARE(copy.unitX, QString("nm"));
-    QVERIFY(copy.fixedDisplayRange && copy.displayMax == 4);
+    QVERIFY(copy.kept.limits && copy.displayMax == 4);
     QVERIFY(copy.name.isEmpty() && copy.path.isEmpty() && !copy.hasFile && copy.modified);
 
     // Writing to one leaves the other alone, and until then both share the pixels.
@@ -180,6 +180,12 @@ void TImageTest::partsOfTransforms()
         source.complexDisplayMode = mode;
         QCOMPARE(TImage(source, IRect(2, 2, 4, 4)).IsLogarithmic(), mode == kShowModulus);
     }
+    // Nor has a real part, though nobody has looked at it yet.
+    TImage real = Counting(6, 6);
+    real.array.fourierOrder = 1;
+    real.array -= 20.0f;
+    real.logScale = true;
+    QVERIFY(!TImage(real, IRect(2, 2, 4, 4)).IsLogarithmic());
 }
 
 void TImageTest::assignment()

@@ -73,6 +73,15 @@ void TImageStackTest::members()
         QVERIFY(!stack->GetImage(3) && !stack->GetImage(-1) && !stack->SelectImage(3));
         QCOMPARE(stack->currentIndex, 2);
 
+        // So are black and white, until their window has others.
+        stack->currentImage->SetLevels(1, 50);
+        second->shown = true;
+        stack->SelectImage(1);
+        QCOMPARE(second->displayMax, 50.0f);
+        second->ChooseSurvey(1);
+        second->UpdateDisplay(true);
+        QVERIFY(!stack->SelectImage(2)->kept.levels);
+
         // The mode for the display range is one for all.
         second->SetDisplayRangeMode(1);
         QCOMPARE(stack->GetImage(0)->displayRangeMode, 1);

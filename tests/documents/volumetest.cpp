@@ -180,6 +180,15 @@ void TImage3DTest::sectionImageIsAView()
     QVERIFY(Recorded().description.startsWith("Image3D Section 1\n"));
     volume->StepSection(-1);
     QCOMPARE(volume->currentSection, 4);
+
+    // Slices are compared at the black and white that the user has chosen.
+    section->shown = true;
+    section->SetLevels(10, 20);
+    volume->StepSection(-1);
+    QCOMPARE(section->displayMin, 10.0f);
+    section->logScale = true;
+    volume->StepSection(-1);
+    QVERIFY(section->displayMin < 10 && !section->kept.levels);
 }
 
 /// A window holds the section image and nothing else.

@@ -1,6 +1,7 @@
 #include "core/programstate.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "documents/shownpart.h"
 #include "fileformats/formats.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/rawimport.h"
@@ -37,6 +38,7 @@ private slots:
     void readBack();
     void levels_data();
     void levels();
+    void shownTransforms();
     void texts();
     void failures_data();
     void failures();
@@ -162,16 +164,15 @@ void TSaveTest::levels_data()
     };
     const auto apply = [](TImage &image) {
         image.MakeDisplayImage(true);
-        image.SetDisplayRange(1, 0.5f, 10, 30);
-        image.hasLevels = true;
+        image.SetLevels(10, 30);
     };
     const auto invert = [apply](TImage &image) {
         apply(image);
         image.SetDisplayRange(-1, 0.5f, 10, 30);
     };
-    const auto refresh = [apply](TImage &image) {
+    const auto rescale = [apply](TImage &image) {
         apply(image);
-        image.MakeDisplayImage(true);
+        image *= 2;
     };
     const auto wide = [](TImage &image) {
         image *= 1e5f;
@@ -182,13 +183,20 @@ void TSaveTest::levels_data()
         image /= 1e3f;
     };
     const auto turned = [](TImage &image) {
-        image.rangeBeforeTurn = {{10, 20}, {10, 20}};
+        image.kept.beforeTurn = {{10, 20}, {10, 20}, {}};
         image.MakeDisplayImage(true);
+    };
+    const auto strong = [](TImage &image) { image.contrast = 3; };
+    const auto limited = [strong](TImage &image) {
+        strong(image);
+        image.SetLimits(0, 25);
     };
     row("levels of the user", kSaveTIFF8, apply, {0, 0, 127, 255, 255, 255});
     row("inverted", kSaveTIFF8, invert, {255, 255, 127, 0, 0, 0});
-    row("no levels any more", kSaveTIFF8, refresh, {0, 51, 102, 153, 204, 255});
+    row("no levels any more", kSaveTIFF8, rescale, {0, 51, 102, 153, 204, 255});
     row("16 bits keep all values", kSaveTIFF16, apply, {0, 13107, 26214, 39321, 52428, 65535});
+    row("16 bits know no contrast", kSaveTIFF16, strong, {0, 13107, 26214, 39321, 52428, 65535});
+    row("limits of a script", kSaveTIFF16, limited, {0, 26214, 52428, 65535, 65535, 65535});
     row("16 bits have no logarithm unasked", kSaveTIFF16, wide, {0, 13107, 26214, 39321, 52428, 65535});
     row("a former logarithm", kSaveTIFF16, narrowAgain, {0, 1000, 2000, 3000, 4000, 5000});
     row("a turned image", kSaveTIFF16, turned, {0, 13107, 26214, 39321, 52428, 65535});
@@ -204,6 +212,36 @@ void TSaveTest::levels()
     prepare(image);
     QCOMPARE(image.ExportScaled(Path("levels.tif"), type), TSaveResult::kWritten);
     QCOMPARE(Values(Read(Path("levels.tif"), 0)->array), stored);
+}
+
+/// A file of 8 bits is the picture on the screen, whatever of a transform that shows.
+void TSaveTest::shownTransforms()
+{
+    TImage transform(16, 16);
+    for (int i = 0; i < 256; ++i)
+        transform.SetPixel(i % 16, i / 16, float(i % 7 + (i / 16) % 5));
+    transform.FFT();
+    for (int part = kShowModulus; part <= kShowImaginary; ++part) {
+        transform.complexDisplayMode = part;
+        TImage shown(transform);
+        shown.MakeDisplayImage(true);
+        QCOMPARE(transform.ExportScaled(Path("part.tif"), kSaveTIFF8), TSaveResult::kWritten);
+        const TRef<TImage> read = Read(Path("part.tif"), 0);
+        for (int i = 0; i < 256; ++i) {
+            const int grey = qGreen(shown.displayImage.pixel(i % 16, i / 16));
+            QVERIFY(std::abs(read->PixelValue(i % 16, i / 16) - float(grey)) <= 1);
+        }
+    }
+
+    // Phases from −π to π, not their logarithms.
+    transform.complexDisplayMode = kShowPhase;
+    transform.ExportScaled(Path("phase.tif"), kSaveTIFF16);
+    const TRef<TImage> read = Read(Path("phase.tif"), 0), phases = ShownPart(transform);
+    const float least = phases->array.Min(), range = phases->array.Max() - least;
+    for (int i = 0; i < 256; ++i) {
+        const float level = (phases->PixelValue(i % 16, i / 16) - least) / range * 65535;
+        QVERIFY(std::abs(read->PixelValue(i % 16, i / 16) - level) <= 1);
+    }
 }
 
 void TSaveTest::texts()

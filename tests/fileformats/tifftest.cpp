@@ -205,12 +205,12 @@ void TTiffTest::palettes()
         colors << (i < 256 ? 65535 - i * 257 : i);
     }
     const TRef<TImage> grey = Open(TiffFile({BytePage({{262, {3}}, {320, ramp}})}));
-    QVERIFY(!grey->fixedDisplayRange);
+    QVERIFY(!grey->kept.limits);
     QCOMPARE(grey->paletteKind, int(kGreyPalette));
 
     const TRef<TImage> colored = Open(TiffFile({BytePage({{262, {3}}, {320, colors}})}));
     QCOMPARE(Values(colored->array), (TFloats{0, 1, 2, 100, 200, 255}));
-    QVERIFY(colored->fixedDisplayRange);
+    QVERIFY(colored->kept.limits);
     QCOMPARE(colored->displayMax, 255.0f);
     QCOMPARE(colored->palette->entries[1], (RGBColor16{65278, 257, 513}));
     colored->ReapplyPalette();

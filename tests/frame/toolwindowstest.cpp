@@ -182,10 +182,10 @@ private slots:
         window.findChild<QPushButton *>("apply")->click();
         QCOMPARE(image->displayMax, 50.0f);
         QCOMPARE(image->displayMin, 0.0f);
-        QVERIFY(image->hasLevels);
+        QVERIFY(image->kept.levels);
         window.SetImage(image.Get(), true); // as after a look at another image
         window.findChild<QPushButton *>("reset")->click();
-        QVERIFY(!image->hasLevels);
+        QVERIFY(!image->kept.levels);
         QCOMPARE(image->displayMax, 99.0f);
         QCOMPARE(image->contrast, 1.0f);
         QCOMPARE(contrast->value(), 50);
@@ -198,9 +198,9 @@ private slots:
         Drag(curve, {150, 10}, {50, 10});
         QCOMPARE(image->displayMin, 49.5f);
         QCOMPARE(image->displayMax, 99.0f);
-        QVERIFY(image->hasLevels);
+        QVERIFY(image->kept.levels);
         window.findChild<QRadioButton *>("entireImage")->click();
-        QVERIFY(!image->hasLevels);
+        QVERIFY(!image->kept.levels);
 
         // Limits of the values are none of their logarithm.
         image->SetLimits(0, 50);

@@ -133,7 +133,7 @@ private slots:
         QCOMPARE(result->name, title + "Spot");
         QCOMPARE(result->PixelValue(4, 5), value);
         QCOMPARE(spot->PixelValue(4, 5), 3.0f);
-        QVERIFY(title == "Sharpened " || !result->fixedDisplayRange);
+        QVERIFY(title == "Sharpened " || !result->kept.limits);
     }
 
     /// The shown image and its stack change themselves, one on disk doesn't.

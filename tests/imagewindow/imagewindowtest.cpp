@@ -581,6 +581,7 @@ private slots:
         const auto source = Ramp(128, 128);
         const TArray own = source->array;
         const auto isOwn = [&] { return source->array.ValueAt(3, 100) == own.ValueAt(3, 100); };
+        source->SetLimits(source->array.Min(), source->array.Max());
         TImageWindow *const window = Open(source);
         window->RunCommand("doCommandLinked_Fourier_Transform");
         TImageWindow *const transform = WaitFor(FrontImageWindow);
@@ -588,7 +589,7 @@ private slots:
 
         SetCurrentTool(kSpotMaskTool);
         Drag(transform, {40, 40}, {42, 40});
-        QVERIFY(!isOwn() && !source->isComplex);
+        QVERIFY(!isOwn() && !source->isComplex && !source->kept.limits);
         QVERIFY(window->IsModified() && !window->LosesChanges());
 
         if (end == "mask") {
@@ -611,7 +612,7 @@ private slots:
         QCOMPARE(isOwn(), isKept);
         QCOMPARE(source->modified, end == "change" || end == "calibrate");
         if (isKept) {
-            QVERIFY(source->array.data.SharesWith(own.data));
+            QVERIFY(source->array.data.SharesWith(own.data) && source->kept.limits);
             QCOMPARE(qGray(source->displayImage.pixel(3, 127)), 255);
         }
         QCOMPARE(Recorded().questions, QStringList());

@@ -88,7 +88,6 @@ void DisplayOnLogScale(TScriptArguments &arguments)
     arguments.Expect(2, "Wrong number of arguments to 'displayonlogscale(image,number)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to DisplayOnLogScale is not an image");
     image.logScale = arguments.Rounded(1) != 0;
-    image.FreeLimits();
     RefreshShown(image);
 }
 
