@@ -52,6 +52,14 @@ float TMask::GetZoom()
     return widget ? widget->GetZoom() : 1;
 }
 
+/// The panel is a child of the view's widget, which may be gone before the mask.
+void TMask::SetWidget(TView *view)
+{
+    if (view != widget)
+        panel.reset();
+    TObject::SetWidget(view);
+}
+
 const TImage *TMask::Image() const
 {
     return widget ? widget->ShownImage() : nullptr;

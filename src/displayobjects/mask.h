@@ -44,8 +44,9 @@ public:
     bool MouseMove(QMouseEvent *event, int tool) override;
     bool ContextMenu(QContextMenuEvent *event) override;
     float GetZoom() override;
+    void SetWidget(TView *view) override;
 
-    std::unique_ptr<TPropertyWindow> panel; ///< made when it is first asked for
+    std::unique_ptr<TPropertyWindow> panel; ///< made when it is first asked for; goes with its view
     float centerX = 0, centerY = 0; ///< image pixels; follows the image
     bool opaque = false;            ///< stops instead of passing
     bool useSoftEdge = false;

@@ -19,6 +19,12 @@ void TRepresentationWindow::SetModified(bool isModified)
         ShownImage()->SetModified(isModified);
 }
 
+/// A transform can be made again, as in an image window.
+bool TRepresentationWindow::LosesChanges()
+{
+    return replacesImageWindow && ShownImage() && ShownImage()->InRealSpace() && IsModified();
+}
+
 bool TRepresentationWindow::MaybeSave()
 {
     return !LosesChanges() || MayLoseImage(*ShownImage(), this);

@@ -14,7 +14,7 @@ class TRepresentationWindow : public TWindow {
 public:
     bool IsModified() override;
     void SetModified(bool isModified) override;
-    bool LosesChanges() override { return replacesImageWindow && IsModified(); }
+    bool LosesChanges() override;
     bool MaybeSave() override;
     void Dismiss() override;
     void AssignWindowTag(int n) override; ///< the image remembers it

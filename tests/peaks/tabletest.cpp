@@ -5,6 +5,8 @@
 #include "core/openers.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/linetrace.h"
+#include "displayobjects/mask.h"
+#include "displayobjects/maskpanels.h"
 #include "graphs/graphwindow.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image3d.h"
@@ -176,6 +178,32 @@ private slots:
                 QCOMPARE(trace->graphWindow, graph);
             }
             CloseAll();
+        }
+    }
+
+    /// The panel of a mask goes with the picture above which it floats. Nobody is asked to save
+    /// a transform.
+    void viewAsWithAMask()
+    {
+        for (const bool isOpen : {true, false}) {
+            for (const bool comesBack : {true, false}) {
+                const auto image = NewImage(64, 64, "Slope", [](int x, int y) { return x + y; });
+                image->FFT();
+                TImageWindow *const window = Open(image);
+                auto *const mask = new TSpotMask(window);
+                window->AddDisplayObject(mask);
+                mask->ShowOptions();
+                mask->panel->setVisible(isOpen);
+                QVERIFY(window->RunCommand("doCommandViewAsTable"));
+                QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+                if (comesBack) {
+                    QVERIFY(WindowList.last()->RunCommand("doCommandViewAsRasterImage"));
+                    mask->ShowOptions();
+                    QCOMPARE(mask->panel->parentWidget(), WindowList.last()->Widget());
+                }
+                CloseAll();
+                QCOMPARE(Recorded().questions, QStringList());
+            }
         }
     }
 
