@@ -291,7 +291,9 @@ IRect SamplesWithin(const TImage &image, double left, double right)
 TRef<TImage> CutCurves(const TImage &image, const IRect &samples)
 {
     auto cut = TRef<TImage>::Adopt(new TImage(image));
-    cut->xOrigin = float(SampleAxis(image).At(samples.left));
+    if (CurveKind(image) == TCurveKind::kArgandPlot)
+        cut->displayType = kComplexLines; // samples have their places there
+    cut->xOrigin = float(SampleAxis(*cut).At(samples.left));
     SetValues(*cut, TArray(image.array, samples), image.displayType);
     return cut;
 }

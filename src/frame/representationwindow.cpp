@@ -1,6 +1,7 @@
 #include "frame/representationwindow.h"
 
 #include "core/host.h"
+#include "documents/curves.h"
 #include "documents/image.h"
 #include "frame/questions.h"
 
@@ -102,6 +103,14 @@ void TRepresentationWindow::doCommandSaveAs()
         SaveResult();
 }
 
+/// What is drawn over line plots has its places along their samples, which an Argand plot in the
+/// same kind of window doesn't show.
+static TCode HomeOfObjects(const TWindow &window)
+{
+    const bool isArgandPlot = window.kind == Code("igrf") && IsShownAsArgandPlot(*window.ShownImage());
+    return isArgandPlot ? Code("argn") : window.kind;
+}
+
 void ShowAs(TWindow &window, int displayType)
 {
     const TRef<TImage> image(window.ShownImage());
@@ -109,12 +118,13 @@ void ShowAs(TWindow &window, int displayType)
         return;
     const auto *const before = dynamic_cast<TRepresentationWindow *>(&window);
     const bool holdsChanges = !before || before->replacesImageWindow;
+    const TCode home = HomeOfObjects(window);
     auto drawn = std::move(window.drawnElsewhere);
-    drawn[window.kind] = window.TakeOutObjects();
+    drawn[home] = window.TakeOutObjects();
     image->windowTag = window.WindowTag();
     window.Dismiss();
     if (image->widget == &window) { // a job still works on it
-        window.TakeOver(*drawn[window.kind]);
+        window.TakeOver(*drawn[home]);
         window.drawnElsewhere = std::move(drawn);
         return;
     }
@@ -127,7 +137,7 @@ void ShowAs(TWindow &window, int displayType)
     auto *const after = dynamic_cast<TWindow *>(image->widget);
     if (!after)
         return;
-    if (const auto own = drawn.find(after->kind); own != drawn.end())
+    if (const auto own = drawn.find(HomeOfObjects(*after)); own != drawn.end())
         after->TakeOver(*own->second);
     after->drawnElsewhere = std::move(drawn);
     if (auto *const other = dynamic_cast<TRepresentationWindow *>(after))

@@ -558,6 +558,26 @@ private slots:
         next->Widget()->grab();
     }
 
+    /// Real parts are no places along the samples.
+    void selectionsStayWithTheirPlot()
+    {
+        const auto wave = NewLine(100, [](int x) { return x; });
+        wave->MakeComplex();
+        wave->SetCalibration(2, 2, kNanometre);
+        wave->xOrigin = 100;
+        wave->SetDisplayType(kComplexLines);
+        wave->Show();
+        auto *const lines = dynamic_cast<TGraphWindow *>(wave->widget);
+        QVERIFY(lines);
+        lines->SetSelectionRect({0, 10, 1, 20});
+        QVERIFY(lines->RunCommand("doCommandViewAsArgandPlot"));
+        TWindow *const argandPlot = WindowList.last();
+        QVERIFY(IsShownAsArgandPlot(*wave) && !argandPlot->CurrentSelection());
+        QCOMPARE(CutCurves(*wave, {5, 0, 20, 1})->xOrigin, 110.0f);
+        QVERIFY(argandPlot->RunCommand("doCommandViewAsLinePlot"));
+        QVERIFY(WindowList.last()->CurrentSelection());
+    }
+
     void theCursorStaysWhenTheCurveChanges()
     {
         const auto line = NewLine(400, [](int x) { return x; });
