@@ -2,6 +2,7 @@
 
 #include "core/host.h"
 #include "displayobjects/linetrace.h"
+#include "documents/curves.h"
 #include "documents/imagefunctions.h"
 
 #include <algorithm>
@@ -90,6 +91,7 @@ TImage::TImage(const TImage &real, const TImage &imaginary) : TImage()
     unitCode = real.unitCode;
     unitX = real.unitX;
     unitY = real.unitY;
+    xOrigin = real.xOrigin;
 }
 
 TImage::TImage(const TImage &source) : TImage()
@@ -121,10 +123,11 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     ArrayReplaced();
     extentX = source.width ? width * source.extentX / source.width : 0;
     extentY = source.height ? height * source.extentY / source.height : 0;
-    if (source.height == 1) // a spectrum goes on where it was cut
+    if (HasOrigin(source) || xOrigin != 0) // spectra go on where they were cut
         xOrigin += float(part.left) * samplingX;
     displayType = DisplayTypeFor(array.height, array.isComplex);
-    fixedDisplayRange = source.fixedDisplayRange && paletteKind == kIndexedPalette; // each value has its colour
+    if (paletteKind == kIndexedPalette) // each value has its colour
+        kept.limits = source.kept.limits;
 }
 
 TImage::~TImage()

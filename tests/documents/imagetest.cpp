@@ -160,6 +160,11 @@ void TImageTest::partsOfImages()
     spectrum.xOrigin = 95;
     target = TImage(spectrum, IRect(10, 0, 20, 1));
     QCOMPARE(target.xOrigin, 100.0f);
+    TImage several(100, 3);
+    several.SetCalibration(0.5, 1, kElectronVolt);
+    several.xOrigin = 95;
+    QCOMPARE(TImage(several, IRect(10, 0, 20, 3)).xOrigin, 100.0f);
+    QCOMPARE(TImage(spectrum, spectrum).xOrigin, 95.0f);
 }
 
 void TImageTest::partsOfTransforms()
