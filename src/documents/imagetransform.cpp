@@ -1,4 +1,5 @@
 #include "documents/image.h"
+#include "documents/shownpart.h"
 
 // Each leaves the image as it was when the array, for want of memory, could not
 // change its kind.
@@ -10,8 +11,7 @@ void TImage::FFT()
     if (!array.isComplex)
         return;
     returnsToReal = isReal;
-    logScale = true;
-    complexDisplayMode = height == 1 ? kShowModulus : kShowModulusSquared; // a curve is read
+    ShowAsTransform(*this);
     axisAngle = 180 - axisAngle;
     ArrayReplaced();
     ContentChanged();

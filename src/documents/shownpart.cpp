@@ -2,6 +2,12 @@
 
 #include "documents/image.h"
 
+void ShowAsTransform(TImage &image)
+{
+    image.logScale = true;
+    image.complexDisplayMode = image.height == 1 ? kShowModulus : kShowModulusSquared; // a curve is read
+}
+
 TRef<TImage> ShownPart(const TImage &image)
 {
     auto part = TRef<TImage>::Adopt(new TImage(image));

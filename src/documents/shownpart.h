@@ -10,3 +10,6 @@ class TImage3D;
 
 TRef<TImage> ShownPart(const TImage &image);
 TRef<TImage3D> ShownPart(TImage3D &volume); ///< volumes/volumeparts.cpp
+
+/// What is displayed of a transform at first, also of one that comes from a file.
+void ShowAsTransform(TImage &image);

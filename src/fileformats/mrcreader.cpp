@@ -6,6 +6,7 @@
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "documents/image3d.h"
+#include "documents/shownpart.h"
 #include "frame/recordform.h"
 #include "volumes/sectiontransforms.h"
 
@@ -127,6 +128,8 @@ TImageSeries TMRCFile::Series() const
         image.array.fourierOrder = space.BeginsWithZeroFrequency();
         if (space.order == TMRCSpace::kFromMiddle && header.nz == 1)
             image.SetRealSpace(false);
+        if (!image.InRealSpace())
+            ShowAsTransform(image);
         image.SetFileName(file->Path());
         image.saveType = image.fileType = kSaveMRC;
         image.sourceFormat = kFromMRC;
@@ -226,6 +229,8 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     if (header.nz == 1) { // scripts take it for an image
         SectionImage()->xOrigin = space.first;
         SectionImage()->returnsToReal = returnsToReal;
+        if (!InRealSpace())
+            ShowAsTransform(*SectionImage());
     }
 }
 

@@ -411,7 +411,9 @@ void TMRCTest::otherUnits()
         QCOMPARE(opened->samplingX, image.samplingX);
         QCOMPARE(opened->samplingY, image.samplingY);
         QCOMPARE(opened->xOrigin, first);
+        QCOMPARE(opened->ShownQuantity(), image.ShownQuantity());
         TImage3D single(path); // which scripts open
+        QCOMPARE(single.SectionImage()->ShownQuantity(), image.ShownQuantity());
         QCOMPARE(single.InRealSpace(), !isTransform);
         QCOMPARE(Values(single.SectionImage()->array), Values(image.array));
         QCOMPARE(single.SectionImage()->xOrigin, first);
