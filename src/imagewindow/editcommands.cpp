@@ -221,9 +221,8 @@ void TImageWindow::doCommandPasteInto()
     if (!copied || copied->GetType() != Code("imag"))
         return;
     // In the upper left corner of what can be seen of the picture.
-    DPoint corner(0, 0);
-    ScreenToImage(corner);
-    corner = DPoint(RoundToInt(std::max(corner.x, 0.0)), RoundToInt(std::max(corner.y, 0.0)));
+    const DPoint seen = Mapping().OfEdges().ToImage(DPoint(0, 0));
+    const DPoint corner(RoundToInt(std::max(seen.x, 0.0)), RoundToInt(std::max(seen.y, 0.0)));
     DeselectEverything();
     auto *const floating = new TFloatingImage(*copied, corner);
     floating->name = "untitled";

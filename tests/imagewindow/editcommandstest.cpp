@@ -222,8 +222,13 @@ private slots:
         const auto below = Ramp(200, 200), piece = Ramp(20, 10);
         TImageWindow *const source = Open(piece), *const window = Open(below);
         source->RunCommand("doCommandCopy");
+        window->zoom = 0.25;
+        window->PlacePicture();
         window->RunCommand("doCommandPasteInto");
+        window->ResetZoom();
+        window->Widget()->grab();
         TObject *const floating = window->displayObjects->NewestItem();
+        QCOMPARE(floating->bounds, QRect(0, 0, 20, 10));
         QVERIFY(floating == window->currentObject && floating->IsSelected());
         floating->MoveBy(30, 40);
         window->zoom = 3;
