@@ -80,8 +80,11 @@ void Replace(TScriptVariable &target, TScriptVariable replacement)
         target.type = type;
     KeepComplex(target, type);
     Rename(target, name);
-    if (view && ShownImage(target)) {
-        view->SetShownImage(ShownImage(target));
+    if (TImage *const next = view ? ShownImage(target) : nullptr) {
+        const TImage *const shown = view->ShownImage();
+        if (shown && (shown->width != next->width || shown->height != next->height))
+            DropDrawnObjects(*shown);
+        view->SetShownImage(next);
         RefreshObject(target);
     }
 }

@@ -13,6 +13,7 @@
 #include "processing/radialaverages.h"
 #include "script/evaluator.h"
 #include "script/imageoperations.h"
+#include "script/imagevalues.h"
 #include "script/members.h"
 #include "script/waveoptions.h"
 #include "view3d/renderedwindow.h"
@@ -23,6 +24,7 @@ namespace {
 enum TRule {
     kRefresh = 1,     ///< a window that shows the image follows
     kNotForLines = 2, ///< an image of one row is refused
+    kMoves = 4,       ///< pixels get other places
 };
 
 // ---- models of simple members
@@ -680,9 +682,9 @@ const TScriptMember<TImage> kMembers[] = {
      "Adds a projection as a line through the centre",
      FillFromProjection, kNotForLines},
     {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right",
-     Do<FlipHorizontal>, kRefresh},
+     Do<FlipHorizontal>, kRefresh | kMoves},
     {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom",
-     Do<FlipVertical>, kRefresh},
+     Do<FlipVertical>, kRefresh | kMoves},
     {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Do<Floor>, kRefresh},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter(number width) - "
      "Removes low frequencies with a Gaussian",
@@ -798,7 +800,7 @@ const TScriptMember<TImage> kMembers[] = {
      TakePhase, kRefresh},
     {"pixel", Code("gpxl"), "\t\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
     {"polar", Code("polr"), "\t\tvoid polar() - Resamples the image to polar coordinates",
-     Do<&TImage::Polar>, kRefresh | kNotForLines},
+     Do<&TImage::Polar>, kRefresh | kMoves | kNotForLines},
     {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power", Do<Power>, kRefresh},
     {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel", Do<&TImage::Pow2>, kRefresh},
     {"pow10", Code("pw10"),
@@ -808,7 +810,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"real", Code("real"), "\t\t\tvoid real([bool realspace = 0]) - Replaces complex values by their real part",
      PartWithFlag<&TImage::Real>, kRefresh},
     {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the image from polar coordinates",
-     Do<&TImage::Rect>, kRefresh | kNotForLines},
+     Do<&TImage::Rect>, kRefresh | kMoves | kNotForLines},
     {"removeccddefects", Code("rccd"), "\tvoid removeccddefects() - As ccd"},
     {"resize", Code("resz"), "\t\tvoid resize(number percent) - "
      "Resamples the image to a part of its size"},
@@ -821,11 +823,11 @@ const TScriptMember<TImage> kMembers[] = {
      "Returns the root of the mean square, in the selection if there is one",
      RootMeanSquare},
     {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the image clockwise",
-     Do<Turn>, kRefresh | kNotForLines},
+     Do<Turn>, kRefresh | kMoves | kNotForLines},
     {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the image to the left",
-     Do<RotateLeft>, kRefresh},
+     Do<RotateLeft>, kRefresh | kMoves},
     {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the image to the right",
-     Do<RotateRight>, kRefresh},
+     Do<RotateRight>, kRefresh | kMoves},
     {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", Do<&TImage::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename [, number type]]) - "
      "Saves the image as one of the types\n"
@@ -869,7 +871,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the image", Do<&TImage::Sharpen>, kRefresh},
     {"shift", Code("shft"), "\t\tvoid shift([number x, number y]) - "
      "Shifts the image to the left by x and upwards by y, around its edges; without them by half its size",
-     Shift, kRefresh},
+     Shift, kRefresh | kMoves},
     {"shiftcenter", Code("shft"), "\tvoid shiftcenter([number x, number y]) - "
      "As shift"},
     {"shiftwavefocus", Code("shfF"),
@@ -901,7 +903,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength = 1]) - "
      "Subtracts the background in Fourier space"},
     {"transpose", Code("trns"), "\t\tvoid transpose() - Exchanges rows and columns",
-     Do<&TImage::Transpose>, kRefresh},
+     Do<&TImage::Transpose>, kRefresh | kMoves},
     {"update", Code("updt"), "\t\tvoid update() - Refreshes the window of the image", Update, kRefresh},
     {"variance", Code("vrns"), "\t\tnumber variance() - Returns the square of the standard deviation",
      Variance},
@@ -919,6 +921,8 @@ void Check(TImage &image, int rules)
 
 void Refresh(TImage &image, int rules)
 {
+    if (rules & kMoves)
+        DropDrawnObjects(image);
     if (rules & kRefresh)
         RefreshShown(image);
 }

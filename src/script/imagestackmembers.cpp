@@ -5,6 +5,7 @@
 #include "reconstruction/correlation.h"
 #include "reconstruction/stackalignment.h"
 #include "script/imageoperations.h"
+#include "script/imagevalues.h"
 #include "script/members.h"
 #include "volumes/stackmaps.h"
 
@@ -18,6 +19,7 @@ namespace {
 enum TRule {
     kRefresh = 1,  ///< the window of the stack follows
     kSaysIdle = 2, ///< the log tells the end
+    kMoves = 4,    ///< pixels get other places
 };
 
 // ---- operations of images
@@ -350,9 +352,9 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"sfft", Code("sTfF"), "\t\t\tvoid sfft([number position]) - Fourier transform of all images, or of one",
      Transform<false>, kRefresh},
     {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right",
-     OnAll<"FlipHorizontal", FlipHorizontal>, kRefresh},
+     OnAll<"FlipHorizontal", FlipHorizontal>, kRefresh | kMoves},
     {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom",
-     OnAll<"FlipVertical", FlipVertical>, kRefresh},
+     OnAll<"FlipVertical", FlipVertical>, kRefresh | kMoves},
     {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below",
      OnAll<"floor", Floor>, kRefresh},
     {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter() - Has no effect", Nothing},
@@ -395,7 +397,7 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"phase", Code("phas"), "\t\tvoid phase() - Replaces complex values by their phase",
      OnAll<"Phase", Part<&TImage::Phase>>, kRefresh},
     {"polar", Code("polr"), "\t\tvoid polar() - Resamples the images to polar coordinates",
-     OnAll<"polar", &TImage::Polar>, kRefresh},
+     OnAll<"polar", &TImage::Polar>, kRefresh | kMoves},
     {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power",
      OnAll<"pow", Power>, kRefresh},
     {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel", OnAll<"pow2", &TImage::Pow2>, kRefresh},
@@ -407,17 +409,17 @@ const TScriptMember<TImageStack> kMembers[] = {
     {"real", Code("real"), "\t\t\tvoid real() - Replaces complex values by their real part",
      OnAll<"Real", Part<&TImage::Real>>, kRefresh},
     {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the images from polar coordinates",
-     OnAll<"rect", &TImage::Rect>, kRefresh},
+     OnAll<"rect", &TImage::Rect>, kRefresh | kMoves},
     {"removeccddefects", Code("rccd"), "\tvoid removeccddefects([number timessigma = 10]) - "
      "Removes defects of the camera"},
     {"repeat", Code("reap"), "\t\tvoid repeat(number x, number y) - Repeats every image along x and y",
      Repeat, kRefresh},
     {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the images clockwise",
-     OnAll<"RotateClockWise", Turn>, kRefresh},
+     OnAll<"RotateClockWise", Turn>, kRefresh | kMoves},
     {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the images to the left",
-     OnAll<"RotateLeft", RotateLeft>, kRefresh},
+     OnAll<"RotateLeft", RotateLeft>, kRefresh | kMoves},
     {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the images to the right",
-     OnAll<"RotateRight", RotateRight>, kRefresh},
+     OnAll<"RotateRight", RotateRight>, kRefresh | kMoves},
     {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", OnAll<"round", &TImage::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the stack as an MRC file", Save},
     {"saveasimageseries", Code("savI"), "\tvoid saveasimageseries([string basename]) - "
@@ -464,8 +466,11 @@ const TScriptMember<TImageStack> kMembers[] = {
 
 void Finish(TImageStack &stack, int rules)
 {
-    if ((rules & kRefresh) && stack.window)
+    if ((rules & kRefresh) && stack.window && stack.currentImage) {
+        if ((rules & kMoves) || stack.currentImage->frameChanged)
+            DropDrawnObjects(*stack.currentImage);
         stack.Show();
+    }
     if (rules & kSaysIdle)
         PrintToLog("Idle");
 }

@@ -1,5 +1,6 @@
 #include "script/imagevalues.h"
 
+#include "core/lists.h"
 #include "core/parallel.h"
 #include "core/report.h"
 #include "documents/image.h"
@@ -307,10 +308,23 @@ void RefreshObject(const TScriptVariable &value)
         RefreshShown(*image);
 }
 
+void DropDrawnObjects(const TImage &image)
+{
+    TView *const view = image.widget;
+    if (!view || view->Kind() != Code("iwnd")) // graphs have axes
+        return;
+    if (view->CurrentSelection())
+        view->DropSelection();
+    while (TObject *const object = view->DisplayObjects() ? view->DisplayObjects()->OldestItem() : nullptr)
+        view->RemoveDisplayObject(object);
+}
+
 void RefreshShown(TImage &image)
 {
     if (!image.widget)
         return;
+    if (image.frameChanged) // another size
+        DropDrawnObjects(image);
     auto *const window = dynamic_cast<TWindow *>(image.widget);
     if (window)
         return window->Redraw(); // which fits the window and tells the tools too

@@ -39,3 +39,5 @@ TImage *ShownImage(const TScriptVariable &value);
 TScriptVariable DocumentOf(TImage *image);
 /// Shows the object anew after its values have changed.
 void RefreshObject(const TScriptVariable &value);
+/// Selection, peaks and all else over a shown picture, whose pixels have got other places.
+void DropDrawnObjects(const TImage &image);

@@ -1,4 +1,5 @@
 #include "app/windowopeners.h"
+#include "core/lists.h"
 #include "core/programstate.h"
 #include "displayobjects/lattice.h"
 #include "documents/image.h"
@@ -32,6 +33,7 @@ private slots:
     void choosesTwoImages();
     void lattices();
     void averagesOverLattices();
+    void drawnObjectsGoWithTheShape();
     void moviesAreWholeWhenTheScriptGoesOn();
 
 private:
@@ -132,6 +134,23 @@ void TScriptWindowsTest::membersReachTheWindow()
     QVERIFY(!RunScript("A7.save(\"/dev/null/a.tif\")"));
     QCOMPARE(Recorded().messages.size(), 1);
     Close("A7");
+}
+
+/// Places mean nothing in a picture of another shape.
+void TScriptWindowsTest::drawnObjectsGoWithTheShape()
+{
+    const char *const changes[] = {"A7.resize(20, 20)", "A7.rotateleft()", "resize(A7, 20, 20)", "image b(9, 9); A7 = b"};
+    for (const char *const change : changes) {
+        RunScript("image a(64, 64, 3); A7 = a");
+        TView *const window = FindImageByTag("A7")->widget;
+        window->AddDisplayObject(new TLattice);
+        window->SetSelectionRect({30, 30, 50, 50});
+        QVERIFY(RunScript("A7 += 1; A7.smooth()"));
+        QVERIFY(window->CurrentSelection() && window->DisplayObjects()->Count() == 1);
+        QVERIFY2(RunScript(change), change);
+        QVERIFY2(!window->CurrentSelection() && window->DisplayObjects()->Count() == 0, change);
+        Close("A7");
+    }
 }
 
 void TScriptWindowsTest::moviesAreWholeWhenTheScriptGoesOn()
