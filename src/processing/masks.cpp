@@ -1,5 +1,6 @@
 #include "core/frequency.h"
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "documents/image.h"
 #include "processing/filters.h"
@@ -11,12 +12,9 @@
 namespace {
 
 /// Fades an image to its mean with a window that is a product of two profiles.
-void ApplyWindow(TArray &array, std::vector<float> columns, std::vector<float> rows)
+void ApplyWindow(TArray &array, const std::vector<float> &columns, const std::vector<float> &rows)
 {
-    if (array.fourierOrder) { // the middle of the picture comes first
-        std::rotate(columns.begin(), columns.begin() + array.width / 2, columns.end());
-        std::rotate(rows.begin(), rows.begin() + array.height / 2, rows.end());
-    }
+    const TPictureOrder order(array);
     const std::complex<float> mean = array.isComplex ? array.ComplexMean() : float(array.Mean());
     float *const data = array.Write();
     const int width = array.width, floats = array.isComplex ? 2 : 1;

@@ -1,3 +1,4 @@
+#include "core/pictureorder.h"
 #include "documents/image3d.h"
 
 #include <algorithm>
@@ -10,8 +11,7 @@ void TImage::Paste(const TImage &source, int x, int y)
     if (left >= right || top >= bottom)
         return;
 
-    TArray pasted = source.array;
-    pasted.UnshiftQuadrants();
+    TArray pasted = Picture(source.array);
     if (isComplex && !pasted.isComplex) {
         pasted.ToComplex();
     } else if (!isComplex && pasted.isComplex) {
@@ -21,17 +21,9 @@ void TImage::Paste(const TImage &source, int x, int y)
         else
             MakeComplex();
     }
-    const int floats = isComplex ? 2 : 1;
-    const float *const from = pasted.Read();
-    float *const to = array.Write();
-    // The place is meant in the picture, where a transform has its zero frequency in the middle.
-    const int shiftX = array.fourierOrder ? width - width / 2 : 0;
-    const int shiftY = array.fourierOrder ? height - height / 2 : 0;
-    for (int row = top; row < bottom; ++row) {
-        const float *pixel = from + (qint64(row - y) * source.width + left - x) * floats;
-        float *const line = to + qint64((row + shiftY) % height) * width * floats;
-        for (int column = left; column < right; ++column, pixel += floats)
-            std::copy_n(pixel, floats, line + qint64((column + shiftX) % width) * floats);
-    }
+    const TPictureOrder order(array);
+    const qint64 floats = qint64(right - left) * (isComplex ? 2 : 1);
+    for (int row = top; row < bottom; ++row)
+        std::copy_n(std::as_const(pasted).PixelPtr(left - x, row - y), floats, array.PixelPtr(left, row));
     ValuesChanged();
 }

@@ -177,16 +177,15 @@ void TImage::ClearOutsideSelection(TObject *object)
     // Where this part of the source begins, which a selection may overhang.
     const IRect rect = selection->imageRect.ToIRect();
     const QPoint corner(std::max(rect.left, 0), std::max(rect.top, 0));
-    const bool centred = array.fourierOrder;
-    const int left = centred ? width - width / 2 : 0, top = centred ? height - height / 2 : 0;
+    const TPictureOrder order(array);
     const int floats = isComplex ? 2 : 1;
     float *const data = array.Write();
     ParallelRanges(height, 16, [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
-            float *const row = data + qint64(y + top) % height * width * floats;
+            float *const row = data + qint64(y) * width * floats;
             for (int x = 0; x < width; ++x) {
                 if (!selection->Contains(corner + QPoint(x, y), false))
-                    std::fill_n(row + qint64((x + left) % width) * floats, floats, 0.0f);
+                    std::fill_n(row + x * floats, floats, 0.0f);
             }
         }
     });

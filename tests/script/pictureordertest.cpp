@@ -67,7 +67,9 @@ template<typename TRow>
 void AddCalls(std::vector<TCall> &calls, const TRow &row, const QString &object)
 {
     calls.emplace_back(row.help, object, "number n%1 = 20, m%1 = 22, k%1 = 12, j%1 = 9, i%1 = 20\n", false);
-    calls.emplace_back(row.help, object, "number n%1 = 1, m%1 = 3, k%1 = 9, j%1 = 11, i%1 = 20\n", true);
+    const TCall other(row.help, object, "number n%1 = 1, m%1 = 3, k%1 = 9, j%1 = 11, i%1 = 20\n", true);
+    if (other.text != calls.back().text || other.text.contains("n%1"))
+        calls.push_back(other);
 }
 
 template<typename T>
