@@ -146,18 +146,20 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
     rowHeight = std::max(rowHeight, text.height() + 1);
     for (const auto &[header, size] : {std::pair(mCells->horizontalHeader(), columnWidth),
                                        std::pair(mCells->verticalHeader(), rowHeight)}) {
+        header->setFont(font); // it takes that of the program, which may be larger
         header->setMinimumSectionSize(1);
         header->setDefaultSectionSize(size);
         header->setHighlightSections(false); // bold headings would be cut off
     }
-    mCells->horizontalHeader()->setFixedHeight(rowHeight);
+    const int titleHeight = std::max(rowHeight, mCells->horizontalHeader()->sizeHint().height());
+    mCells->horizontalHeader()->setFixedHeight(titleHeight);
     mCells->verticalHeader()->setFixedWidth(columnWidth);
     setCentralWidget(mCells);
     connect(mCells->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
             [this](const QModelIndex &current) { TellRow(current.isValid() ? current.row() + 1 : -1); });
 
     SetupMenuCallBacks();
-    const qint64 width = (CountColumns() + 1ll) * columnWidth, height = (CountRows() + 1ll) * rowHeight;
+    const qint64 width = (CountColumns() + 1ll) * columnWidth, height = titleHeight + qint64(CountRows()) * rowHeight;
     const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent); // where the other side is cut
     ResizeCanvas(int(std::min<qint64>(width, kLargestWidth)) + (height > kLargestHeight ? scrollBar : 0),
                  int(std::min<qint64>(height, kLargestHeight)) + (width > kLargestWidth ? scrollBar : 0));
