@@ -81,8 +81,11 @@ void MoveIntoRoom(QWidget *window)
     window->resize(window->size().boundedTo(room.size() - frame).expandedTo(least)); // as it will be
     const QPoint last = room.bottomRight() - QPoint(window->width(), window->height())
                         - QPoint(frame.width(), frame.height());
-    window->move(std::max(std::min(window->x(), last.x()), room.left()),
-                 std::max(std::min(window->y(), last.y()), room.top()));
+    // The place of a window that is known to the system, and has no frame yet, is that of its content.
+    const bool isContent = window->windowHandle() && window->pos() == window->geometry().topLeft();
+    const QPoint first = isContent ? room.marginsRemoved(kFrame).topLeft() : room.topLeft();
+    window->move(std::max(std::min(window->x(), last.x()), first.x()),
+                 std::max(std::min(window->y(), last.y()), first.y()));
 }
 
 void SetWindowPosition(QWidget *window, const QPoint &position)
