@@ -44,8 +44,7 @@ bool PlaceBeyond(std::initializer_list<Qt::Edge> sides, const QRect &place, QWid
     }
     if (best.isEmpty())
         return false;
-    window->resize(best.size());
-    window->move(best.topLeft());
+    window->setGeometry(best);
     return true;
 }
 

@@ -135,7 +135,7 @@ private:
     void MergeFloatingImage();
 
     void SendMaskedInverse();
-    void TakeTransform(TImage *transform);
+    void TakeTransform(TImage *transform, TObjectView *sender);
     void EndFollowing();
     bool EndBrokenLink();
 

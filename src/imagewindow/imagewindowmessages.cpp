@@ -4,7 +4,19 @@
 #include "core/report.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
+#include "frame/screen.h"
 #include "imagewindow/linkedsource.h"
+
+namespace {
+
+/// Whether both can be seen.
+bool StandsBeside(const QWidget &window, const QWidget &source)
+{
+    const QRect place = window.frameGeometry();
+    return RoomForWindows().contains(place) && !place.intersects(source.frameGeometry());
+}
+
+} // namespace
 
 bool TImageWindow::RespondToMessage(TMessage *message)
 {
@@ -18,7 +30,7 @@ bool TImageWindow::RespondToMessage(TMessage *message)
     switch (message->code) {
     case Code("Lfft"):
         if (message->data)
-            TakeTransform(static_cast<TImage *>(message->data));
+            TakeTransform(static_cast<TImage *>(message->data), static_cast<TObjectView *>(message->sender));
         else
             EndFollowing();
         break;
@@ -119,8 +131,10 @@ void TImageWindow::SteppedTo(TImage *shown)
     Broadcast(&changed);
 }
 
-void TImageWindow::TakeTransform(TImage *transform)
+void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
 {
+    const QWidget &source = *sender->Widget()->window();
+    const bool stoodBeside = StandsBeside(*this, source);
     if (mLinkedSource) {
         if (EndBrokenLink())
             return;
@@ -137,6 +151,9 @@ void TImageWindow::TakeTransform(TImage *transform)
     image->extentY = transform->extentY;
     image->ValuesChanged();
     Redraw();
+    // That of a larger part may have grown over its source.
+    if (stoodBeside && !StandsBeside(*this, source) && PlaceBeside(this, source))
+        FitWindowToImage();
 
     // The next window of the chain shows what comes of this one.
     if (!image->InRealSpace() && displayObjects && displayObjects->ContainsType(Code("mask")))

@@ -472,6 +472,15 @@ private slots:
             QCOMPARE(linked->imageRect.width(), linked->imageRect.height());
             linked->close();
         }
+
+        // Also when it grows.
+        window->SetSelectionRect({0, 0, 200, 200});
+        const TImage *const transform = Result(window, "doCommandLinked_Fourier_Transform");
+        auto *const linked = dynamic_cast<TImageWindow *>(transform->widget);
+        window->SetSelectionRect({0, 0, 450, 450});
+        window->TellSelectionChange();
+        QCOMPARE(transform->width, 450);
+        QVERIFY(!linked->frameGeometry().intersects(window->frameGeometry()));
     }
 
     /// By keys and by the slice in Image Control. Of a volume it needs a selection.
