@@ -306,7 +306,7 @@ TToolChange TImageTools::ReleaseSelection(QMouseEvent *event, int tool)
 
 TToolChange TImageTools::ReleaseLine()
 {
-    auto *const line = dynamic_cast<TLine *>(mView.hitObject); // made by the press, but with another tool
+    auto *const line = dynamic_cast<TLine *>(mView.hitObject); // none when the tool is another one since the press
     if (!line)
         return TToolChange::kNothing;
     if (line->GetLength() < kShortestLine) {

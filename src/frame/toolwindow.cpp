@@ -19,7 +19,8 @@ constexpr int kColumns = 5;
 const TToolButton kTools[] = {
     {kPointerTool, "pointerButton", "pointer", "Select and move objects"},
     {kHandTool, "handToolButton", "HandTool", "Move the view"},
-    {kRectangleSelectionTool, "selectionRectButton", "rectselection", "Rectangular selection, with Shift a square, as Fourier transforms take them"},
+    {kRectangleSelectionTool, "selectionRectButton", "rectselection",
+     "Rectangular selection, with Shift a square, as Fourier transforms take them"},
     {kOvalSelectionTool, "selectionOvalButton", "ovalselection", "Oval selection"},
     {kPolygonSelectionTool, "selectionPolygonButton", "polyselection", "Polygon selection"},
     {kZoomTool, "zoomButton", "magnifyingGlass", "Zoom"},

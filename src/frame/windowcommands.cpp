@@ -1,8 +1,6 @@
 #include "frame/window.h"
 
 #include "core/host.h"
-#include "core/lists.h"
-#include "displayobjects/selection.h"
 #include "frame/commands.h"
 #include "frame/copieddocument.h"
 #include "frame/printing.h"
@@ -14,8 +12,6 @@
 #include <QPrinter>
 
 #include <algorithm>
-#include <utility>
-#include <vector>
 
 namespace {
 
@@ -37,42 +33,6 @@ const struct {
     {Code("save"), &TWindow::doCommandSave},      {Code("svas"), &TWindow::doCommandSaveAs},
     {Code("undo"), &TWindow::doCommandUndo},      {Code("redo"), &TWindow::doCommandRedo},
     {Code("prnt"), &TWindow::doCommandPrint},
-};
-
-/// As long as it lives, nothing that is drawn in a window and its panes has handles.
-class TWithoutHandles {
-public:
-    explicit TWithoutHandles(TWindow &window)
-    {
-        Deselect(window);
-        for (QWidget *const child : window.findChildren<QWidget *>())
-            if (const auto *const pane = dynamic_cast<TObjectView *>(child))
-                Deselect(*pane);
-    }
-    ~TWithoutHandles()
-    {
-        for (TObject *const object : mSelected)
-            object->selected = true;
-    }
-    TWithoutHandles(const TWithoutHandles &) = delete;
-    TWithoutHandles &operator=(const TWithoutHandles &) = delete;
-
-private:
-    void Deselect(const TObjectView &view)
-    {
-        if (view.displayObjects)
-            for (TObject *const object : *view.displayObjects)
-                Deselect(object);
-        if (view.selection)
-            Deselect(view.selection.get());
-    }
-    void Deselect(TObject *object)
-    {
-        if (std::exchange(object->selected, false))
-            mSelected.push_back(object);
-    }
-
-    std::vector<TObject *> mSelected;
 };
 
 } // namespace
@@ -141,7 +101,7 @@ void TWindow::PrintOn(QPrinter &printer)
     PrintForUser(printer, [&] {
         // Finer pictures would only need more memory.
         printer.setResolution(std::min(printer.resolution(), 600));
-        const TWithoutHandles objects(*this);
+        const TWithoutHandles objects(this);
         // What can't be drawn again has a picture.
         const std::unique_ptr<const QPixmap> picture(Canvas() ? nullptr : RenderToPixmap());
         const QSize size = picture ? picture->size() : centralWidget()->size();

@@ -11,6 +11,7 @@
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "frame/objectview.h"
+#include "frame/printing.h"
 #include "graphs/graphstyledialog.h"
 
 #include <QPainter>
@@ -382,6 +383,7 @@ void TPlot::Copy()
     QImage picture(widget->size() * ratio, QImage::Format_RGB32);
     picture.setDevicePixelRatio(ratio);
     picture.fill(Qt::white);
+    const TWithoutHandles objects(widget);
     QPainter painter(&picture);
     Paint(&painter);
     painter.end();

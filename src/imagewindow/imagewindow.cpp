@@ -10,6 +10,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "fileformats/videorecorder.h"
+#include "frame/printing.h"
 #include "frame/questions.h"
 #include "frame/windowlist.h"
 #include "imagewindow/linkedsource.h"
@@ -267,6 +268,7 @@ void TImageWindow::RenderToImage(QImage &picture)
     picture.fill(palette().color(QPalette::Window));
     QPainter painter(&picture);
     painter.translate(-part.topLeft());
+    const TWithoutHandles objects(this);
     DrawCanvas(&painter);
 }
 

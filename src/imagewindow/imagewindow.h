@@ -57,7 +57,8 @@ public:
     QRect GetViewRect() const override { return imageRect; }
     TMapping Mapping() const override { return image->MappingAt({xOffset, yOffset}, zoom); }
 
-    // --- the image as the canvas shows it, without room beside it, cut to even width and height
+    // --- the image as the canvas shows it, without room beside it and handles, cut to even
+    // width and height
     void RenderToImage(QImage &picture);
     QPixmap *RenderToPixmap() override;
 
