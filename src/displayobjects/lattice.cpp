@@ -177,7 +177,7 @@ TLatticePlace TLattice::PlaceOf(double x, double y) const
         return place;
     }
     const DPoint from = DPoint(x, y) - origin;
-    if (countU >= 1 && countV >= 1) {
+    if (IsPlane()) {
         const double area = Cross(U, V);
         SplitIndex(Cross(from, V) / area, place.n, place.offU);
         SplitIndex(Cross(U, from) / area, place.m, place.offV);
@@ -465,6 +465,7 @@ struct TLattice::TFitSums {
     double count = 0, n = 0, m = 0, nn = 0, nm = 0, mm = 0;
     DPoint at, nAt, mAt; ///< positions, also weighted by the indices
     double deviation2 = 0;
+    bool hasFurther = false; ///< some peaks are out of reach
 
     void Add(const DPoint &point, const TLatticePlace &place, const DPoint &latticePoint)
     {
@@ -481,33 +482,46 @@ struct TLattice::TFitSums {
         deviation2 += off.x * off.x + off.y * off.y;
     }
     double Deviation() const { return count > 0 ? std::sqrt(deviation2) / count : 0; }
+    /// A row needs two lattice points, a plane three that aren't in a row.
+    bool Span(bool plane) const
+    {
+        const double nMean = n / count, mMean = m / count;
+        const double nSpread = nn / count - nMean * nMean, mSpread = mm / count - mMean * mMean;
+        const double common = nm / count - nMean * mMean;
+        return (plane ? nSpread * mSpread - common * common : nSpread + mSpread) > 1e-6;
+    }
 };
 
-float TLattice::FitToPeaks(const TPeakArray &peaks, float tolerance)
+/// Of the peaks as far from the origin as `reach` times the vectors.
+TLattice::TFitSums TLattice::SumsOver(const TPeakArray &peaks, float tolerance, double reach) const
 {
     // On a graph everything is measured along x, in data units.
     const bool graph = IsOnGraph();
-    const double sampling = PeakSampling(widget);
-    const auto sum = [&] {
-        TFitSums sums;
-        for (int i = 0; i < peaks.count; ++i) {
-            const TLatticePlace place = PlaceOf(peaks.x[i], peaks.y[i]);
-            const DPoint point = graph ? DPoint(PeakPlace(widget, peaks.x[i]), origin.y) : DPoint(peaks.x[i], peaks.y[i]);
-            if (place.IsAtPoint(tolerance))
-                sums.Add(point, place, origin + place.n * U + place.m * V);
-        }
-        return sums;
-    };
-    const TFitSums before = sum();
-    if (before.count < 2)
+    TFitSums sums;
+    for (int i = 0; i < peaks.count; ++i) {
+        const TLatticePlace place = PlaceOf(peaks.x[i], peaks.y[i]);
+        const double distance = std::hypot(place.n, place.m);
+        const DPoint point = graph ? DPoint(PeakPlace(widget, peaks.x[i]), origin.y) : DPoint(peaks.x[i], peaks.y[i]);
+        if (distance > reach)
+            sums.hasFurther |= std::isfinite(distance);
+        else if (place.IsAtPoint(tolerance))
+            sums.Add(point, place, origin + place.n * U + place.m * V);
+    }
+    return sums;
+}
+
+float TLattice::FitToPeaks(const TPeakArray &peaks, float tolerance)
+{
+    const TFitSums before = SumsOver(peaks, tolerance);
+    if (before.count < 2 || !Fit(before))
         return 0;
-    if (countU >= 1 && countV >= 1 && !graph)
-        return FitPlane(before) ? float(before.Deviation()) : 0;
-    return FitRow(before) ? float(sum().Deviation() / sampling) : 0;
+    const TFitSums &measured = IsPlane() ? before : SumsOver(peaks, tolerance);
+    return float(measured.Deviation() / PeakSampling(widget));
 }
 
 void TLattice::SettleOnPeaks(const TPeakArray &peaks, float tolerance)
 {
+    GrowOverPeaks(peaks, tolerance);
     constexpr int kMostRounds = 10; // some fits swing between two results
     for (int round = 0; round < kMostRounds; ++round) {
         const DPoint before[] = {origin, U, V};
@@ -515,6 +529,29 @@ void TLattice::SettleOnPeaks(const TPeakArray &peaks, float tolerance)
         if (origin == before[0] && U == before[1] && V == before[2])
             return; // with the same peaks the next round would give the same
     }
+}
+
+/// Vectors that are a little off meet the wrong peaks far away: those around the origin
+/// come first.
+void TLattice::GrowOverPeaks(const TPeakArray &peaks, float tolerance)
+{
+    const TLattice laid(*this);
+    const double laidCount = SumsOver(peaks, tolerance).count;
+    bool hasFurther = true;
+    for (double reach = 2.5; hasFurther; reach *= 1.5) {
+        const TFitSums sums = SumsOver(peaks, tolerance, reach);
+        hasFurther = sums.hasFurther;
+        if (sums.Span(IsPlane()))
+            Fit(sums);
+    }
+    // Where few peaks are around the origin, the hand may have been better.
+    if (SumsOver(peaks, tolerance).count < laidCount)
+        *this = laid;
+}
+
+bool TLattice::Fit(const TFitSums &sums)
+{
+    return IsPlane() ? FitPlane(sums) : FitRow(sums);
 }
 
 /// Straight line through the positions over their indices.

@@ -2,6 +2,8 @@
 
 #include "core/object.h"
 
+#include <cmath>
+
 class TImage;
 class TPeakArray;
 
@@ -37,7 +39,8 @@ public:
     TLatticePlace PlaceOf(double x, double y) const;
     /// Least squares; the deviation, 0 when nothing was fitted.
     float FitToPeaks(const TPeakArray &peaks, float tolerance);
-    /// The same until the vectors stand still: a better lattice has more peaks at its points.
+    /// The same from the peaks around the origin outwards, then until the vectors stand still:
+    /// a better lattice has more peaks at its points.
     void SettleOnPeaks(const TPeakArray &peaks, float tolerance);
     void StepCounts(QMouseEvent *event); ///< Alt-click on a tip
     double GetAngle() const { return AngleBetween(U, V); }
@@ -75,6 +78,10 @@ private:
     void DrawOnImage(QPainter *painter);
     void DrawArrows(QPainter *painter);
     void DrawOnGraph(QPainter *painter);
+    bool IsPlane() const { return countU >= 1 && countV >= 1 && !IsOnGraph(); }
+    TFitSums SumsOver(const TPeakArray &peaks, float tolerance, double reach = HUGE_VAL) const;
+    void GrowOverPeaks(const TPeakArray &peaks, float tolerance);
+    bool Fit(const TFitSums &sums);
     bool FitRow(const TFitSums &sums);
     bool FitPlane(const TFitSums &sums);
 };

@@ -67,7 +67,9 @@ private slots:
     void places();
     void fits_data();
     void fits();
+    void deviation();
     void fitsThatFail();
+    void settles_data();
     void settles();
     void onGraph();
     void infoText_data();
@@ -259,6 +261,14 @@ void TLatticeTest::fits()
     QVERIFY(countU == 0 || Near(lattice.spanU, {countU * U.x, countU * U.y}, 1e-3));
 }
 
+void TLatticeTest::deviation()
+{
+    TLattice lattice;
+    SetLattice(lattice, {10, 10}, {20, 0}, {0, 20});
+    const TPeakArray peaks = PeaksAt({10.5, 10}, {20, 0}, {0, 20}, 2, 2);
+    QCOMPARE(lattice.FitToPeaks(peaks, 0.1f), 0.25f); // of the mean of four
+}
+
 void TLatticeTest::fitsThatFail()
 {
     Recorded().Clear();
@@ -269,6 +279,9 @@ void TLatticeTest::fitsThatFail()
     QCOMPARE(Recorded().messages, QStringList());
     QCOMPARE(lattice.FitToPeaks(same, 0.1f), 0.0f);
     QCOMPARE(Recorded().messages, QStringList("\nDeterminant = 0 in Solve3LinearEquation"));
+    Recorded().Clear();
+    lattice.SettleOnPeaks(same, 0.1f);
+    QCOMPARE(Recorded().messages.size(), 1);
 
     Recorded().Clear();
     SetLattice(lattice, {10, 10}, {20, 0}, {0, 20}, 1, 0);
@@ -338,16 +351,35 @@ void TLatticeTest::infoText()
     QVERIFY(unit != int(kNanometre) || lattice.GetInfoText().contains("V=7.07nm"));
 }
 
-/// Many peaks: the deviation of their mean says little about a vector that is still wrong.
+void TLatticeTest::settles_data()
+{
+    QTest::addColumn<QPointF>("U");
+    QTest::addColumn<QPointF>("V");
+    QTest::addColumn<int>("first"); // columns from this one on, and three around the origin
+    // The deviation of the mean of many peaks says little about a vector that is still wrong.
+    QTest::newRow("nearly there") << QPointF(20, 0.1) << QPointF(2.24, 20.9) << 0;
+    QTest::newRow("half a pixel off") << QPointF(20.5, 0.4) << QPointF(2.5, 20.6) << -70;
+    QTest::newRow("exact, around a hole") << QPointF(20, 0) << QPointF(2.1, 21) << 12;
+}
+
+/// 19,600 columns; those next to the origin are displaced.
 void TLatticeTest::settles()
 {
-    const DPoint origin(30, 30), U(20, 0), V(0, 20);
-    const TPeakArray peaks = PeaksAt(origin, U, V, 60, 60);
+    QFETCH(QPointF, U);
+    QFETCH(QPointF, V);
+    QFETCH(int, first);
+    const DPoint origin(30, 30), trueU(20, 0), trueV(2.1, 21);
+    TPeakArray peaks = PeaksAt(origin + first * trueU + first * trueV, trueU, trueV, 140, 140);
+    for (const DPoint &place : {origin, origin + trueU + DPoint(1.5, 0), origin + trueV + DPoint(-1, 1)}) {
+        peaks.Resize(peaks.count + 1);
+        peaks.x.back() = float(place.x);
+        peaks.y.back() = float(place.y);
+    }
     TLattice lattice;
-    SetLattice(lattice, origin, {20, 0.1}, {0.14, 19.9});
+    SetLattice(lattice, origin, DPoint(U), DPoint(V));
     lattice.SettleOnPeaks(peaks, 0.1f);
-    for (const auto &[found, expected] : {std::pair(lattice.origin, origin), {lattice.U, U}, {lattice.V, V}})
-        QVERIFY2(Near(found, expected), qPrintable(QString::number(Length(found - expected))));
+    for (const auto &[found, expected] : {std::pair(lattice.origin, origin), {lattice.U, trueU}, {lattice.V, trueV}})
+        QVERIFY2(Near(found, expected, 1e-3), qPrintable(QString::number(Length(found - expected))));
 }
 
 void TLatticeTest::drawing()
