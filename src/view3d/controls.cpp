@@ -1,7 +1,11 @@
 #include "view3d/controls.h"
 
+#include <Q3DTheme>
 #include <QComboBox>
 #include <QSlider>
+#include <QValue3DAxis>
+
+using namespace QtDataVisualization;
 
 QSlider *NewPercentSlider(const char *name, int value)
 {
@@ -22,4 +26,16 @@ QComboBox *NewPartsChoice(bool isComplex)
 QString TextOfValue(double value)
 {
     return QString::number(value, 'g', 6);
+}
+
+void SetUpLabels(Q3DTheme &theme, std::initializer_list<QValue3DAxis *> axes)
+{
+    QFont font = theme.font();
+    font.setPointSize(40); // labels are pictures of this size, which are drawn smaller
+    theme.setFont(font);
+    for (QValue3DAxis *const axis : axes) {
+        axis->setLabelFormat("%.4g");
+        axis->setLabelAutoRotation(90);
+        axis->setTitleFixed(false);
+    }
 }

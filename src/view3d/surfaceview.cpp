@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -16,10 +17,15 @@ struct TSentPoint {
     uchar color[4];
 };
 
-/// Each direction has a colour of its own.
-void ColorOfDirection(const TSurfacePoint &point, float (&color)[3])
+/// Where a point of the surface faces before anybody turns the volume, which stands upright.
+QVector3D DirectionOf(const TSurfacePoint &point)
 {
-    const float normal[] = {point.normalX, point.normalY, point.normalZ};
+    return {point.normalX, -point.normalY, -point.normalZ};
+}
+
+/// Each direction has a colour of its own.
+void ColorOfDirection(const QVector3D &normal, float (&color)[3])
+{
     for (int i = 0; i < 3; ++i) {
         const auto opposite = [&](int axis) { return std::max(-normal[axis] / 2, 0.0f); };
         color[i] = std::max(normal[i], 0.0f) + opposite((i + 1) % 3) + opposite((i + 2) % 3);
@@ -27,22 +33,21 @@ void ColorOfDirection(const TSurfacePoint &point, float (&color)[3])
 }
 
 /// Brightest where the surface faces along the diagonal.
-float BrightnessOf(const TSurfacePoint &point)
+float BrightnessOf(const QVector3D &normal)
 {
-    const float length = std::hypot(point.normalX, point.normalY, point.normalZ);
-    if (length == 0)
+    if (normal.isNull())
         return 0.2f;
-    return (0.8f * std::abs(point.normalX + point.normalY + point.normalZ) / length + 0.2f) * 0.65f;
+    return (0.8f * std::abs(normal.x() + normal.y() + normal.z()) / normal.length() + 0.2f) * 0.65f;
 }
 
 TSentPoint PointToSend(const TSurfacePoint &point, const TSurfaceLook &look)
 {
     float color[] = {float(look.color.redF()), float(look.color.greenF()), float(look.color.blueF())};
     if (look.showsDirections)
-        ColorOfDirection(point, color);
+        ColorOfDirection(DirectionOf(point), color);
     else
         for (float &part : color)
-            part *= std::min(BrightnessOf(point), look.brightest);
+            part *= std::min(BrightnessOf(DirectionOf(point)), look.brightest);
     const auto byte = [](float part) { return uchar(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };
     return {{point.x, point.y, point.z},
             {point.normalX, point.normalY, point.normalZ},
@@ -89,6 +94,7 @@ TSurfaceView::~TSurfaceView()
 {
     makeCurrent();
     mBuffer.destroy();
+    mOrder.destroy();
     doneCurrent();
 }
 
@@ -111,6 +117,7 @@ void TSurfaceView::SetBackground(const QColor &color)
 void TSurfaceView::initializeGL()
 {
     mBuffer.create();
+    mOrder.create();
     const bool isPlain = !mLook.showsDirections;
     const float ambient[] = {0.8f, 0.8f, isPlain ? 0.8f : 0, 0.1f};
     const float diffuse[] = {isPlain ? 0.4f : 0.2f, 0.4f, isPlain ? 0.4f : 1, 0.1f};
@@ -181,15 +188,45 @@ void TSurfaceView::SendPoints()
     mBuffer.allocate(points.data(), int(points.size() * sizeof(TSentPoint)));
     mBuffer.release();
     mSentPoints = int(points.size());
+    mPlaces.clear();
+    if (mLook.isBlended)
+        for (size_t i = 0; i < mPoints.size(); i += 3)
+            mPlaces.emplace_back(mPoints[i].x, mPoints[i].y, mPoints[i].z);
     mPoints = {};
     mIsSent = true;
+}
+
+/// What is transparent covers what was drawn before it: from the farthest triangle to the
+/// nearest, as the volume is turned now.
+void TSurfaceView::SortTriangles()
+{
+    constexpr int kLevels = 1 << 16;
+    float turn[16];
+    glGetFloatv(GL_MODELVIEW_MATRIX, turn);
+    const QVector3D towardsEye(turn[2], turn[6], turn[10]);
+    // The places lie in a cube of side 1.
+    const float farthest = std::min(turn[2], 0.0f) + std::min(turn[6], 0.0f) + std::min(turn[10], 0.0f);
+    const float range = std::abs(turn[2]) + std::abs(turn[6]) + std::abs(turn[10]);
+    const auto levelOf = [&](const QVector3D &place) {
+        const float part = (QVector3D::dotProduct(place, towardsEye) - farthest) / range;
+        return size_t(std::clamp(part, 0.0f, 1.0f) * (kLevels - 1));
+    };
+    std::vector<GLuint> next(kLevels + 1), order(mPlaces.size() * 3);
+    for (const QVector3D &place : mPlaces)
+        ++next[levelOf(place) + 1];
+    std::partial_sum(next.begin(), next.end(), next.begin());
+    for (size_t i = 0; i < mPlaces.size(); ++i) {
+        GLuint *const triangle = &order[size_t(next[levelOf(mPlaces[i])]++) * 3];
+        std::iota(triangle, triangle + 3, GLuint(i * 3));
+    }
+    mOrder.bind();
+    mOrder.allocate(order.data(), int(order.size() * sizeof(GLuint)));
 }
 
 void TSurfaceView::DrawSurface()
 {
     if (mSentPoints == 0)
         return;
-    (mLook.isBlended ? glEnable : glDisable)(GL_BLEND);
     mBuffer.bind();
     const auto offset = [](size_t bytes) { return reinterpret_cast<const void *>(bytes); };
     const GLsizei size = sizeof(TSentPoint);
@@ -198,7 +235,17 @@ void TSurfaceView::DrawSurface()
     glColorPointer(4, GL_UNSIGNED_BYTE, size, offset(offsetof(TSentPoint, color)));
     for (const GLenum what : {GL_VERTEX_ARRAY, GL_NORMAL_ARRAY, GL_COLOR_ARRAY})
         glEnableClientState(what);
-    glDrawArrays(GL_TRIANGLES, 0, mSentPoints);
+    if (mLook.isBlended) {
+        SortTriangles();
+        glEnable(GL_BLEND);
+        glDepthMask(false); // nothing that is transparent hides another
+        glDrawElements(GL_TRIANGLES, mSentPoints, GL_UNSIGNED_INT, nullptr);
+        glDepthMask(true); // or nothing could clear it
+        glDisable(GL_BLEND);
+        mOrder.release();
+    } else {
+        glDrawArrays(GL_TRIANGLES, 0, mSentPoints);
+    }
     for (const GLenum what : {GL_VERTEX_ARRAY, GL_NORMAL_ARRAY, GL_COLOR_ARRAY})
         glDisableClientState(what);
     mBuffer.release();

@@ -6,6 +6,7 @@
 #include <QColor>
 #include <QOpenGLBuffer>
 #include <QOpenGLWidget>
+#include <QVector3D>
 
 class TImage3D;
 
@@ -46,12 +47,15 @@ protected:
 private:
     void SetProjection();
     void SendPoints();
+    void SortTriangles();
     void DrawSurface();
 
     std::vector<TSurfacePoint> mPoints; ///< until they are with OpenGL
     int mSentPoints = 0;
     bool mIsSent = true;
     QOpenGLBuffer mBuffer;
+    std::vector<QVector3D> mPlaces; ///< of the triangles, when they are transparent
+    QOpenGLBuffer mOrder{QOpenGLBuffer::IndexBuffer}; ///< in which these are drawn
     TSurfaceLook mLook;
     QColor mBackground = Qt::black;
 

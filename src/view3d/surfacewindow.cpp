@@ -1,8 +1,10 @@
 #include "view3d/surfacewindow.h"
 
 #include "core/clipboard.h"
+#include "core/parallel.h"
 #include "documents/imagefunctions.h"
 #include "frame/screen.h"
+#include "view3d/controls.h"
 #include "view3d/renderedwindow.h"
 
 #include <Q3DCamera>
@@ -22,34 +24,62 @@ namespace {
 
 constexpr int kMostPoints = 1024; // along a side; more take gigabytes
 
-/// The pixels of one side that are shown.
-std::vector<int> ShownPixels(int size)
-{
-    std::vector<int> pixels(size_t(std::min(size, kMostPoints)));
-    for (size_t i = 0; i < pixels.size(); ++i)
-        pixels[i] = size <= kMostPoints ? int(i) : int(std::lround(double(i) * (size - 1) / (kMostPoints - 1)));
-    return pixels;
-}
+/// The points along a side, and the pixels that each of them stands for.
+struct TSide {
+    explicit TSide(int size) : size(size), points(std::min(size, kMostPoints)) {}
 
-/// Row by row. What isn't finite is as low as the lowest.
-std::vector<float> HeightsOf(const TImage &image)
+    int FirstPixel(int point) const { return int(qint64(point) * size / points); } ///< the next one's ends it
+    float PlaceOf(int point) const
+    {
+        return size <= kMostPoints ? float(point) : std::round(float(point) * float(size - 1) / (kMostPoints - 1));
+    }
+
+    int size, points;
+};
+
+/// Without what isn't finite.
+double MeanOf(const TImage &image)
 {
-    const std::vector<int> columns = ShownPixels(image.width), rows = ShownPixels(image.height);
-    std::vector<float> heights;
-    heights.reserve(columns.size() * rows.size());
-    for (const int row : rows)
-        for (const int column : columns)
-            heights.push_back(image.ValueAt(column, row));
-    float lowest = 0;
-    bool isKnown = false;
-    for (const float height : heights) {
-        if (std::isfinite(height) && !(isKnown && height >= lowest)) {
-            lowest = height;
-            isKnown = true;
+    const float *const values = image.array.Read();
+    const qint64 count = qint64(image.width) * image.height, step = image.isComplex ? 2 : 1;
+    double sum = 0;
+    qint64 finite = 0;
+    for (qint64 i = 0; i < count * step; i += step) {
+        if (std::isfinite(values[i])) {
+            sum += double(values[i]);
+            ++finite;
         }
     }
+    return finite > 0 ? sum / double(finite) : 0;
+}
+
+/// Row by row. Of several pixels the one furthest from the mean of all is shown, so that no
+/// narrow peak is left out. What isn't finite is as low as the lowest.
+std::vector<float> HeightsOf(const TImage &image)
+{
+    const TSide columns(image.width), rows(image.height);
+    const double mean = MeanOf(image);
+    std::vector<float> heights(size_t(columns.points) * size_t(rows.points), NAN);
+    ParallelRanges(rows.points, 16, [&](qint64 begin, qint64 end) {
+        for (int row = int(begin); row < end; ++row) {
+            for (int y = rows.FirstPixel(row); y < rows.FirstPixel(row + 1); ++y) {
+                float *height = &heights[size_t(row) * size_t(columns.points)];
+                for (int column = 0; column < columns.points; ++column, ++height) {
+                    for (int x = columns.FirstPixel(column); x < columns.FirstPixel(column + 1); ++x) {
+                        const float value = image.ValueAt(x, y);
+                        if (std::isfinite(value) && !(std::abs(value - mean) <= std::abs(*height - mean)))
+                            *height = value;
+                    }
+                }
+            }
+        }
+    });
+    float lowest = HUGE_VALF;
+    for (const float height : heights)
+        lowest = std::min(lowest, std::isnan(height) ? lowest : height);
     std::replace_if(
-        heights.begin(), heights.end(), [](float height) { return !std::isfinite(height); }, lowest);
+        heights.begin(), heights.end(), [](float height) { return std::isnan(height); },
+        std::isfinite(lowest) ? lowest : 0);
     return heights;
 }
 
@@ -99,6 +129,7 @@ TSurfaceWindow::TSurfaceWindow(TImage *image) : mImage(image), mGraph(new Q3DSur
     SetUpAxis(*mGraph->axisX(), "[COLUMN]");
     SetUpAxis(*mGraph->axisZ(), "[ROW]");
     SetUpAxis(*mGraph->axisY(), "Intensity");
+    SetUpLabels(*mGraph->activeTheme(), {mGraph->axisX(), mGraph->axisY(), mGraph->axisZ()});
     mGraph->axisX()->setLabelFormat("%.0f");
     mGraph->axisZ()->setLabelFormat("%.0f");
     mGraph->axisZ()->setReversed(true); // the first row lies behind, as it is the upper one
@@ -137,14 +168,14 @@ void TSurfaceWindow::ShowHeights()
     if (heights == mHeights)
         return;
     mHeights = std::move(heights);
-    const std::vector<int> columns = ShownPixels(mImage->width), rows = ShownPixels(mImage->height);
+    const TSide columns(mImage->width), rows(mImage->height);
     auto *const data = new QSurfaceDataArray;
     const float *height = mHeights.data();
-    for (const int row : rows) {
+    for (int row = 0; row < rows.points; ++row) {
         auto *const line = new QSurfaceDataRow;
-        line->reserve(int(columns.size()));
-        for (const int column : columns)
-            line->append(QVector3D(float(column), *height++, float(row)));
+        line->reserve(columns.points);
+        for (int column = 0; column < columns.points; ++column)
+            line->append(QVector3D(columns.PlaceOf(column), *height++, rows.PlaceOf(row)));
         data->append(line);
     }
     mGraph->axisX()->setRange(0, float(mImage->width - 1));

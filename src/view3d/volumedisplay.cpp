@@ -1,6 +1,7 @@
 #include "view3d/volumedisplay.h"
 
 #include "documents/image3d.h"
+#include "view3d/controls.h"
 
 #include <Q3DCamera>
 #include <Q3DInputHandler>
@@ -23,6 +24,7 @@ void SetUpGraph(Q3DScatter &graph)
     theme->setType(Q3DTheme::ThemeQt);
     theme->setBackgroundEnabled(false);
     theme->setLabelBorderEnabled(false);
+    SetUpLabels(*theme, {graph.axisX(), graph.axisY(), graph.axisZ()});
     graph.setShadowQuality(QAbstract3DGraph::ShadowQualityNone);
     graph.setOrthoProjection(true);
     Q3DCamera *const camera = graph.scene()->activeCamera();

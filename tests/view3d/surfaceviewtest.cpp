@@ -15,6 +15,8 @@ private slots:
     void cleanup() { CloseAll(); }
     void ballKeepsItsSize();
     void standsAsThePicture();
+    void showsWhatLiesBehind();
+    void facesHaveTheirColors();
     void windowFollowsItsControls();
 };
 
@@ -97,6 +99,53 @@ void TSurfaceViewTest::standsAsThePicture()
     const int all = CountDrawn(picture);
     QVERIFY(all > 100);
     QCOMPARE(CountDrawn(picture.copy(0, 0, 300, 300)), all);
+}
+
+/// Half transparent, a shell shows its core from all sides.
+void TSurfaceViewTest::showsWhatLiesBehind()
+{
+    const auto pictures = [](float core) {
+        const TRef<TImage3D> volume = NewBall(48);
+        for (float *voxel = volume->voxels.Write(), *const end = voxel + 48 * 48 * 48; voxel < end; ++voxel)
+            *voxel = std::max(3 - std::abs(*voxel - 82), *voxel - core);
+        TSurfaceLook look;
+        look.opacity = 0.5f;
+        look.isBlended = true;
+        TSurfaceView view(*volume);
+        view.resize(300, 300);
+        view.SetSurface(FindIsoSurface(volume->voxels, 0.5f, 1), look);
+        view.show();
+        std::vector<QImage> found;
+        for (int quarter = 0; quarter < 4; ++quarter) {
+            found.push_back(view.grabFramebuffer());
+            QTest::mousePress(&view, Qt::LeftButton, {}, QPoint(50, 50));
+            QMouseEvent move(QEvent::MouseMove, QPoint(200, 50), Qt::NoButton, Qt::LeftButton, {});
+            QApplication::sendEvent(&view, &move);
+        }
+        return found;
+    };
+    const std::vector<QImage> with = pictures(92), without = pictures(200);
+    for (size_t i = 0; i < with.size(); ++i) {
+        const int core = qGray(with[i].pixel(150, 150)), shell = qGray(without[i].pixel(150, 150));
+        QVERIFY2(core > shell + 2, qPrintable(QString("%1: %2, %3").arg(i).arg(core).arg(shell)));
+    }
+}
+
+/// What faces the eye is blue, its right side red and its top green.
+void TSurfaceViewTest::facesHaveTheirColors()
+{
+    const TRef<TImage3D> ball = NewBall(64);
+    TSurfaceLook look;
+    look.showsDirections = true;
+    TSurfaceView view(*ball);
+    view.resize(600, 600);
+    view.SetSurface(FindIsoSurface(ball->voxels, 80, 1), look);
+    view.show();
+    const QImage picture = view.grabFramebuffer();
+    constexpr QRgb kBrightParts = 0xff808080;
+    QCOMPARE(picture.pixel(300, 300) & kBrightParts, 0xff000080);
+    QCOMPARE(picture.pixel(415, 300) & kBrightParts, 0xff800000);
+    QCOMPARE(picture.pixel(300, 185) & kBrightParts, 0xff008000);
 }
 
 void TSurfaceViewTest::windowFollowsItsControls()

@@ -77,11 +77,21 @@ void TSurfaceWindowTest::pixelsStandInTheirPlaces()
     QCOMPARE(item(4, 4), QVector3D(4, 64, 4));
     CloseAll();
 
-    NewImage(3000, 2, "long", [](int x, int) { return x; })->Show();
+    // Pixels share a point, and none is left out that is higher or lower than the others.
+    constexpr int kPeaks = 100;
+    NewImage(3000, 2, "long", [](int x, int) { return x % 30 ? 0 : x % 60 ? -x : x; })->Show();
     WindowList.last()->RunCommand("doCommandCreateSurfacePlot");
     QCOMPARE(ShownSeries()->dataProxy()->columnCount(), 1024);
-    QCOMPARE(item(0, 1023), QVector3D(2999, 2999, 0));
-    QCOMPARE(item(0, 500).x(), item(0, 500).y());
+    QCOMPARE(item(0, 1023).x(), 2999.0f);
+    int peaks = 1; // the first one has no height
+    for (int column = 0; column < 1024; ++column) {
+        const QVector3D point = item(0, column);
+        if (point.y() == 0)
+            continue;
+        ++peaks;
+        QVERIFY2(std::abs(std::abs(point.y()) - point.x()) <= 3, qPrintable(QString::number(point.x())));
+    }
+    QCOMPARE(peaks, kPeaks);
 }
 
 void TSurfaceWindowTest::asksInThePlaceOfAnImage()
