@@ -19,7 +19,7 @@ TPeak &TPeak::operator=(const TPeak &source)
     word1 = source.word1;
     word2 = source.word2;
     word3 = source.word3;
-    word4 = source.word4;
+    width = source.width;
     scale = source.scale;
     selected = false;
     state = source.state;
@@ -27,7 +27,7 @@ TPeak &TPeak::operator=(const TPeak &source)
     return *this;
 }
 
-qint64 TPeak::NewId()
+qint64 NewPeakId()
 {
     static std::atomic<qint64> last = 0;
     return ++last;

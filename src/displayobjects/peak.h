@@ -10,6 +10,9 @@ class TView;
 /// Colour of a new peak.
 extern FRGBColor DefaultPeakColor;
 
+/// Tells a peak from all others, also after its list has changed.
+qint64 NewPeakId();
+
 /// One peak of an image or graph. A copy is not selected.
 struct TPeak {
     TPeak(float x, float y, float height) : x(x), y(y), height(height) {}
@@ -19,15 +22,12 @@ struct TPeak {
     double x = 0, y = 0;
     float height = 0;
     int word1 = 0, word2 = 0, word3 = 0;
-    float word4 = 0;
+    float width = 0; ///< σ of the line that was fitted to it along a curve, in samples
     float scale = 1;
     bool selected = false;
     int state = 0; ///< 2: left out
     FRGBColor color = DefaultPeakColor;
-    qint64 id = NewId(); ///< of this record; a copy has its own
-
-private:
-    static qint64 NewId();
+    qint64 id = NewPeakId(); ///< of this record; a copy has its own
 };
 
 /// One peak of a volume. A copy is not selected.
@@ -40,6 +40,7 @@ struct TPeak3D {
     double x = 0, y = 0, z = 0;
     float value1 = 0, value2 = 0; ///< modulus, phase
     bool selected = false;
+    qint64 id = NewPeakId(); ///< of this record; a copy has its own
 };
 
 /// Data units for each unit of a peak's x: the sampling of a graph, else 1.

@@ -17,7 +17,7 @@ void TPeakArray::ForEachField(TChange change)
 {
     change(x);
     change(y);
-    change(word4);
+    change(width);
     change(scale);
     change(value);
     change(word1);
@@ -32,7 +32,7 @@ TPeakArray::TPeakArray(int n)
 }
 
 TPeakArray::TPeakArray(const TPeakArray &source, const IRect *rect)
-    : TObject(source), count(source.count), x(source.x), y(source.y), word4(source.word4),
+    : TObject(source), count(source.count), x(source.x), y(source.y), width(source.width),
       scale(source.scale), value(source.value), word1(source.word1), word2(source.word2), word3(source.word3)
 {
     if (rect)
@@ -47,7 +47,7 @@ TPeakArray::TPeakArray(const TPeakList &source, const IRect *rect) : TPeakArray(
             continue;
         x[count] = float(peak->x);
         y[count] = float(peak->y);
-        word4[count] = peak->word4;
+        width[count] = peak->width;
         scale[count] = peak->scale;
         value[count] = peak->height;
         word1[count] = peak->word1;

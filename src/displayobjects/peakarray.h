@@ -38,7 +38,7 @@ public:
     bool ContextMenu(QContextMenuEvent *event) override;
 
     int count = 0;
-    std::vector<float> x, y, word4, scale, value;
+    std::vector<float> x, y, width, scale, value;
     std::vector<int> word1, word2, word3;
 
 private:

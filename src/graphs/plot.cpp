@@ -520,17 +520,11 @@ int TPlot::NearestCurve(const QPointF &point) const
     double smallest = HUGE_VAL;
     for (int c = 0; c < int(curves.size()); ++c) {
         const TPlottedCurve &curve = curves[c];
-        int first = 0, end = curve.count - 1;
-        if (!IsArgandPlot()) {
-            // The stretch under the point; without a step there is none.
-            const double step = end > 0 ? double(curve.x[1]) - curve.x[0] : 0, index = (place[0] - curve.x[0]) / step;
-            if (step == 0 || !(index >= 0 && index < end))
-                continue;
-            first = int(index);
-            end = first + 1;
-        }
-        for (int i = first; i < end; ++i) {
+        for (int i = 0; i + 1 < curve.count; ++i) {
             const double a[3] = {curve.x[i], curve.y[i], 0}, b[3] = {curve.x[i + 1], curve.y[i + 1], 0};
+            // Only the stretches above and below the point count, of which an Argand plot has none.
+            if (!IsArgandPlot() && (a[0] - place[0]) * (b[0] - place[0]) > 0)
+                continue;
             if (const double distance = PointToSegmentDistance3D(place, a, b); distance < smallest) {
                 smallest = distance;
                 nearest = c;

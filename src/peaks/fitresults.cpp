@@ -12,6 +12,8 @@
 #include "documents/shownpart.h"
 #include "peaks/table.h"
 
+#include <cmath>
+
 TRef<TImage> ValuesUnderPeaks(const TView &view)
 {
     return ShownPart(*ValuesOf(view));
@@ -56,9 +58,42 @@ void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits)
         }
         --row;
         peaks.GetPeak(i)->x = fits.rows.ValueAt(2, int(row));
-        if (fits.rows.ValueAt(3, int(row)) != 0) // else a fit along a curve
+        if (fits.rows.ValueAt(3, int(row)) != 0)
             peaks.GetPeak(i)->y = fits.rows.ValueAt(3, int(row));
+        else // along a curve
+            peaks.GetPeak(i)->width = fits.rows.ValueAt(5, int(row));
     }
+}
+
+TLineOnAxis::TLineOnAxis(const TView &graph, double sample, double widthInSamples)
+    : place(PeakPlace(&graph, sample)),
+      width(std::abs(PeakPlace(&graph, sample + widthInSamples / 2) - PeakPlace(&graph, sample - widthInSamples / 2)))
+{
+}
+
+QStringList TLineOnAxis::Titles(const TView &graph)
+{
+    const QString unit = " (" + graph.ShownImage()->unitX + ')';
+    return {"X" + unit, "Sigma" + unit};
+}
+
+void TellPlacesOnAxis(TTable &table, const TView *view)
+{
+    if (!view || !view->IsGraph())
+        return;
+    TImage &rows = *table.ShownImage();
+    for (int row = 0; row < rows.height; ++row) {
+        const TLineOnAxis line(*view, rows.PixelValue(2, row), rows.PixelValue(5, row));
+        rows.SetPixel(1, row, float(line.place));
+        rows.SetPixel(3, row, float(line.width));
+    }
+    QStringList titles;
+    for (int column = 0; column < table.CountColumns(); ++column)
+        titles << table.ColumnTitle(column);
+    const QStringList onAxis = TLineOnAxis::Titles(*view);
+    titles[1] = onAxis[0];
+    titles[3] = onAxis[1];
+    table.SetColumnTitles(titles);
 }
 
 std::unique_ptr<TPeakList> PeaksOfPairs(const TArray &rows)
@@ -108,8 +143,11 @@ TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *
     table->SetHeading(title);
     table->SetColumnTitles(TextsOf(kind).columns);
     table->SetPlaceColumns(kind == kPairFit ? std::vector{0, 1, 3, 4} : std::vector{0, 1, 2, 3});
-    if (peaks)
+    if (peaks) {
+        if (kind == kGaussianPeak)
+            TellPlacesOnAxis(*table, peaks->widget);
         LinkTable(*table, *peaks, kind == kPairFit ? 2 : 1);
+    }
     return table;
 }
 

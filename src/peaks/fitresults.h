@@ -26,12 +26,23 @@ TPeakFits FitOrTell(const std::function<TPeakFits()> &fit, const char *nothing =
 /// Moves the peaks to their fitted places, and removes the others. Row i then belongs to the
 /// peak of index i.
 void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits);
+
+/// Lines along a curve are fitted, and listed, in samples. These are place and width as the
+/// axis of their graph has them, and the titles with its unit.
+struct TLineOnAxis {
+    TLineOnAxis(const TView &graph, double sample, double widthInSamples);
+    static QStringList Titles(const TView &graph);
+    double place, width;
+};
+/// Puts them into the two columns for y, which lines leave empty. Nothing for other views.
+void TellPlacesOnAxis(TTable &table, const TView *view);
 /// Both peaks of each pair, in that order too.
 std::unique_ptr<TPeakList> PeaksOfPairs(const TArray &rows);
 
 /// What the columns of the rows are. The first ones are those of TPeakModel.
 enum TFitKind { kDonutFit = kCosinePeak + 1, kPairFit };
-/// Its rows select the peaks of a list, and these the rows.
+/// Its rows select the peaks of a list, and these the rows. Lines of a graph are also told as
+/// its axis has them.
 TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *peaks = nullptr);
 void LogFits(const TArray &rows, int kind);
 /// Asks for a file ("Peaks.txt"). Single Gaussians or pairs.

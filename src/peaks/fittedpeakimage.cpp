@@ -28,7 +28,8 @@ TRef<TImage> MakeFittedPeakImage(const TImage &image, const TImage &fits, float 
     result->array = float(base);
     float *const pixels = result->array.Write();
     for (const int row : rows) {
-        const double x0 = fits.ValueAt(2, row), y0 = fits.ValueAt(3, row), height = fits.ValueAt(4, row);
+        const double x0 = fits.ValueAt(2, row), height = fits.ValueAt(4, row);
+        const double y0 = image.height > 1 ? fits.ValueAt(3, row) : 0; // curves have something else there
         const double width = fits.ValueAt(5, row), reach = 2 * width, above = fits.ValueAt(6, row) - base;
         if (!(width > 0))
             continue;

@@ -138,8 +138,11 @@ void FitToGaussians(TPeakList &peaks, TFitTable table)
     if (fits.peaks.empty())
         return;
     KeepFittedPeaks(peaks, fits);
-    if (table == TFitTable::kShown)
-        LinkTable(ShowRows<TRefinedPeaksTable>(fits.rows, "Fitted Gaussians"), peaks);
+    if (table == TFitTable::kShown) {
+        TTable &rows = ShowRows<TRefinedPeaksTable>(fits.rows, "Fitted Gaussians");
+        TellPlacesOnAxis(rows, view);
+        LinkTable(rows, peaks);
+    }
     peaks.Update();
 }
 

@@ -9,6 +9,7 @@
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "fileformats/imagefiles.h"
+#include "peaks/fitresults.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -89,11 +90,25 @@ struct TRegion {
     }
 };
 
+/// On a graph x counts samples, as whoever reads the file again expects. Behind it stands
+/// what its axis tells.
 QByteArray TextFile(const TPeakArray &peaks)
 {
-    QByteArray text = "X\tY\tIntensity\n";
-    for (int i = 0; i < peaks.count; ++i)
-        text += DecimalText(peaks.x[i]) + '\t' + DecimalText(peaks.y[i]) + '\t' + DecimalText(peaks.value[i]) + '\n';
+    const TView *const graph = peaks.widget && peaks.widget->IsGraph() ? peaks.widget : nullptr;
+    QByteArray text = "X\tY\tIntensity";
+    if (graph)
+        text += '\t' + TLineOnAxis::Titles(*graph).join('\t').toUtf8();
+    text += '\n';
+    for (int i = 0; i < peaks.count; ++i) {
+        text += DecimalText(peaks.x[i]) + '\t' + DecimalText(peaks.y[i]) + '\t' + DecimalText(peaks.value[i]);
+        if (graph) {
+            const TLineOnAxis line(*graph, peaks.x[i], peaks.width[i]);
+            text += '\t' + DecimalText(line.place) + '\t';
+            if (line.width > 0) // else none was fitted
+                text += DecimalText(line.width);
+        }
+        text += '\n';
+    }
     return text;
 }
 

@@ -12,37 +12,49 @@
 
 namespace {
 
-/// Stands between both, so that each hears only what the user has done to the other.
+const auto &PeaksIn(const TPeakList &list)
+{
+    return list.Peaks();
+}
+
+const auto &PeaksIn(const TListArray<TPeak3D> &list)
+{
+    return list.Items();
+}
+
+/// Stands between both, so that each hears only what the user has done to the other. The
+/// code is that of the message which selects a peak by its index.
+template<typename TList, TCode kSelect>
 class TPeakLink : public TListener, public TCommander {
 public:
-    TPeakLink(TTable &table, TPeakList &peaks, int peaksPerRow, bool isReversed) : mTable(table), mPeaksPerRow(std::max(peaksPerRow, 1))
+    TPeakLink(TTable &table, TList &peaks, int peaksPerRow, bool isReversed) : mTable(table), mPeaksPerRow(std::max(peaksPerRow, 1))
     {
-        for (const auto &peak : peaks.Peaks())
+        for (const auto &peak : PeaksIn(peaks))
             mPeaks.push_back(peak->id);
         if (isReversed)
             std::reverse(mPeaks.begin(), mPeaks.end());
         LinkListeners(&table, this, Code("sRow"));
-        LinkListeners(&peaks, this, Code("slPk"));
+        LinkListeners(&peaks, this, kSelect);
         LinkListeners(&peaks, this, Code("sRow")); // else the list writes to the log
-        LinkListeners(this, &peaks, Code("slPk"));
+        LinkListeners(this, &peaks, kSelect);
     }
 
     bool RespondToMessage(TMessage *message) override
     {
         if (message->code == Code("sRow") && message->sender == &mTable)
             SelectPeakOf(*static_cast<const int *>(message->data));
-        else if (message->code == Code("slPk"))
+        else if (message->code == kSelect)
             SelectRowOf(*static_cast<const int *>(message->data));
         return true;
     }
 
 private:
     /// None once it is gone.
-    TPeakList *List() const { return dynamic_cast<TPeakList *>(FindListenerFor(Code("slPk"))); }
+    TList *List() const { return dynamic_cast<TList *>(FindListenerFor(kSelect)); }
 
     void SelectPeakOf(int row)
     {
-        TPeakList *const list = List();
+        TList *const list = List();
         if (!list)
             return;
         int index = -1;
@@ -51,21 +63,21 @@ private:
             index = IndexOf(*list, mPeaks[i]);
         if (index == list->selectedIndex)
             return; // the list would take the same peak again for the wish to deselect it
-        TMessage message{this, Code("slPk"), &index};
+        TMessage message{this, kSelect, &index};
         Broadcast(&message);
     }
 
     void SelectRowOf(int index)
     {
-        const TPeakList *const list = List();
-        const TPeak *const peak = list ? list->GetPeak(index) : nullptr;
-        const auto found = peak ? std::find(mPeaks.begin(), mPeaks.end(), peak->id) : mPeaks.end();
+        const TList *const list = List();
+        const bool isPeak = list && index >= 0 && index < list->Count();
+        const auto found = isPeak ? std::find(mPeaks.begin(), mPeaks.end(), PeaksIn(*list)[size_t(index)]->id) : mPeaks.end();
         mTable.ShowRow(found == mPeaks.end() ? -1 : int((found - mPeaks.begin()) / mPeaksPerRow) + 1);
     }
 
-    static int IndexOf(const TPeakList &list, qint64 id)
+    static int IndexOf(const TList &list, qint64 id)
     {
-        const auto &peaks = list.Peaks();
+        const auto &peaks = PeaksIn(list);
         const auto found = std::find_if(peaks.begin(), peaks.end(), [id](const auto &peak) { return peak->id == id; });
         return found == peaks.end() ? -1 : int(found - peaks.begin());
     }
@@ -79,12 +91,12 @@ private:
 
 void LinkTable(TTable &table, TPeakList &peaks, int peaksPerRow, bool isReversed)
 {
-    table.link = std::make_unique<TPeakLink>(table, peaks, peaksPerRow, isReversed);
+    table.link = std::make_unique<TPeakLink<TPeakList, Code("slPk")>>(table, peaks, peaksPerRow, isReversed);
 }
 
 void LinkTable(TTable &table, TListArray<TPeak3D> &peaks)
 {
-    LinkListeners(&table, &peaks, Code("sRow"));
+    table.link = std::make_unique<TPeakLink<TListArray<TPeak3D>, Code("slct")>>(table, peaks, 1, false);
 }
 
 // --- their places and values

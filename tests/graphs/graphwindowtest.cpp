@@ -13,10 +13,12 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "fileformats/peaktext.h"
 #include "frame/screen.h"
 #include "graphs/graphruler.h"
 #include "graphs/graphwindow.h"
 #include "graphs/runningchisquarewindow.h"
+#include "peaks/markerfits.h"
 #include "peaks/table.h"
 #include "processing/correlation.h"
 
@@ -599,6 +601,23 @@ private slots:
         QVERIFY(std::abs(cursorPlace() - 120) < 1);
     }
 
+    /// Also where the samples of the curves lie unevenly.
+    void shiftReadsTheCurveUnderTheMouse()
+    {
+        const float points[2][6] = {{0, 1, 1, 1, 100, 1}, {0, 3, 1, 3, 100, 3}}; // x and y in turn
+        const auto curves = TRef<TImage>::Adopt(new TImage(3, 2, points, 90, kComplex64));
+        curves->SetDisplayType(kLines);
+        TGraphWindow *const graph = OpenGraph(curves);
+        QCOMPARE(int(graph->plot.curves.size()), 2);
+        for (const double place : {0.0, 30.0, 90.0})
+            for (const int curve : {1, 0}) {
+                double x = place, y = curve ? 3 : 1;
+                graph->DataToPixel(x, y);
+                QTest::mouseClick(graph->Widget(), Qt::LeftButton, Qt::ShiftModifier, QPoint(int(x), int(y)));
+                QCOMPARE(graph->plot.activeCurve, curve);
+            }
+    }
+
     void pastedCurvesJoin()
     {
         const auto longer = NewLine(200, [](int x) { return -x; });
@@ -866,6 +885,42 @@ private slots:
         window->close();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QVERIFY(!window);
+    }
+
+    /// Fitted lines stay in samples for scripts; beside them stands what the axis tells.
+    void linesAreReadOffTheAxis()
+    {
+        const auto spectrum = NewLine(400, [](int x) { return 100 * std::exp(-std::pow((x - 123.4) / 8, 2)); });
+        spectrum->unitX = "eV";
+        spectrum->samplingX = 0.5f;
+        spectrum->xOrigin = 8000;
+        TGraphWindow *const graph = OpenGraph(spectrum);
+        auto list = std::make_unique<TPeakList>();
+        list->AddPeak({123, 0, 100});
+        ReplacePeaks(*graph, std::move(list));
+        TPeakList &peaks = *PeaksOf(*graph);
+        FitToGaussians(peaks, TFitTable::kShown);
+        const auto *const table = dynamic_cast<TTable *>(WindowList.last());
+        QVERIFY(table);
+        QStringList cells, titles;
+        for (int column = 0; column < 4; ++column) {
+            cells << table->CellText(0, column);
+            titles << table->ColumnTitle(column);
+        }
+        QCOMPARE(cells, QStringList({"123.0", "8061.7", "123.4", "4.000"}));
+        QCOMPARE(titles, QStringList({"IX", "X (eV)", "X-Pos", "Sigma (eV)"}));
+
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("lines.txt");
+        QVERIFY(peaks.SaveToFile(path, 0));
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readLine(), QByteArray("X\tY\tIntensity\tX (eV)\tSigma (eV)\n"));
+        const QList<QByteArray> line = file.readLine().trimmed().split('\t');
+        QCOMPARE(line.size(), 5);
+        QVERIFY(std::abs(line[3].toDouble() - 8061.7) < 0.01 && std::abs(line[4].toDouble() - 4) < 0.01);
+        const TRef<TImage> read = ReadPeakList(path);
+        QVERIFY(read && std::abs(read->PixelValue(0, 0) - 123.4) < 0.01);
     }
 
     /// A lattice on a graph is a row of points along x, in units of the axis.

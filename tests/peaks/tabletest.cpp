@@ -291,6 +291,11 @@ private slots:
         QCOMPARE(table->ColumnTitle(3), QString("Value"));
         ClickRow(*table, 2);
         QVERIFY(peaks->ItemAt(1)->selected);
+        peaks->RemoveAt(0); // as in the picture
+        ClickRow(*table, 1);
+        QCOMPARE(peaks->selectedIndex, -1);
+        ClickRow(*table, 2);
+        QCOMPARE(peaks->selectedIndex, 0);
         volume->DeletePeakList();
         ClickRow(*table, 1);
     }
