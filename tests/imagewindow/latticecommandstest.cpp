@@ -8,6 +8,7 @@
 #include "displayobjects/linearray.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
+#include "peaks/displacements.h"
 
 #include <QLabel>
 #include <QTemporaryDir>
@@ -159,6 +160,16 @@ private slots:
             QVERIFY(std::abs(cells[10].toDouble() - 0.1 * m) < 1e-4);
             QVERIFY(std::abs(cells[12].toDouble() - (m < 9 ? 0.1 : 0)) < 1e-4);
         }
+    }
+
+    /// As programs want them that count y from below.
+    void displacementsFromBelow()
+    {
+        TDisplacementSettings settings;
+        settings.invertY = true;
+        const QByteArray text = DisplacementText({{{13, 24}, {10, 20}, 3, 4}}, {}, settings, 100);
+        QCOMPARE(text.split('\n')[1], QByteArray("10.000000\t79.000000\t13.000000\t75.000000\t3.000000\t-4.000000"
+                                                 "\t5.000000\t3\t4"));
     }
 
     void motif()
