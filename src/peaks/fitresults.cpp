@@ -83,7 +83,7 @@ void TellPlacesOnAxis(TTable &table, const TView *view)
         return;
     TImage &rows = *table.ShownImage();
     for (int row = 0; row < rows.height; ++row) {
-        const TLineOnAxis line(*view, rows.PixelValue(2, row), rows.PixelValue(5, row));
+        const TLineOnAxis line(*view, rows.ValueAt(2, row), rows.ValueAt(5, row));
         rows.SetPixel(1, row, float(line.place));
         rows.SetPixel(3, row, float(line.width));
     }
