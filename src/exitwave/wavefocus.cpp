@@ -3,6 +3,7 @@
 #include "core/elementwise.h"
 #include "core/frequency.h"
 #include "core/job.h"
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "core/waitcursor.h"
@@ -183,7 +184,7 @@ TRef<TImage> ApplyFocusPlate(const TImage &wave, const TImage &plate, float kV, 
     const TJobGuard job;
     if (!job || !CanPropagate(wave, kV, samplingX, samplingY))
         return {};
-    TArray foci = plate.array;
+    TArray foci = Picture(plate.array);
     const double least = double(foci.Min()), most = double(foci.Max());
     const double middle = (least + most) / 2, reach = (most - least) / 2;
     // Each pixel of the wave is a function of focus whose frequencies are known: from 0 to the

@@ -1,4 +1,5 @@
 #include "core/numbers.h"
+#include "core/pictureorder.h"
 #include "displayobjects/peak.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
@@ -55,7 +56,7 @@ void ThresholdPeaksWithMotif(TImage3D &volume, const TImage &motif, float thresh
 {
     if (!volume.peakList)
         return;
-    TArray weights = motif.array;
+    TArray weights = Picture(motif.array);
     weights.ToRealPart();
     weights.ResetStatistics();
     weights -= float(weights.Mean());

@@ -36,7 +36,9 @@ namespace {
 struct TCall {
     TCall(const QString &help, const QString &object, const char *numbers, bool withAll) : numbers(numbers)
     {
-        const QRegularExpression form(object.isEmpty() ? R"((\w+) (\w+)\((image [^)]*)\))" : R"((\w+) (\w+)\(([^)]*)\))");
+        // Of several signatures that which takes an image.
+        const QRegularExpression form(object.isEmpty() ? R"((\w+) (\w+)\(([^)]*\bimage [^)]*)\))"
+                                                       : R"((\w+) (\w+)\(([^)]*)\))");
         const QRegularExpressionMatch match = form.match(help);
         const QString list = withAll ? match.captured(3) : match.captured(3).section('[', 0, 0);
         QStringList values, images = {"b%1", "c%1"}, variables = {"n%1", "m%1", "k%1", "j%1", "i%1"};
@@ -112,7 +114,7 @@ QString Run(const QString &script)
     return Recorded().messages.join('\n');
 }
 
-/// The names of those that give another result. They are tried on the first two data, and on
+/// The names of those that give another result. They are tried on the first three data, and on
 /// others until they take one.
 QStringList Different(const std::vector<TCall> &calls, const QStringList &data, const QString &compareAll)
 {
@@ -126,7 +128,7 @@ QStringList Different(const std::vector<TCall> &calls, const QStringList &data, 
         if (givesImage || givesNumber)
             compare += givesImage ? "compare(r0, r1)\n" : "comparenumbers(r0, r1)\n";
         bool isUsable = false;
-        for (int i = 0; i < data.size() && (i < 2 || !isUsable); ++i) {
+        for (int i = 0; i < data.size() && (i < 3 || !isUsable); ++i) {
             const QString work = data[i] + call.numbers + result + call.text;
             const QString problem = Run(work.arg(0) + work.arg(1) + compare);
             if (problem.contains("differs"))
@@ -137,6 +139,18 @@ QStringList Different(const std::vector<TCall> &calls, const QStringList &data, 
     return {names.begin(), names.end()};
 }
 
+/// What the list of exceptions doesn't say.
+QString Surprises(const QStringList &different, QStringList exceptions)
+{
+    QString text;
+    for (const QString &name : different)
+        if (!exceptions.removeOne(name))
+            text += name + " differs. ";
+    for (const QString &name : exceptions)
+        text += name + " is the same. ";
+    return text;
+}
+
 const QString kImages = R"(
     image a%1(60, 52)
     a%1 = 10 + 3*cos(icol*0.7) + 2*cos(irow*0.9) + (icol*7 + irow*5) % 3 + 60*exp(-((icol - 20)**2 + (irow - 22)**2)/10)
@@ -145,10 +159,11 @@ const QString kImages = R"(
     image c%1 = b%1*1.1 + 2
 )";
 const QString kInSpace = "a%1.setimagespace(%1)\n b%1.setimagespace(%1)\n c%1.setimagespace(%1)\n";
-/// Real and complex pictures, lines, and a picture in a window, with peaks.
+/// Real and complex pictures, waves beside others, lines, and a picture in a window, with peaks.
 const QStringList kPictures = {
     kImages + kInSpace,
     kImages + "a%1 = complex(a%1, b%1)\n b%1 = complex(b%1, c%1)\n" + kInSpace,
+    kImages + "a%1 = complex(a%1, b%1)\n b%1.setimagespace(%1)\n c%1.setimagespace(%1)\n",
     kImages + "a%1 = a%1[0 : 60, 20 : 21]\n b%1 = b%1[0 : 60, 20 : 21]\n" + kInSpace,
     kImages + kInSpace + R"(
         setname(a%1, "shown%1")
@@ -169,7 +184,7 @@ const QString kComparePictures = R"(
 
 const QString kVolumes = R"(
     image3d a%1(20, 18, 14)
-    a%1 = 10 + 3*cos(icol*0.7) + 2*cos(irow*0.9) + iplane + 60*exp(-((icol - 6)**2 + (irow - 5)**2 + (iplane - 4)**2)/10)
+    a%1 = 10 + 3*cos(icol*0.7) + 2*cos(irow*0.9) + 60*exp(-((icol - 6)**2 + (irow - 5)**2 + (iplane - 4)**2)/10)
     image b%1(20, 18), c%1(20, 18)
     b%1 = icol + irow*irow
 )";
@@ -188,34 +203,35 @@ void TPictureOrderTest::functions()
     std::set<void (*)(TScriptArguments &)> known; // by other names
     for (const TScriptBuiltin *const row : BuiltinTable()) {
         const bool opensDialog = QString(row->name).startsWith("gettwo");
-        if (!opensDialog && QString(row->help).contains("(image ") && known.insert(row->handler).second)
+        const bool takesImage = QString(row->help).section('(', 1).contains("image ");
+        if (takesImage && !opensDialog && known.insert(row->handler).second)
             AddCalls(calls, *row, "");
     }
-    const QStringList expected = {
+    const QStringList exceptions = {
         "adjustsampling", "annularhighpassfilter", "annularlowpassfilter", "butterworthfilter", "fft",
         "fliphorizontal", "flipvertical", "gaussianhighpassfilter", "gaussianlowpassfilter", "getpixel",
         "ifft", "noisespectrum", "repeat", "resize", "rotate", "rotateleft", "rotateright", "scale",
         "setpixel", "wf"};
-    QCOMPARE(Different(calls, kPictures, kComparePictures), expected);
+    QCOMPARE(Surprises(Different(calls, kPictures, kComparePictures), exceptions), QString());
 }
 
 void TPictureOrderTest::members()
 {
-    const QStringList expected = {
+    const QStringList exceptions = {
         "annularhighpassfilter", "annularlowpassfilter", "bgs", "butterworth", "fft", "fliphorizontal",
         "flipvertical", "gaussianhighpassfilter", "gaussianlowpassfilter", "getpixel", "ifft", "magnify",
         "max", "min", "noisespectrum", "padwithmean", "padwithzero", "repeat", "rotate", "rotateleft",
         "rotateright", "setpixel", "thf", "wf"};
-    QCOMPARE(Different(CallsOf(ImageMembers()), kPictures, kComparePictures), expected);
+    QCOMPARE(Surprises(Different(CallsOf(ImageMembers()), kPictures, kComparePictures), exceptions), QString());
 }
 
 void TPictureOrderTest::volumes()
 {
     const QStringList data = {kVolumes + kInSpace, kVolumes + "a%1 = complex(a%1, a%1*a%1)\n" + kInSpace};
-    const QStringList expected = {
+    const QStringList exceptions = {
         "fft", "fft2", "getimage", "getvoxel", "highpassfilter", "ifft", "ifft2", "lowpassfilter", "max",
         "min", "repeat", "rotatex", "rotatey", "rotatez", "setimage", "setvoxel", "wilsonfilter"};
-    QCOMPARE(Different(CallsOf(Image3DMembers()), data, "comparevolumes(a0, a1)\n"), expected);
+    QCOMPARE(Surprises(Different(CallsOf(Image3DMembers()), data, "comparevolumes(a0, a1)\n"), exceptions), QString());
 }
 
 TAVRO_TEST(TPictureOrderTest)

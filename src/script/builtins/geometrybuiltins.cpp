@@ -1,5 +1,6 @@
 #include "processing/geometry.h"
 
+#include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/spiral.h"
 #include "script/builtins/builtin.h"
@@ -293,7 +294,7 @@ void Spiral(TScriptArguments &arguments)
     if (radius < 1 || radius > kLargest)
         ScriptError(QString("The radius of a spiral lies between 1 and %1").arg(kLargest));
     const TSpiral spiral = arguments.Count() == 1 ? TSpiral(radius)
-                                                  : TSpiral(radius, arguments.Image(1).array, arguments.Number(2));
+                                                  : TSpiral(radius, Picture(arguments.Image(1).array), arguments.Number(2));
     CheckNewSize(spiral.count, 2); // nothing may exceed the threshold
     auto table = TRef<TImage>::Adopt(new TImage(spiral.count, 2));
     for (int i = 0; i < spiral.count; ++i) {

@@ -1,3 +1,4 @@
+#include "core/pictureorder.h"
 #include "displayobjects/oval.h"
 #include "graphs/graphwindow.h"
 #include "script/builtins/builtin.h"
@@ -96,7 +97,7 @@ void Graph(TScriptArguments &arguments)
                      "windowname])");
     const TImage &first = arguments.Image(0, "First argument to GraphXY is not an image");
     if (arguments.Count() == 1) {
-        TArray x = first.array, y = first.array;
+        TArray x = Picture(first.array), y = x;
         x.ToRealPart();
         y.ToImaginary(false);
         new TGraphWindow(first.name.isEmpty() ? "untitled" : first.name, &x, y);
@@ -110,9 +111,9 @@ void Graph(TScriptArguments &arguments)
     const auto text = [&arguments](int i, const QString &otherwise) {
         return i < arguments.Count() ? arguments.Text(i) : otherwise;
     };
-    TArray x = first.array;
+    TArray x = Picture(first.array);
     x.ToRealPart();
-    new TGraphWindow(text(4, "untitled"), &x, second.array, text(2, {}).left(31), text(3, {}).left(31));
+    new TGraphWindow(text(4, "untitled"), &x, Picture(second.array), text(2, {}).left(31), text(3, {}).left(31));
 }
 
 const TScriptBuiltin kBuiltins[] = {
