@@ -9,6 +9,7 @@
 #include "documents/imagefunctions.h"
 #include "processing/checks.h"
 #include "processing/correlation.h"
+#include "reconstruction/preparation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -161,6 +162,7 @@ TArray ContrastOf(const TImage &image, const QRect &shown, const TFrequencyFilte
 {
     constexpr float kMostDeviations = 3;
     TImage part(image, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
+    ReplaceMissingNumbers(part.array);
     for (int i = 0; i < 2; ++i) {
         SubtractMeanAndSlope(part.array);
         const float deviation = float(part.array.RMS());

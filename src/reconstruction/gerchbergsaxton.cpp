@@ -626,19 +626,20 @@ void TExitWaveRun::RunCycles()
     int cycles = mSetup.numCycles;
     for (;;) {
         const bool isWhole = RunCycle();
-        if (!StopFlag && mSetup.searchForOptimumFocii && mSearchesFocus && std::abs(mChange) < 0.05 && SearchFocus()
-            && mCycle < cycles && ++mCycle < cycles)
+        ++mCycle;
+        if (!StopFlag && mSetup.searchForOptimumFocii && mSearchesFocus && std::abs(mChange) < 0.05 && SearchFocus()) {
+            mSearchesFocus = mCycle < cycles; // else this one is only there to use them
             continue;
+        }
         if (StopFlag)
             break;
-        ++mCycle;
         if (isWhole && mCycle < cycles)
             continue;
-        if (mFadesAtEnd) {
-            FadeAgain();
-        } else if (mSetup.nonLinearImaging && !mIsNonLinear) {
+        if (mSetup.nonLinearImaging && !mIsNonLinear) {
             BeginNonLinear();
             cycles += mSetup.numCycles;
+        } else if (mFadesAtEnd) {
+            FadeAgain();
         } else if (isWhole
                    && AskContinueOrStop("Specified Chi-Square Fit Threshold not yet reached. Do you want to "
                                         "continue?")) {

@@ -25,25 +25,6 @@ void OnAll(const std::vector<TRef<TImage>> &images, const std::function<void(TIm
     ParallelItems(int(images.size()), [&](int i) { change(*images[size_t(i)]); });
 }
 
-/// Damaged pixels may hold no numbers. They get the mean of the others.
-void ReplaceMissingNumbers(TArray &array)
-{
-    double sum = 0;
-    qint64 missing = 0;
-    const float *const values = std::as_const(array).Read();
-    for (int i = 0; i < array.count; ++i) {
-        if (std::isfinite(values[i]))
-            sum += values[i];
-        else
-            ++missing;
-    }
-    if (!missing)
-        return;
-    const float mean = missing < array.count ? float(sum / double(array.count - missing)) : 0;
-    std::replace_if(array.Write(), array.Write() + array.count, [](float v) { return !std::isfinite(v); }, mean);
-    array.ResetStatistics();
-}
-
 /// What a vibration has left of each frequency is brought back, where enough of it is left.
 void CompensateVibration(TImage &image, const TMicroscope &microscope)
 {
@@ -88,6 +69,25 @@ void FilterNoise(const std::vector<TRef<TImage>> &images, const TReconstructionS
 }
 
 } // namespace
+
+void ReplaceMissingNumbers(TArray &array)
+{
+    if (std::isfinite(array.RMS()))
+        return;
+    const qint64 floats = array.FloatCount();
+    double sum = 0;
+    qint64 missing = 0;
+    const float *const values = std::as_const(array).Read();
+    for (qint64 i = 0; i < floats; ++i) {
+        if (std::isfinite(values[i]))
+            sum += double(values[i]);
+        else
+            ++missing;
+    }
+    const float mean = missing < floats ? float(sum / double(floats - missing)) : 0;
+    std::replace_if(array.Write(), array.Write() + floats, [](float v) { return !std::isfinite(v); }, mean);
+    array.ResetStatistics();
+}
 
 bool JobIsCancelled()
 {

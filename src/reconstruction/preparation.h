@@ -21,6 +21,9 @@ bool JobIsCancelled();
 /// there is, with so many bytes per pixel.
 std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int bytesPerPixel);
 
+/// Damaged pixels may hold no numbers. They get the mean of the others.
+void ReplaceMissingNumbers(TArray &array);
+
 /// Takes defects, vibrations, background and noise away as the set-up tells, and gives all images
 /// the mean 1 in its normalisation area, and values above 0. False when stopped.
 bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup);

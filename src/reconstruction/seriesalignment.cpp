@@ -22,7 +22,7 @@ public:
     {
         // What one image shows is put down to phase: little absorbs.
         mA2 = 0.3f;
-        mB2 = 0.003f;
+        mB2 = 0.0003f;
     }
 
     /// Adds the transform of an image, or takes it out with the sign −1.

@@ -1,6 +1,7 @@
 #include "core/numbers.h"
 #include "core/report.h"
 #include "documents/imagefunctions.h"
+#include "documents/imagestack.h"
 #include "reconstruction/correlation.h"
 #include "reconstruction/gerchbergsaxton.h"
 #include "reconstruction/preparation.h"
@@ -77,19 +78,44 @@ private slots:
         for (int i = 0; i < 24 * 16; ++i)
             QVERIFY(std::abs(image->array.Read()[i] - expected.array.Read()[i]) < 1e-3);
     }
+    void deadPixel();
     void wave_data();
     void wave();
     void focus();
     void drift();
     void nonLinear();
     void noisyField();
+    void throughFocus_data();
+    void throughFocus();
+    void lateFocus();
     void potential();
     void phase();
+    void driftingPhase();
     void stop_data();
     void stop();
     void emptyImages();
     void fading();
 };
+
+/// One that holds no number gets the mean of the others.
+void TExitWavesTest::deadPixel()
+{
+    TReconstructionSetup setup = SimulatedSeries(2, 0, 0);
+    setup.multiImage = true;
+    setup.imageWidth = setup.imageHeight = 16;
+    setup.lastNumber = 1;
+    setup.seriesStack = TRef<TImageStack>::Adopt(new TImageStack);
+    for (int i = 0; i < 2; ++i) {
+        TImage image = Filled(16, 16, [i](int x, int y) { return x + y < 1 ? 300 * i : 1 + x % 2; });
+        if (i == 0)
+            image.SetPixel(0, 0, std::numeric_limits<float>::quiet_NaN());
+        setup.seriesStack->AddImage(new TStackImage(image, setup.seriesStack.Get()));
+    }
+    const TSeries images = ReadSeries(setup, 1);
+    QCOMPARE(int(images.size()), 2);
+    QCOMPARE(images[0]->PixelValue(0, 0), float((127 + 2 * 128) / 255.));
+    QCOMPARE(images[1]->PixelValue(0, 0), 300.f);
+}
 
 void TExitWavesTest::wave_data()
 {
@@ -182,29 +208,87 @@ void TExitWavesTest::nonLinear()
     QVERIFY(fits.values[26] > 0.2 && fits.values.back() < 0.06);
 }
 
-/// A part of a larger field that drifts, with noise, and with the options as they are at first.
-void TExitWavesTest::noisyField()
+namespace {
+
+/// A part of a larger field, with noise. From image to image it drifts by (2, 4) pixels.
+TSeries DriftingField(const TImage &phase, const TReconstructionSetup &setup, const std::vector<float> &foci)
 {
-    TImage phase = AtomPhase(0.8);
-    phase.Repeat(3, 3);
     const TArray wave = WaveOf(phase);
-    TReconstructionSetup setup;
-    setup.microscope.focusStep = 40;
-    setup.AllocateImageTables(10);
     TSeries images;
-    for (int i = 0; i < 10; ++i) {
+    for (int i = 0; i < int(foci.size()); ++i) {
         const int x = 100 + 2 * i, y = 100 + 4 * i;
-        const TRef<TImage> whole = ImageAt(wave, setup, setup.foundFocusTable[size_t(i)]);
+        const TRef<TImage> whole = ImageAt(wave, setup, foci[size_t(i)]);
         images.push_back(TRef<TImage>::Adopt(new TImage(*whole, IRect(x, y, x + 512, y + 512))));
         TImage noise = Noise(512, 512, unsigned(i + 1));
         noise -= 0.5f;
         noise *= 0.02f * std::sqrt(12.f);
         *images.back() += noise;
     }
+    return images;
+}
+
+} // namespace
+
+/// With the options as they are at first.
+void TExitWavesTest::noisyField()
+{
+    TImage phase = AtomPhase(0.8);
+    phase.Repeat(3, 3);
+    TReconstructionSetup setup;
+    setup.microscope.focusStep = 40;
+    setup.AllocateImageTables(10);
     TFits fits;
-    const TExitWave result = ReconstructExitWave(images, setup, fits);
+    const TExitWave result = ReconstructExitWave(DriftingField(phase, setup, setup.foundFocusTable), setup, fits);
     const TImage found(Phase(*result.wave), IRect(128, 128, 384, 384));
     QVERIFY(Correlation(found, TImage(phase, IRect(228, 228, 484, 484))) > 0.95);
+}
+
+void TExitWavesTest::throughFocus_data()
+{
+    QTest::addColumn<bool>("isCrystal");
+    QTest::newRow("atoms") << false;
+    QTest::newRow("crystal") << true;
+}
+
+/// In corrected microscopes all contrast turns around at focus 0, where there is hardly any.
+void TExitWavesTest::throughFocus()
+{
+    QFETCH(bool, isCrystal);
+    TImage phase = isCrystal ? Filled(768, 768, [](int x, int y) {
+        return 0.1 * (std::cos(TwoPi * (48 * x + 8 * y) / 768) + std::cos(TwoPi * (48 * y - 8 * x) / 768));
+    }) : AtomPhase(0.8);
+    if (!isCrystal)
+        phase.Repeat(3, 3);
+    TReconstructionSetup setup;
+    setup.microscope.cs = -0.015f;
+    setup.microscope.startFocus = -100;
+    setup.microscope.focusStep = 20;
+    setup.AllocateImageTables(11);
+    const TSeries images = DriftingField(phase, setup, setup.foundFocusTable);
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        setup.imageShiftTable.clear();
+        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
+        for (int i = 0; i < 11; ++i)
+            QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
+                     qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
+    }
+}
+
+/// Foci that the last cycle finds make the wave too.
+void TExitWavesTest::lateFocus()
+{
+    const TArray wave = WaveOf(AtomPhase(0.8));
+    TReconstructionSetup setup = SimulatedSeries(20, -2400, 20);
+    TSeries images;
+    for (int i = 0; i < 20; ++i)
+        images.push_back(ImageAt(wave, setup, setup.foundFocusTable[size_t(i)] + float(12 * std::sin(5 * i))));
+    setup.searchForOptimumFocii = true;
+    setup.numCycles = 1;
+    TFits fits;
+    const TExitWave result = ReconstructExitWave(images, setup, fits);
+    QCOMPARE(int(fits.values.size()), 18);
+    QVERIFY(fits.values.back() < 0.3);
+    QVERIFY(RelativeError(result.wave->array, wave) < 0.0135);
 }
 
 void TExitWavesTest::potential()
@@ -244,6 +328,24 @@ void TExitWavesTest::phase()
     images.pop_back();
     QVERIFY(!ReconstructPhase(images, setup));
     QCOMPARE(Recorded().messages, QStringList("The transport of intensity needs three images"));
+}
+
+/// Three images as the microscope takes them, with the options as they are at first.
+void TExitWavesTest::driftingPhase()
+{
+    const TImage phase = Filled(768, 768, [](int x, int y) {
+        return std::cos(TwoPi * 9 * x / 768) * std::cos(TwoPi * 6 * y / 768) + 0.5 * std::cos(TwoPi * (7 * x + 10 * y) / 768);
+    });
+    TReconstructionSetup setup;
+    setup.microscope.focusStep = 500;
+    setup.AllocateImageTables(3);
+    const TRef<TImage> found = ReconstructPhase(DriftingField(phase, setup, {-500, 0, 500}), setup);
+    QVERIFY(found);
+    TImage part(*found, IRect(128, 128, 384, 384)), truth(phase, IRect(228, 228, 484, 484));
+    part -= float(part.array.Mean());
+    truth -= float(truth.array.Mean());
+    QVERIFY(Correlation(part, truth) > 0.99);
+    QVERIFY(std::abs(part.array.Sigma() / truth.array.Sigma() - 1) < 0.05);
 }
 
 void TExitWavesTest::stop_data()
@@ -292,6 +394,9 @@ void TExitWavesTest::emptyImages()
     TFits fits;
     const TExitWave result = ReconstructExitWave(images(), setup, fits);
     QVERIFY(result.wave && HoldsNumbers(*result.wave));
+    // They fade once more when all else is done.
+    const QString &log = Recorded().log;
+    QVERIFY(log.indexOf("Starting Non-Linear") > 0 && log.indexOf("Feathering") > log.indexOf("Starting Non-Linear"));
     for (const auto reconstruct : {ReconstructPotential, ReconstructPhase}) {
         const TRef<TImage> image = reconstruct(images(), setup);
         QVERIFY(image && HoldsNumbers(*image));

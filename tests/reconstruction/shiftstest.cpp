@@ -40,6 +40,9 @@ DPoint Measured(const TImage &first, const TImage &second, float cutoff = 0.5f)
 
 } // namespace
 
+Q_DECLARE_METATYPE(TImage)
+Q_DECLARE_METATYPE(DPoint)
+
 class TShiftsTest : public QObject {
     Q_OBJECT
 private slots:
@@ -48,6 +51,7 @@ private slots:
     void drift_data();
     void drift();
     void periods();
+    void farShifts_data();
     void farShifts();
     void focusDifference();
     void cutoffs_data();
@@ -157,15 +161,66 @@ void TShiftsTest::periods()
     }
 }
 
-/// Of coarse pictures phases tell little but at their edges.
+namespace {
+
+TImage Smoothed(TImage image, int times)
+{
+    while (times-- > 0)
+        image.Smooth();
+    return image;
+}
+
+TImage RoundParticles()
+{
+    return Filled(512, 512, [](int x, int y) {
+        double value = 0;
+        for (int i = 0; i < 40; ++i)
+            value += std::exp(-(std::pow(x - 197 * i % 512, 2) + std::pow(y - 331 * i % 512, 2)) / 200);
+        return value;
+    });
+}
+
+/// What belongs to the camera and the beam, and not to the specimen.
+void AddWhatStandsStill(TImage &image)
+{
+    for (int y = 0; y < image.height; ++y)
+        for (int x = 0; x < image.width; ++x)
+            image.SetPixel(x, y, y == 100 ? 0 : image.PixelValue(x, y) + 10 + 0.02f * float(x));
+    image.SetPixel(50, 60, std::numeric_limits<float>::quiet_NaN());
+}
+
+} // namespace
+
+void TShiftsTest::farShifts_data()
+{
+    QTest::addColumn<TImage>("specimen");
+    QTest::addColumn<DPoint>("shift");
+    QTest::addColumn<float>("noise");
+    QTest::addColumn<bool>("standsStill");
+    // Of coarse pictures phases tell little but at their edges.
+    QTest::newRow("coarse") << Smoothed(SmoothNoise(512, 512), 15) << DPoint(20, 40) << 0.f << false;
+    QTest::newRow("particles in noise") << RoundParticles() << DPoint(-24, -14) << 3.f << false;
+    QTest::newRow("dead pixels and gradient") << Smoothed(SmoothNoise(512, 512), 1) << DPoint(7.5, -3) << 0.f << true;
+}
+
 void TShiftsTest::farShifts()
 {
-    TImage specimen = SmoothNoise(512, 512);
-    for (int i = 0; i < 15; ++i)
-        specimen.Smooth();
-    const DPoint shift(20, 40);
-    for (const int method : {kCrossCorrelation, kPhaseCorrelation})
-        QVERIFY(IsNear(MeasureShift(Seen(specimen, {}, 256), Seen(specimen, shift, 256), {method, 0.67f}), shift, 0.5));
+    QFETCH(TImage, specimen);
+    QFETCH(DPoint, shift);
+    QFETCH(float, noise);
+    QFETCH(bool, standsStill);
+    TImage images[] = {Seen(specimen, {}, 256), Seen(specimen, shift, 256)};
+    for (unsigned i = 0; i < 2; ++i) {
+        TImage grain = Noise(256, 256, i + 1);
+        grain *= noise;
+        images[i] += grain;
+        if (standsStill)
+            AddWhatStandsStill(images[i]);
+    }
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        const DPoint found = MeasureShift(images[0], images[1], {method, 0.67f});
+        QVERIFY2(IsNear(found, shift, 0.5), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
+    }
 }
 
 /// Waves of one length all change their sign at one difference.
