@@ -206,6 +206,6 @@ void TImage::SetComplexParts(const TImage &real, const TImage &imaginary)
     im.ToRealPart();
     array.AssignValues(TArray(re, im));
     ArrayReplaced();
-    ValuesChanged();
+    ScaleChanged();
     UpdateDisplay(true);
 }

@@ -5,6 +5,7 @@
 #include "core/spiral.h"
 #include "script/builtins/builtin.h"
 #include "script/builtins/imagechanges.h"
+#include "script/imagevalues.h"
 #include "volumes/volumegeometry.h"
 
 #include <algorithm>
@@ -63,6 +64,7 @@ void ShiftOrigin(TScriptArguments &arguments)
     if (arguments.Count() == 1)
         return ChangeInPlace(arguments, wrongType, "ShiftOrigin", [](TImage &image) {
             image.Shift(float(image.width / 2), float(image.height / 2));
+            DropDrawnObjects(image);
         });
     arguments.Expect(3, wrongCount);
     GiveChanged(arguments, wrongType, "ShiftOrigin",
