@@ -124,6 +124,7 @@ TSurfaceWindow::TSurfaceWindow(TImage *image) : mImage(image), mGraph(new Q3DSur
     series->setFlatShadingEnabled(false);
     mGraph->setShadowQuality(QAbstract3DGraph::ShadowQualityNone); // not every machine draws them
     mGraph->scene()->activeCamera()->setCameraPreset(Q3DCamera::CameraPresetFrontHigh);
+    mGraph->scene()->activeCamera()->setZoomLevel(88); // so that the title in front is seen too
     mGraph->activeTheme()->setType(Q3DTheme::ThemeDigia);
     mGraph->addSeries(series);
     SetUpAxis(*mGraph->axisX(), "[COLUMN]");
