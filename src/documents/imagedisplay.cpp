@@ -366,11 +366,10 @@ void TImage::ChooseDisplayRange()
     const auto extent = [](const std::array<float, 2> &range) { return range[1] - range[0]; };
     const std::optional<TChosenRange> &chosen = ChosenRange();
     std::array<float, 2> range = chosen ? chosen->range : displayRangeMode ? entireImageRange : crossHairRange;
-    // What someone has chosen counts however close it is.
-    const bool isTooClose = chosen ? extent(range) == 0
-                                   : extent(range) < 1e-5f
-                                         || (!displayRangeMode && extent(range) < 1e-4f && extent(entireImageRange) > 1e-3f);
-    if (isTooClose) {
+    // A cross may have no contrast. What someone has chosen counts however close it is.
+    const float found = extent(range);
+    const bool saysNothing = !chosen && (found < 1e-5f || (found < 1e-4f && extent(entireImageRange) > 1e-3f));
+    if (found == 0 || saysNothing) {
         range = entireImageRange;
         displayRangeMode = 1;
     }

@@ -5,9 +5,9 @@
 
 /// The image from which a linked transform was made. While the transform has masks, it
 /// shows what they let through in the place of its own values, and counts as modified.
-/// At the end of the link it has its own values, their range and its mark back, unless someone else has
-/// changed or saved them meanwhile: then it stays as it is. Its calibration is its own all
-/// the time.
+/// At the end of the link it has its own values, their range and its mark back, unless
+/// someone else has changed or saved them meanwhile: then it stays as it is. Its calibration
+/// is its own all the time.
 class TLinkedSource {
 public:
     explicit TLinkedSource(TImage *image);
