@@ -1,6 +1,7 @@
 #include "core/filenames.h"
 #include "core/host.h"
 #include "displayobjects/peak.h"
+#include "script/imagevalues.h"
 #include "script/members.h"
 #include "volumes/projectionfill.h"
 #include "volumes/sectiontransforms.h"
@@ -10,7 +11,11 @@
 
 namespace {
 
-constexpr int kRefresh = 1; ///< the section image follows the voxels
+/// Flags of the members.
+enum TRule {
+    kRefresh = 1, ///< the section image follows the voxels
+    kMoves = 2,   ///< voxels get other places
+};
 
 // ---- models of simple members
 
@@ -381,11 +386,11 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"repeat", Code("rept"), "\t\tvoid repeat(number x, number y) - Repeats the volume along x and y",
      RepeatSections, kRefresh},
     {"rotatex", Code("I3rX"), "\t\tvoid rotatex(number degrees) - Rotates the volume about the x axis",
-     RunWith<RotateX>, kRefresh},
+     RunWith<RotateX>, kRefresh | kMoves},
     {"rotatey", Code("I3rY"), "\t\tvoid rotatey(number degrees) - Rotates the volume about the y axis",
-     RunWith<RotateY>, kRefresh},
+     RunWith<RotateY>, kRefresh | kMoves},
     {"rotatez", Code("I3rZ"), "\t\tvoid rotatez(number degrees) - Rotates the volume about the z axis",
-     RunWith<RotateZ>, kRefresh},
+     RunWith<RotateZ>, kRefresh | kMoves},
     {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", Do<&TArray3D::Round>, kRefresh},
     {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the volume as an MRC file", Save},
     {"setimage", Code("I3st"), "\t\tvoid setimage(image source, number position) - "
@@ -427,6 +432,8 @@ void Refresh(TImage3D &volume, int rules)
 {
     if (!(rules & kRefresh))
         return;
+    if ((rules & kMoves) && volume.widget)
+        DropDrawnObjects(*volume.SectionImage());
     volume.UpdateSectionImage();
     RefreshShown(volume);
 }

@@ -139,13 +139,19 @@ void TScriptWindowsTest::membersReachTheWindow()
 /// Places mean nothing in a picture of another shape.
 void TScriptWindowsTest::drawnObjectsGoWithTheShape()
 {
-    const char *const changes[] = {"A7.resize(20, 20)", "A7.rotateleft()", "resize(A7, 20, 20)", "image b(9, 9); A7 = b"};
-    for (const char *const change : changes) {
-        RunScript("image a(64, 64, 3); A7 = a");
+    const char *const image = "image a(64, 64, 3); A7 = a", *const volume = "image3d v(64, 64, 4, 3); A7 = v",
+                     *const stack = "image a(64, 64, 3); imagestack s = a; s.addimage(a); A7 = s";
+    const std::pair<const char *, const char *> cases[] = {
+        {image, "A7.resize(20, 20)"},     {image, "A7.rotateleft()"},  {image, "resize(A7, 20, 20)"},
+        {image, "image b(9, 9); A7 = b"}, {volume, "A7.rotatez(90)"}, {stack, "A7.rotateleft()"},
+        {stack, "A7.repeat(2, 1)"},
+    };
+    for (const auto &[start, change] : cases) {
+        RunScript(start);
         TView *const window = FindImageByTag("A7")->widget;
         window->AddDisplayObject(new TLattice);
         window->SetSelectionRect({30, 30, 50, 50});
-        QVERIFY(RunScript("A7 += 1; A7.smooth()"));
+        QVERIFY(RunScript("A7.round()"));
         QVERIFY(window->CurrentSelection() && window->DisplayObjects()->Count() == 1);
         QVERIFY2(RunScript(change), change);
         QVERIFY2(!window->CurrentSelection() && window->DisplayObjects()->Count() == 0, change);
