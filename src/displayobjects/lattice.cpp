@@ -519,16 +519,18 @@ float TLattice::FitToPeaks(const TPeakArray &peaks, float tolerance)
     return float(measured.Deviation() / PeakSampling(widget));
 }
 
-void TLattice::SettleOnPeaks(const TPeakArray &peaks, float tolerance)
+float TLattice::SettleOnPeaks(const TPeakArray &peaks, float tolerance)
 {
     GrowOverPeaks(peaks, tolerance);
     constexpr int kMostRounds = 10; // some fits swing between two results
+    float deviation = 0;
     for (int round = 0; round < kMostRounds; ++round) {
         const DPoint before[] = {origin, U, V};
-        FitToPeaks(peaks, tolerance);
+        deviation = FitToPeaks(peaks, tolerance);
         if (origin == before[0] && U == before[1] && V == before[2])
-            return; // with the same peaks the next round would give the same
+            break; // with the same peaks the next round would give the same
     }
+    return deviation;
 }
 
 /// Vectors that are a little off meet the wrong peaks far away: those around the origin

@@ -41,7 +41,7 @@ public:
     float FitToPeaks(const TPeakArray &peaks, float tolerance);
     /// The same from the peaks around the origin outwards, then until the vectors stand still:
     /// a better lattice has more peaks at its points.
-    void SettleOnPeaks(const TPeakArray &peaks, float tolerance);
+    float SettleOnPeaks(const TPeakArray &peaks, float tolerance);
     void StepCounts(QMouseEvent *event); ///< Alt-click on a tip
     double GetAngle() const { return AngleBetween(U, V); }
     double AngleBetween(const DPoint &one, const DPoint &other) const; ///< degrees, in the specimen

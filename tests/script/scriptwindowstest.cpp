@@ -176,14 +176,15 @@ void TScriptWindowsTest::lattices()
     image->Show();
     QVERIFY(Log("getlattice(A6)").contains("has no lattice defined"));
     auto *const lattice = new TLattice;
-    lattice->U = {10, 0};
-    lattice->V = {0, 20};
+    lattice->U = {10.2, 0};
+    lattice->V = {0, 20.5};
     image->widget->AddDisplayObject(lattice);
-    // The peaks of a lattice that begins at (1, 0).
-    QCOMPARE(Log("image rows(3, 4); rows[0, 0] = 1; rows[0, 1] = 11; rows[0, 2] = 1; rows[1, 2] = 20; rows[0, 3] = 11;"
-                 "rows[1, 3] = 20; setpeaklist(A6, rows); fitlattice(A6, 0.2); image l = getlattice(A6);"
-                 "print(haslattice(A6)); print(l[0, 0]); print(l[0, 1]); print(l[1, 2])"),
-             QString("1 1 10 20"));
+    // Of 30 by 30 columns, each 10 and 20 pixels from the next, the far ones lie between the points.
+    QCOMPARE(Log("image rows(3, 900); for (int i = 0; i < 900; i++) { rows[0, i] = 1 + 10*(i % 30);"
+                 "rows[1, i] = 20*trunc(i/30) }; setpeaklist(A6, rows); number off = fitlattice(A6, 0.2);"
+                 "image l = getlattice(A6); print(haslattice(A6)); print(l[0, 0]); print(l[0, 1]); print(l[1, 2]);"
+                 "print(off < 0.0001)"),
+             QString("1 1 10 20 1"));
     Close("A6");
 }
 

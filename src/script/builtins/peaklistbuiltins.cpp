@@ -273,7 +273,6 @@ void HasLattice(TScriptArguments &arguments)
     ScriptResult = view && LatticeOf(*view);
 }
 
-/// Once: a script repeats it as long as it likes.
 void FitLattice(TScriptArguments &arguments)
 {
     arguments.Expect(1, 2, "Wrong number of arguments to FitLattice(Image, [number maxDeviation = 0.1])");
@@ -294,7 +293,7 @@ void FitLattice(TScriptArguments &arguments)
     if (!peaks)
         throw TScriptException{"The image does not have a peak list associated with it"};
     TSelection *const selection = view->IsGraph() ? nullptr : view->CurrentSelection();
-    ScriptResult = lattice->FitToPeaks(*PeaksInSelection(*peaks, selection), tolerance);
+    ScriptResult = lattice->SettleOnPeaks(*PeaksInSelection(*peaks, selection), tolerance);
     view->Widget()->update();
 }
 
