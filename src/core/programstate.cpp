@@ -2,6 +2,7 @@
 
 QPointer<TWindow> FrontWindow;
 QPointer<TImageWindow> FrontImageWindow;
+QPointer<TWindow> FrontGraphWindow;
 QList<TWindow *> WindowList;
 QPointer<TTable> MostRecentTable;
 

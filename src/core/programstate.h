@@ -16,6 +16,7 @@ class TWindow;
 
 extern QPointer<TWindow> FrontWindow;           ///< target of menus and command codes
 extern QPointer<TImageWindow> FrontImageWindow; ///< image window that was active last
+extern QPointer<TWindow> FrontGraphWindow;      ///< graph window that was active after it
 extern QList<TWindow *> WindowList;             ///< every open document window, oldest first
 extern QPointer<TTable> MostRecentTable;
 

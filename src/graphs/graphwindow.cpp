@@ -225,14 +225,22 @@ void TGraphWindow::on_actionCommandMenuAboutToShow()
 
 // --- events
 
-/// A profile comes to the front with each line that is drawn; the tool windows go on showing
-/// that line and its image.
+/// A profile comes to the front with each line that is drawn; tool windows and scripts go on
+/// with that line and its image.
+void TGraphWindow::bringToFront()
+{
+    TWindow::bringToFront();
+    if (!plot.Trace())
+        FrontGraphWindow = this;
+}
+
 void TGraphWindow::changeEvent(QEvent *event)
 {
     if (plot.Trace())
-        TWindow::changeEvent(event);
-    else
-        TRepresentationWindow::changeEvent(event);
+        return TWindow::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        FrontGraphWindow = this;
+    TRepresentationWindow::changeEvent(event);
 }
 
 void TGraphWindow::CanvasResize(QResizeEvent *)

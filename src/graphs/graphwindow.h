@@ -41,6 +41,7 @@ public:
     TPlot plot;
 
 public slots:
+    void bringToFront() override;
     void doCommandClose() override; ///< with Alt all graph windows
     void doCommandCopy() override;
     void doCommandPaste() override;

@@ -181,11 +181,23 @@ void TImageWindow::Dismiss()
     close();
 }
 
+void TImageWindow::BecomeFront()
+{
+    FrontWindow = this;
+    FrontImageWindow = this;
+    FrontGraphWindow = nullptr;
+}
+
+void TImageWindow::bringToFront()
+{
+    TWindow::bringToFront();
+    BecomeFront();
+}
+
 void TImageWindow::Activate()
 {
     setFocus();
-    FrontWindow = this;
-    FrontImageWindow = this;
+    BecomeFront();
     CheckWindowInMenus(this);
     NotifyImageChanged(image.Get(), false);
     currentObject = displayObjects ? displayObjects->FindSelected() : nullptr;
@@ -195,7 +207,7 @@ void TImageWindow::Activate()
 void TImageWindow::changeEvent(QEvent *event)
 {
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
-        FrontImageWindow = this;
+        BecomeFront();
         NotifyImageChanged(image.Get(), false);
         mTools.ShowInfoOfSelected();
     }

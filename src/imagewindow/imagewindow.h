@@ -86,6 +86,8 @@ public:
     QRect imageRect;    ///< of the whole picture, on the canvas
 
 public slots:
+    void bringToFront() override;
+
     // --- clipboard and files (imagewindow/editcommands.cpp)
     void doCommandClear() override;
     void doCommandCut() override;
@@ -128,6 +130,7 @@ private:
     void FitPicture(const QSize &canvas);
     void ScreenFilled(); ///< or no longer
     void TakeUntitledNumber();
+    void BecomeFront();
     void LetGoOfImage();
 
     void PickPeak3D(const QPoint &point);

@@ -44,8 +44,7 @@ void TImageWindow::mousePressEvent(QMouseEvent *event)
     const QPoint position = event->pos();
     if (!isActiveWindow() || !Widget()->rect().adjusted(0, 0, 1, 1).contains(position))
         return;
-    FrontWindow = this;
-    FrontImageWindow = this;
+    BecomeFront();
     mLastPoint = position;
     NotifyImageChanged(image.Get(), false);
     if (event->button() == Qt::RightButton)

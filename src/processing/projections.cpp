@@ -14,11 +14,21 @@
 
 namespace {
 
-/// Bins of one projection. They reach as far from the middle as any sample can fall, so
+/// The pixels whose middle falls into a bin, and what of them belongs to its neighbours.
+struct TBin {
+    double whole = 0, before = 0, behind = 0;
+};
+
+TBin operator+(const TBin &a, const TBin &b)
+{
+    return {a.whole + b.whole, a.before + b.before, a.behind + b.behind};
+}
+
+/// Bins of one projection. They reach as far from the middle as any pixel can fall, so
 /// that the loops need not wrap around.
 struct TBins {
     int reach = 0;
-    std::vector<double> sums;
+    std::vector<TBin> sums;
 
     TBins() = default;
     explicit TBins(const TArray &array) : reach(ReachOf(array.width, array.height)), sums(2 * reach + 1) {}
@@ -34,9 +44,11 @@ struct TBins {
     /// Adds bin b to element b of `count` that lie `stride` apart.
     void AddTo(float *target, int count, qint64 stride) const
     {
-        for (int i = 0; i < int(sums.size()); ++i) {
-            const int bin = WrappedIndex(count / 2 + i - reach, count);
-            target[bin * stride] = float(target[bin * stride] + sums[i]);
+        for (int i = 1; i + 1 < int(sums.size()); ++i) {
+            const TBin &own = sums[i];
+            const double sum = own.whole - own.before - own.behind + sums[i - 1].behind + sums[i + 1].before;
+            float &element = target[WrappedIndex(count / 2 + i - reach, count) * stride];
+            element = float(element + sum);
         }
     }
 };
@@ -47,38 +59,64 @@ double FirstFromMiddle(int size)
     return -0.5 * (size - 1);
 }
 
-/// Adds a share of each pixel of a row to the bin that a point of it falls in. The
-/// position of the first one's point is given, and the step from one to the next.
-void ProjectRow(const TArray &source, int y, double position, double step, double share, TBins &bins)
-{
-    constexpr int kRun = 256;
-    int places[kRun];
-    const int floats = source.isComplex ? 2 : 1;
-    position += bins.reach + 0.5; // rounds when it is cut
-    for (int first = 0; first < source.width; first += kRun) {
-        const int count = std::min(kRun, source.width - first);
-        for (int i = 0; i < count; ++i)
-            places[i] = int(position + (first + i) * step);
-        const float *const pixels = source.PixelPtr(first, y);
-        for (int i = 0; i < count; ++i)
-            bins.sums[places[i]] += share * pixels[i * floats];
+/// Projects pixels along one direction. The square of a pixel becomes a trapezoid, and each
+/// bin below it gets what it covers of that: at most three do.
+class TProjector {
+public:
+    TProjector(const TArray &source, double cosine, double sine, bool asPoints)
+        : mSource(source), mCosine(cosine), mSine(sine)
+    {
+        if (asPoints)
+            return;
+        const double larger = std::max(std::abs(cosine), std::abs(sine)),
+                     smaller = std::min(std::abs(cosine), std::abs(sine));
+        mReach = float((larger + smaller) / 2);
+        mSlope = float(smaller);
+        mHeight = float(1 / larger);
+        mCurve = smaller > 1e-9 ? float(0.5 / larger / smaller) : 0;
     }
-}
 
-/// A quarter of the value goes to the bin of each quarter of the pixel. One that lies just
-/// between two bins belongs to both.
-void ProjectPixel(double u, double v, double cosine, double sine, double value, TBins &bins)
-{
-    for (const double dy : {-0.25, 0.25}) {
-        for (const double dx : {-0.25, 0.25}) {
-            const double position = (v + dy) * cosine - (u + dx) * sine + bins.reach + 0.5;
-            const int nearest = RoundToInt(position), bin = int(position);
-            const bool isBetween = std::abs(position - nearest) < 0.0001;
-            bins.sums[isBetween ? nearest - 1 : bin] += value * 0.125;
-            bins.sums[isBetween ? nearest : bin] += value * 0.125;
+    void AddRow(int y, TBins &bins) const
+    {
+        TBin *const target = bins.sums.data();
+        constexpr int kRun = 256;
+        int places[kRun];
+        float before[kRun], behind[kRun];
+        const int floats = mSource.isComplex ? 2 : 1;
+        const double start = (FirstFromMiddle(mSource.height) + y) * mCosine
+                             - FirstFromMiddle(mSource.width) * mSine + bins.reach + 0.5; // rounds when it is cut
+        for (int first = 0; first < mSource.width; first += kRun) {
+            const int count = std::min(kRun, mSource.width - first);
+            for (int i = 0; i < count; ++i) {
+                const double position = start - (first + i) * mSine;
+                places[i] = int(position);
+                const float inside = float(position - places[i]); // from the edge before it
+                before[i] = ShareBeyond(inside);
+                behind[i] = ShareBeyond(1 - inside);
+            }
+            const float *const pixels = mSource.PixelPtr(first, y);
+            for (int i = 0; i < count; ++i) {
+                const double value = pixels[i * floats];
+                TBin &bin = target[places[i]];
+                bin.whole += value;
+                bin.before += before[i] * value;
+                bin.behind += behind[i] * value;
+            }
         }
     }
-}
+
+private:
+    /// Of the trapezoid, beyond a distance from its middle.
+    float ShareBeyond(float distance) const
+    {
+        const float width = std::max(mReach - distance, 0.0f), sloping = std::min(width, mSlope);
+        return mCurve * sloping * sloping + mHeight * (width - sloping);
+    }
+
+    const TArray &mSource;
+    const double mCosine, mSine;
+    float mReach = 0, mSlope = 0, mHeight = 1, mCurve = 0; ///< of the trapezoid; nothing for points
+};
 
 TRef<TImage> RowOfSums(const std::vector<double> &sums, double sampling, int unit)
 {
@@ -176,14 +214,12 @@ void RadonProjectionAtAngle(const TArray &source, TArray &projection, double deg
 {
     if (!projection.count || !std::isfinite(degrees))
         return;
-    const double cosine = std::cos(degrees / DegreesPerRadian), sine = std::sin(degrees / DegreesPerRadian);
-    const double left = FirstFromMiddle(source.width), top = FirstFromMiddle(source.height);
+    const TProjector projector(source, std::cos(degrees / DegreesPerRadian), std::sin(degrees / DegreesPerRadian),
+                               false);
     const auto project = [&](qint64 begin, qint64 end) {
         TBins bins(source);
-        for (int y = int(begin); y < end; ++y) {
-            for (int x = 0; x < source.width; ++x)
-                ProjectPixel(left + x, top + y, cosine, sine, source.ValueAt(x, y), bins);
-        }
+        for (int y = int(begin); y < end; ++y)
+            projector.AddRow(y, bins);
         return bins;
     };
     const qint64 rowsPerPiece = kElementsPerPiece / 16 / std::max(source.width, 1) + 1;
@@ -194,22 +230,14 @@ void RadonTransformArray(const TArray &source, TArray &output, bool subSample)
 {
     if (!output.count)
         return;
-    const std::vector<double> offsets = subSample ? std::vector{-0.25, 0.25} : std::vector{0.0};
-    const double share = subSample ? 0.25 : 1;
-    const double left = FirstFromMiddle(source.width), top = FirstFromMiddle(source.height);
     float *const target = output.Write();
     ParallelRanges(output.width, 1, [&](qint64 begin, qint64 end) {
         for (qint64 k = begin; k < end; ++k) {
-            const double angle = k * Pi / output.width, cosine = std::cos(angle), sine = std::sin(angle);
+            const double angle = k * Pi / output.width;
+            const TProjector projector(source, std::cos(angle), std::sin(angle), !subSample);
             TBins bins(source);
-            for (int y = 0; y < source.height; ++y) {
-                for (const double dy : offsets) {
-                    for (const double dx : offsets) {
-                        const double position = (top + y + dy) * cosine - (left + dx) * sine;
-                        ProjectRow(source, y, position, -sine, share, bins);
-                    }
-                }
-            }
+            for (int y = 0; y < source.height; ++y)
+                projector.AddRow(y, bins);
             bins.AddTo(target + k, output.height, output.width);
         }
     });

@@ -29,8 +29,8 @@ TRef<TImage> SumsOfColumns(const TImage &image);
 
 void RadonProjectionAtAngle(const TArray &source, TArray &projection, double degrees);
 
-/// Adds a projection to each column of the output. Four samples stand for a pixel,
-/// or one.
+/// Adds a projection to each column of the output. Pixels are squares, which the samples share
+/// by what they cover of them, or else points, which belong to the nearest one.
 void RadonTransformArray(const TArray &source, TArray &output, bool subSample);
 
 /// The projections are the columns of the sinogram or its rows. Empty, after a message,

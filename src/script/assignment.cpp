@@ -89,15 +89,6 @@ void Replace(TScriptVariable &target, TScriptVariable replacement)
     }
 }
 
-/// The value as an object that the target may keep. The copy of a variable has its name.
-TScriptVariable Taken(TScriptVariable &value)
-{
-    const QString name = value.hold == TScriptVariable::kOwn ? QString() : NameOf(value);
-    value.Own();
-    Rename(value, name);
-    return std::move(value);
-}
-
 /// Only variables have a name to tell.
 QString MissingText(const char *text, const TScriptVariable &value)
 {
@@ -314,7 +305,7 @@ void FillStack(TScriptVariable &target, const TScriptVariable &value)
         return Replace(target, std::move(made));
     }
     if (stack && stack->fileBacked)
-        ScriptError("The images of a stack on disk can only be changed all together");
+        throw TScriptException{"The images of a stack on disk can only be changed all together"};
     for (int i = 0; stack && i < stack->Count(); ++i) {
         if (value.Image()) {
             stack->AssignImageAt(*value.Image(), i);
@@ -344,6 +335,14 @@ void AssignToStack(TScriptVariable &target, const TScriptVariable &value)
 }
 
 } // namespace
+
+TScriptVariable Taken(TScriptVariable &value)
+{
+    const QString name = value.hold == TScriptVariable::kOwn ? QString() : NameOf(value);
+    value.Own();
+    Rename(value, name);
+    return std::move(value);
+}
 
 void RefuseValue(const TScriptVariable &target, const TScriptVariable &value)
 {

@@ -86,6 +86,10 @@ TScriptVariable &NamedVariable(const TExpression &expression);
 /// may declare the variable anew.
 std::shared_ptr<ScriptArray> HeldArray(const TExpression &expression);
 
+// --- assignment.cpp
+/// The value as an object that somebody else may keep. The copy of a variable has its name.
+TScriptVariable Taken(TScriptVariable &value);
+
 // --- arguments.cpp
 /// Evaluates from left to right into as many values; none leaves its value empty.
 void EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TScriptVariable> &values);

@@ -165,8 +165,7 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
         if (parameter.byReference && values[i].referent) {
             local.referent = values[i].referent;
         } else {
-            values[i].Own();
-            local = std::move(values[i]);
+            local = Taken(values[i]);
         }
         RememberSize(local.referent ? *local.referent : local);
     }

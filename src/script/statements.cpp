@@ -126,8 +126,7 @@ TFlow ExecReturn(const TStatement &statement)
         value = 0;
     else
         EvaluateFor(value, CurrentRun.resultType, *statement.expressions.front(), value);
-    value.Own();
-    ScriptResult = std::move(value);
+    ScriptResult = Taken(value);
     return TFlow::kReturn;
 }
 

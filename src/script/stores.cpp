@@ -74,7 +74,7 @@ void MoveInto(TScriptVariable &target, TScriptVariable &value)
     if (!IsPicture(value))
         ScriptError("The function return value is not an image");
     if (value.hold == TScriptVariable::kCopy)
-        value.Own();
+        value = Taken(value);
     value.hold = TScriptVariable::kOwn;
     target = std::move(value);
 }

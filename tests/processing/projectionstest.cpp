@@ -31,7 +31,6 @@ TArray Disc()
 class TProjectionsTest : public QObject {
     Q_OBJECT
 private slots:
-    void disc();
     void allAngles();
     void narrowOutput();
     void middle();
@@ -42,28 +41,23 @@ private slots:
     void powerSpectrum();
 };
 
-void TProjectionsTest::disc()
-{
-    TArray line(363, TArray::kReal);
-    RadonProjectionAtAngle(Disc(), line, 30);
-    QCOMPARE(Sum(line), 7860.0);
-    for (int k = -40; k <= 40; ++k) {
-        const double chord = 2 * std::sqrt(2500 - k * k);
-        QVERIFY2(std::abs(line.Read()[181 + k] - chord) < 1.5, qPrintable(QString::number(k)));
-    }
-}
-
+/// In each direction the chords of the disc, along the diagonals too.
 void TProjectionsTest::allAngles()
 {
     const TArray disc = Disc();
     TArray sinogram(12, 363, TArray::kReal);
     RadonTransformArray(disc, sinogram, true);
-    QCOMPARE(Sum(sinogram), 12 * 7860.0);
-    // Column 2 belongs to 30 degrees.
-    TArray line(363, TArray::kReal);
-    RadonProjectionAtAngle(disc, line, 30);
-    for (int bin = 0; bin < 363; ++bin)
-        QVERIFY(std::abs(sinogram.ValueAt(2, bin) - line.Read()[bin]) < 0.3);
+    for (int k = 0; k < 12; ++k) {
+        TArray line(363, TArray::kReal);
+        RadonProjectionAtAngle(disc, line, 15 * k);
+        QVERIFY(std::abs(Sum(line) - 7860) < 0.01);
+        for (int bin = 0; bin < 363; ++bin) {
+            const double distance = bin - 181, chord = 2 * std::sqrt(std::max(2500 - distance * distance, 0.0));
+            const QString place = QString("%1 at %2 degrees").arg(distance).arg(15 * k);
+            QVERIFY2(std::abs(distance) > 40 || std::abs(line.Read()[bin] - chord) < 1.5, qPrintable(place));
+            QVERIFY2(std::abs(sinogram.ValueAt(k, bin) - line.Read()[bin]) < 1e-3, qPrintable(place));
+        }
+    }
 }
 
 void TProjectionsTest::narrowOutput()
@@ -71,18 +65,25 @@ void TProjectionsTest::narrowOutput()
     // What lies beyond the ends wraps around.
     TArray line(31, TArray::kReal);
     RadonProjectionAtAngle(Disc(), line, 30);
-    QCOMPARE(Sum(line), 7860.0);
+    QVERIFY(std::abs(Sum(line) - 7860) < 0.01);
 }
 
+/// What the samples cover of a single pixel, whose square is the wider the more it is turned.
 void TProjectionsTest::middle()
 {
     TArray spot(5, 5, TArray::kReal);
     *spot.PixelPtr(2, 2) = 8;
-    for (const double degrees : {0.0, 30.0, 90.0}) {
+    const double beside = (std::sqrt(2) - 1) * (std::sqrt(2) - 1) / 4; // a corner of the square at 45 degrees
+    for (const auto &[degrees, share] : {std::pair(0.0, 0.0), {45.0, beside}, {90.0, 0.0}, {135.0, beside}}) {
         TArray line(9, TArray::kReal);
         RadonProjectionAtAngle(spot, line, degrees);
-        QCOMPARE(line.Read()[4], 8.0f);
+        for (int i = 0; i < 9; ++i)
+            QCOMPARE(line.Read()[i] + 1, float(i == 4 ? 8 - 16 * share : std::abs(i - 4) == 1 ? 8 * share : 0) + 1);
     }
+    TArray points(4, 9, TArray::kReal);
+    RadonTransformArray(spot, points, false);
+    for (int k = 0; k < 4; ++k)
+        QCOMPARE(points.ValueAt(k, 4), 8.0f);
 }
 
 /// Where the only bright pixel was, the image from the projections is brightest.
@@ -173,16 +174,19 @@ void TProjectionsTest::backProjection()
         QCOMPARE(QSize(image.width, image.height), size);
         QCOMPARE(*std::min_element(image.Read(), image.Read() + image.count), 8.0f);
     }
-    // One bin of one projection is a line; angles may also run down.
-    TArray rows(41, 8, TArray::kReal);
-    *rows.PixelPtr(20 + 3, 0) = 5;
-    const TArray line = BackProjectArray(rows, 21, 21, false);
-    QCOMPARE(line.ValueAt(2, 13), 5.0f);
-    QCOMPARE(line.ValueAt(2, 12), 0.0f);
-    QCOMPARE(Sum(line), 105.0);
+    // One bin of one projection is a line; angles may also run down. The middle of an even number
+    // of bins lies between two, as that of the image does.
+    for (const int bins : {41, 40}) {
+        TArray rows(bins, 8, TArray::kReal);
+        *rows.PixelPtr(20 + 3, 0) = 5;
+        const int size = bins - 20;
+        const TArray line = BackProjectArray(rows, size, size, false);
+        QCOMPARE(line.ValueAt(2, 13), 5.0f);
+        QCOMPARE(Sum(line), 5.0 * size);
+    }
 
     QCOMPARE(BackProjectArray(TArray(), 10, 10, true).count, 0);
-    QCOMPARE(BackProjectArray(rows, 0, 10, true).count, 0);
+    QCOMPARE(BackProjectArray(sinogram, 0, 10, true).count, 0);
     QCOMPARE(Recorded().messages.size(), 2);
     Recorded().Clear();
 }
