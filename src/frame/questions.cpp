@@ -78,7 +78,7 @@ bool TWindowHost::Question(const QString &text, const QString &accept, const QSt
 }
 
 TGetNumberDialog::TGetNumberDialog(const QString &heading, const QString &prompt, const QString &value,
-                                   QWidget *parent)
+                                   bool isWhole, QWidget *parent)
     : QDialog(parent), mValue(Named(NumberField(value), "valueString"))
 {
     mValue->setMaximumWidth(120);
@@ -92,8 +92,20 @@ TGetNumberDialog::TGetNumberDialog(const QString &heading, const QString &prompt
     row->addWidget(NewLabel("secondString", prompt), 1);
     row->addWidget(mValue);
     column->addLayout(row);
-    column->addWidget(NewButtons(this));
+    QDialogButtonBox *const buttons = NewButtons(this);
+    column->addWidget(buttons);
     setMinimumWidth(295);
+
+    const auto check = [=, this] {
+        bool isNumber = false;
+        if (isWhole)
+            Value().toInt(&isNumber);
+        else
+            isNumber = std::isfinite(Value().toDouble(&isNumber)) && isNumber;
+        buttons->button(QDialogButtonBox::Ok)->setEnabled(isNumber);
+    };
+    connect(mValue, &QLineEdit::textChanged, this, check);
+    check();
 }
 
 QString TGetNumberDialog::Value() const
@@ -101,14 +113,12 @@ QString TGetNumberDialog::Value() const
     return mValue->text().trimmed();
 }
 
-// A text that is no number counts as 0.
-
 /// Whole numbers are shown with all their digits. One that nobody edits keeps those that aren't.
 bool TWindowHost::Number(const QString &heading, const QString &prompt, double &value, QWidget *parent)
 {
     const bool isWhole = std::fabs(value) < 1e15 && value == std::trunc(value);
     const QString shown = isWhole ? QString::number(qint64(value)) : QString::number(value, 'g', 6);
-    TGetNumberDialog dialog(heading, prompt, shown, parent);
+    TGetNumberDialog dialog(heading, prompt, shown, false, parent);
     if (!RunDialog(dialog))
         return false;
     if (dialog.Value() != shown)
@@ -118,7 +128,7 @@ bool TWindowHost::Number(const QString &heading, const QString &prompt, double &
 
 bool TWindowHost::Integer(const QString &prompt, int &value, QWidget *parent)
 {
-    TGetNumberDialog dialog({}, prompt, QString::number(value), parent);
+    TGetNumberDialog dialog({}, prompt, QString::number(value), true, parent);
     if (!RunDialog(dialog))
         return false;
     value = dialog.Value().toInt();

@@ -24,12 +24,12 @@ public:
     TTwoButtonDialog(const QString &text, const QString &accept, const QString &reject, TDefaultButton preset);
 };
 
-/// One number as the user typed it.
+/// One number as the user typed it; no other text is accepted.
 class TGetNumberDialog : public QDialog {
     Q_OBJECT
 
 public:
-    TGetNumberDialog(const QString &heading, const QString &prompt, const QString &value,
+    TGetNumberDialog(const QString &heading, const QString &prompt, const QString &value, bool isWhole,
                      QWidget *parent = nullptr);
     QString Value() const;
 

@@ -17,12 +17,12 @@ void EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TS
             continue;
         // Later arguments must not change the value of earlier ones.
         for (size_t j = 0; j < i && arguments[i]->changesVariables; ++j)
-            values[j].Own();
+            values[j] = Taken(values[j]);
         Evaluate(*arguments[i], values[i]);
     }
 }
 
-int ParseArguments(int most, TScriptArguments &arguments)
+void ParseArguments(int most, TScriptArguments &arguments)
 {
     // A member call has its object in front.
     const TExpression &call = *CurrentRun.call;
@@ -34,10 +34,13 @@ int ParseArguments(int most, TScriptArguments &arguments)
         arguments.mValues.resize(arguments.mLeft.size());
         EvaluateArguments(arguments.mLeft, arguments.mValues);
         arguments.mLeft = {};
+        for (TScriptVariable &value : arguments.mValues) {
+            if (arguments.owner && value.referent == arguments.owner)
+                value.Own(); // the member may change its object while it reads
+        }
     }
     CurrentRun.position = call.end;
     ResetVariable(ScriptResult);
-    return arguments.Count();
 }
 
 bool TScriptArguments::EvaluateNext()
@@ -56,11 +59,20 @@ bool TScriptArguments::EvaluateNext()
 
 TScriptVariable &TScriptArguments::operator[](int i)
 {
-    if (i < Count())
+    if (i < Count()) {
+        mRead = std::max(mRead, i + 1);
         return mValues[size_t(i)];
+    }
     static TScriptVariable nothing;
     nothing = TScriptVariable();
     return nothing;
+}
+
+void TScriptArguments::LogUnread(const QString &function) const
+{
+    const bool isForOldScripts = !owner && mRead == 0; // without an effect at all
+    if (mRead < Count() && !isForOldScripts)
+        LogForLine(QString("%1 has used %2 of %3 arguments").arg(function).arg(mRead).arg(Count()));
 }
 
 void TScriptArguments::Expect(int least, int most, const char *text) const
@@ -198,10 +210,10 @@ void RequireRows(const TImage &image, const char *function)
 void CheckNewSize(qint64 width, qint64 height, qint64 depth)
 {
     if (width < 1 || height < 1 || depth < 1)
-        ScriptError("The dimensions must be numbers above 0");
+        throw TScriptException{"The dimensions must be numbers above 0"};
     const double elements = double(width) * double(height) * double(depth);
     if (elements * sizeof(float) > double(PhysicalMemorySize) || double(width) * double(height) > INT_MAX)
-        ScriptError("The dimensions are too large for the memory");
+        throw TScriptException{"The dimensions are too large for the memory"};
 }
 
 void SaveToFile(TImage &image, TScriptArguments &arguments, int i)

@@ -13,6 +13,7 @@
 #include <span>
 #include <vector>
 
+class TWindow;
 struct TExpression;
 
 /// The arguments of a call of a built-in function or a member, evaluated from left
@@ -25,7 +26,7 @@ struct TExpression;
 /// Failures take one of two routes:
 /// - a text that "try" of a script catches, else it is shown and ends the run:
 ///   throw TScriptException{"…"}. Wrong counts of built-ins go this way, and what
-///   depends on the data: a missing file, a pixel beside the image, no peaks;
+///   depends on the data: a missing file, a number out of its range, no peaks;
 /// - ScriptError("…") shows the text with the line and ends the run whatever
 ///   catches. Wrong types and missing objects go this way, and wrong counts of
 ///   members.
@@ -98,16 +99,20 @@ public:
     /// The variable whose member runs; none for built-in functions.
     TScriptVariable *owner = nullptr;
 
+    /// Tells in the log when the function has left its last arguments unread.
+    void LogUnread(const QString &function) const;
+
 private:
-    friend int ParseArguments(int most, TScriptArguments &arguments);
+    friend void ParseArguments(int most, TScriptArguments &arguments);
 
     std::vector<TScriptVariable> mValues;
+    int mRead = 0; ///< up to the last one that was asked for
     std::span<const std::unique_ptr<TExpression>> mLeft; ///< not evaluated yet
 };
 
 /// The arguments of the call that is being evaluated. A most below 0 leaves their
 /// evaluation to the function.
-int ParseArguments(int most, TScriptArguments &arguments);
+void ParseArguments(int most, TScriptArguments &arguments);
 
 /// Shows the text in a box: for dialogs that the script asks for, and for its end.
 void Tell(const QString &text);
@@ -119,8 +124,8 @@ TImage &ImageOrThrow(TScriptArguments &arguments, int i, const char *wrongType,
 /// For functions that don't work on an image of one row.
 void RequireRows(const TImage &image, const char *function);
 
-/// Sizes of new images, volumes, matrices and vectors: ends the run when one is below 1
-/// or the whole is beyond the memory of the machine.
+/// Sizes of new images, volumes, matrices and vectors: throws when one is below 1 or the
+/// whole is beyond the memory of the machine.
 void CheckNewSize(qint64 width, qint64 height, qint64 depth = 1);
 
 /// Where a script reads and writes a file: names without a full path lie in the folder
@@ -137,5 +142,7 @@ void SaveToFile(TImage &image, TScriptArguments &arguments, int i);
 /// and repaints the window.
 void RefreshShown(TImage &image);
 void RefreshShown(TImage3D &volume);
+/// Frees a window that the script has closed: the events that do it wait for the end of the run.
+void FreeClosed(TWindow &window);
 /// For functions that change a window, when the first argument has none of their kind.
 void LogNoWindow(TScriptArguments &arguments);

@@ -97,7 +97,7 @@ TScriptVariable &NamedVariable(const TExpression &expression)
         const float index = std::trunc(EvaluateNumber(*expression.parts[1]));
         CurrentRun.position = expression.end;
         if (!(index >= 0 && index < float(array->Count())))
-            ScriptError("Outside of Array bounds");
+            throw TScriptException{"Outside of Array bounds"};
         return array->items[size_t(index)];
     }
     CurrentRun.position = expression.end;
@@ -142,6 +142,7 @@ void EvalBuiltin(const TExpression &expression, TScriptVariable &result)
     ParseArguments(builtin.most, arguments);
     CurrentRun.position = expression.end;
     RunOperation([&] { builtin.handler(arguments); });
+    arguments.LogUnread(expression.text);
     for (int i = 0; i < arguments.Count(); ++i) {
         if (arguments[i].referent)
             RememberChangedSize(*arguments[i].referent, arguments[i]);

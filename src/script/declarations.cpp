@@ -165,7 +165,7 @@ void MakeArray(TScriptVariable &variable, const TExpression &declarator)
     const float count = std::trunc(EvaluateNumber(*declarator.parts[0]));
     CurrentRun.position = declarator.end;
     if (!(count >= 1 && count <= kMostItems))
-        ScriptError(QString("An array has between 1 and %1 elements").arg(kMostItems));
+        throw TScriptException{QString("An array has between 1 and %1 elements").arg(kMostItems)};
     const auto array = std::make_shared<ScriptArray>(int(count), variable.type);
     for (TScriptVariable &item : array->items)
         item.name = variable.name;

@@ -17,7 +17,7 @@ constexpr const char *kOutsideVolume = "Outside Volume bounds";
 void Require(bool condition, const char *text)
 {
     if (!condition)
-        ScriptError(text);
+        throw TScriptException{text};
 }
 
 /// The edges as written; an edge that equals its opposite takes one row or column.
@@ -57,8 +57,9 @@ bool IsInside(int x, int width)
 TImage &ImageOf(TImageStack &stack, const TIndexes &indexes)
 {
     Require(IsInside(indexes.at[2], stack.Count()), kOutsideVolume);
-    TImage *const image = stack.GetImage(indexes.at[2]);
-    Require(image, "");
+    TImage *image = nullptr;
+    RunOperation([&] { image = stack.GetImage(indexes.at[2]); });
+    Require(image, kOutsideVolume);
     return *image;
 }
 
@@ -185,8 +186,8 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
                 "Image sub-expressions are of different sizes");
         const auto kind = [](const TImage3D &of) { return of.isComplex ? "Complex" : "Real"; };
         if (volume.isComplex != source->isComplex)
-            ScriptError(QString("Images are of different types: Left side = %1 ; Right side = %2")
-                            .arg(kind(volume), kind(*source)));
+            throw TScriptException{QString("Images are of different types: Left side = %1 ; Right side = %2")
+                            .arg(kind(volume), kind(*source))};
     }
     if (volume.voxels.fourierOrder || (source && source->voxels.fourierOrder)) {
         StoreShownPart(volume, box, value);
@@ -303,7 +304,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         if (indexes.count != 3)
             SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
         if (stack->fileBacked)
-            ScriptError("The images of a stack on disk cannot be changed one by one");
+            throw TScriptException{"The images of a stack on disk cannot be changed one by one"};
         TImage &image = ImageOf(*stack, indexes);
         CheckPixel(image, indexes);
         Put(NumberOf(value), image.array.PixelPtr(indexes.at[0], indexes.at[1]), image.isComplex);

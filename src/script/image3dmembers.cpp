@@ -116,9 +116,9 @@ void CheckVoxel(const TImage3D &volume, TScriptArguments &arguments, const char 
     for (int i = 0; i < 3; ++i) {
         if (arguments.Number(i) >= least * size[i] && arguments.Number(i) < size[i])
             continue;
-        ScriptError(QString::asprintf("Voxel out of range. [%d, %d, %d] not within [%d, %d, %d]",
+        throw TScriptException{QString::asprintf("Voxel out of range. [%d, %d, %d] not within [%d, %d, %d]",
                                       arguments.Rounded(0), arguments.Rounded(1), arguments.Rounded(2), volume.nx - 1,
-                                      volume.ny - 1, volume.nz - 1));
+                                      volume.ny - 1, volume.nz - 1)};
     }
 }
 
@@ -162,7 +162,7 @@ int SectionPosition(const TImage3D &volume, TScriptArguments &arguments, int i, 
 {
     const bool exists = arguments[i].IsNumber() && arguments.Number(i) >= 0 && arguments.Number(i) < volume.nz;
     if (!exists)
-        ScriptError(QString::asprintf(text, 0, volume.nz - 1));
+        throw TScriptException{QString::asprintf(text, 0, volume.nz - 1)};
     return arguments.Int(i);
 }
 
@@ -188,7 +188,7 @@ void SetImage(TImage3D &volume, TScriptArguments &arguments)
 void GetPeakList(TImage3D &volume, TScriptArguments &)
 {
     if (!volume.peakList || volume.peakList->Count() == 0)
-        ScriptError("The Image has no peak list");
+        throw TScriptException{"The Image has no peak list"};
     auto result = TRef<TImage>::Adopt(new TImage(4, volume.peakList->Count()));
     float *value = result->array.Write();
     for (const auto &peak : volume.peakList->Items())
@@ -203,7 +203,7 @@ void SetPeakList(TImage3D &volume, TScriptArguments &arguments)
     arguments.Expect(1, 10, text);
     const TImage &peaks = arguments.Image(0, text, text);
     if (peaks.width != 4)
-        ScriptError(text);
+        throw TScriptException{text};
     volume.SetPeakListFromImage(peaks);
 }
 

@@ -154,7 +154,7 @@ void Sort(TImage &image, TScriptArguments &)
 void CheckPosition(const TImage &image, int x, int y)
 {
     if (x < 0 || y < 0 || x >= image.width || y >= image.height)
-        ScriptError(QString::asprintf("Pixel [%d,%d] is not within image", x, y));
+        throw TScriptException{QString::asprintf("Pixel [%d,%d] is not within image", x, y)};
 }
 
 void GetPixel(TImage &image, TScriptArguments &arguments)

@@ -28,7 +28,7 @@ void Log1(TImage &image)
 void SetPixelSize(TImage &image, float x, float y)
 {
     if (!(x > 0 && y > 0) || std::isinf(x) || std::isinf(y))
-        ScriptError("The size of a pixel must be a number above 0");
+        throw TScriptException{"The size of a pixel must be a number above 0"};
     image.samplingX = x;
     image.samplingY = y;
     image.extentX = float(image.width) * x;

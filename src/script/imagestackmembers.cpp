@@ -103,7 +103,7 @@ TStackImage &ImageAt(TImageStack &stack, TScriptArguments &arguments, int i, con
     const bool exists = arguments[i].IsNumber() && arguments.Number(i) >= 0 && arguments.Number(i) < stack.Count();
     TStackImage *const image = exists ? stack.GetImage(arguments.Int(i)) : nullptr;
     if (!image)
-        ScriptError(text);
+        throw TScriptException{text};
     return *image;
 }
 
@@ -111,7 +111,7 @@ TStackImage &ImageAt(TImageStack &stack, TScriptArguments &arguments, int i, con
 void CheckInMemory(const TImageStack &stack)
 {
     if (stack.fileBacked)
-        ScriptError("The images of a stack on disk can only be changed all together");
+        throw TScriptException{"The images of a stack on disk can only be changed all together"};
 }
 
 // ---- transforms
@@ -228,9 +228,9 @@ void SetSurveyMode(TImageStack &stack, TScriptArguments &arguments)
 void CheckImages(const TImageStack &stack, bool ofOneSize)
 {
     if (stack.Count() == 0)
-        ScriptError("The Image Stack contains no Images");
+        throw TScriptException{"The Image Stack contains no Images"};
     if (ofOneSize && !stack.IsUniform())
-        ScriptError("Not all Images in The Image Stack have the same dimensions");
+        throw TScriptException{"Not all Images in The Image Stack have the same dimensions"};
 }
 
 /// From the first argument, or asked for; empty when cancelled.

@@ -11,6 +11,7 @@
 #include "script/arguments.h"
 #include "script/scriptarray.h"
 
+#include <QCoreApplication>
 #include <QHash>
 
 namespace {
@@ -72,7 +73,7 @@ bool IsCentred(const TScriptVariable &value)
 void RequireSameSize(const TElements &a, const TElements &b)
 {
     if (b.step && a.size != b.size)
-        ScriptError("Image sub-expressions are of different sizes");
+        throw TScriptException{"Image sub-expressions are of different sizes"};
 }
 
 bool IsTrueValue(float value)
@@ -338,6 +339,11 @@ void RefreshShown(TImage3D &volume)
         return;
     volume.SetSection(volume.currentSection);
     RefreshShown(*volume.SectionImage());
+}
+
+void FreeClosed(TWindow &window)
+{
+    QCoreApplication::sendPostedEvents(&window, QEvent::DeferredDelete);
 }
 
 // --- arrays of scripts as images of one row

@@ -36,7 +36,7 @@ void GiveElement(std::complex<double> element, bool isComplex)
 void CheckElement(const Matrix &matrix, int row, int col)
 {
     if (row < 0 || col < 0 || row >= matrix.rows || col >= matrix.cols)
-        ScriptError(QString::asprintf("Element [%d,%d] is not within the matrix", row, col));
+        throw TScriptException{QString::asprintf("Element [%d,%d] is not within the matrix", row, col)};
 }
 
 void MatrixAt(Matrix &matrix, TScriptArguments &arguments)
@@ -111,7 +111,7 @@ int CheckedIndex(const Vector &vector, TScriptArguments &arguments)
 {
     const int index = arguments.Int(0);
     if (index < 0 || index >= vector.size)
-        ScriptError(QString::asprintf("Element [%d] is not within the vector", index));
+        throw TScriptException{QString::asprintf("Element [%d] is not within the vector", index)};
     return index;
 }
 

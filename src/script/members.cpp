@@ -54,11 +54,7 @@ void RunMember(const TScriptMembers<T> &members, T &object, const QString &name,
 {
     TScriptArguments arguments;
     arguments.owner = CurrentObject;
-    const int count = ParseArguments(kMostArguments, arguments);
-    for (int i = 0; i < count; ++i) {
-        if (arguments[i].referent == arguments.owner)
-            arguments[i].Own(); // the member may change its object while it reads
-    }
+    ParseArguments(kMostArguments, arguments);
     ResetVariable(result);
 
     const TScriptMember<T> *const member = FindMember(members, name);
@@ -72,6 +68,7 @@ void RunMember(const TScriptMembers<T> &members, T &object, const QString &name,
         if (members.before)
             members.before(object, row->rules);
         row->handler(object, arguments);
+        arguments.LogUnread(name);
         if (members.after)
             members.after(object, row->rules);
     });

@@ -17,11 +17,11 @@ float Checked(TScriptArguments &arguments, int i, TRange range)
 {
     const float value = arguments.Number(i);
     if (!std::isfinite(value))
-        ScriptError(QString("Argument %1 must be a finite number").arg(i + 1));
+        throw TScriptException{QString("Argument %1 must be a finite number").arg(i + 1)};
     if (range == kAboveZero && value <= 0)
-        ScriptError(QString("Argument %1 must be greater than 0").arg(i + 1));
+        throw TScriptException{QString("Argument %1 must be greater than 0").arg(i + 1)};
     if (range == kNotNegative && value < 0)
-        ScriptError(QString("Argument %1 must not be below 0").arg(i + 1));
+        throw TScriptException{QString("Argument %1 must not be below 0").arg(i + 1)};
     return value;
 }
 
@@ -152,7 +152,7 @@ TRef<TImage> ContrastPicture(const TScriptMicroscope &scope)
 TRef<TImage> PlatePicture(const TScriptMicroscope &scope)
 {
     if (!scope.microscope.phasePlate)
-        ScriptError("The Phase Plate was not created");
+        throw TScriptException{"The Phase Plate was not created"};
     return Picture(scope, MakeApertureMask(scope.width, scope.height, scope.StepX(), scope.StepY(), 90,
                                            *scope.microscope.phasePlate));
 }

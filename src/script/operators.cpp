@@ -64,7 +64,7 @@ QString TextOf(const TScriptVariable &value)
 void CombineInt(TScriptVariable &left, TOperation operation, double right)
 {
     if (operation == kDivide && right == 0)
-        ScriptError("Division of an int by 0");
+        throw TScriptException{"Division of an int by 0"};
     if (operation == kAdd || operation == kSubtract) {
         const unsigned whole = unsigned(TruncatedToInt(right)), integer = unsigned(left.integer);
         left.integer = int(operation == kAdd ? integer + whole : integer - whole);
@@ -422,7 +422,7 @@ TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &va
     if (target.IsNumber() && value.IsNumber()) {
         const int divisor = TruncatedToInt(ExactNumber(value));
         if (divisor == 0)
-            ScriptError("Remainder of a division by 0");
+            throw TScriptException{"Remainder of a division by 0"};
         const int remainder = divisor == -1 ? 0 : TruncatedToInt(ExactNumber(target)) % divisor;
         SetNumberKeepingType(target, remainder, true);
     } else if (target.IsNumber() && value.Image()) {

@@ -101,8 +101,29 @@ private slots:
 
         Click(QDialogButtonBox::Cancel, "7");
         QCOMPARE(GetInteger("Count", 2), 2);
-        Click(QDialogButtonBox::Ok, "x");
-        QCOMPARE(GetInteger("Count", 2), 0);
+        Click(QDialogButtonBox::Ok, "7");
+        QCOMPARE(GetInteger("Count", 2), 7);
+    }
+
+    void onlyNumbersAreAccepted()
+    {
+        static const struct {
+            const char *text;
+            bool isNumber, isWhole;
+        } kTexts[] = {{"12", true, true}, {"-12.5", true, false}, {"12,5", true, false}, {"12 nm", false, false},
+                      {"abc", false, false}, {"", false, false}, {"inf", false, false}};
+        for (const bool whole : {false, true}) {
+            Answer<QDialog>([whole](QDialog *dialog) {
+                const auto *const ok = dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok);
+                for (const auto &[text, isNumber, isWhole] : kTexts) {
+                    dialog->findChild<QLineEdit *>()->setText(text);
+                    QVERIFY2(ok->isEnabled() == (whole ? isWhole : isNumber), text);
+                }
+                dialog->reject();
+            });
+            double number = 1;
+            QVERIFY(whole ? GetInteger("Count", 2) == 2 : !GetNumber("Width", number));
+        }
     }
 
     void saveDialogFollowsNameAndType_data()

@@ -29,6 +29,7 @@ private slots:
     void frontImage();
     void selectionsHavePixels();
     void closingAsks();
+    void closedWindowsAreFreed();
 
 private:
     QTemporaryDir mFolder;
@@ -147,6 +148,18 @@ void TBuiltinsTest::filesOfTheUser()
                      "specification 2"));
 }
 
+/// Not only behind the run, which may show thousands of images.
+void TBuiltinsTest::closedWindowsAreFreed()
+{
+    Recorded().saveAnswers = {TSaveAnswer::kDiscard};
+    const int windows = QApplication::topLevelWidgets().size();
+    QVERIFY(RunScript(R"(image a(8, 8); show(a); delete(a)
+                         image b(8, 8); show(b); closeimage(b)
+                         image3d v(4, 4, 4); show(v); delete(v)
+                         createtablefromimage(createimage(3, 3)); image t := getfronttable(); deletetable(t))"));
+    QCOMPARE(QApplication::topLevelWidgets().size(), windows);
+}
+
 /// A series may be opened into one variable.
 void TBuiltinsTest::imagesOfMRCFilesStayImages()
 {
@@ -198,6 +211,12 @@ void TBuiltinsTest::failures_data()
     // Wrong counts can be caught; what is wrong with an argument ends the run; what
     // depends on the data can be caught too.
     throws("getwidth()", "Wrong number of arguments to 'getwidth(image)'");
+    throws("image a(4, 4); a[4, 0]", "Outside Image bounds");
+    throws("image a(4, 4); a.getpixel(4, 0)", "Pixel [4,0] is not within image");
+    throws("image a(4, 4); a.setscale(0)", "The size of a pixel must be a number above 0");
+    throws("imagestack s = createimage(4, 4); s.getimage(1)", "Invalid number for the image to retrieve");
+    throws("matrix m(4, 4); m.at(5, 5)", "Element [5,5] is not within the matrix");
+    throws("number n[4]; n[4]", "Outside of Array bounds");
     ends("getwidth(3)", "Argument arg to GetWidth is not an image");
     ends("image a; getwidth(a)", "The Image a does not exist");
     throws("image a; getpixel(a, 0, 0)", "The Image a does not exist");
@@ -209,8 +228,8 @@ void TBuiltinsTest::failures_data()
     ends("image a(4, 4); setselection(a, 0, 0, 1, 1)", "SetSelection: The Image a is not displayed");
     // Sizes
     throws("createimage(\"a\", \"b\", 3)", "The dimensions must be numbers");
-    ends("createimage(0, 3)", "The dimensions must be numbers above 0");
-    ends("random(1e6, 1e6)", "The dimensions are too large for the memory");
+    throws("createimage(0, 3)", "The dimensions must be numbers above 0");
+    throws("random(1e6, 1e6)", "The dimensions are too large for the memory");
     throws("image a; a = random()", "Unkown Image Dimensions");
     throws("image a(4, 4), b(3, 4); complex(a, b)",
            "Images need to have the same dimensions");
@@ -233,15 +252,15 @@ void TBuiltinsTest::failures_data()
     // Members
     ends("image a(4, 4); a.ceiling()", "Wrong number of arguments to 'ceiling(number x'");
     ends("imagestack s; s.ceiling()", "Wrong number of arguments to 'ceiling(number max)'");
-    ends("imagestack s = createimage(4, 4); s.repeat(1e5, 1e5)", "The dimensions are too large for the memory");
+    throws("imagestack s = createimage(4, 4); s.repeat(1e5, 1e5)", "The dimensions are too large for the memory");
     // Waves and microscopes
-    ends("microscope m; m.setvoltage(0)", "Argument 1 must be greater than 0");
-    ends("microscope m; m.setaperture(-1)", "Argument 1 must be greater than 0");
-    ends("microscope m; m.setimagesampling(0)", "Argument 1 must be greater than 0");
-    ends("microscope m; m.setfocus(1/0)", "Argument 1 must be a finite number");
+    throws("microscope m; m.setvoltage(0)", "Argument 1 must be greater than 0");
+    throws("microscope m; m.setaperture(-1)", "Argument 1 must be greater than 0");
+    throws("microscope m; m.setimagesampling(0)", "Argument 1 must be greater than 0");
+    throws("microscope m; m.setfocus(1/0)", "Argument 1 must be a finite number");
     throws("microscope m; m.setfocus()", "Variable is not a number");
-    ends("microscope m; m.setimagesize(1e5, 1e6)", "The dimensions are too large for the memory");
-    ends("microscope m; m.phaseplate()", "The Phase Plate was not created");
+    throws("microscope m; m.setimagesize(1e5, 1e6)", "The dimensions are too large for the memory");
+    throws("microscope m; m.phaseplate()", "The Phase Plate was not created");
     ends("microscope m; m.vibration(1, 2)", "Argument 1 is not a variable");
     ends("microscope m; m.lens()", "lens is not a member function of class Microscope");
     ends("microscope m; m = 3", "No match for Microscope = Number");
@@ -265,7 +284,7 @@ void TBuiltinsTest::failures_data()
 
     ends("correctaberrations(3)", "Argument 1: arg is not an Image");
     ends("image a(4, 4); correctaberrations(a)", "The Image a is not Complex");
-    ends("compleximage a(4, 4); correctaberrations(a, 0)", "The sampling must be a number above 0");
+    throws("compleximage a(4, 4); correctaberrations(a, 0)", "The sampling must be a number above 0");
 }
 
 void TBuiltinsTest::failures()
@@ -290,6 +309,14 @@ void TBuiltinsTest::frontImage()
     QCOMPARE(Run("image a = getfrontimage(); print(getwidth(a))"), QString("4"));
     init();
     QCOMPARE(Run("imagestack s; getfrontimage(s)"), QString("Front Image is not an ImageStack in line 1 \nimagestack s; getfrontimage(s)"));
+
+    // A spectrum in front is an image too, until its window is closed or another one comes before it.
+    init();
+    QCOMPARE(Run(R"(image s(9, 1); show(s); print(getwidth(getfrontimage()))
+                    image a(5, 5); show(a); print(getwidth(getfrontimage())); delete(a)
+                    show(s); print(getwidth(getfrontimage())); delete(s))"),
+             QString("9 5 9"));
+    volume->Show();
     QVERIFY(RunScript("image3d v := getfrontimage(); v[1, 2, 3] = 5; delete(v)"));
     QCOMPARE(volume->VoxelValue(1, 2, 3), 5.0f);
     QVERIFY(!FrontImageWindow);
@@ -298,7 +325,7 @@ void TBuiltinsTest::frontImage()
 void TBuiltinsTest::selectionsHavePixels()
 {
     QVERIFY(!RunScript("image a(8, 8); show(a); setselection(a, 9, 9, 12, 12)"));
-    QVERIFY(Recorded().messages.value(0).startsWith("Error: There are no pixels in this part of the image"));
+    QVERIFY(Recorded().messages.value(0).startsWith("There are no pixels in this part of the image"));
     QVERIFY(FrontImageWindow->close());
 }
 

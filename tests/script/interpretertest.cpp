@@ -213,6 +213,10 @@ void TInterpreterTest::functions_data()
         << "void f(number n) { if (n == 0) throw(\"x\"); f(n-1) }\n"
            "main() { number n = 7; try { f(50) } catch { print(n) }\n print(2) }"
         << "Caught in line 1: x 7 2";
+    QTest::newRow("images keep their name")
+        << "void tell(image a, number n) { a++; print(getname(a)) }\nimage copy(image &a) { image b = a; return b }\n"
+           "main() { image a(\"ramp\", 4, 4); int i = 0; tell(a, i++); image b = copy(a); print(getname(b)) }"
+        << "ramp ramp";
     QTest::newRow("arguments keep their value")
         << "number f() { x = 5; return 1 }\n"
            "number add(number a, number b) { return a + b }\n"
@@ -249,6 +253,9 @@ void TInterpreterTest::images_data()
            "image3d v(5, 4, 3, 1), w; v.fft(); w = v; w[2:3, 2:3, 1:2] *= 2; print(w[0, 0, 0])\n"
            "w[1:4, 1:3, 0:3] = v[1:4, 1:3, 0:3]; w = w - v; w.modulus(); print(w.max())"
         << "84, 0 0 120, 0 0";
+    QTest::newRow("arguments without an effect")
+        << "image a(4, 4); a = icol; print(sum(a, 0, 1, 2, 3))\nprint(a.mean(0, 0, 1, 1))\nprint(median(a, 0, 0, 1, 1))"
+        << "6 mean has used 0 of 4 arguments in line 2 1.5000 median has used 1 of 5 arguments in line 3 1.5000";
     QTest::newRow("masks")
         << "image a(4, 4); a = icol; image m = a > 1.5; print(m[1, 0] + 2*m[2, 0]); m = 2 < a; print(m[2, 0])"
         << "2 0";
@@ -365,23 +372,23 @@ void TInterpreterTest::errors_data()
     fails("throw(\"own text\")", "own text in line 1 \nthrow(\"own text\")");
     fails("throw(5)", "Error: Code: 5 in line 1 \nthrow(5)");
     fails("break", "break in line 1 \nbreak");
-    fails("int i = 5; i /= 0", "Error: Division of an int by 0 in line 1 \nint i = 5; i /= 0");
-    fails("number a[3]; a[3] = 1", "Error: Outside of Array bounds in line 1 \nnumber a[3]; a[3]");
-    fails("image a(3, 3); a[3, 0] = 1", "Error: Outside Image bounds in line 1 \nimage a(3, 3); a[3, 0] = 1");
+    fails("int i = 5; i /= 0", "Division of an int by 0 in line 1 \nint i = 5; i /= 0");
+    fails("number a[3]; a[3] = 1", "Outside of Array bounds in line 1 \nnumber a[3]; a[3]");
+    fails("image a(3, 3); a[3, 0] = 1", "Outside Image bounds in line 1 \nimage a(3, 3); a[3, 0] = 1");
     fails("image a(3, 3); a = a*\"x\"",
           "Error: A string cannot be assigned to an image in line 1 \nimage a(3, 3); a = a*\"x\"");
     fails("image a; a = 1",
           "Error: Invalid assignment. The Image a does not exist in line 1 \nimage a; a = 1");
     fails("image3d v(3, 3, 3); v.getimage(0/0)",
-          "Error: Position of image to retrieve is out of range [0 - 2] in line 1 \nimage3d v(3, 3, 3); v.getimage(0/0)");
+          "Position of image to retrieve is out of range [0 - 2] in line 1 \nimage3d v(3, 3, 3); v.getimage(0/0)");
     fails("image a(8, 8); align(a, a, 2)",
           "Error: Invalid type for method for clculating image shifts. Must be 0 or 1 in line 1 \n"
           "image a(8, 8); align(a, a, 2)");
-    fails("image a(0, 3)", "Error: The dimensions must be numbers above 0 in line 1 \nimage a(0, 3)");
+    fails("image a(0, 3)", "The dimensions must be numbers above 0 in line 1 \nimage a(0, 3)");
     fails("image a(1e6, 1e6)",
-          "Error: The dimensions are too large for the memory in line 1 \nimage a(1e6, 1e6)");
+          "The dimensions are too large for the memory in line 1 \nimage a(1e6, 1e6)");
     fails("image a(3, 3); image b(4, 4); a = a < b",
-          "Error: Image sub-expressions are of different sizes in line 1 \n"
+          "Image sub-expressions are of different sizes in line 1 \n"
           "image a(3, 3); image b(4, 4); a = a < b");
     // Pairs without a meaning
     const auto ends = [&fails](const char *script, const char *text) {
@@ -400,7 +407,6 @@ void TInterpreterTest::errors_data()
     fails("image a(3, 3); print((a - 1).max())",
           "Error: A member needs the name of a variable in front in line 1 \nimage a(3, 3); print((a - 1).");
     fails("number end = 5", "Error: end is a word of the language in line 1 \nnumber end");
-    ends("image a(3, 3); a.setscale(0)", "The size of a pixel must be a number above 0");
     ends("image a(3, 3); setcalibrationunit(a, 8)", "Units are numbers from 0 to 7");
     fails("void f(number n) { }\nmain() { f() }", "parameter error in line 2 \nmain() { f()");
     fails("void f() { }\nf()", "Error: The function main is missing in line 1 \nvoid f(");

@@ -157,7 +157,7 @@ void Create(TScriptArguments &arguments)
         const QString message = PlaceMessage(shape.outside, place);
         if (shape.onlyLogs)
             return WriteToLog(message + '\n');
-        ScriptError(message);
+        throw TScriptException{message};
     }
 
     TAnnotation *const annotation = shape.make(place, ColorFrom(arguments, least, shape.color));
@@ -291,7 +291,7 @@ void MoveAnnotation(TScriptArguments &arguments)
     const TPlace place = RectFrom(arguments);
     const TImage &image = arguments.ImageInPlace(0);
     if (annotation && !RectFits(place, image.width, image.height))
-        ScriptError(PlaceMessage(kOvalOutside, place));
+        throw TScriptException{PlaceMessage(kOvalOutside, place)};
     SetRect(annotation, place);
 }
 

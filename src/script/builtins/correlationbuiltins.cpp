@@ -64,7 +64,7 @@ void CorrelatePhases(TScriptArguments &arguments)
     const float cutoff = arguments.Number(2, 0.3f), focus = arguments.Number(3, 0);
     const float voltage = arguments.Number(4, 300);
     if (!(voltage > 0))
-        ScriptError("The voltage must be a number above 0");
+        throw TScriptException{"The voltage must be a number above 0"};
     ScriptResult =
         PhaseCorrelation(first, second, cutoff, focus, float(ElectronWavelength(voltage)));
 }

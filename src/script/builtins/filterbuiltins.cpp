@@ -25,7 +25,7 @@ void FourierTransform(TScriptArguments &arguments)
     };
     auto transform = TRef<TImage>::Adopt(copy());
     if (!transform->array.count)
-        ScriptError("There are no pixels in this part of the image");
+        throw TScriptException{"There are no pixels in this part of the image"};
     transform->FFT();
     ScriptResult = std::move(transform);
 }

@@ -50,6 +50,7 @@ void Report(int report, const TArray &rows, int kind, const QString &title, TPea
         TTable *const table = ShowFits(rows, kind, title);
         table->SaveAsText(ScriptFilePath("FittedGaussians.txt"));
         table->close();
+        FreeClosed(*table);
     }
 }
 

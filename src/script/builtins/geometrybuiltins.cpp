@@ -240,7 +240,7 @@ float WidthAboveZero(TScriptArguments &arguments, int i)
 {
     const float width = arguments.Number(i);
     if (!(width > 0))
-        ScriptError("The width must be above 0");
+        throw TScriptException{"The width must be above 0"};
     return width;
 }
 
@@ -270,7 +270,7 @@ void Grid(TScriptArguments &arguments)
     const qint64 stepX = arguments.Int(2, 16), stepY = arguments.Int(3, 16);
     CheckNewSize(width, height);
     if (stepX < 1 || stepY < 1)
-        ScriptError("The points of a grid are at least one pixel apart");
+        throw TScriptException{"The points of a grid are at least one pixel apart"};
     const auto grid = TRef<TImage>::Adopt(new TImage(width, height));
     for (qint64 y = stepY / 2; y < height; y += stepY)
         for (qint64 x = stepX / 2; x < width; x += stepX)
@@ -294,7 +294,7 @@ void Spiral(TScriptArguments &arguments)
     constexpr int kLargest = 1000; // the time grows with the third power
     const int radius = arguments.Int(0);
     if (radius < 1 || radius > kLargest)
-        ScriptError(QString("The radius of a spiral lies between 1 and %1").arg(kLargest));
+        throw TScriptException{QString("The radius of a spiral lies between 1 and %1").arg(kLargest)};
     const TSpiral spiral = arguments.Count() == 1 ? TSpiral(radius)
                                                   : TSpiral(radius, Picture(arguments.Image(1).array), arguments.Number(2));
     CheckNewSize(spiral.count, 2); // nothing may exceed the threshold

@@ -102,9 +102,11 @@ void CopyFrontImage(TScriptVariable &variable, const TScriptVariable &front)
 void GetFrontImage(TScriptArguments &arguments)
 {
     arguments.Expect(0, 1, "Wrong number of arguments to GetFrontImage(Image ) or GetFrontImage()");
+    // A closed graph has let go of its image.
+    TImage *const curves = FrontGraphWindow ? FrontGraphWindow->ShownImage() : nullptr;
     TScriptVariable front;
-    if (FrontImageWindow)
-        front = DocumentOf(FrontImageWindow->ShownImage());
+    if (curves || FrontImageWindow)
+        front = DocumentOf(curves ? curves : FrontImageWindow->ShownImage());
 
     if (arguments.Count() == 1) {
         if (!arguments[0].referent)

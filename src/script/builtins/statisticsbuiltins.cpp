@@ -18,7 +18,7 @@ TArray MeasuredPixels(TScriptArguments &arguments, const TImage &image)
     const int top = std::max(arguments.Int(1), 0), left = std::max(arguments.Int(2), 0);
     const int bottom = std::min(arguments.Int(3), image.height), right = std::min(arguments.Int(4), image.width);
     if (top >= bottom || left >= right)
-        ScriptError("There are no pixels in this part of the image");
+        throw TScriptException{"There are no pixels in this part of the image"};
     return TImage(image, IRect(left, top, right, bottom)).array;
 }
 
@@ -150,15 +150,14 @@ void Variance(TScriptArguments &arguments)
     ScriptResult = sigma * sigma;
 }
 
-/// Arguments behind the image don't matter.
 void Sum(TScriptArguments &arguments)
 {
     arguments.Expect(1, 5, "Wrong number of arguments to Sum");
-    const TImage &image = ImageOrThrow(arguments, 0, "Argument %s to Sum is not an image");
-    if (image.isComplex)
-        ScriptResult = std::complex<float>(image.ComplexSum());
+    const TArray pixels = MeasuredPixels(arguments, ImageOrThrow(arguments, 0, "Argument %s to Sum is not an image"));
+    if (pixels.isComplex)
+        ScriptResult = std::complex<float>(std::complex<double>(pixels.ComplexMean()) * double(pixels.count));
     else
-        ScriptResult = image.array.Mean({}) * image.array.count;
+        ScriptResult = pixels.Mean({}) * pixels.count;
 }
 
 void VectorLength(TScriptArguments &arguments)
@@ -261,7 +260,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"rms", 1, RootMeanSquare,
      "number RMS(image source)\n\tRoot of the mean square"},
     {"sum", 5, Sum,
-     "number Sum(image source)\n\tSum of all pixels"},
+     "number Sum(image source [, number top, number left, number bottom, number right])\n"
+     "\tSum of all pixels of an image or of a part of it"},
     {"vectorlength", 1, VectorLength,
      "number VectorLength(image source)\n\tRoot of the sum of the squares of all pixels"},
     {"median", 16, Median,

@@ -24,8 +24,12 @@ void DeleteTable(TScriptArguments &arguments)
     TScriptVariable &variable = arguments.InPlace(0);
     if (!variable.IsImage())
         arguments.WrongType(0, "Argument %s to DeleteTable is not an image/table");
-    if (TImage *const image = variable.Image())
+    if (TImage *const image = variable.Image()) {
+        auto *const window = dynamic_cast<TWindow *>(image->widget);
         image->InvalidateDisplay();
+        if (window)
+            FreeClosed(*window);
+    }
     InitVariable(variable, variable.type);
 }
 

@@ -15,7 +15,7 @@ float AboveZero(TScriptArguments &arguments, int i, float otherwise, const char 
 {
     const float value = arguments.Number(i, otherwise);
     if (!(value > 0))
-        ScriptError(QString("The %1 must be a number above 0").arg(what));
+        throw TScriptException{QString("The %1 must be a number above 0").arg(what)};
     return value;
 }
 
@@ -132,7 +132,7 @@ void GiveImageFromWave(TScriptArguments &arguments, const char *wrongType, bool 
 {
     const TImage &wave = ImageOrThrow(arguments, 0, wrongType);
     if (!wave.InRealSpace())
-        ScriptError("A Fourier transform is no wave. Please transform it back first");
+        throw TScriptException{"A Fourier transform is no wave. Please transform it back first"};
     const TScriptMicroscope *const scope = arguments[1].Microscope();
     if (!scope)
         arguments.WrongType(1, "The Microscope Variable  %s does not exist");

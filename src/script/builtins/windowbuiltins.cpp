@@ -203,7 +203,7 @@ void SetSelection(TScriptArguments &arguments)
     const int top = std::max(arguments.Rounded(1), 0), left = std::max(arguments.Rounded(2), 0);
     const int bottom = std::min(arguments.Rounded(3), image.height), right = std::min(arguments.Rounded(4), image.width);
     if (top >= bottom || left >= right)
-        ScriptError("There are no pixels in this part of the image");
+        throw TScriptException{"There are no pixels in this part of the image"};
     window->SetSelectionRect({left, top, right, bottom});
 }
 
@@ -232,6 +232,7 @@ void CloseImage(TScriptArguments &arguments)
     window->doCommandClose();
     if (!variable.Image()->widget)
         InitVariable(variable, variable.type);
+    FreeClosed(*window);
 }
 
 void DeleteImage(TScriptArguments &arguments)
@@ -245,8 +246,10 @@ void DeleteImage(TScriptArguments &arguments)
     if (isShown) {
         TImage &image = *ShownImage(variable);
         image.SetModified(arguments.Number(1, 0) == 1);
-        if (TWindow *const window = WindowOf(image))
+        if (TWindow *const window = WindowOf(image)) {
             window->close();
+            FreeClosed(*window);
+        }
     }
     InitVariable(variable, variable.type);
 }
@@ -301,7 +304,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"expandselection", 1, ExpandSelection, "void ExpandSelection(image source)\n\tSelects the whole image"},
     {"closeimage", 1, CloseImage,
      "void CloseImage(image source)\n"
-     "\tCloses the window of an image and empties the variable"},
+     "\tCloses the window of an image and empties the variable. Asks first when the image has changed; Delete\n"
+     "\tdoes not"},
     {"deleteimage", 2, DeleteImage,
      "void DeleteImage(image source [, bool askToSave = 0])\n"
      "\tCloses the window of an image and forgets the image"},
