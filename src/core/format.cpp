@@ -42,6 +42,8 @@ QString FormatComplex(float re, float im)
 
 QByteArray DecimalText(double value, int decimals)
 {
+    if (std::isnan(value))
+        return "nan"; // without a sign
     constexpr int kDigits = 6;
     if (value != 0 && std::fabs(value) < 0.1)
         decimals = std::max(decimals, kDigits - 1 - int(std::floor(std::log10(std::fabs(value)))));

@@ -10,16 +10,29 @@
 
 // --- evaluation
 
-void EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TScriptVariable> &values)
+/// An element stands for itself, as a variable does.
+static void EvaluateArgument(const TExpression &argument, TScriptVariable &value, THeldArrays &held)
 {
+    const bool isElement = argument.evaluate == EvalIndex && argument.parts[0]->evaluate == EvalName;
+    auto array = isElement ? HeldArray(argument) : nullptr;
+    if (!array)
+        return Evaluate(argument, value);
+    held.push_back(std::move(array));
+    ReadVariable(NamedVariable(argument), value);
+}
+
+THeldArrays EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TScriptVariable> &values)
+{
+    THeldArrays held;
     for (size_t i = 0; i < arguments.size(); ++i) {
         if (!arguments[i])
             continue;
         // Later arguments must not change the value of earlier ones.
         for (size_t j = 0; j < i && arguments[i]->changesVariables; ++j)
             values[j] = Taken(values[j]);
-        Evaluate(*arguments[i], values[i]);
+        EvaluateArgument(*arguments[i], values[i], held);
     }
+    return held;
 }
 
 void ParseArguments(int most, TScriptArguments &arguments)
@@ -32,7 +45,7 @@ void ParseArguments(int most, TScriptArguments &arguments)
         SyntaxError(kParenthesesExpected);
     if (most >= 0) {
         arguments.mValues.resize(arguments.mLeft.size());
-        EvaluateArguments(arguments.mLeft, arguments.mValues);
+        arguments.mHeldArrays = EvaluateArguments(arguments.mLeft, arguments.mValues);
         arguments.mLeft = {};
         for (TScriptVariable &value : arguments.mValues) {
             if (arguments.owner && value.referent == arguments.owner)
@@ -72,7 +85,7 @@ void TScriptArguments::LogUnread(const QString &function) const
 {
     const bool isForOldScripts = !owner && mRead == 0; // without an effect at all
     if (mRead < Count() && !isForOldScripts)
-        LogForLine(QString("%1 has used %2 of %3 arguments").arg(function).arg(mRead).arg(Count()));
+        LogUnused(function, mRead, Count());
 }
 
 void TScriptArguments::Expect(int least, int most, const char *text) const

@@ -106,6 +106,7 @@ private:
     friend void ParseArguments(int most, TScriptArguments &arguments);
 
     std::vector<TScriptVariable> mValues;
+    std::vector<std::shared_ptr<ScriptArray>> mHeldArrays;
     int mRead = 0; ///< up to the last one that was asked for
     std::span<const std::unique_ptr<TExpression>> mLeft; ///< not evaluated yet
 };

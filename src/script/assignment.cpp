@@ -114,7 +114,7 @@ TRef<TImage> ShownSection(TImage3D &volume)
     if (!section)
         return {};
     auto image = TRef<TImage>::Adopt(new TImage(*section));
-    image->SetName(volume.title);
+    image->SetName(section->name);
     return image;
 }
 
@@ -342,6 +342,13 @@ TScriptVariable Taken(TScriptVariable &value)
     value.Own();
     Rename(value, name);
     return std::move(value);
+}
+
+void TakeNameOfFile(TScriptVariable &variable, const TScriptVariable &value)
+{
+    const TImage *const image = ShownImage(value);
+    if (image && image->hasFile && value.hold == TScriptVariable::kOwn && !ViewOf(variable))
+        Rename(variable, variable.IsImage() ? image->name : NameOf(value));
 }
 
 void RefuseValue(const TScriptVariable &target, const TScriptVariable &value)

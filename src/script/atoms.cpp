@@ -126,11 +126,12 @@ void EvalIndex(const TExpression &expression, TScriptVariable &result)
 {
     const auto held = HeldArray(expression);
     const TScriptVariable &variable = NamedVariable(*expression.parts[0]);
-    if (variable.Array())
+    if (variable.Array()) {
         ReadVariable(NamedVariable(expression), result);
-    else
+    } else {
         result = ReadElements(variable, ReadIndexes(expression));
-    result.name = nullptr;
+        result.name = nullptr;
+    }
     result.referent = nullptr;
 }
 

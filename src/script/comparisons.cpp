@@ -1,42 +1,24 @@
+#include "script/evaluator.h"
 #include "script/imagevalues.h"
-#include "script/scriptvariable.h"
 
 // Comparisons give 1 or 0, for images and volumes a mask of them. Texts and complex numbers
 // give no value beside something else; all other pairs that can't be compared end the run.
 
 namespace {
 
-using enum TMaskOperation;
-
 int WholePart(const TScriptVariable &value)
 {
     return TruncatedToInt(ExactNumber(value));
 }
 
-template<typename T>
-bool Holds(T left, TMaskOperation operation, T right)
-{
-    switch (operation) {
-    case kLess: return left < right;
-    case kLessOrEqual: return left <= right;
-    case kGreater: return left > right;
-    case kGreaterOrEqual: return left >= right;
-    case kEqual: return left == right;
-    case kNotEqual: return left != right;
-    case kAnd: return left && right;
-    case kOr: return left || right;
-    }
-    return false;
-}
-
-const char *SignOf(TMaskOperation operation)
+const char *SignOf(int operation)
 {
     static const char *const kSigns[] = {"<", "<=", ">", ">=", "==", "!=", "&&", "||"};
-    return kSigns[int(operation)];
+    return kSigns[operation - kLess];
 }
 
 /// The operation with the operands exchanged.
-TMaskOperation Mirrored(TMaskOperation operation)
+int Mirrored(int operation)
 {
     switch (operation) {
     case kLess: return kGreater;
@@ -48,7 +30,7 @@ TMaskOperation Mirrored(TMaskOperation operation)
 }
 
 /// An int is equal to the whole part of a number, but smaller than the number.
-bool CompareNumbers(const TScriptVariable &left, TMaskOperation operation, const TScriptVariable &right)
+bool CompareNumbers(const TScriptVariable &left, int operation, const TScriptVariable &right)
 {
     const bool isOrder = operation < kEqual;
     const bool isLogic = operation >= kAnd;
@@ -60,7 +42,9 @@ bool CompareNumbers(const TScriptVariable &left, TMaskOperation operation, const
     return Holds(VariableToNumber(left), operation, VariableToNumber(right)); // as pixels hold them
 }
 
-TScriptVariable Compare(const TScriptVariable &left, TMaskOperation operation, const TScriptVariable &right)
+} // namespace
+
+TScriptVariable Compare(const TScriptVariable &left, int operation, const TScriptVariable &right)
 {
     const bool isEquality = operation == kEqual || operation == kNotEqual;
     if (left.IsNumber() && right.IsNumber()) {
@@ -90,8 +74,6 @@ TScriptVariable Compare(const TScriptVariable &left, TMaskOperation operation, c
         RefusePair(left, SignOf(operation), right);
     return {};
 }
-
-} // namespace
 
 TScriptVariable TScriptVariable::operator==(const TScriptVariable &right) const
 {

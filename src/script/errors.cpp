@@ -48,6 +48,11 @@ void LogNoWindow(TScriptArguments &arguments)
                arguments.View(0) ? ": the image has another kind of window" : ": the image has no window");
 }
 
+void LogUnused(const QString &function, int used, int count)
+{
+    LogForLine(QString("%1 has used %2 of %3 arguments").arg(function).arg(used).arg(count));
+}
+
 void LogCaught(const QString &text)
 {
     const int line = LineOf(CurrentRun.text, CurrentRun.position);

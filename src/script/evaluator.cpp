@@ -72,30 +72,6 @@ void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
     }
 }
 
-TScriptVariable Compare(int operation, const TScriptVariable &left, const TScriptVariable &right)
-{
-    switch (operation) {
-    case kLess: return left < right;
-    case kLessOrEqual: return left <= right;
-    case kGreater: return left > right;
-    case kGreaterOrEqual: return left >= right;
-    case kEqual: return left == right;
-    default: return left != right;
-    }
-}
-
-bool HoldsNumber(int operation, double left, double right)
-{
-    switch (operation) {
-    case kLess: return left < right;
-    case kLessOrEqual: return left <= right;
-    case kGreater: return left > right;
-    case kGreaterOrEqual: return left >= right;
-    case kEqual: return left == right;
-    default: return left != right;
-    }
-}
-
 } // namespace
 
 void EvaluateFor(const TScriptVariable &target, int type, const TExpression &expression, TScriptVariable &result)
@@ -127,7 +103,7 @@ bool IsTrue(const TExpression &condition)
 void EvalLogical(const TExpression &expression, TScriptVariable &result)
 {
     EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
-        left = joiner == kAnd ? left && right : left || right;
+        left = Compare(left, joiner, right);
     });
 }
 
@@ -163,12 +139,12 @@ void EvalRelational(const TExpression &expression, TScriptVariable &result)
     Evaluate(second, right);
     if (result.type == kNumberType && right.type == kNumberType) {
         const bool areWhole = result.isWhole && right.isWhole; // else as pixels hold them
-        result.SetNumber(areWhole ? HoldsNumber(expression.symbol, result.Exact(), right.Exact())
-                                  : HoldsNumber(expression.symbol, result.number.real(), right.number.real()),
+        result.SetNumber(areWhole ? Holds(result.Exact(), expression.symbol, right.Exact())
+                                  : Holds(result.number.real(), expression.symbol, right.number.real()),
                          true);
     } else {
         CurrentRun.position = expression.end;
-        result = Compare(expression.symbol, result, right);
+        result = Compare(result, expression.symbol, right);
     }
     Forget(result);
 }

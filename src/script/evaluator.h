@@ -86,13 +86,36 @@ TScriptVariable &NamedVariable(const TExpression &expression);
 /// may declare the variable anew.
 std::shared_ptr<ScriptArray> HeldArray(const TExpression &expression);
 
+// --- comparisons.cpp, for the operators from kLess to kOr
+TScriptVariable Compare(const TScriptVariable &left, int operation, const TScriptVariable &right);
+template<typename T>
+bool Holds(T left, int operation, T right)
+{
+    switch (operation) {
+    case kLess: return left < right;
+    case kLessOrEqual: return left <= right;
+    case kGreater: return left > right;
+    case kGreaterOrEqual: return left >= right;
+    case kEqual: return left == right;
+    case kNotEqual: return left != right;
+    case kAnd: return left && right;
+    default: return left || right;
+    }
+}
+
 // --- assignment.cpp
 /// The value as an object that somebody else may keep. The copy of a variable has its name.
 TScriptVariable Taken(TScriptVariable &value);
+/// An opened file brings its name along, where no window shows the variable: the images of a
+/// series would share one else.
+void TakeNameOfFile(TScriptVariable &variable, const TScriptVariable &value);
 
 // --- arguments.cpp
+/// Arrays whose elements are arguments, for as long as the call runs.
+using THeldArrays = std::vector<std::shared_ptr<ScriptArray>>;
 /// Evaluates from left to right into as many values; none leaves its value empty.
-void EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TScriptVariable> &values);
+[[nodiscard]] THeldArrays EvaluateArguments(std::span<const TExpressionPtr> arguments,
+                                            std::vector<TScriptVariable> &values);
 
 // --- stores.cpp: assignments within expressions
 void EvalAssignment(const TExpression &expression, TScriptVariable &result);
@@ -128,6 +151,8 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
 int LineOf(const QString &text, int position); ///< counted from 1
 /// Writes "text in line 3", and what comes behind it, to the log: once for each line.
 void LogForLine(const QString &text, const QString &behind = {});
+/// For arguments that a function has not looked at.
+void LogUnused(const QString &function, int used, int count);
 /// Tells in the log what a script has caught, since its catch part can't know.
 void LogCaught(const QString &text);
 /// Shows the text with the number of the line, and the line up to the error.

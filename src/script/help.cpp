@@ -62,9 +62,9 @@ void ScriptHelp(const QString &topic)
         return WriteHelp(*builtin);
     }
 
-    if (word == "image")
+    if (word == "image" || word == "compleximage")
         ListMembers(ImageMembers());
-    else if (word == "image3d")
+    else if (word == "image3d" || word == "compleximage3d")
         ListMembers(Image3DMembers());
     else if (word == "imagestack")
         ListMembers(ImageStackMembers());

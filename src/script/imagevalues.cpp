@@ -10,6 +10,7 @@
 #include "frame/window.h"
 #include "script/arguments.h"
 #include "script/scriptarray.h"
+#include "script/tokenizer.h"
 
 #include <QCoreApplication>
 #include <QHash>
@@ -154,7 +155,7 @@ TScriptVariable SelectElements(const TScriptVariable &condition, const TScriptVa
     return Calibrated(Calibrated(std::move(result), whenFalse), condition);
 }
 
-TScriptVariable MaskOf(const TScriptVariable &left, TMaskOperation operation, const TScriptVariable &right)
+TScriptVariable MaskOf(const TScriptVariable &left, int operation, const TScriptVariable &right)
 {
     const bool centred = IsCentred(left) || IsCentred(right);
     const TElements a(left, centred), b(right, centred);
@@ -174,15 +175,15 @@ TScriptVariable MaskOf(const TScriptVariable &left, TMaskOperation operation, co
     };
     const auto equal = [&](qint64 i) { return a.Real(i) == b.Real(i) && a.Imaginary(i) == b.Imaginary(i); };
     switch (operation) {
-    case TMaskOperation::kLess: return compare(std::less<float>());
-    case TMaskOperation::kLessOrEqual: return compare(std::less_equal<float>());
-    case TMaskOperation::kGreater: return compare(std::greater<float>());
-    case TMaskOperation::kGreaterOrEqual: return compare(std::greater_equal<float>());
-    case TMaskOperation::kEqual: return mask(equal);
-    case TMaskOperation::kNotEqual: return mask([&](qint64 i) { return !equal(i); });
-    case TMaskOperation::kAnd:
+    case kLess: return compare(std::less<float>());
+    case kLessOrEqual: return compare(std::less_equal<float>());
+    case kGreater: return compare(std::greater<float>());
+    case kGreaterOrEqual: return compare(std::greater_equal<float>());
+    case kEqual: return mask(equal);
+    case kNotEqual: return mask([&](qint64 i) { return !equal(i); });
+    case kAnd:
         return compare([](float x, float y) { return IsTrueValue(x) && IsTrueValue(y); });
-    case TMaskOperation::kOr:
+    case kOr:
         return compare([](float x, float y) { return IsTrueValue(x) || IsTrueValue(y); });
     }
     return {};

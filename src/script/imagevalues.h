@@ -9,10 +9,9 @@
 TScriptVariable SelectElements(const TScriptVariable &condition, const TScriptVariable &whenTrue,
                                const TScriptVariable &whenFalse);
 
-/// An image or volume of 1 and 0, from a comparison with a number or with another one
-/// of the same size.
-enum class TMaskOperation { kLess, kLessOrEqual, kGreater, kGreaterOrEqual, kEqual, kNotEqual, kAnd, kOr };
-TScriptVariable MaskOf(const TScriptVariable &left, TMaskOperation operation, const TScriptVariable &right);
+/// An image or volume of 1 and 0, from a comparison (kLess … kOr) with a number or with another
+/// one of the same size.
+TScriptVariable MaskOf(const TScriptVariable &left, int operation, const TScriptVariable &right);
 
 /// The image or volume that a name like "iradius" stands for, of the current
 /// expression size; a number for "iwidth" and the like.

@@ -73,6 +73,7 @@ private:
     TExpressionPtr Tert();
     TExpressionPtr Chain(TLevel operand, TOperators operators, TExpression::TEvaluate evaluate);
     void Arguments(TExpression &call, int most, int malformed = kSyntaxError);
+    [[noreturn]] void FailTooMany(const TExpression &call, int most) const;
     void Indexes(TExpression &index);
 
     TScriptProgram &mProgram;
@@ -637,13 +638,21 @@ TExpressionPtr TParser::Member(TExpressionPtr object)
     return member;
 }
 
+void TParser::FailTooMany(const TExpression &call, int most) const
+{
+    const QString count = most == 0 ? "no arguments" : most == 1 ? "one argument" : QString("at most %1 arguments").arg(most);
+    Fail(kSyntaxError, call.text + " takes " + count);
+}
+
 void TParser::Arguments(TExpression &call, int most, int malformed)
 {
     Next();
     for (int count = 0; !Token().Is(')');) {
         if (count++ == most)
-            Fail(kParenthesesExpected);
+            FailTooMany(call, most);
         Add(call, Token().Is(',') ? nullptr : Assignment());
+        if (count == most && Token().Is(','))
+            FailTooMany(call, most);
         if (!Token().Is(')') && (count == most || !Accept(',')))
             Fail(count < most ? malformed : int(kParenthesesExpected));
     }

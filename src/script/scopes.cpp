@@ -156,7 +156,9 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
         SyntaxError(kParameterError);
 
     std::vector<TScriptVariable> values(arguments.size());
-    EvaluateArguments(arguments, values);
+    const THeldArrays held = EvaluateArguments(arguments, values);
+    if (arguments.size() > function.parameters.size())
+        LogUnused(function.name, int(function.parameters.size()), int(arguments.size()));
 
     const TFunctionFrame frame(function.type == kVoidType ? AssignmentTarget : function.type);
     for (size_t i = 0; i < function.parameters.size(); ++i) {

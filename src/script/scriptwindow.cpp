@@ -1,5 +1,6 @@
 #include "script/scriptwindow.h"
 
+#include "core/format.h"
 #include "core/host.h"
 #include "core/programstate.h"
 #include "frame/screen.h"
@@ -18,7 +19,6 @@
 #include <QFontDatabase>
 #include <QPushButton>
 #include <QSettings>
-#include <QTextCodec>
 #include <QTextDocumentFragment>
 #include <QToolBar>
 
@@ -77,14 +77,10 @@ void TScriptWindow::SetScriptFileName(const QString &path)
     SetTitle(path.isEmpty() ? "untitled.txt" : QFileInfo(path).fileName());
 }
 
-/// UTF-8, else the system's own encoding. Only a text that says so is HTML: a line of
-/// a script may begin like a tag.
+/// Only a text that says so is HTML: a line of a script may begin like a tag.
 static QString DecodedScript(const QByteArray &bytes)
 {
-    QTextCodec::ConverterState state;
-    QString text = QTextCodec::codecForName("UTF-8")->toUnicode(bytes.constData(), bytes.size(), &state);
-    if (state.invalidChars > 0 || state.remainingChars > 0)
-        text = QString::fromLocal8Bit(bytes);
+    const QString text = DecodedText(bytes);
     const QString start = text.left(100).trimmed();
     const bool isHtml = start.startsWith("<!DOCTYPE", Qt::CaseInsensitive) || start.startsWith("<html", Qt::CaseInsensitive);
     return isHtml ? QTextDocumentFragment::fromHtml(text).toPlainText() : text;

@@ -93,6 +93,7 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
     case '=':
         if (value.type > kVoidType || !HasChangedTarget(expression))
             RunOperation([&] { AssignVariable(target, value); });
+        TakeNameOfFile(target, value);
         break;
     case kMoveTo:
         MoveInto(target, value);

@@ -169,6 +169,10 @@ void TBuiltinsTest::imagesOfMRCFilesStayImages()
                     b = openimage("b.mrc"); print(b.mean() + " " + getscale(b))
                     image c; c = openimage("b.mrc"); print(c.mean()))"),
              QString("5 0.500000 10 0.500000 10"));
+    init();
+    QCOMPARE(Run(R"(image a; a = openimage("a.mrc"); print(getname(a)); a = openimage("b.mrc"); print(getname(a))
+                    saveimage(a, "c.tif"); a = openimage("a.mrc"); a = openimage("c.tif"); print(getname(a)))"),
+             QString("a b c"));
 }
 
 /// What the user should only know of ends no run, and opens no box that it would wait for.
@@ -217,6 +221,10 @@ void TBuiltinsTest::failures_data()
     throws("imagestack s = createimage(4, 4); s.getimage(1)", "Invalid number for the image to retrieve");
     throws("matrix m(4, 4); m.at(5, 5)", "Element [5,5] is not within the matrix");
     throws("number n[4]; n[4]", "Outside of Array bounds");
+    throws("readpeaklist(\"none.txt\")", "The file none.txt was not found");
+    throws("image a = complex(createimage(4, 4), createimage(4, 4)); verticalprojection(a)",
+           "Argument a to VerticalProjection is not a Real image");
+    ends("image a[2]; getwidth(a[1])", "The Image a does not exist");
     ends("getwidth(3)", "Argument arg to GetWidth is not an image");
     ends("image a; getwidth(a)", "The Image a does not exist");
     throws("image a; getpixel(a, 0, 0)", "The Image a does not exist");

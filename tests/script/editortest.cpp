@@ -150,6 +150,12 @@ private slots:
         QVERIFY(file.open(QIODevice::ReadOnly));
         QCOMPARE(file.readAll(), ("x" + text).toUtf8());
 
+        // An older one, in Latin-1.
+        const QString older = folder.filePath("older.s");
+        QVERIFY(WriteWholeFile(older, QString::fromUtf8("b // µm Å").toLatin1()));
+        QVERIFY(mWindow->LoadScript(older));
+        QCOMPARE(mText->toPlainText(), QString::fromUtf8("b // µm Å"));
+
         const QString bare = folder.filePath("script");
         QVERIFY(WriteWholeFile(bare, "a"));
         QVERIFY(mWindow->LoadScript(bare));

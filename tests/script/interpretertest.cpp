@@ -199,6 +199,11 @@ void TInterpreterTest::functions_data()
         << "void swap(number &x, number &y) { number t = x; x = y; y = t }\n"
            "main() { number x = 1, y = 2; swap(y, x); print(x); print(y); swap(x, y); print(x) }"
         << "2 1 1";
+    QTest::newRow("elements by reference")
+        << "void f(number &x) { x = 5 }\nmain() { number n[3], w, h; image a[2]; f(n[1]); a[0] = createimage(4, 3)\n"
+           "getsize(a[0], n[0], n[2]); print(n[0] + n[1] + n[2]); smooth(a[0]); f(n[2], w, h)\n"
+           "string s = 0/0; print(s) }"
+        << "12 f has used 1 of 3 arguments in line 3 nan";
     QTest::newRow("by value") << "void f(number x) { x = 5 }\nmain() { number x = 1; f(x); print(x) }" << "1";
     QTest::newRow("variables of the caller") << "void f() { x = 5 }\nmain() { number x = 1; f(); print(x) }"
                                              << "5";
@@ -361,7 +366,7 @@ void TInterpreterTest::errors_data()
     fails("number x = 1 2", "semicolon expected in line 1 \nnumber x = 1 2");
     fails("print(\"a\nb\")", "syntax error in line 1 \nprint(\"a");
     fails("print(\"a", "end of file encountered in line 1 \nprint(\"a");
-    fails("print(1, 2)", "parentheses expected in line 1 \nprint(1,");
+    fails("print(1, 2)", "Error: print takes one argument in line 1 \nprint(1,");
     fails("do { } until (1)", "while expected in line 1 \ndo { } until");
     for (const char *const x : {"1", "-1"}) // whatever the condition
         fails(qPrintable(QString("number x = %1\nif (x > 0) x = 1 else x = 2").arg(x)),

@@ -27,9 +27,7 @@ max(ac(a), x, y)
 print(x + ", " + y)
 print(abs(dotproduct(a, a)/vectorlength(a)**2 - 1) < 0.001)
 
-// What can't be compared ends in a box, and gives no image.
+// What can't be compared is thrown.
 image small(8, 8)
 try { print(xcf(a, small)) }
 catch { print("other sizes") }
-image none = crosscorrelation(a, small)
-print(getwidth(none))

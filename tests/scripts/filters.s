@@ -82,6 +82,6 @@ print(round(second[0, 0]))
 stack.scale(50)
 print(getwidth(stack.getimage(0)))
 
-// What a filter can't do it tells, and its result is no image.
-image none = wienerfilter(a, -1)
-print(none.getwidth())
+// What a filter can't do it tells.
+try { a = wienerfilter(a, -1) }
+catch { print("no strength below 0") }

@@ -9,6 +9,7 @@
 // of their own, which goes with them.
 
 #include "app/windowopeners.h"
+#include "core/format.h"
 #include "core/host.h"
 #include "frame/windowlist.h"
 #include "script/interpreter.h"
@@ -39,7 +40,7 @@ std::optional<QString> ReadText(const QString &path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return std::nullopt;
-    return QString::fromUtf8(file.readAll());
+    return DecodedText(file.readAll());
 }
 
 bool RunFile(const QString &path)
@@ -98,6 +99,7 @@ int main(int argc, char **argv)
     if (qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    QApplication::setOrganizationName("tavro"); // without it settings are lost
     QApplication::setQuitOnLastWindowClosed(false);
     std::setlocale(LC_NUMERIC, "C");
     FillWindowOpeners();

@@ -432,7 +432,7 @@ const TScriptBuiltin kBuiltins[] = {
      "\tDraws a filled ellipse over an image and gives its number"},
     {"createtextannotation", 5, Create<kText>,
      "number CreateTextAnnotation(image source, number top, number left, number bottom, number right)\n"
-     "\tMakes room for a text over an image"},
+     "\tDraws a box over an image. No function writes a text into it"},
     {"annotationtype", 2, AnnotationType,
      "number AnnotationType(image source, number id)\n"
      "\tCode of the kind of an annotation, 0 when there is none"},

@@ -1,16 +1,13 @@
 #include "script/builtins/imagechanges.h"
 
-#include "core/report.h"
-
 void GiveChanged(TScriptArguments &arguments, const char *wrongType, const char *forPictures,
                  const std::function<void(TImage &)> &operation)
 {
     TRef<TImage> image = arguments.CopyOfImage(0, wrongType);
     if (forPictures)
         RequireRows(*image, forPictures);
-    const TMessageCollector messages;
     operation(*image);
-    ScriptResult = messages.IsEmpty() ? std::move(image) : TRef<TImage>();
+    ScriptResult = std::move(image);
 }
 
 void ChangeInPlace(TScriptArguments &arguments, const char *wrongType, const char *forPictures,

@@ -127,23 +127,14 @@ void RemoveClosePeaks(TScriptArguments &arguments)
 
 // --- files
 
-/// A name without a folder may belong to no file.
 void ReadPeaks(TScriptArguments &arguments)
 {
     arguments.Expect(0, 1, "Wrong number of arguments to ReadPeakList");
-    ScriptResult = TRef<TImage>();
-    QString path;
-    if (arguments.Count() == 1) {
-        if (arguments[0].type != kStringType || arguments[0].Text().isEmpty())
-            throw TScriptException{"ReadPeakList must be called with a string"};
-        path = ScriptFilePath(arguments[0].Text());
-        if (!arguments[0].Text().contains('/') && !QFileInfo::exists(path))
-            return;
-    }
-    TRef<TImage> rows = ReadPeakList(path);
-    if (!rows)
+    const QString path =
+        arguments.Count() == 1 ? ExistingFile(arguments, "ReadPeakList must be called with a string") : QString();
+    ScriptResult = ReadPeakList(path);
+    if (!ScriptResult.Image() && path.isEmpty())
         throw TScriptException{"No image chosen"};
-    ScriptResult = std::move(rows);
 }
 
 /// Scripts count the types from 1.

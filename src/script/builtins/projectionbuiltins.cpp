@@ -122,23 +122,17 @@ void RadialProjection(TScriptArguments &arguments)
     ScriptResult = RadialAverage(image, kProfile);
 }
 
-/// No value for other kinds of arguments.
-template<TRef<TImage> (*sums)(const TImage &)>
-void Sums(TScriptArguments &arguments, const char *wrongCount)
-{
-    arguments.Expect(1, wrongCount);
-    if (arguments[0].type == kImageType && !arguments.Image(0).isComplex)
-        ScriptResult = sums(arguments.Image(0));
-}
 
 void HorizontalProjection(TScriptArguments &arguments)
 {
-    Sums<SumsOfRows>(arguments, "Wrong number of arguments to HorizontalProjection");
+    arguments.Expect(1, "Wrong number of arguments to HorizontalProjection");
+    ScriptResult = SumsOfRows(RealImage(arguments, "Argument %s to HorizontalProjection is not a Real image"));
 }
 
 void VerticalProjection(TScriptArguments &arguments)
 {
-    Sums<SumsOfColumns>(arguments, "Wrong number of arguments to VerticalProjection");
+    arguments.Expect(1, "Wrong number of arguments to VerticalProjection");
+    ScriptResult = SumsOfColumns(RealImage(arguments, "Argument %s to VerticalProjection is not a Real image"));
 }
 
 void UnwrapLine(TScriptArguments &arguments)

@@ -248,7 +248,8 @@ const TScriptBuiltin kBuiltins[] = {
      "number Ran1()\n\tRandom number between 0 and 1"},
     {"uniformrandom", 1, UniformRandom, "number UniformRandom()\n\tRandom number between 0 and 1"},
     {"gaussianrandom", 1, GaussianRandom,
-     "number GaussianRandom([number sigma = 1])\n\tRandom number of a normal distribution"},
+     "number GaussianRandom([number width = 1])\n"
+     "\tRandom number of a normal distribution, whose standard deviation is 1.2 times the width"},
     {"random", 3, Random,
      "number Random([number amplitude = 1] or number width, number height [, number depth])\n"
      "\tRandom numbers, for images one in each pixel"},
