@@ -76,10 +76,8 @@ TRef<TImage> ReadPeakList(const QString &file)
         if (ReadRow(line, row))
             rows.push_back(row);
     }
-    if (rows.empty()) {
-        ShowMessage("There are no peaks in the file " + path);
+    if (rows.empty())
         return nullptr;
-    }
     std::reverse(rows.begin(), rows.end());
     return TRef<TImage>::Adopt(new TImage(3, int(rows.size()), rows.data()));
 }

@@ -68,4 +68,4 @@ try { unwrapphasexy(ramp, 30) } catch { print("outside") }
 // A transform is no real image
 ramp.fft()
 try { radon(ramp) } catch { print("complex") }
-image rows = horizontalprojection(ramp)
+try { horizontalprojection(ramp) } catch { print("complex too") }

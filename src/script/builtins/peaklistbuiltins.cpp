@@ -132,9 +132,9 @@ void ReadPeaks(TScriptArguments &arguments)
     arguments.Expect(0, 1, "Wrong number of arguments to ReadPeakList");
     const QString path =
         arguments.Count() == 1 ? ExistingFile(arguments, "ReadPeakList must be called with a string") : QString();
-    ScriptResult = ReadPeakList(path);
-    if (!ScriptResult.Image() && path.isEmpty())
-        throw TScriptException{"No image chosen"};
+    RunOperation([&path] { ScriptResult = ReadPeakList(path); });
+    if (!ScriptResult.Image())
+        throw TScriptException{path.isEmpty() ? "No image chosen" : "There are no peaks in the file " + path};
 }
 
 /// Scripts count the types from 1.
