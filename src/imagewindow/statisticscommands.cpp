@@ -55,7 +55,7 @@ void Report(TView &view)
         text += "Mean = " + DecimalText(mean) + "\nStdv = " + DecimalText(image.sigma, 2) + '\n';
     if (statistics & kSum)
         text += "Sum = " + DecimalText(count * mean, 2) + '\n';
-    WriteToLog(text);
+    PrintToLog(text.chopped(1)); // the log may lie behind the image
 }
 
 template<TRadialLayout layout>

@@ -13,6 +13,7 @@
 #include <QElapsedTimer>
 #include <QThread>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -327,7 +328,8 @@ bool IsCommonPointNearMean(const TPeakPaths &paths)
     double radii = 0;
     for (const TPlaneCircle &circle : circles)
         radii += circle.radius;
-    return paths.commonPoint && Length(*paths.commonPoint - paths.mean) * double(circles.size()) < radii / 2;
+    const double farthest = std::min(radii / (2 * double(circles.size())), Length(paths.mean) / 10);
+    return paths.commonPoint && Length(*paths.commonPoint - paths.mean) < farthest;
 }
 
 namespace {

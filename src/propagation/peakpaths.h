@@ -66,8 +66,9 @@ std::optional<DPoint> EstimateCommonPoint(const TPeakPaths &paths);
 std::optional<DPoint> EstimateFromIntersections(const TPeakPaths &paths);
 /// The point that is nearest to all circles, found from an estimate.
 void FindCommonPoint(TPeakPaths &paths, const DPoint &estimate, bool logs);
-/// Whether it is near the mean of the wave, as it must be: by less than half a radius. Circles
-/// that are alike, or meet in two points, may have led elsewhere.
+/// Whether it is near the mean of the wave, as it must be: by less than half a radius and a tenth
+/// of the mean. Circles that are alike, meet in two points, or were fitted to short pieces of
+/// strong columns may have led elsewhere.
 bool IsCommonPointNearMean(const TPeakPaths &paths);
 /// Fits the circles again, through the common point.
 void FitToCommonPoint(TPeakPaths &paths, bool logs);

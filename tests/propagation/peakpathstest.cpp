@@ -286,6 +286,11 @@ void TPeakPathsTest::twoKindsOfColumns()
     QVERIFY(IsNear(paths.commonPoint, {1, 0}, 1e-3) && IsCommonPointNearMean(paths));
     paths.commonPoint = second;
     QVERIFY(!IsCommonPointNearMean(paths));
+
+    // Large circles through a point far from (1, 0), as short pieces of strong columns give them.
+    TPeakPaths strong = WithCircles({{{-0.4, 0.95}, 1.39}, {{-0.85, 1.1}, 1.8}, {{-1.3, 0.95}, 2.05}});
+    strong.commonPoint = {0.4, -0.19};
+    QVERIFY(!IsCommonPointNearMean(strong));
 }
 
 void TPeakPathsTest::pathsWithoutCircle()
