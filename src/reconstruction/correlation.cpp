@@ -463,9 +463,12 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
 {
     if (!CanBeCompared(first, second))
         return {};
-    constexpr int kNear = 8;
-    const DPoint shift = LookAround({}, std::max(first.width, first.height), first, second, how, region);
-    return LookAround(shift, kNear, first, second, how, region);
+    // From the second look on, both parts show the same, as far as the shift is known.
+    constexpr int kNear = 8, kMostLooks = 4;
+    DPoint shift = LookAround({}, std::max(first.width, first.height), first, second, how, region), before;
+    for (int look = 1; look == 1 || (look < kMostLooks && Length(shift - before) > 0.5); ++look)
+        before = std::exchange(shift, LookAround(shift, kNear, first, second, how, region));
+    return shift;
 }
 
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
