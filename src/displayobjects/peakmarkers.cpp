@@ -1,12 +1,12 @@
 #include "displayobjects/peakmarkers.h"
 
-#include "core/numbers.h"
 #include "core/object.h"
 #include "displayobjects/peak.h"
 
 #include <QPainter>
 
 #include <algorithm>
+#include <cmath>
 
 DPoint PeakOnScreen(TObject &object, double x, double y, float height)
 {
@@ -46,7 +46,8 @@ void TPeakMarkers::Add(const DPoint &point, const FRGBColor &color)
         mLastBars = &mBars[RGBToColor(color).rgb()];
         mLastColor = color;
     }
-    const int x = RoundToInt(point.x), y = RoundToInt(point.y), size = 2 * mHalfSize;
+    // The middle of a bar lies on an edge of pixels, half a pixel before the place of that name.
+    const int x = int(std::ceil(point.x)), y = int(std::ceil(point.y)), size = 2 * mHalfSize;
     mLastBars->append({x - mHalfSize, y - 1, size, 2});
     mLastBars->append({x - 1, y - mHalfSize, 2, size});
 }

@@ -404,7 +404,9 @@ void TPeakListTest::drawing()
     TPeak blue(70, 50, 1);
     blue.color = StandardColors[4];
     peaks->AddPeak({20, 50, 1});
+    peaks->AddPeak({40.2f, 50, 1});
     peaks->AddPeak(blue);
+    QCOMPARE(view.ColorAt({40.375, 49.375}), QColor(Qt::red)); // not up to a pixel off
     QCOMPARE(view.ColorAt({20.75, 50}), QColor(Qt::red));
     QCOMPARE(view.ColorAt({70, 49.25}), QColor(Qt::blue));
     Send(*peaks, Code("slPk"), 0);
