@@ -81,6 +81,7 @@ TGraphWindow::TGraphWindow(const QString &title, const TArray *x, const TArray &
     image->unitCode = UnitNamed(xUnit).value_or(kPixels);
     image->unitX = xUnit;
     image->unitY = yUnit;
+    image->MakeDisplayImage(true); // without a picture Image Control would stay with another image
     plot.SetImage(image.Get());
     Open();
 }

@@ -151,19 +151,14 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
         header->setDefaultSectionSize(size);
         header->setHighlightSections(false); // bold headings would be cut off
     }
-    const int titleHeight = std::max(rowHeight, mCells->horizontalHeader()->sizeHint().height());
-    mCells->horizontalHeader()->setFixedHeight(titleHeight);
+    mCells->horizontalHeader()->setFixedHeight(std::max(rowHeight, mCells->horizontalHeader()->sizeHint().height()));
     mCells->verticalHeader()->setFixedWidth(columnWidth);
     setCentralWidget(mCells);
     connect(mCells->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
             [this](const QModelIndex &current) { TellRow(current.isValid() ? current.row() + 1 : -1); });
 
     SetupMenuCallBacks();
-    const qint64 width = (CountColumns() + 1ll) * columnWidth, height = titleHeight + qint64(CountRows()) * rowHeight;
-    const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent); // where the other side is cut
-    ResizeCanvas(int(std::min<qint64>(width, kLargestWidth)) + (height > kLargestHeight ? scrollBar : 0),
-                 int(std::min<qint64>(height, kLargestHeight)) + (width > kLargestWidth ? scrollBar : 0));
-    MoveIntoRoom(this);
+    FitToCells();
     if (mImage) {
         mImage->displayType = kTable;
         mImage->shown = true;
@@ -177,6 +172,17 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
     bringToFront();
     mCells->setCurrentIndex({}); // else the focus chooses the first row
     mCells->setFocus();
+}
+
+void TTable::FitToCells()
+{
+    const QHeaderView &titles = *mCells->horizontalHeader(), &rows = *mCells->verticalHeader();
+    const int width = rows.minimumWidth() + titles.length();
+    const qint64 height = titles.minimumHeight() + qint64(CountRows()) * rows.defaultSectionSize();
+    const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent); // where the other side is cut
+    ResizeCanvas(std::min(width, kLargestWidth) + (height > kLargestHeight ? scrollBar : 0),
+                 int(std::min<qint64>(height, kLargestHeight)) + (width > kLargestWidth ? scrollBar : 0));
+    MoveIntoRoom(this);
 }
 
 TTable::~TTable()
@@ -232,6 +238,10 @@ QString TTable::RowTitle(int row) const
 void TTable::SetColumnTitles(const QStringList &titles)
 {
     mModel->SetTitles(Qt::Horizontal, titles);
+    QHeaderView &header = *mCells->horizontalHeader();
+    for (int column = 0; column < std::min(titles.size(), CountColumns()); ++column)
+        header.resizeSection(column, std::max(header.sectionSize(column), header.sectionSizeHint(column)));
+    FitToCells();
 }
 
 void TTable::SetPlaceColumns(const std::vector<int> &columns)

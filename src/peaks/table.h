@@ -30,7 +30,7 @@ public:
     ~TTable() override;
 
     void SetHeading(const QString &title); ///< also the name of the image
-    void SetColumnTitles(const QStringList &titles);
+    void SetColumnTitles(const QStringList &titles); ///< wide ones widen their columns
     /// These tell places in an image: beyond 1000 too they need their pixels and a fraction.
     void SetPlaceColumns(const std::vector<int> &columns);
     void SetRowTitles(const QStringList &titles);
@@ -67,6 +67,7 @@ protected:
 
 private:
     TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers);
+    void FitToCells(); ///< the window
     void TellRow(int row);
     void LetGo() override;
 

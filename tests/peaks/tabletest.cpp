@@ -91,6 +91,10 @@ private slots:
             QVERIFY(text.horizontalAdvance(table->CellText(0, column)) + 4 < cells->columnWidth(column));
         QVERIFY(text.height() < cells->rowHeight(0));
         QCOMPARE(table->SelectedRow(), -1);
+        const int width = table->width();
+        table->SetColumnTitles({"IX", "Sigma (Energy loss (keV))"});
+        QVERIFY(text.horizontalAdvance(table->ColumnTitle(1)) < cells->columnWidth(1));
+        QVERIFY(table->width() > width + 50);
     }
 
     void copiesWhatIsSelected()
