@@ -2,13 +2,14 @@
 
 #include "frame/floatingwindow.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QScreen>
 #include <QWidget>
 #include <QWindow>
 
 #include <algorithm>
 #include <initializer_list>
+#include <vector>
 
 namespace {
 
@@ -27,13 +28,35 @@ QRect RoomBeyond(Qt::Edge side, const QRect &place)
     return room.marginsRemoved(kFrame);
 }
 
+/// What else the user looks at there.
+std::vector<const QWidget *> WindowsIn(const QRect &room, const QRect &place, const QWidget *window)
+{
+    std::vector<const QWidget *> found;
+    for (const QWidget *const other : QApplication::topLevelWidgets()) {
+        const QRect frame = other->frameGeometry();
+        if (other != window && other->isVisible() && !other->isMinimized() && other->windowType() == Qt::Window
+            && frame.intersects(room) && !frame.intersects(place))
+            found.push_back(other);
+    }
+    return found;
+}
+
+/// What is left below the others, or all of it when the window would lose too much of its height.
+QRect FreePart(const QRect &room, const QRect &place, const QWidget *window, const QSize &least)
+{
+    QRect rest = room;
+    for (const QWidget *const other : WindowsIn(room, place, window))
+        rest.setTop(std::max(rest.top(), other->frameGeometry().bottom() + 1 + kFrame.top()));
+    return rest.height() >= std::max(window->height() / 2, least.height()) ? rest : room;
+}
+
 /// On the side where it keeps most of its size, the first of equal ones.
 bool PlaceBeyond(std::initializer_list<Qt::Edge> sides, const QRect &place, QWidget *window)
 {
     const QSize least = QSize(300, 200).boundedTo(window->size());
-    QRect best;
+    QRect best, bestRoom;
     for (const Qt::Edge side : sides) {
-        const QRect room = RoomBeyond(side, place);
+        const QRect room = FreePart(RoomBeyond(side, place), place, window, least);
         const QSize size = window->size().boundedTo(room.size());
         if (size.expandedTo(least) != size || size.width() * size.height() <= best.width() * best.height())
             continue;
@@ -41,9 +64,17 @@ bool PlaceBeyond(std::initializer_list<Qt::Edge> sides, const QRect &place, QWid
         best = {QPoint(std::clamp(place.left(), room.left(), room.right() + 1 - size.width()),
                        std::clamp(place.top(), room.top(), room.bottom() + 1 - size.height())),
                 size};
+        bestRoom = room;
     }
     if (best.isEmpty())
         return false;
+    // Not right over another one, whose title would be hidden, too.
+    const std::vector<const QWidget *> others = WindowsIn(best, place, window);
+    const auto isCovered = [&best](const QWidget *other) {
+        return (other->geometry().topLeft() - best.topLeft()).manhattanLength() < kFrame.top();
+    };
+    while (best.height() > least.height() && std::any_of(others.begin(), others.end(), isCovered))
+        best = best.translated(0, kFrame.top()).intersected(bestRoom);
     window->setGeometry(best);
     return true;
 }

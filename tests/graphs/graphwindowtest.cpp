@@ -415,6 +415,26 @@ private slots:
         }
     }
 
+    void profilesDontHideEachOther()
+    {
+        TImageWindow *const window = Open(NewImage(300, 300, "Ramp", [](int x, int y) { return x + 10 * y; }));
+        window->move(RoomForWindows().topLeft());
+        const auto newProfile = [window](double y) {
+            auto *const trace = new TLineTrace(QPoint(), window->image.Get());
+            window->AddDisplayObject(trace);
+            trace->imageStart = {50, y};
+            trace->imageEnd = {250, y};
+            trace->IsValid();
+            return trace->graphWindow;
+        };
+        TGraphWindow *const first = newProfile(50);
+        TGraphWindow *const second = newProfile(100); // has too little room below the first
+        QVERIFY(second->y() >= first->y() + 20);
+        second->close();
+        first->resize(first->width(), 200);
+        QVERIFY(!newProfile(200)->frameGeometry().intersects(first->frameGeometry()));
+    }
+
     /// Steps through stacks and volumes change what lies under the line.
     void aTraceShowsTheShownImage()
     {
