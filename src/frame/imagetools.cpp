@@ -432,6 +432,8 @@ void TImageTools::SendTransform() const
     if (!mView.HasListenerFor(Code("Lfft")))
         return;
     const TImage &image = *mView.ShownImage();
+    if (!image.InRealSpace()) // a transform is followed for its masks
+        return;
     const auto part = TRef<TImage>::Adopt(mView.selection ? new TImage(image, mView.selection->imageRect.ToIRect())
                                                       : new TImage(image));
     if (part->width < 1 || part->height < 1)

@@ -69,7 +69,8 @@ void TImageWindow::TellSelectionGone()
 {
     TMessage changed{nullptr, Code("chsl"), this};
     Broadcast(&changed);
-    mTools.EndLink();
+    if (image->InRealSpace()) // a transform is followed for its masks
+        mTools.EndLink();
     Widget()->update();
 }
 

@@ -596,6 +596,13 @@ private slots:
         TImageWindow *const transform = WaitFor(FrontImageWindow);
         QVERIFY(transform && transform != window && isOwn());
 
+        // A selection is no mask.
+        SetCurrentTool(kRectangleSelectionTool);
+        Drag(transform, {20, 20}, {50, 60});
+        QVERIFY(transform->selection && isOwn() && source->width == 128);
+        QTest::keyClick(transform->Widget(), Qt::Key_Delete);
+        QVERIFY(!transform->selection);
+
         SetCurrentTool(kSpotMaskTool);
         Drag(transform, {40, 40}, {42, 40});
         QVERIFY(!isOwn() && !source->isComplex && !source->kept.limits);
