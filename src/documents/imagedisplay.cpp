@@ -534,7 +534,9 @@ void TImage::SetDisplayRange(float newContrast, float newBrightness, float minim
 void TImage::SetLimits(float black, float white)
 {
     kept.levels.reset();
-    kept.limits = {{black, white}, ShownQuantity()};
+    // They are values: only where a logarithm was wished, or a transform shows one, are they those of it.
+    const bool ofLogarithm = InRealSpace() ? logScale == true : IsLogarithmic();
+    kept.limits = {{black, white}, {complexDisplayMode, ofLogarithm}};
     ChooseDisplayRange();
 }
 

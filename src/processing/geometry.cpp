@@ -204,7 +204,7 @@ void KeepContrast(TImage &image)
     shown.RefreshDisplayBuffer();
     if (shown.IsLogarithmic())
         image.kept = {};
-    else
+    else if (shown.dataMin < shown.dataMax) // constant values have none
         image.kept.beforeTurn = {shown.entireImageRange, shown.crossHairRange, shown.ShownQuantity()};
 }
 

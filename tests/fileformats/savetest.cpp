@@ -191,12 +191,18 @@ void TSaveTest::levels_data()
         strong(image);
         image.SetLimits(0, 25);
     };
+    const auto wideAndLimited = [wide](TImage &image) {
+        wide(image);
+        image.SetLimits(0, 2.5e6f);
+    };
     row("levels of the user", kSaveTIFF8, apply, {0, 0, 127, 255, 255, 255});
     row("inverted", kSaveTIFF8, invert, {255, 255, 127, 0, 0, 0});
     row("no levels any more", kSaveTIFF8, rescale, {0, 51, 102, 153, 204, 255});
     row("16 bits keep all values", kSaveTIFF16, apply, {0, 13107, 26214, 39321, 52428, 65535});
     row("16 bits know no contrast", kSaveTIFF16, strong, {0, 13107, 26214, 39321, 52428, 65535});
     row("limits of a script", kSaveTIFF16, limited, {0, 26214, 52428, 65535, 65535, 65535});
+    row("limits of values that span much", kSaveTIFF16, wideAndLimited, {0, 26214, 52428, 65535, 65535, 65535});
+    row("the same on the screen", kSaveTIFF8, wideAndLimited, {0, 102, 204, 255, 255, 255});
     row("16 bits have no logarithm unasked", kSaveTIFF16, wide, {0, 13107, 26214, 39321, 52428, 65535});
     row("a former logarithm", kSaveTIFF16, narrowAgain, {0, 1000, 2000, 3000, 4000, 5000});
     row("a turned image", kSaveTIFF16, turned, {0, 13107, 26214, 39321, 52428, 65535});

@@ -54,6 +54,7 @@ private slots:
     void rotationOfOtherPixels();
     void contrastAfterTurns_data();
     void contrastAfterTurns();
+    void turnedConstant();
     void padding_data();
     void padding();
     void extracting();
@@ -252,6 +253,16 @@ void TGeometryTest::contrastAfterTurns()
             flat += grey == 0 || grey == 255;
         }
     QVERIFY2(flat < 1600 / 2, qPrintable(QString::number(flat)));
+}
+
+/// It can be told from the corners that come in.
+void TGeometryTest::turnedConstant()
+{
+    TImage image(40, 40);
+    image += 7;
+    Rotate(image, 45);
+    image.MakeDisplayImage(true);
+    QVERIFY(image.displayImage.pixel(image.width / 2, image.height / 2) != image.displayImage.pixel(0, 0));
 }
 
 /// A disc stays one, on pixels of twice their height and on skewed axes.
