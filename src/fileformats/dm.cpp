@@ -134,11 +134,9 @@ try {
     series.progressTitle = QString("Reading Gatan DM%1 file").arg(version);
     series.describe = [&](TImage &image, int) {
         Calibrate(*set, image);
-        image.SetFileName(path);
         image.SetName(QFileInfo(path).fileName());
         image.saveType = kSaveRawFloat;
         image.sourceFormat = version == 3 ? kFromDM3 : kFromDM4;
-        image.modified = false;
     };
     const TRef<TImage> image = series.Read(PhysicalMemorySize / 2);
     // Reconstructions propose the sampling of the last image that told one.

@@ -19,7 +19,7 @@ TRef<TImage> TImageSeries::Read(quint64 largestInMemory) const
         if (!ReadImage(0, pixels))
             return {};
         auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
-        describe(*image, 0);
+        Describe(*image, 0);
         return image;
     }
     const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
@@ -37,6 +37,13 @@ bool TImageSeries::ReadInto(TImageStack &stack, quint64 largestInMemory) const
         return false;
     stack.SetFileName(file->Path());
     return true;
+}
+
+void TImageSeries::Describe(TImage &image, int index) const
+{
+    image.SetFileName(file->Path());
+    describe(image, index);
+    image.modified = false;
 }
 
 bool TImageSeries::ReadImage(int index, TArray &pixels) const
@@ -67,7 +74,7 @@ bool TImageSeries::ReadAll(TImageStack &stack) const
         if (!ReadImage(i, pixels))
             return false;
         auto *const member = new TStackImage(TImage(std::move(pixels), 90), &stack);
-        describe(*member, i);
+        Describe(*member, i);
         stack.AddImage(member);
         if (progress && progress->Report(float(i + 1) / float(count)))
             return false;
@@ -79,7 +86,7 @@ bool TImageSeries::KeepOnDisk(TImageStack &stack) const
 {
     if (!stack.KeepOnDisk(file, places, width, height, typeCode, swap))
         return false;
-    describe(*stack.currentImage, 0);
+    Describe(*stack.currentImage, 0);
     if (!stack.currentImage->InRealSpace())
         stack.transformOrder = stack.currentImage->array.fourierOrder;
     stack.currentImage->fileType = 0; // the file holds more than is in memory

@@ -35,10 +35,12 @@ public:
     int typeCode = 0;
     bool swap = false;
     QString progressTitle;                     ///< for files that take a while
-    /// Calibration and origin of image i; a reader may have nothing to tell.
+    /// Calibration and origin of image i, which has its name and file already and counts as
+    /// unchanged afterwards; a reader may have nothing to tell.
     std::function<void(TImage &, int)> describe = [](TImage &, int) {};
 
 private:
+    void Describe(TImage &image, int index) const;
     bool ReadImage(int index, TArray &pixels) const;
     bool ReadAll(TImageStack &stack) const;
     bool KeepOnDisk(TImageStack &stack) const;

@@ -130,10 +130,8 @@ TImageSeries TMRCFile::Series() const
             image.SetRealSpace(false);
         if (!image.InRealSpace())
             ShowAsTransform(image);
-        image.SetFileName(file->Path());
         image.saveType = image.fileType = kSaveMRC;
         image.sourceFormat = kFromMRC;
-        image.modified = false;
     };
     return series;
 }

@@ -77,12 +77,10 @@ void Describe(TImage &image, const TFileReader &file, const TRawImportSettings &
 {
     image.axisAngle = settings.angle;
     image.bounds = image.GetDisplayFrame();
-    image.SetFileName(file.Path());
     // Bare floats are what the image would be saved as.
     const bool isFloat = settings.dataType == kFloat32 || settings.dataType == kComplex64;
     if (isFloat && !settings.swapBytes && file.Size() == image.array.DataByteCount())
         image.fileType = kSaveRawFloat;
-    image.modified = false;
 }
 
 } // namespace

@@ -175,10 +175,8 @@ void TSERFile::Describe(TImage &image, const TElement &element) const
         const auto sampling = [=](double step) { return factor * (step == 0 ? 1 : step); };
         image.SetCalibration(sampling(x.step), sampling(element.y.step), isReciprocal ? kPerNanometre : kNanometre);
     }
-    image.SetFileName(mFile->Path());
     image.saveType = kSaveRawFloat;
     image.sourceFormat = kFromSER;
-    image.modified = false;
 }
 
 } // namespace
