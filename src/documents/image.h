@@ -340,7 +340,8 @@ public:
     /// As an MRC file the whole stack or volume; in another format a member is copied out
     /// and keeps its own file.
     virtual TSaveResult ExportScaled(const QString &path, int type, bool mayScale = false);
-    bool SavesUnasked() const { return !path.isEmpty() && fileType == saveType; }
+    /// Whether its file is one that Save would write, so that nothing else in it is lost.
+    bool SavesUnasked() const;
     /// For series of files. Kind 2 writes raw numbers of the type code, others are save types.
     TSaveResult SaveAsType(const QString &path, int typeCode, bool swap, int kind) const;
     /// Numbers of the type code, scaled when they would not fit.

@@ -101,6 +101,9 @@ TImage3D::TImage3D(const TImage3D &source, const VoxelBox &box) : TImage3D()
                              std::min(box.y1, source.ny), std::min(box.z1, source.nz)};
     if (inside.x0 < inside.x1 && inside.y0 < inside.y1 && inside.z0 < inside.z1)
         TakeVoxels(TArray3D(source.voxels, inside));
+    // The depth of a series over the scattering angle is that between its first and last image.
+    if (kind == 8 && nz > 1)
+        SetPhysicalSize(sizeX, sizeY, source.sizeZ * float(nz - 1) / float(source.nz - 1));
 }
 
 TImage3D::TImage3D(TImageStack &stack) : TImage3D()
@@ -161,6 +164,7 @@ void TImage3D::TakeCalibration(const TImage3D &source)
     unitX = source.unitX;
     unitY = source.unitY;
     kind = source.kind;
+    wavelength = source.wavelength;
     returnsToReal = source.returnsToReal;
 }
 

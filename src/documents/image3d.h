@@ -101,6 +101,7 @@ public:
     QString title = "untitled", path;
     bool modified = true; ///< asks to be saved, as TImage::IsModified tells
     int kind = 0; ///< 8: series over the scattering angle
+    float wavelength = 0; ///< of such a series, or 0 for that of the default microscope
 
     int currentSection = 0;
     std::shared_ptr<TListArray<TPeak3D>> peakList; ///< shared, as it dies where peaks are unknown

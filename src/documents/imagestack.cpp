@@ -14,6 +14,7 @@ TImageStack::TImageStack(TImageStack &source, const TStackRange &range) : TImage
 {
     zStep = source.zStep;
     kind = source.kind;
+    wavelength = source.wavelength;
     const IRect rect(range.left, range.top, range.right + 1, range.bottom + 1);
     for (int i = std::max(range.first, 0); i < source.Count() && i <= range.last; ++i) {
         const TStackImage *const image = source.GetImage(i);
@@ -29,6 +30,7 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
 {
     zStep = source.zStep;
     kind = source.kind;
+    wavelength = source.wavelength;
     if (rect) {
         for (int i = 0; i < source.Count(); ++i) {
             const TStackImage *const image = source.GetImage(i);
@@ -59,6 +61,7 @@ TImageStack::TImageStack(const TImage3D &volume) : TImageStack()
 {
     zStep = volume.samplingZ;
     kind = volume.kind;
+    wavelength = volume.wavelength;
     if (kind == 8 && volume.nz > 1)
         zStep = volume.sizeZ / float(volume.nz - 1); // the depth is that between first and last
     for (int z = 0; z < volume.nz; ++z) {

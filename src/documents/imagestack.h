@@ -86,6 +86,7 @@ public:
     int displayRangeMode = 0;
     float zStep = 1;
     int kind = 0; ///< 8: series over the scattering angle
+    float wavelength = 0; ///< of such a series, or 0 for that of the default microscope
     bool noticeShown = false; ///< that images are read one by one
 
     // A stack on disk. Its file stays open, so that it can be replaced meanwhile.

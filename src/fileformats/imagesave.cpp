@@ -8,6 +8,7 @@
 #include "documents/imagestack.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/imagewriter.h"
+#include "fileformats/mrc.h"
 
 #include <QSettings>
 
@@ -168,6 +169,11 @@ void BelongsToFile(TImage &image, const QString &path, int saveType)
     if (const TSaveFormat *format = FindFormat(saveType); format && format->sourceFormat != kFromNowhere)
         image.sourceFormat = format->sourceFormat;
     image.modified = false;
+}
+
+bool TImage::SavesUnasked() const
+{
+    return !path.isEmpty() && fileType == saveType && !(fileType == kSaveMRC && HasExtendedMRCHeader(path));
 }
 
 TSaveResult TImage::Save()

@@ -66,9 +66,11 @@ bool ReadsAsScatteringSeries(const MRCHeader &header)
     return LabelText(header, 0) == kMaker && LabelText(header, 1) == kScatteringSeries;
 }
 
-void WriteKind(MRCHeader &header, int kind)
+/// For a stack or a volume.
+template<typename T>
+void TellKind(MRCHeader &header, const T &series)
 {
-    if (kind != 8)
+    if (series.kind != 8)
         return;
     // What tells of transforms and units comes behind.
     std::memmove(header.labels[3], header.labels[0], 2 * sizeof header.labels[0]);
@@ -76,7 +78,7 @@ void WriteKind(MRCHeader &header, int kind)
     qstrncpy(header.labels[0], kMaker, sizeof header.labels[0]);
     qstrncpy(header.labels[1], kScatteringSeries, sizeof header.labels[1]);
     std::snprintf(header.labels[2], sizeof header.labels[2], "%s%f", kWavelength,
-                  DefaultMicroscope.wavelength);
+                  series.wavelength > 0 ? series.wavelength : DefaultMicroscope.wavelength);
 }
 
 /// What all headers share.
@@ -192,6 +194,13 @@ int ReadMRCSectionCount(const QString &path)
     return ReadMRCHeader(header, path) ? std::max(header.nz, 0) : 0;
 }
 
+bool HasExtendedMRCHeader(const QString &path)
+{
+    TFileReader file(path);
+    MRCHeader header;
+    return file.IsOpen() && ReadMRCHeader(header, file) && header.nsymbt > 0;
+}
+
 /// Programs disagree on what the machine stamp says, so the order is the one in which
 /// the numbers make sense. The stamp, taken as the format defines it, only breaks ties.
 bool ReadMRCHeader(MRCHeader &header, TFileReader &file)
@@ -280,7 +289,7 @@ void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack)
 {
     const int count = stack.Count(), unit = stack.currentImage->unitCode;
     header.nz = header.mz = count;
-    WriteKind(header, stack.kind);
+    TellKind(header, stack);
     if (stack.kind == 8)
         return SetDepth(header, stack.zStep * float(count - 1)); // an angle
     // The transforms of images in nm are still as far apart as these were.
@@ -312,7 +321,7 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
                        !volume.InRealSpace() && volume.returnsToReal, volume.samplingX, volume.samplingY});
     // The depth of a series over the scattering angle is no length.
     SetDepth(header, volume.kind == 8 ? volume.sizeZ : InFile(volume.sizeZ, volume.unitCode));
-    WriteKind(header, volume.kind);
+    TellKind(header, volume);
 }
 
 bool TImage::WriteMRCFile(const QString &target)

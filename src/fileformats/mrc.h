@@ -42,6 +42,8 @@ void InitMRCHeader(MRCHeader &header);
 bool ReadMRCHeader(MRCHeader &header, const QString &path);
 bool ReadMRCHeader(MRCHeader &header, TFileReader &file);
 int ReadMRCSectionCount(const QString &path); ///< 0 on failure
+/// Of cameras it holds the angle, dose and time of each image, which only they write.
+bool HasExtendedMRCHeader(const QString &path);
 
 /// What the labels tell: 8 for a series over the scattering angle, whose wavelength then
 /// becomes that of the default microscope.

@@ -6,6 +6,7 @@
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "documents/image3d.h"
+#include "documents/microscope.h"
 #include "documents/shownpart.h"
 #include "frame/recordform.h"
 #include "volumes/sectiontransforms.h"
@@ -186,6 +187,7 @@ TImageStack::TImageStack(const QString &path) : TImageStack()
         return;
     }
     kind = ReadMRCKind(source.header);
+    wavelength = DefaultMicroscope.wavelength;
     zStep = Step(source.header, kind);
 }
 
@@ -223,6 +225,7 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     SetUnitCode(isCalibrated ? space.unitCode : kPixels);
     SetFileName(path);
     kind = ReadMRCKind(header);
+    wavelength = DefaultMicroscope.wavelength;
     returnsToReal = space.returnsToReal;
     if (header.nz == 1) { // scripts take it for an image
         SectionImage()->xOrigin = space.first;

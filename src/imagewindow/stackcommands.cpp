@@ -60,6 +60,7 @@ void ShowPart(TImageStack &stack, const IRect &region, int first, int last, cons
     const auto part = TRef<TImageStack>::Adopt(new TImageStack);
     part->zStep = stack.zStep;
     part->kind = stack.kind;
+    part->wavelength = stack.wavelength;
     if (!ForImages(stack, first, last, "Extracting", [&](const TStackImage &image, int) {
             part->AppendImage(new TStackImage(image, region));
             return true;

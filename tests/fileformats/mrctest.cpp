@@ -93,6 +93,7 @@ private slots:
     void choiceOfDocument();
     void stackOnDisk();
     void saveOverTheSource();
+    void extendedHeader();
     void writtenHeaders();
     void scatteringSeries();
     void namesOfFiles();
@@ -538,6 +539,24 @@ void TMRCTest::saveOverTheSource()
     QCOMPARE(Values(stack.GetImage(2)->array), (TFloats{8, 9, 10, 11}));
 }
 
+/// Of cameras it holds what no other file does, so that Save doesn't write over it unasked.
+void TMRCTest::extendedHeader()
+{
+    TFileOfBytes file = CountingFile(2, 2, 2);
+    file.Put(92, qint32(40));
+    file.bytes.insert(1024, 40, 'x');
+    const QString path = Write(file);
+    TImageStack stack(path);
+    TImage3D volume(path);
+    for (TImage *const image : {static_cast<TImage *>(stack.currentImage), static_cast<TImage *>(volume.SectionImage())}) {
+        QVERIFY(!image->SavesUnasked());
+        QCOMPARE(image->Save(), TSaveResult::kCancelled);
+        QCOMPARE(Bytes("test.mrc"), file.bytes);
+        QCOMPARE(image->ExportScaled(mFolder.filePath("other.mrc"), kSaveMRC), TSaveResult::kWritten);
+        QVERIFY(image->SavesUnasked());
+    }
+}
+
 void TMRCTest::writtenHeaders()
 {
     TImage image(2, 2, TFloats{0, 2, 4, 6}.data());
@@ -596,6 +615,19 @@ void TMRCTest::scatteringSeries()
     QCOMPARE(stack.kind, 8);
     QCOMPARE(stack.zStep, 5.0f);
     QCOMPARE(DefaultMicroscope.wavelength, 0.0251f);
+    // Each goes on with its own wavelength, whatever was opened since, and its parts with the step.
+    DefaultMicroscope.wavelength = 0.0197f;
+    const TImage3D opened(path);
+    TImageStack part(stack, {0, 0, 2, 1, 1, 5});
+    QCOMPARE(part.SaveAsMRC(mFolder.filePath("part.mrc")), TSaveResult::kWritten);
+    TImage3D box(opened, VoxelBox{0, 0, 2, 2, 2, 6});
+    QCOMPARE(box.sizeZ, 15.0f);
+    QCOMPARE(box.SaveAsMRC(mFolder.filePath("box.mrc")), TSaveResult::kWritten);
+    for (const char *const name : {"part.mrc", "box.mrc"}) {
+        DefaultMicroscope.wavelength = 0.0197f;
+        QCOMPARE(TImageStack(mFolder.filePath(name)).zStep, 5.0f);
+        QCOMPARE(DefaultMicroscope.wavelength, 0.0251f);
+    }
     QCOMPARE(TImage3D(path).kind, 8);
     QCOMPARE(TMRCFileLoader(path).stack->kind, 0);
 

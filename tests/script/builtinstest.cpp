@@ -22,6 +22,7 @@ private slots:
     void progress();
     void notesOutliveTheRun();
     void filesOfTheUser();
+    void filesOfStacksAndVolumes();
     void imagesOfMRCFilesStayImages();
     void noticesHoldNothingUp();
     void failures_data();
@@ -158,6 +159,31 @@ void TBuiltinsTest::closedWindowsAreFreed()
                          image3d v(4, 4, 4); show(v); delete(v)
                          createtablefromimage(createimage(3, 3)); image t := getfronttable(); deletetable(t))"));
     QCOMPARE(QApplication::topLevelWidgets().size(), windows);
+}
+
+/// Nothing in a file is lost without a name that says so, and no other file is replaced.
+void TBuiltinsTest::filesOfStacksAndVolumes()
+{
+    QVERIFY(RunScript(R"(image3d v(4, 3, 2); saveimage(v, "plain.mrc"); image a(4, 3); saveimage(a, "single.tif"))"));
+    QFile plain(QDir(mFolder.path()).filePath("plain.mrc")), camera(QDir(mFolder.path()).filePath("camera.mrc"));
+    QVERIFY(plain.open(QIODevice::ReadOnly) && camera.open(QIODevice::WriteOnly));
+    const char extendedHeader[] = "tilt angles of a camera";
+    QByteArray bytes = plain.readAll().insert(1024, extendedHeader, sizeof extendedHeader);
+    bytes[92] = sizeof extendedHeader;
+    camera.write(bytes);
+    camera.close();
+    for (const char *const opened : {"image3d v = openimage", "imagestack v = openstack"}) {
+        const QString log = Run(opened + QString(R"(("camera.mrc"); try { saveimage(v) } catch { print(1) }
+                                                 saveimage(v, "copy.mrc"); saveimage(v); print(2))"));
+        QVERIFY2(log.startsWith("Caught") && log.endsWith("SaveImage needs a name 1 2"), qPrintable(log));
+    }
+    QVERIFY(camera.open(QIODevice::ReadOnly));
+    QCOMPARE(camera.readAll(), bytes);
+
+    const QString log = Run(R"(imagestack s = openstack("single.tif"); saveimage(s)
+                               s = openstack("single.tif"); try { saveimage(s) } catch { print(1) })");
+    QVERIFY2(log.startsWith("Caught") && log.contains("single.mrc already") && log.endsWith(" 1"), qPrintable(log));
+    QCOMPARE(Recorded().questions, QStringList());
 }
 
 /// A series may be opened into one variable.

@@ -1,6 +1,7 @@
 #include "core/host.h"
 #include "core/programstate.h"
 #include "fileformats/imagefiles.h"
+#include "fileformats/mrc.h"
 #include "fileformats/rawimport.h"
 #include "frame/windowlist.h"
 #include "script/builtins/builtin.h"
@@ -140,6 +141,8 @@ TRef<TImageStack> StackOf(const TImage &image)
 {
     auto stack = TRef<TImageStack>::Adopt(new TImageStack);
     stack->AddImage(new TStackImage(image, stack.Get()));
+    stack->currentImage->SetFileName(image.path);
+    stack->currentImage->modified = false;
     stack->SetFileName(image.path);
     return stack;
 }
@@ -180,14 +183,18 @@ void SaveToOwnFile(const TScriptVariable &value)
         const char *const what = value.IsVolume() ? "path" : "specification";
         return ShowNotice(QString("The image %1 does not have a file %2").arg(image.name, what));
     }
+    // Volumes and stacks become MRC files, whatever they come from.
+    const bool losesNothing = value.IsImage() ? image.SavesUnasked()
+                                              : !IsMRCFile(image.path) || !HasExtendedMRCHeader(image.path);
+    if (!losesNothing)
+        throw TScriptException{"The file " + image.path
+                               + " holds more than SaveImage would write into it. SaveImage needs a name"};
     if (TImage3D *const volume = value.Volume())
-        volume->SaveAsMRC(image.path);
+        volume->SaveAsMRC(image.path, TExistingFiles::kReplace);
     else if (TImageStack *const stack = value.Stack())
-        stack->SaveAsMRC(image.path);
-    else if (image.SavesUnasked())
-        image.Save();
+        stack->SaveAsMRC(image.path, TExistingFiles::kReplace);
     else
-        throw TScriptException{"The file " + image.path + " has another format. SaveImage needs a name"};
+        image.Save();
 }
 
 void SaveImage(TScriptArguments &arguments)
