@@ -181,7 +181,7 @@ void TBuiltinsTest::filesOfStacksAndVolumes()
     QCOMPARE(camera.readAll(), bytes);
 
     const QString log = Run(R"(imagestack s = openstack("single.tif"); saveimage(s)
-                               s = openstack("single.tif"); try { saveimage(s) } catch { print(1) })");
+                               imagestack t = openstack("single.tif"); try { saveimage(t) } catch { print(1) })");
     QVERIFY2(log.startsWith("Caught") && log.contains("single.mrc already") && log.endsWith(" 1"), qPrintable(log));
     QCOMPARE(Recorded().questions, QStringList());
 }
