@@ -1,19 +1,23 @@
 #include "fileformats/hdfinspector.h"
 
+#include "core/filenames.h"
 #include "core/report.h"
 #include "documents/image3d.h"
 #include "fileformats/hdftexts.h"
 #include "frame/imagewidget.h"
 #include "frame/screen.h"
+#include "frame/windowlist.h"
 
 #include <QAbstractTableModel>
 #include <QCheckBox>
 #include <QCoreApplication>
 #include <QDockWidget>
+#include <QFileInfo>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSpinBox>
@@ -67,6 +71,20 @@ QString NameOfValues(const HDFFileContents &contents, const HDFFileObject &objec
             unit = attribute.Text().remove('_');
     }
     return unit.isEmpty() ? name : name + ' ' + unit;
+}
+
+/// Most data sets are called "data". Then the file has the name that a person knows, and the group
+/// unless a program has numbered it.
+QString NameOfImage(const HDFFileContents &contents, const HDFFileObject &object)
+{
+    const QString values = NameOfValues(contents, object), own = object.Name().section('/', -1);
+    if (!values.isEmpty())
+        return values;
+    if (own.compare("data", Qt::CaseInsensitive) != 0)
+        return own;
+    static const QRegularExpression number("^[0-9a-f]{32}$", QRegularExpression::CaseInsensitiveOption);
+    const QString file = WithoutSuffix(QFileInfo(contents.path).fileName()), group = object.Name().section('/', -2, -2);
+    return group.isEmpty() || group.contains(number) ? file : file + ' ' + group;
 }
 
 } // namespace
@@ -296,14 +314,13 @@ void THDFFileInspectorWindow::SelectionChanged()
 
 void THDFFileInspectorWindow::ShowPlane()
 {
-    const QString name = NameOfValues(*mContents, *mObject);
     mPlane = ReadEMDPlane(*mData, mAxes, Selection());
     if (mPlane)
-        mPlane->SetName(name.isEmpty() ? mObject->Name().section('/', -1) : name);
+        mPlane->SetName(NameOfImage(*mContents, *mObject));
     if (mPlane && mData->dimensions.size() < 2) {
         const TArray values = mPlane->array;
         const auto text = [values](int row, int) { return QString::number(double(values.Read()[row])); };
-        ShowTable(new TValueTable(values.width, 1, name, text, mTable));
+        ShowTable(new TValueTable(values.width, 1, NameOfValues(*mContents, *mObject), text, mTable));
         return;
     }
     mPicture->SetImage(mPlane.Get());
@@ -344,10 +361,12 @@ void THDFFileInspectorWindow::selectImage()
         ShowMessage(QString("The data set %1 can't be read. It may be too large for the memory.").arg(mObject->Name()));
         return;
     }
+    const int count = ++mOpened[mPlane->name];
+    const QString name = count == 1 ? mPlane->name : mPlane->name + ' ' + QString::number(count);
     if (isVolume) // what is made from it is named after it
-        static_cast<TSectionImage &>(*image).volume->SetTitle(mPlane->name);
+        static_cast<TSectionImage &>(*image).volume->SetTitle(name);
     else
-        image->SetName(mPlane->name);
+        image->SetName(name);
     image->SetModified(false);
     image->Show();
 }
@@ -366,6 +385,7 @@ TRef<TImage> OpenHDFFile(const QString &path)
         auto *const inspector = new THDFFileInspectorWindow(std::move(contents));
         inspector->AutoSelectEMDData();
         inspector->show();
+        AddRecentFile(path);
     }
     return nullptr;
 }

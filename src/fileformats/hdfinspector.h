@@ -67,6 +67,7 @@ private:
     std::vector<TEMDAxis> mAxes;            ///< of it
     TRef<TImage> mPlane;                    ///< its chosen plane, or its list of numbers
     std::map<const HDFFileObject *, std::vector<int>> mPositions; ///< chosen before
+    std::map<QString, int> mOpened; ///< images and volumes, by name
     std::vector<TSlot> mSlots;
 
     QTreeWidget *mTree;

@@ -10,6 +10,7 @@
 #include <QCheckBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QSettings>
 #include <QSpinBox>
 #include <QTableView>
 #include <QTemporaryDir>
@@ -307,6 +308,8 @@ void THDFTest::inspector()
     window->selectImage();
     QCOMPARE(Opened.back()->PixelValue(1, 2), 22.0f);
     QVERIFY(!Opened.back()->modified);
+    QCOMPARE(Opened.back()->name, QString("Ünï 测试 group"));
+    QCOMPARE(QSettings().value("recentFileList").toStringList().value(0), mPath);
 
     // Another data set, and back: the position is still there.
     QTreeWidgetItem *const data = tree->currentItem();
@@ -322,7 +325,8 @@ void THDFTest::inspector()
     QVERIFY(section && section->volume);
     QCOMPARE(section->volume->nz, 4);
     QCOMPARE(section->volume->title, section->name);
-    QVERIFY(!section->modified && section->name != "untitled");
+    QCOMPARE(section->name, QString("Ünï 测试 group 2"));
+    QVERIFY(!section->modified);
     QTRY_VERIFY(!window);
 }
 
@@ -332,7 +336,7 @@ void THDFTest::unmarkedPicture()
 {
     {
         const THDFHandle file = NewFile(), data = AddGroup(file, "Data"), images = AddGroup(data, "Image");
-        const THDFHandle transform = AddGroup(images, "1a"), picture = AddGroup(images, "2b");
+        const THDFHandle transform = AddGroup(images, "1a"), picture = AddGroup(images, QByteArray(32, 'b'));
         const THDFHandle complex(H5Tcreate(H5T_COMPOUND, 8), H5Tclose);
         H5Tinsert(complex, "realFloat", 0, H5T_IEEE_F32LE);
         H5Tinsert(complex, "imagFloat", 4, H5T_IEEE_F32LE);
@@ -348,6 +352,7 @@ void THDFTest::unmarkedPicture()
     const TRef<TImage> image = Opened.back();
     QCOMPARE(Values(image->array), (TFloats{0, 2, 4, 6, 8, 10}));
     QCOMPARE(image->width, 3);
+    QCOMPARE(image->name, QString("Ünï 测试"));
     QCOMPARE(image->samplingX, 0.05f);
     QCOMPARE(image->samplingY, 0.07f);
 
