@@ -3,6 +3,7 @@
 #include "core/host.h"
 #include "core/pixelloops.h"
 #include "core/pixelreader.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 
 #include <QFileInfo>
@@ -124,6 +125,8 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
     samplingZ = stack.zStep;
     unitCode = shown->unitCode;
     UpdateUnitStrings();
+    if (IsForeignUnit(shown->unitX))
+        unitX = unitY = shown->unitX;
 
     float *target = array.Write();
     for (int z = 0; z < array.nz; ++z, target += perSection) {
@@ -382,6 +385,7 @@ void TImage3D::CalibrateSection()
     mSectionImage->extentY = mSectionImage->height * samplingY;
     mSectionImage->unitCode = unitCode;
     mSectionImage->UpdateUnitStrings();
+    TakeForeignUnit(*mSectionImage, unitX);
 }
 
 void TImage3D::UpdateSectionImage()

@@ -5,8 +5,16 @@
 #include "core/pixelreader.h"
 #include "core/safewriter.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 
 #include <QFileInfo>
+
+/// On disk all images have that of the shown one.
+static void TakeCalibration(TImage &image, const TImage &shown)
+{
+    image.SetCalibration(shown.samplingX, shown.samplingY, shown.unitCode);
+    TakeForeignUnit(image, shown.unitX);
+}
 
 TImageStack::TImageStack() = default;
 
@@ -49,8 +57,7 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
         KeepOnDisk(source.file, source.offsets, source.width, source.height, source.elementType,
                    source.swap);
         if (currentImage)
-            currentImage->SetCalibration(source.currentImage->samplingX, source.currentImage->samplingY,
-                                         source.currentImage->unitCode);
+            TakeCalibration(*currentImage, *source.currentImage);
         return;
     }
     for (int i = 0; i < source.Count(); ++i)
@@ -67,6 +74,7 @@ TImageStack::TImageStack(const TImage3D &volume) : TImageStack()
     for (int z = 0; z < volume.nz; ++z) {
         const TRef<TImage> section = volume.GetSection(z);
         section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);
+        TakeForeignUnit(*section, volume.unitX);
         AppendImage(new TStackImage(*section, this));
     }
 }
@@ -144,7 +152,7 @@ bool TImageStack::ReadImage(int index, TStackImage &image)
         return false;
     }
     if (currentImage && &image != currentImage)
-        image.SetCalibration(currentImage->samplingX, currentImage->samplingY, currentImage->unitCode);
+        TakeCalibration(image, *currentImage);
     pixels.fourierOrder = transformOrder.value_or(0);
     if (transformOrder)
         pixels.ShiftQuadrants();

@@ -138,6 +138,17 @@ std::optional<int> UnitNamed(const QString &text)
     return {};
 }
 
+bool IsForeignUnit(const QString &text)
+{
+    return !text.isEmpty() && text != "Counts" && !UnitNamed(text);
+}
+
+void TakeForeignUnit(TImage &image, const QString &text)
+{
+    if (IsForeignUnit(text))
+        image.unitX = image.unitY = text;
+}
+
 void SetImageUnitStrings(TImage &image, const QString &text)
 {
     image.unitCode = UnitNamed(text).value_or(image.unitCode);

@@ -133,17 +133,17 @@ TSaveResult Write(const TImage &image, const QString &path, int type, TWriteOpti
     return TSaveResult::kFailed;
 }
 
-/// Of formats that open by themselves, so that nobody would miss it before then.
+} // namespace
+
 void TellMissingScale(const TImage &image, const QString &path, int type)
 {
     const bool isTIFF = type == kSaveTIFF8 || type == kSaveTIFF16 || type == kSaveTIFFFloat;
-    const bool hasLength = image.unitCode == kAngstrom || image.unitCode == kNanometre;
-    if (image.unitCode != kPixels && ((isTIFF && !hasLength) || type == kSaveEBN))
-        WriteToLog(QString("%1 has no place for the scale in %2, which an MRC file keeps\n")
-                       .arg(QFileInfo(path).fileName(), image.unitX));
+    const bool isForeign = IsForeignUnit(image.unitX), hasScale = isForeign || image.unitCode != kPixels;
+    const bool hasLength = !isForeign && (image.unitCode == kAngstrom || image.unitCode == kNanometre);
+    if (hasScale && ((isTIFF && !hasLength) || type == kSaveEBN))
+        WriteToLog(QString("%1 has no place for the scale%2, which an MRC file keeps\n")
+                       .arg(QFileInfo(path).fileName(), image.unitX.isEmpty() ? QString() : " in " + image.unitX));
 }
-
-} // namespace
 
 std::optional<int> SaveTypeOf(const QString &path)
 {

@@ -11,6 +11,10 @@ class TImageStack;
 /// have.
 std::optional<int> SaveTypeOf(const QString &path);
 
+/// Writes into the log that a file of this save type doesn't keep the scale of the image, if it has
+/// one. Only of formats that open by themselves: of others the user would miss it before then.
+void TellMissingScale(const TImage &image, const QString &path, int type);
+
 /// The image is now what the file holds: its path, name, save type and source format, and
 /// no change to lose.
 void BelongsToFile(TImage &image, const QString &path, int saveType);

@@ -183,7 +183,10 @@ TTiffRational Fraction(double value)
 /// In centimetres, which every program knows, as long as the number fits.
 TTiffResolution Resolution(const TImage &image)
 {
-    const double angstroms = image.unitCode == kAngstrom ? 1 : image.unitCode == kNanometre ? 10 : 0;
+    const double angstroms = IsForeignUnit(image.unitX)      ? 0
+                             : image.unitCode == kAngstrom   ? 1
+                             : image.unitCode == kNanometre  ? 10
+                                                             : 0;
     const double x = angstroms * image.samplingX, y = angstroms * image.samplingY;
     const double least = std::min(x, y), most = std::max(x, y);
     if (!(least > 1e-5 && most < 1e12))

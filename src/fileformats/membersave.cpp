@@ -2,6 +2,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "fileformats/imagesave.h"
+#include "fileformats/mrc.h"
 
 // An MRC file holds a whole series, so a member is saved into one with all the others. In
 // every other format it is copied out: the changes of the series are still to be saved.
@@ -26,9 +27,8 @@ void BelongsToFile(TImageStack &stack, const QString &path)
     for (TObject *image : stack)
         BelongsToFile(static_cast<TImage &>(*image), path, kSaveMRC);
     stack.SetName(stack.title);
-    // A stack on disk goes on with the file that it was opened from.
     if (stack.fileBacked)
-        stack.currentImage->fileType = 0;
+        ReadOnFromMRCFile(stack, path);
 }
 
 TSaveResult TSectionImage::ExportScaled(const QString &target, int type, bool mayScale)

@@ -58,7 +58,7 @@ QByteArray LabelText(const MRCHeader &header, int index)
     if (index >= header.nlabl)
         return {};
     const char *const label = header.labels[index];
-    return QByteArray(label, int(qstrnlen(label, sizeof header.labels[index])));
+    return QByteArray(label, int(qstrnlen(label, sizeof header.labels[index]))).trimmed(); // some fill them up
 }
 
 bool ReadsAsScatteringSeries(const MRCHeader &header)
@@ -102,11 +102,21 @@ bool IsLength(int unitCode)
     return unitCode != kPixels && unitCode != kElectronVolt && unitCode != kPerElectronVolt;
 }
 
-/// Width and height. Pixels and energies are no lengths: 0 is what readers take for unknown.
-void SetCell(MRCHeader &header, float width, float height, int unitCode)
+/// A unit that is only a text is none that the header knows.
+int CodeOf(int unitCode, const QString &unit)
 {
-    header.cellX = IsLength(unitCode) ? InFile(width, unitCode) : 0;
-    header.cellY = IsLength(unitCode) ? InFile(height, unitCode) : 0;
+    return IsForeignUnit(unit) ? int(kPixels) : unitCode;
+}
+
+/// As much of it as a label has room for; nothing for units that have a code.
+QByteArray NameOfForeignUnit(QString unit)
+{
+    if (!IsForeignUnit(unit))
+        return {};
+    constexpr int kMostBytes = 22;
+    while (unit.toUtf8().size() > kMostBytes)
+        unit.chop(1);
+    return unit.toUtf8();
 }
 
 void SetLabel(MRCHeader &header, int index, const QByteArray &text)
@@ -115,12 +125,18 @@ void SetLabel(MRCHeader &header, int index, const QByteArray &text)
     header.nlabl = index + 1;
 }
 
-/// Nothing for what the header tells by itself.
-void TellSpace(MRCHeader &header, TMRCSpace space)
+/// The cell, and labels for what it doesn't tell. Pixels and energies are no lengths: 0 is what
+/// readers take for unknown.
+void TellSpace(MRCHeader &header, const TMRCSpace &space)
 {
+    const bool isLength = IsLength(space.unitCode);
+    header.cellX = isLength ? InFile(space.x * float(header.nx), space.unitCode) : 0;
+    header.cellY = isLength ? InFile(space.y * float(header.ny), space.unitCode) : 0;
+
     const auto number = [](float value, int code) { return QByteArray::number(InFile(value, code), 'g', 9); };
-    const bool isPlain = space.unitCode == kPixels && space.x == 1 && space.y == 1;
-    const bool hasAxis = space.first != 0 || !(IsLength(space.unitCode) || isPlain);
+    const QByteArray foreign = NameOfForeignUnit(space.unitName);
+    const bool isPlain = space.unitCode == kPixels && foreign.isEmpty() && space.x == 1 && space.y == 1;
+    const bool hasAxis = space.first != 0 || !(isLength || isPlain);
     // A transform remembers where its curve began.
     const int firstUnit = space.unitCode == kPerNanometre ? kNanometre : space.unitCode;
     const QByteArray axis = kPixel + number(space.x, space.unitCode) + " x " + number(space.y, space.unitCode)
@@ -133,7 +149,7 @@ void TellSpace(MRCHeader &header, TMRCSpace space)
         return;
     for (const auto &[code, name] : kUnits) {
         if (code == unit)
-            SetLabel(header, 0, QByteArray(kUnit) + name + kOrders[space.order]
+            SetLabel(header, 0, kUnit + (foreign.isEmpty() ? QByteArray(name) : foreign) + kOrders[space.order]
                                     + (space.returnsToReal ? kOfRealValues : ""));
     }
     if (hasAxis && header.nlabl == 1)
@@ -241,40 +257,51 @@ TMRCSpace ReadMRCSpace(const MRCHeader &header)
 {
     TMRCSpace space;
     const int place = ReadsAsScatteringSeries(header) ? 3 : 0;
-    const QByteArray label = LabelText(header, place);
-    for (const auto &[code, name] : kUnits) {
-        if (label.split(',')[0] != QByteArray(kUnit) + name)
-            continue;
-        space.unitCode = code;
-        for (const auto order : {TMRCSpace::kFromCorner, TMRCSpace::kFromMiddle, TMRCSpace::kFromCornerInDepth}) {
-            if (label.contains(kOrders[order]))
-                space.order = order;
-        }
-        space.returnsToReal = label.contains(kOfRealValues);
-        const QList<QByteArray> axis = LabelText(header, place + 1).split(' '); // "Pixel: 0.5 x 1 from 100"
-        if (axis.size() == 6 && axis[0] + ' ' == kPixel) {
-            const auto number = [&axis](int i) {
-                const float value = axis[i].toFloat();
-                return std::isfinite(value) ? value : 0;
-            };
-            space.x = std::max(number(1), 0.0f);
-            space.y = std::max(number(3), 0.0f);
-            space.first = number(5);
-        }
+    QByteArray label = LabelText(header, place);
+    const auto takeEnd = [&label](const QByteArray &end) {
+        const bool isThere = label.endsWith(end);
+        label.chop(isThere ? end.size() : 0);
+        return isThere;
+    };
+    space.returnsToReal = takeEnd(kOfRealValues);
+    for (const auto order : {TMRCSpace::kFromCorner, TMRCSpace::kFromMiddle, TMRCSpace::kFromCornerInDepth}) {
+        if (takeEnd(kOrders[order]))
+            space.order = order;
+    }
+    const QList<QByteArray> axis = LabelText(header, place + 1).split(' '); // "Pixel: 0.5 x 1 from 100"
+    const bool hasAxis = axis.size() == 6 && axis[0] + ' ' == kPixel;
+    const auto *const known = std::find_if(std::begin(kUnits), std::end(kUnits),
+                                           [&label](const auto &unit) { return label == QByteArray(kUnit) + unit.name; });
+    if (known != std::end(kUnits)) {
+        space.unitCode = known->code;
+    } else if (label.startsWith(kUnit) && hasAxis) {
+        space.unitName = QString::fromUtf8(label.mid(int(std::strlen(kUnit))));
+        space.unitCode = space.unitName.startsWith("1/") ? kPerPixel : kPixels;
+    } else {
+        return {}; // a label of another program
+    }
+    if (hasAxis) {
+        const auto number = [&axis](int i) {
+            const float value = axis[i].toFloat();
+            return std::isfinite(value) ? value : 0;
+        };
+        space.x = std::max(number(1), 0.0f);
+        space.y = std::max(number(3), 0.0f);
+        space.first = number(5);
     }
     return space;
 }
 
 void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order)
 {
-    TellSpace(header, {image.unitCode, order, image.returnsToReal && order != TMRCSpace::kAsShown,
-                       image.samplingX, image.samplingY, HasOrigin(image) ? image.xOrigin : 0});
+    TellSpace(header, {CodeOf(image.unitCode, image.unitX), image.unitX, order,
+                       image.returnsToReal && order != TMRCSpace::kAsShown, image.samplingX, image.samplingY,
+                       HasOrigin(image) ? image.xOrigin : 0});
 }
 
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)
 {
     SetSize(header, image.array.width, image.array.height, 1, image.array.isComplex);
-    SetCell(header, image.extentX, image.extentY, image.unitCode);
     TellMRCSpace(header, image, image.InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner);
     header.cellZ = 1;
     header.dmin = image.array.Min();
@@ -287,7 +314,7 @@ void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)
 
 void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack)
 {
-    const int count = stack.Count(), unit = stack.currentImage->unitCode;
+    const int count = stack.Count(), unit = CodeOf(stack.currentImage->unitCode, stack.currentImage->unitX);
     header.nz = header.mz = count;
     TellKind(header, stack);
     if (stack.kind == 8)
@@ -303,7 +330,6 @@ void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
     if (!first)
         return;
     SetSize(header, first->array.width, first->array.height, stack.Count(), first->array.isComplex);
-    SetCell(header, first->extentX, first->extentY, first->unitCode);
     TellMRCSpace(header, *first, first->InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner);
     first->sigma = first->array.Sigma();
     header.rms = float(first->sigma);
@@ -313,14 +339,14 @@ void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
 void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
 {
     SetSize(header, volume.nx, volume.ny, volume.nz, volume.isComplex);
-    SetCell(header, volume.sizeX, volume.sizeY, volume.unitCode);
+    const int unit = CodeOf(volume.unitCode, volume.unitX);
     const TMRCSpace::TOrder order = volume.InRealSpace() ? TMRCSpace::kAsShown
         : volume.nz == 1                                 ? TMRCSpace::kFromCorner
                                                          : TMRCSpace::kFromCornerInDepth;
-    TellSpace(header, {volume.unitCode, order,
-                       !volume.InRealSpace() && volume.returnsToReal, volume.samplingX, volume.samplingY});
+    TellSpace(header, {unit, volume.unitX, order, !volume.InRealSpace() && volume.returnsToReal, volume.samplingX,
+                       volume.samplingY});
     // The depth of a series over the scattering angle is no length.
-    SetDepth(header, volume.kind == 8 ? volume.sizeZ : InFile(volume.sizeZ, volume.unitCode));
+    SetDepth(header, volume.kind == 8 ? volume.sizeZ : InFile(volume.sizeZ, unit));
     TellKind(header, volume);
 }
 

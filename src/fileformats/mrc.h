@@ -57,6 +57,7 @@ struct TMRCSpace {
     enum TOrder { kAsShown, kFromCorner, kFromMiddle, kFromCornerInDepth };
 
     int unitCode = 1; ///< Å
+    QString unitName;      ///< where it is only a text, as "mrad"; the code is that of pixels then
     TOrder order = kAsShown;
     bool BeginsWithZeroFrequency() const { return order == kFromCorner || order == kFromCornerInDepth; }
     bool returnsToReal = false;
@@ -76,6 +77,9 @@ void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack);
 /// Opens a file of any number of sections; the user decides whether several become a
 /// stack or a volume. None when the user cancels, or after a message.
 TRef<TImage> OpenMRCImage(const QString &path);
+
+/// A stack on disk goes on with the images of a file that it was saved in. The shown one stays.
+void ReadOnFromMRCFile(TImageStack &stack, const QString &path);
 
 /// Reads a series for the reconstruction, always as images.
 struct TMRCFileLoader : TOpenedSeries {

@@ -6,6 +6,7 @@
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/microscope.h"
 #include "documents/shownpart.h"
 #include "frame/recordform.h"
@@ -124,6 +125,7 @@ TImageSeries TMRCFile::Series() const
         const TMRCSpace space = ReadMRCSpace(header);
         const double x = Sampling(header, kColumns), y = Sampling(header, kRows);
         image.SetCalibration(x > 0 ? x : space.x, y > 0 ? y : space.y, space.unitCode);
+        TakeForeignUnit(image, space.unitName);
         image.xOrigin = space.first;
         image.returnsToReal = space.returnsToReal;
         image.array.fourierOrder = space.BeginsWithZeroFrequency();
@@ -179,6 +181,21 @@ try {
     return nullptr;
 }
 
+void ReadOnFromMRCFile(TImageStack &stack, const QString &path)
+{
+    TMRCFile source;
+    if (!source.Open(path))
+        return;
+    const TImageSeries images = source.Series();
+    stack.file = images.file;
+    stack.offsets = images.places;
+    stack.elementType = images.typeCode;
+    stack.swap = images.swap;
+    stack.transformOrder.reset();
+    if (ReadMRCSpace(source.header).BeginsWithZeroFrequency())
+        stack.transformOrder = 1;
+}
+
 TImageStack::TImageStack(const QString &path) : TImageStack()
 {
     TMRCFile source;
@@ -221,8 +238,10 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     }
     const float z = Step(header, 0);
     const bool isCalibrated = x > 0 && y > 0;
-    SetSampling(isCalibrated ? x : 1, isCalibrated ? y : 1, z);
     SetUnitCode(isCalibrated ? space.unitCode : kPixels);
+    if (IsForeignUnit(space.unitName))
+        unitX = unitY = space.unitName;
+    SetSampling(isCalibrated ? x : 1, isCalibrated ? y : 1, z);
     SetFileName(path);
     kind = ReadMRCKind(header);
     wavelength = DefaultMicroscope.wavelength;

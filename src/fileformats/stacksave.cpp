@@ -13,7 +13,7 @@ namespace {
 /// Into name_001.suffix, and so on. Goes on after a file that can't be written, of which the
 /// user hears once; a cancelled question and Stop end the series, whose files so far stay.
 template<typename TWrite>
-TSaveResult SaveSeries(TImageStack &stack, const QString &path, TExistingFiles existing, TWrite write)
+TSaveResult SaveSeries(TImageStack &stack, const QString &path, int type, TExistingFiles existing, TWrite write)
 {
     const QString suffix = '.' + QFileInfo(path).suffix();
     QStringList files, reasons;
@@ -35,6 +35,8 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, TExistingFiles e
         result = TSaveResult::kCancelled;
     if (!reasons.isEmpty())
         ShowMessage(reasons.first());
+    if (result == TSaveResult::kWritten && stack.currentImage)
+        TellMissingScale(*stack.currentImage, path, type);
     return result;
 }
 
@@ -43,7 +45,7 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, TExistingFiles e
 TSaveResult TImageStack::SaveAsRawFiles(const QString &target, TExistingFiles existing)
 {
     const QString path = HoldsRawNumbers(target) ? target : WithSuffix(target, "raw");
-    return SaveSeries(*this, path, existing, [](const TImage &image, const QString &file) {
+    return SaveSeries(*this, path, kSaveRawFloat, existing, [](const TImage &image, const QString &file) {
         return image.SaveAsType(file, kFloat32, false, kSaveRawFloat);
     });
 }
@@ -51,11 +53,12 @@ TSaveResult TImageStack::SaveAsRawFiles(const QString &target, TExistingFiles ex
 TSaveResult TImageStack::SaveAsTIFFFiles(const QString &target, TExistingFiles existing)
 {
     TWriteOptions options; // who agrees that one image is scaled means all
-    return SaveSeries(*this, WithSuffix(target, "tif"), existing, [&](const TImage &image, const QString &file) {
+    const auto write = [&](const TImage &image, const QString &file) {
         TImage alike(image); // each has the contrast of its last showing
         alike.ShowLike(*currentImage);
         return WriteImageFile(alike, file, image.isComplex ? kSaveTIFFFloat : kSaveTIFF16, options);
-    });
+    };
+    return SaveSeries(*this, WithSuffix(target, "tif"), kSaveTIFF16, existing, write);
 }
 
 TSaveResult TImageStack::SaveAsFiles(const QString &target, TExistingFiles existing)
@@ -66,7 +69,7 @@ TSaveResult TImageStack::SaveAsFiles(const QString &target, TExistingFiles exist
     if (*type == 0 || HoldsRawNumbers(target))
         return SaveAsRawFiles(target, existing);
     TWriteOptions options{true};
-    return SaveSeries(*this, target, existing, [&](const TImage &image, const QString &file) {
+    return SaveSeries(*this, target, *type, existing, [&](const TImage &image, const QString &file) {
         return WriteImageFile(image, file, *type, options);
     });
 }

@@ -230,7 +230,7 @@ void AskToAlignImages(TView &view)
         AlignTwoImages(*images.first, *images.second, {method, cutoff, difference.focus, difference.Wavelength()});
     if (!failures.IsEmpty())
         return;
-    PrintToLog(QString::asprintf("Image Shift dx = %.3f, dy = %.3f", shift.x, shift.y));
+    PrintToLog(QString("Image Shift dx = %1, dy = %2").arg(ShiftText(shift.x), ShiftText(shift.y)));
 }
 
 } // namespace

@@ -477,11 +477,17 @@ DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, con
     return CanBeCompared(first, second) ? LookAround(known, reach, first, second, how, region) : known;
 }
 
+QString ShiftText(double pixels)
+{
+    return QString::number(std::round(1000 * pixels) / 1000 + 0.0, 'f', 3);
+}
+
 void LogShift(int method, int image, const DPoint &shift)
 {
     const char *const how = image == 0 ? "" : method == kCrossCorrelation ? "AlignByCrossCorrelation: "
                                                                           : "AlignByPhaseCorrelation: ";
-    WriteToLog(QString::asprintf("%sShift of image # %d is (%.3f , %.3f) pixels\n", how, image + 1, shift.x, shift.y));
+    WriteToLog(QString("%1Shift of image # %2 is (%3 , %4) pixels\n")
+                   .arg(how, QString::number(image + 1), ShiftText(shift.x), ShiftText(shift.y)));
 }
 
 void MoveSpectrum(TArray &spectrum, const DPoint &shift)

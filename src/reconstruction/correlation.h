@@ -40,6 +40,7 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
                         const TShiftMeasure &how, const IRect *region = nullptr);
 
+QString ShiftText(double pixels); ///< for the log: three decimals, and no minus before zeros
 void LogShift(int method, int image, const DPoint &shift); ///< counted from 0
 
 /// As TImage::Shift, but without loss.

@@ -1,6 +1,7 @@
 #include "core/filenames.h"
 #include "core/host.h"
 #include "displayobjects/peak.h"
+#include "documents/imagefunctions.h"
 #include "script/imagevalues.h"
 #include "script/members.h"
 #include "volumes/projectionfill.h"
@@ -172,7 +173,17 @@ void GetImage(TImage3D &volume, TScriptArguments &arguments)
         SectionPosition(volume, arguments, 0, "Position of image to retrieve is out of range [%d - %d]");
     TRef<TImage> section = volume.GetSection(z);
     section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);
+    TakeForeignUnit(*section, volume.unitX);
     ScriptResult = std::move(section);
+}
+
+/// The distance of the sections in another unit; an angle, and what is no length, has none.
+float StepIn(const TImage3D &volume, int unit)
+{
+    const auto isLength = [](int code) { return code == kAngstrom || code == kNanometre; };
+    if (volume.kind == 8 || !isLength(volume.unitCode) || !isLength(unit))
+        return volume.samplingZ;
+    return float(InAngstrom(volume.samplingZ, volume.unitCode) / InAngstrom(1, unit));
 }
 
 void SetImage(TImage3D &volume, TScriptArguments &arguments)
@@ -181,7 +192,7 @@ void SetImage(TImage3D &volume, TScriptArguments &arguments)
     const int z = SectionPosition(volume, arguments, 1, "Position of image to set is out of range [%d - %d]");
     if (!volume.SetSectionData(image, z))
         return WriteToLog("The image does not fit into the volume, which has not changed\n");
-    volume.SetSampling(image.samplingX, image.samplingY, volume.samplingZ);
+    volume.SetSampling(image.samplingX, image.samplingY, StepIn(volume, image.unitCode));
     volume.SetUnitCode(image.unitCode);
 }
 

@@ -1,6 +1,7 @@
 #include "core/pixeltypes.h"
 #include "core/programstate.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
 #include "fileformats/formats.h"
@@ -381,10 +382,12 @@ void TMRCTest::otherUnits_data()
     QTest::addColumn<float>("x");
     QTest::addColumn<float>("y");
     QTest::addColumn<float>("first");
-    QTest::newRow("energies") << int(kElectronVolt) << 1 << 0.3f << 1.0f << -100.7f;
-    QTest::newRow("steps of 1 eV") << int(kElectronVolt) << 1 << 1.0f << 1.0f << 0.0f;
-    QTest::newRow("a profile that begins later") << int(kAngstrom) << 1 << 0.5f << 0.5f << 12.5f;
-    QTest::newRow("oblong pixels without a length") << int(kPixels) << 3 << 1.0f << 2.0f << 0.0f;
+    QTest::addColumn<QString>("name"); // of a unit that is only a text
+    QTest::newRow("energies") << int(kElectronVolt) << 1 << 0.3f << 1.0f << -100.7f << "";
+    QTest::newRow("steps of 1 eV") << int(kElectronVolt) << 1 << 1.0f << 1.0f << 0.0f << "";
+    QTest::newRow("a unit that is only a text") << int(kPixels) << 3 << 1.0f << 1.0f << 0.0f << "µrad, raw";
+    QTest::newRow("a profile that begins later") << int(kAngstrom) << 1 << 0.5f << 0.5f << 12.5f << "";
+    QTest::newRow("oblong pixels without a length") << int(kPixels) << 3 << 1.0f << 2.0f << 0.0f << "";
 }
 
 /// What is no length, or has its beginning elsewhere, and its transform, from which it returns.
@@ -395,28 +398,39 @@ void TMRCTest::otherUnits()
     QFETCH(float, x);
     QFETCH(float, y);
     QFETCH(float, first);
+    QFETCH(QString, name);
     const QString path = mFolder.filePath("units.mrc");
     TImage image(5, height);
     image.SetPixel(1, 0, -3);
     image.SetCalibration(x, y, unit);
     image.xOrigin = first;
+    TakeForeignUnit(image, name);
     for (const bool isTransform : {false, true}) {
         if (isTransform)
             image.FFT();
         QCOMPARE(image.ExportScaled(path, kSaveMRC), TSaveResult::kWritten);
-        const auto opened = OpenMRCImage(path);
-        QVERIFY(opened);
-        QCOMPARE(opened->InRealSpace(), !isTransform);
-        QCOMPARE(Values(opened->array), Values(image.array));
-        QCOMPARE(opened->unitCode, image.unitCode);
-        QCOMPARE(opened->samplingX, image.samplingX);
-        QCOMPARE(opened->samplingY, image.samplingY);
-        QCOMPARE(opened->xOrigin, first);
-        QCOMPARE(opened->ShownQuantity(), image.ShownQuantity());
+        // Some programs fill the labels up with blanks.
+        TFileOfBytes file;
+        file.bytes = Bytes("units.mrc");
+        std::replace(file.bytes.begin() + 224, file.bytes.begin() + 1024, '\0', ' ');
+        TRef<TImage> opened;
+        for (const QString &written : {Write(file, "filled.mrc"), path}) {
+            opened = OpenMRCImage(written);
+            QVERIFY(opened);
+            QCOMPARE(opened->InRealSpace(), !isTransform);
+            QCOMPARE(Values(opened->array), Values(image.array));
+            QCOMPARE(opened->unitCode, image.unitCode);
+            QCOMPARE(opened->unitX, image.unitX);
+            QCOMPARE(opened->samplingX, image.samplingX);
+            QCOMPARE(opened->samplingY, image.samplingY);
+            QCOMPARE(opened->xOrigin, first);
+            QCOMPARE(opened->ShownQuantity(), image.ShownQuantity());
+        }
         TImage3D single(path); // which scripts open
         QCOMPARE(single.SectionImage()->ShownQuantity(), image.ShownQuantity());
         QCOMPARE(single.InRealSpace(), !isTransform);
         QCOMPARE(Values(single.SectionImage()->array), Values(image.array));
+        QCOMPARE(single.SectionImage()->unitX, image.unitX);
         QCOMPARE(single.SectionImage()->xOrigin, first);
         QCOMPARE(single.SectionImage()->returnsToReal, isTransform);
         if (isTransform) {
@@ -532,11 +546,19 @@ void TMRCTest::saveOverTheSource()
     PhysicalMemorySize = 1000;
     TImageStack stack(path);
     QVERIFY(stack.fileBacked);
-    QCOMPARE(stack.currentImage->ExportScaled(path, kSaveMRC), TSaveResult::kWritten);
-    QCOMPARE(Bytes("test.mrc").size(), 1024 + 12 * 4);
-    QCOMPARE(Values(TImageStack(path).GetImage(2)->array), (TFloats{8, 9, 10, 11}));
-    // The open stack goes on with the file that it was opened from.
-    QCOMPARE(Values(stack.GetImage(2)->array), (TFloats{8, 9, 10, 11}));
+    // The open stack goes on with what it has written, so that a second change doesn't undo the first.
+    for (const int changed : {0, 1}) {
+        QVERIFY(stack.SelectImage(changed));
+        stack.currentImage->SetPixel(0, 0, 90);
+        QCOMPARE(stack.currentImage->ExportScaled(path, kSaveMRC), TSaveResult::kWritten);
+        QCOMPARE(Bytes("test.mrc").size(), 1024 + 12 * 4);
+    }
+    TImageStack again(path);
+    for (TImageStack *const each : {&stack, &again}) {
+        QCOMPARE(Values(each->GetImage(0)->array), (TFloats{90, 1, 2, 3}));
+        QCOMPARE(Values(each->GetImage(1)->array), (TFloats{90, 5, 6, 7}));
+        QCOMPARE(Values(each->GetImage(2)->array), (TFloats{8, 9, 10, 11}));
+    }
 }
 
 /// Of cameras it holds what no other file does, so that Save doesn't write over it unasked.
@@ -589,6 +611,11 @@ void TMRCTest::writtenHeaders()
     QCOMPARE(header.cellX, 0.0f);
     QCOMPARE(TImage3D(mFolder.filePath("pixels.mrc")).samplingZ, 3.0f);
     QCOMPARE(TImage3D(mFolder.filePath("pixels.mrc")).unitCode, int(kPixels));
+
+    volume.SetPhysicalSize(2, 2, 7);
+    volume.SetUnitCode(kNanometre);
+    MakeMRCHeaderForVolume(header, volume);
+    QCOMPARE(header.cellZ, 70.0f);
 
     // Below a file nothing can be written.
     QVERIFY(!image.WriteMRCFile(mFolder.filePath("image.MRC/below.mrc")));
