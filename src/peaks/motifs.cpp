@@ -5,6 +5,7 @@
 #include "displayobjects/lattice.h"
 #include "displayobjects/peakarray.h"
 #include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "peaks/rampfit.h"
 #include "processing/geometry.h"
 
@@ -69,6 +70,7 @@ TRef<TImage> FindAveragePeakMotif(const TImage &image, const TImage &fits, const
         return {};
     }
     average->array /= float(count);
+    TakeMissingCalibration(*average, image);
     average->ContentChanged();
     return average;
 }
@@ -98,6 +100,7 @@ TRef<TImage> FindAveragePeakMotifAlongLattice(const TImage &image, const TLattic
     DivideByNorm(motif->array);
     motif->array -= float(motif->array.Mean());
     DivideByNorm(motif->array);
+    TakeMissingCalibration(*motif, image);
     motif->ContentChanged();
     return motif;
 }

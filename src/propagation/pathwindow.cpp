@@ -609,7 +609,6 @@ void TPropagatePeaksWindow::FindMotif()
     if (!motif)
         return;
     mMotif = motif;
-    mMotif->SetCalibration(mWave->samplingX, mWave->samplingY, mWave->unitCode);
     mMotifPane->SetImage(mMotif.Get());
     Enable({kUseMotif});
 }

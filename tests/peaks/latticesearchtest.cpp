@@ -105,7 +105,8 @@ private slots:
     /// The motif correlates with the peaks that it was made of, and finds them again.
     void motifs()
     {
-        const TImage image = Crystal();
+        TImage image = Crystal();
+        image.SetCalibration(0.2, 0.3, kAngstrom);
         const TLattice lattice = LatticeOf({20, 20}, {24, 0}, {0, 24});
         TPeakArray peaks(100);
         for (int i = 0; i < 100; ++i) {
@@ -131,6 +132,8 @@ private slots:
         TImage fits = Filled(8, 2, [](int x, int y) { return x == 2 || x == 3 ? 68 : x == 7 ? 1.99 + 0.01 * y : 0; });
         const auto average = FindAveragePeakMotif(image, fits, &lattice);
         QCOMPARE(average->width, 18);
+        for (const TImage *const result : {motif.Get(), average.Get()})
+            QVERIFY(result->samplingX == 0.2f && result->samplingY == 0.3f && result->unitCode == kAngstrom);
         QCOMPARE(average->PixelValue(9, 9), image.PixelValue(68, 68));
 
         // No black picture when nothing was averaged.
