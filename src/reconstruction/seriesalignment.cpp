@@ -8,6 +8,8 @@
 #include "exitwave/wave.h"
 #include "reconstruction/correlation.h"
 
+#include <optional>
+
 namespace {
 
 using TPixel = std::complex<float>;
@@ -56,6 +58,20 @@ public:
         return TImage(std::move(picture), 90);
     }
 
+    /// How much of all contrast both pictures explain.
+    double Likelihood() const
+    {
+        TArray explained = TArray::Unfilled(mA2.width, mA2.height, TArray::kReal);
+        ForEachElement(explained.count, [to = explained.Write(), a2 = mA2.Read(), b2 = mB2.Read(), ab = mAB.Read(),
+                                         ai = Elements(mAI), bi = Elements(mBI)](qint64 i) {
+            const float both = ai[i].real() * bi[i].real() + ai[i].imag() * bi[i].imag();
+            to[i] = (b2[i] * std::norm(ai[i]) + a2[i] * std::norm(bi[i]) - 2 * ab[i] * both)
+                    / (a2[i] * b2[i] - ab[i] * ab[i]);
+        });
+        *explained.Write() = 0; // the mean
+        return explained.Mean();
+    }
+
 private:
     TArray mA2, mB2, mAB, mAI, mBI; ///< sums of products
 };
@@ -66,13 +82,13 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
                                 const std::vector<float> &foci, int method, const IRect *region)
 {
     constexpr int kNear = 8;
+    constexpr float kFocusError = 100;
     const int width = images[0]->width, height = images[0]->height, far = std::min(width, height) / 4;
-    TPlacedImages placed(width, height);
     TMicroscope microscope = setup.microscope.InAngstrom();
     microscope.focusSpread = microscope.convergence = 0; // where little is transferred, little is known
     microscope.aperture = std::min(microscope.aperture, setup.phaseCorrelationCutoff);
-    const auto transferOf = [&](size_t i) {
-        microscope.startFocus = foci[i];
+    const auto transferAt = [&](float focus) {
+        microscope.startFocus = focus;
         return TransferFunction(microscope, width, height, setup.sampling, setup.sampling);
     };
     const auto spectrumOf = [&](size_t i, const DPoint &shift) {
@@ -81,37 +97,52 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
         MoveSpectrum(spectrum, shift);
         return spectrum;
     };
-    const auto measure = [&](size_t i, const TArray &transfer, const DPoint &known, int reach) {
-        const DPoint shift = MeasureShiftNear(known, reach, placed.Expected(transfer), *images[i],
-                                              {method, setup.phaseCorrelationCutoff}, region);
-        LogShift(method, int(i), shift);
-        return shift;
+    const auto measure = [&](size_t i, const TImage &expected, const DPoint &known, int reach) {
+        return MeasureShiftNear(known, reach, expected, *images[i], {method, setup.phaseCorrelationCutoff}, region);
     };
     const auto isStopped = [] {
         ProcessEvents();
         return bool(StopFlag);
     };
 
-    std::vector<DPoint> shifts = setup.imageShiftTable;
-    const bool isKnown = shifts.size() == images.size();
+    const bool isKnown = setup.imageShiftTable.size() == images.size();
     WriteToLog(isKnown ? "\nInitial Alignment of Images (Pass One) Using Previous shifts ...\n"
                        : "\nInitial Alignment of Images (Pass One) ...\n");
-    shifts.resize(images.size());
-    for (size_t i = 0; i < images.size() && !isStopped(); ++i) {
-        const TArray transfer = transferOf(i);
-        if (i > 0 && !isKnown)
-            shifts[i] = measure(i, transfer, shifts[i - 1], far);
-        placed.Put(spectrumOf(i, shifts[i]), transfer);
+    // The first focus is known least, and contrast that turns around elsewhere takes crystals half a
+    // period further on. The likeliest of three counts.
+    struct TTrial {
+        float focusError;
+        std::vector<DPoint> shifts;
+        TPlacedImages placed;
+    };
+    std::optional<TTrial> best;
+    for (const float error : {0.f, -kFocusError, kFocusError}) {
+        TTrial trial{error, setup.imageShiftTable, TPlacedImages(width, height)};
+        if (!isKnown)
+            trial.shifts.assign(images.size(), {});
+        for (size_t i = 0; i < images.size() && !isStopped(); ++i) {
+            const TArray transfer = transferAt(foci[i] + error);
+            if (i > 0 && !isKnown)
+                trial.shifts[i] = measure(i, trial.placed.Expected(transfer), trial.shifts[i - 1], far);
+            trial.placed.Put(spectrumOf(i, trial.shifts[i]), transfer);
+        }
+        if (!best || trial.placed.Likelihood() > best->placed.Likelihood())
+            best = std::move(trial);
     }
+    std::vector<DPoint> &shifts = best->shifts;
     WriteToLog("\nInitial Alignment of Images (Pass Two) ...\n\n");
     for (size_t i = 0; i < images.size() && !isStopped(); ++i) {
-        const TArray transfer = transferOf(i);
-        placed.Put(spectrumOf(i, shifts[i]), transfer, -1);
-        const DPoint before = std::exchange(shifts[i], measure(i, transfer, shifts[i], kNear));
+        const TArray transfer = transferAt(foci[i] + best->focusError);
+        TArray spectrum = spectrumOf(i, shifts[i]);
+        best->placed.Put(spectrum, transfer, -1);
+        const DPoint before = shifts[i];
+        shifts[i] = measure(i, best->placed.Expected(transfer), before, kNear);
         // In focus there may be nothing to see.
         if (shifts[i] == before && i > 0 && i + 1 < images.size())
             shifts[i] = 0.5 * (shifts[i - 1] + shifts[i + 1]);
-        placed.Put(spectrumOf(i, shifts[i]), transfer);
+        LogShift(method, int(i), shifts[i]);
+        MoveSpectrum(spectrum, shifts[i] - before);
+        best->placed.Put(spectrum, transfer);
     }
     for (size_t i = images.size(); i-- > 0;) {
         shifts[i] = shifts[i] - shifts[0];

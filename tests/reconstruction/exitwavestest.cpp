@@ -246,14 +246,18 @@ void TExitWavesTest::noisyField()
 void TExitWavesTest::throughFocus_data()
 {
     QTest::addColumn<bool>("isCrystal");
-    QTest::newRow("atoms") << false;
-    QTest::newRow("crystal") << true;
+    QTest::addColumn<float>("error"); // of all foci
+    QTest::newRow("atoms") << false << 0.f;
+    QTest::newRow("crystal") << true << 0.f;
+    QTest::newRow("crystal, 100 too high") << true << 100.f;
+    QTest::newRow("crystal, 100 too low") << true << -100.f;
 }
 
 /// In corrected microscopes all contrast turns around at focus 0, where there is hardly any.
 void TExitWavesTest::throughFocus()
 {
     QFETCH(bool, isCrystal);
+    QFETCH(float, error);
     TImage phase = isCrystal ? Filled(768, 768, [](int x, int y) {
         return 0.1 * (std::cos(TwoPi * (48 * x + 8 * y) / 768) + std::cos(TwoPi * (48 * y - 8 * x) / 768));
     }) : AtomPhase(0.8);
@@ -265,6 +269,8 @@ void TExitWavesTest::throughFocus()
     setup.microscope.focusStep = 20;
     setup.AllocateImageTables(11);
     const TSeries images = DriftingField(phase, setup, setup.foundFocusTable);
+    for (float &focus : setup.foundFocusTable)
+        focus += error;
     for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
         setup.imageShiftTable.clear();
         const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
