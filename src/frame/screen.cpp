@@ -41,13 +41,22 @@ std::vector<const QWidget *> WindowsIn(const QRect &room, const QRect &place, co
     return found;
 }
 
-/// What is left below the others, or all of it when the window would lose too much of its height.
+/// What is left below or to the right of the others, or all of it when the window would lose too
+/// much there.
 QRect FreePart(const QRect &room, const QRect &place, const QWidget *window, const QSize &least)
 {
-    QRect rest = room;
-    for (const QWidget *const other : WindowsIn(room, place, window))
-        rest.setTop(std::max(rest.top(), other->frameGeometry().bottom() + 1 + kFrame.top()));
-    return rest.height() >= std::max(window->height() / 2, least.height()) ? rest : room;
+    QRect below = room, beyond = room;
+    for (const QWidget *const other : WindowsIn(room, place, window)) {
+        const QRect frame = other->frameGeometry();
+        below.setTop(std::max(below.top(), frame.bottom() + 1 + kFrame.top()));
+        beyond.setLeft(std::max(beyond.left(), frame.right() + 1 + kFrame.left()));
+    }
+    const auto areaIn = [window, &least](const QRect &part) {
+        const QSize size = window->size().boundedTo(part.size());
+        return size.expandedTo(least) == size ? size.width() * size.height() : 0;
+    };
+    const QRect &free = areaIn(beyond) > areaIn(below) ? beyond : below;
+    return 2 * areaIn(free) > areaIn(room) ? free : room;
 }
 
 /// On the side where it keeps most of its size, the first of equal ones.

@@ -11,7 +11,7 @@ QSize AvailableScreenSize();
 QRect RoomForWindows(); ///< beside the tool windows, which would hide menus
 void MoveIntoRoom(QWidget *window); ///< before it is shown; one that is too large shrinks
 void SetWindowPosition(QWidget *window, const QPoint &position); ///< of the frame, at once
-// A new window stands where there is more room, below others that stand there already, and shrinks
+// A new window stands where there is more room, beside others that stand there already, and shrinks
 // to it. False, without a change, when that would leave next to nothing of it.
 bool PlaceBeside(QWidget *window, const QWidget &source); ///< both are looked at together
 bool PlaceAround(QWidget *window, const QRect &place); ///< of the screen, which stays free
