@@ -350,12 +350,12 @@ void TakeLogarithm(TArray &values, bool ofTransform)
     ForEachElement(values.count, [=](qint64 i) { target[i] = std::log(scale * target[i] + offset); });
 }
 
-/// The one that counts for what is shown now. Others have ended.
+/// The one that counts for what is shown now. Others have ended; equal black and white choose nothing.
 const std::optional<TChosenRange> &TImage::ChosenRange()
 {
     const TShownQuantity shown = ShownQuantity();
     for (std::optional<TChosenRange> *const chosen : {&kept.levels, &kept.limits}) {
-        if (*chosen && !((*chosen)->of == shown))
+        if (*chosen && (!((*chosen)->of == shown) || (*chosen)->range[0] == (*chosen)->range[1]))
             chosen->reset();
     }
     return kept.levels ? kept.levels : kept.limits;
@@ -368,8 +368,7 @@ void TImage::ChooseDisplayRange()
     std::array<float, 2> range = chosen ? chosen->range : displayRangeMode ? entireImageRange : crossHairRange;
     // A cross may have no contrast. What someone has chosen counts however close it is.
     const float found = extent(range);
-    const bool saysNothing = !chosen && (found < 1e-5f || (found < 1e-4f && extent(entireImageRange) > 1e-3f));
-    if (found == 0 || saysNothing) {
+    if (!chosen && (found < 1e-5f || (found < 1e-4f && extent(entireImageRange) > 1e-3f))) {
         range = entireImageRange;
         displayRangeMode = 1;
     }

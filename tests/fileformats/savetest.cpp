@@ -197,6 +197,8 @@ void TSaveTest::levels_data()
     };
     row("levels of the user", kSaveTIFF8, apply, {0, 0, 127, 255, 255, 255});
     row("inverted", kSaveTIFF8, invert, {255, 255, 127, 0, 0, 0});
+    const auto applyEqual = [](TImage &image) { image.SetLevels(20, 20); };
+    row("equal levels are none", kSaveTIFF8, applyEqual, {0, 51, 102, 153, 204, 255});
     row("no levels any more", kSaveTIFF8, rescale, {0, 51, 102, 153, 204, 255});
     row("16 bits keep all values", kSaveTIFF16, apply, {0, 13107, 26214, 39321, 52428, 65535});
     row("16 bits know no contrast", kSaveTIFF16, strong, {0, 13107, 26214, 39321, 52428, 65535});
