@@ -136,7 +136,7 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
         TArray spectrum = spectrumOf(i, shifts[i]);
         best->placed.Put(spectrum, transfer, -1);
         const DPoint before = shifts[i];
-        shifts[i] = measure(i, best->placed.Expected(transfer), before, kNear);
+        shifts[i] = measure(i, best->placed.Expected(transfer), before, isKnown ? far : kNear);
         // In focus there may be nothing to see.
         if (shifts[i] == before && i > 0 && i + 1 < images.size())
             shifts[i] = 0.5 * (shifts[i - 1] + shifts[i + 1]);
@@ -144,6 +144,8 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
         MoveSpectrum(spectrum, shifts[i] - before);
         best->placed.Put(spectrum, transfer);
     }
+    if (StopFlag)
+        return shifts; // which would mislead the next run
     for (size_t i = images.size(); i-- > 0;) {
         shifts[i] = shifts[i] - shifts[0];
         if (setup.integerPixelShifts)

@@ -378,6 +378,7 @@ void TExitWavesTest::stop()
     setup.iterationsPerCycle = 5;
     TFits fits(call);
     const TExitWave result = ReconstructExitWave(ImagesOf(WaveOf(AtomPhase(0.8)), setup), setup, fits);
+    QCOMPARE(setup.imageShiftTable.empty(), call < 2); // half of them would mislead the next run
     QCOMPARE(bool(result.wave), hasWave);
     QCOMPARE(result.wasStopped, hasWave);
     QCOMPARE(int(fits.values.size()), !hasWave ? 0 : std::max(call - 3, 1)); // not without a first one
