@@ -15,8 +15,12 @@ static void EvaluateArgument(const TExpression &argument, TScriptVariable &value
 {
     const bool isElement = argument.evaluate == EvalIndex && argument.parts[0]->evaluate == EvalName;
     auto array = isElement ? HeldArray(argument) : nullptr;
-    if (!array)
-        return Evaluate(argument, value);
+    if (!array) {
+        Evaluate(argument, value);
+        if (!value.referent && value.hold == TScriptVariable::kOwn)
+            TakeOnlySection(value);
+        return;
+    }
     held.push_back(std::move(array));
     ReadVariable(NamedVariable(argument), value);
 }

@@ -115,6 +115,8 @@ TRef<TImage> ShownSection(TImage3D &volume)
         return {};
     auto image = TRef<TImage>::Adopt(new TImage(*section));
     image->SetName(section->name);
+    if (section->hasFile)
+        image->SetFileInfo(section->fileInfo);
     return image;
 }
 
@@ -344,11 +346,28 @@ TScriptVariable Taken(TScriptVariable &value)
     return std::move(value);
 }
 
-void TakeNameOfFile(TScriptVariable &variable, const TScriptVariable &value)
+void TakeOnlySection(TScriptVariable &value)
 {
-    const TImage *const image = ShownImage(value);
-    if (image && image->hasFile && value.hold == TScriptVariable::kOwn && !ViewOf(variable))
-        Rename(variable, variable.IsImage() ? image->name : NameOf(value));
+    if (TImage3D *const volume = value.Volume(); volume && volume->nz == 1)
+        value = ShownSection(*volume);
+}
+
+void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned)
+{
+    const TImage *const source = ShownImage(value);
+    TImage *const image = ShownImage(variable);
+    if (!source || !image || value.hold != TScriptVariable::kOwn || !(source->hasFile || isReturned))
+        return;
+    const QString name = variable.IsImage() ? source->name : NameOf(value);
+    if (name.isEmpty() || (!source->hasFile && name == NameOf(variable)))
+        return;
+    const bool isSameKind = variable.IsImage() == value.IsImage() && variable.IsVolume() == value.IsVolume();
+    image->path = isSameKind ? source->path : QString();
+    image->fileType = source->fileType;
+    image->saveType = source->saveType;
+    if (TImage3D *const volume = variable.Volume())
+        volume->path = image->path;
+    Rename(variable, name);
 }
 
 void RefuseValue(const TScriptVariable &target, const TScriptVariable &value)

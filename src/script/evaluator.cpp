@@ -16,11 +16,17 @@ void KeepFrom(const TExpression &next, TScriptVariable &value)
         value.Own();
 }
 
-/// The result of an operator belongs to no variable.
+/// The result of an operator belongs to no variable, and is no longer what its file holds.
 void Forget(TScriptVariable &value)
 {
     value.name = nullptr;
     value.referent = nullptr;
+    if (value.hold != TScriptVariable::kOwn || !value.HasObject())
+        return;
+    if (TImage *const image = ShownImage(value))
+        image->path.clear();
+    if (TImage3D *const volume = value.Volume())
+        volume->path.clear();
 }
 
 /// Evaluates the operands from left to right and applies each operator to the result.
@@ -33,6 +39,10 @@ void EvalChain(const TExpression &expression, TScriptVariable &result, TOperatio
         KeepFrom(operand, result);
         TScriptVariable right;
         Evaluate(operand, right);
+        if (right.IsImage())
+            TakeOnlySection(result);
+        else if (result.IsImage())
+            TakeOnlySection(right);
         CurrentRun.position = operand.end;
         apply(result, operand.joiner, right);
         Forget(result);

@@ -106,9 +106,11 @@ bool Holds(T left, int operation, T right)
 // --- assignment.cpp
 /// The value as an object that somebody else may keep. The copy of a variable has its name.
 TScriptVariable Taken(TScriptVariable &value);
-/// An opened file brings its name along, where no window shows the variable: the images of a
-/// series would share one else.
-void TakeNameOfFile(TScriptVariable &variable, const TScriptVariable &value);
+/// An MRC file with one image opens as a volume. Where images are wanted, it is that image.
+void TakeOnlySection(TScriptVariable &value);
+/// An opened file, and what a function of the script returns, bring their name along and the
+/// file that they are saved in: images of a series would replace each other else.
+void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned);
 
 // --- arguments.cpp
 /// Arrays whose elements are arguments, for as long as the call runs.

@@ -75,6 +75,8 @@ void MoveInto(TScriptVariable &target, TScriptVariable &value)
         ScriptError("The function return value is not an image");
     if (value.hold == TScriptVariable::kCopy)
         value = Taken(value);
+    if (target.IsImage() && value.hold == TScriptVariable::kOwn)
+        TakeOnlySection(value);
     value.hold = TScriptVariable::kOwn;
     target = std::move(value);
 }
@@ -93,12 +95,14 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
     case '=':
         if (value.type > kVoidType || !HasChangedTarget(expression))
             RunOperation([&] { AssignVariable(target, value); });
-        TakeNameOfFile(target, value);
+        TakeOrigin(target, value, expression.parts[1]->evaluate == EvalUserFunction);
         break;
     case kMoveTo:
         MoveInto(target, value);
         break;
     default:
+        if (target.IsImage())
+            TakeOnlySection(value);
         Apply(expression.symbol, target, value);
         RefreshObject(target);
     }

@@ -24,6 +24,7 @@ private slots:
     void filesOfTheUser();
     void filesOfStacksAndVolumes();
     void imagesOfMRCFilesStayImages();
+    void openedFilesBringTheirNames();
     void noticesHoldNothingUp();
     void failures_data();
     void failures();
@@ -199,6 +200,32 @@ void TBuiltinsTest::imagesOfMRCFilesStayImages()
     QCOMPARE(Run(R"(image a; a = openimage("a.mrc"); print(getname(a)); a = openimage("b.mrc"); print(getname(a))
                     saveimage(a, "c.tif"); a = openimage("a.mrc"); a = openimage("c.tif"); print(getname(a)))"),
              QString("a b c"));
+    init();
+    QCOMPARE(Run(R"(image d = openimage("a.mrc"); image a = openimage("b.mrc") - d; print(a.mean())
+                    a = d/openimage("b.mrc"); print(a.mean()); a *= openimage("a.mrc"); print(a.mean())
+                    print(mean(openimage("a.mrc"))); image b := openimage("b.mrc"); print(getwidth(b)))"),
+             QString("5 0.500000 2.5000 5 8"));
+}
+
+/// Else the images of a series would replace each other, or the file that was opened first.
+void TBuiltinsTest::openedFilesBringTheirNames()
+{
+    QCOMPARE(Run(R"(image read(string name) { image a = openimage(name, 4, 4); a += 1; return a }
+                    main() {
+                        exportimage(createimage(4, 4), "a.raw", 7); exportimage(1 + createimage(4, 4), "b.raw", 7)
+                        image a = openimage("a.raw", 4, 4); show(a)
+                        a = openimage("b.raw", 4, 4); print(getname(a)); a += 4; saveimage(a)
+                        print(mean(openimage("a.raw", 4, 4)) + " " + mean(openimage("b.raw", 4, 4)))
+                        a = read("a.raw"); print(getname(a)); saveimage(a)
+                        a = openimage("b.raw", 4, 4) - 5; saveimage(a)
+                        print(mean(openimage("a.raw", 4, 4)) + " " + mean(openimage("b.raw", 4, 4)))
+                        image3d v(4, 4, 4), u(4, 4, 4); saveimage(v, "v.mrc"); u = 3; saveimage(u, "u.mrc")
+                        v = openimage("v.mrc"); v = openimage("u.mrc"); v += 1; saveimage(v)
+                        v = openimage("v.mrc"); u = openimage("u.mrc"); print(v.max() + " " + u.max())
+                        delete(a)
+                    })"),
+             QString("b 0 5 a The image a does not have a file specification "
+                     "The image b does not have a file specification 0 5 0 4"));
 }
 
 /// What the user should only know of ends no run, and opens no box that it would wait for.
