@@ -15,6 +15,7 @@
 #include "frame/windowlist.h"
 #include "imagewindow/linkedsource.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QPainter>
 #include <QTimer>
@@ -68,7 +69,7 @@ void TImageWindow::LetGoOfImage()
         ImageUntitledNumbers.reset(untitledNumber);
     untitledNumber = -1;
     if (FrontImageWindow == this)
-        FrontImageWindow = nullptr;
+        FrontImageWindow = LastActive(); // a script goes on before the screen tells
 
     // What is drawn over the image refers to it.
     DropObjects();
@@ -181,8 +182,21 @@ void TImageWindow::Dismiss()
     close();
 }
 
+TImageWindow *TImageWindow::LastActive()
+{
+    TImageWindow *last = nullptr;
+    for (QWidget *const widget : QApplication::topLevelWidgets()) {
+        auto *const window = dynamic_cast<TImageWindow *>(widget);
+        if (window && !window->mLetGo && window->mActivation > (last ? last->mActivation : 0))
+            last = window;
+    }
+    return last;
+}
+
 void TImageWindow::BecomeFront()
 {
+    static quint64 activations = 0;
+    mActivation = ++activations;
     FrontWindow = this;
     FrontImageWindow = this;
     FrontGraphWindow = nullptr;

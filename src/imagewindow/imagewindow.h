@@ -131,6 +131,7 @@ private:
     void ScreenFilled(); ///< or no longer
     void TakeUntitledNumber();
     void BecomeFront();
+    static TImageWindow *LastActive(); ///< of those that are open
     void LetGoOfImage();
 
     void PickPeak3D(const QPoint &point);
@@ -149,6 +150,7 @@ private:
     std::unique_ptr<TVideoRecorder> mRecorder; ///< once a movie was recorded
     std::unique_ptr<TLinkedSource> mLinkedSource; ///< while it follows masks
     QSize mLastSize; ///< of the canvas, for which the picture is in its place
+    quint64 mActivation = 0; ///< counts when windows became the front one
     bool mClosesUnasked = false;
     bool mLetGo = false; ///< of the image, as a closed window has
 };

@@ -17,7 +17,7 @@ static void EvaluateArgument(const TExpression &argument, TScriptVariable &value
     auto array = isElement ? HeldArray(argument) : nullptr;
     if (!array) {
         Evaluate(argument, value);
-        if (!value.referent && value.hold == TScriptVariable::kOwn)
+        if (!value.referent)
             TakeOnlySection(value);
         return;
     }

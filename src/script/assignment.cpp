@@ -348,21 +348,29 @@ TScriptVariable Taken(TScriptVariable &value)
 
 void TakeOnlySection(TScriptVariable &value)
 {
-    if (TImage3D *const volume = value.Volume(); volume && volume->nz == 1)
+    TImage3D *const volume = value.Volume();
+    if (!volume || volume->nz != 1)
+        return;
+    const TRef<TImage3D> kept(volume);
+    if (value.hold == TScriptVariable::kOwn)
         value = ShownSection(*volume);
+    else
+        value = TScriptVariable::Reference(static_cast<TImage *>(volume->SectionImage()));
 }
 
 void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned)
 {
     const TImage *const source = ShownImage(value);
     TImage *const image = ShownImage(variable);
-    if (!source || !image || value.hold != TScriptVariable::kOwn || !(source->hasFile || isReturned))
+    if (!source || !image || image == source || value.hold == TScriptVariable::kCopy)
         return;
+    const bool isOnScreen = value.hold == TScriptVariable::kReference;
+    const bool hasFile = source->hasFile && !isOnScreen;
     const QString name = variable.IsImage() ? source->name : NameOf(value);
-    if (name.isEmpty() || (!source->hasFile && name == NameOf(variable)))
+    if (name.isEmpty() || !(hasFile || ((isReturned || isOnScreen) && name != NameOf(variable))))
         return;
     const bool isSameKind = variable.IsImage() == value.IsImage() && variable.IsVolume() == value.IsVolume();
-    image->path = isSameKind ? source->path : QString();
+    image->path = hasFile && isSameKind ? source->path : QString();
     image->fileType = source->fileType;
     image->saveType = source->saveType;
     if (TImage3D *const volume = variable.Volume())

@@ -201,7 +201,7 @@ void Initialise(TScriptVariable &variable, const TExpression &declarator)
     if (declarator.joiner == kMoveTo) {
         if (!value.IsImage() && !value.IsVolume() && !value.IsStack())
             ScriptError(QString("%1 is not an image or stack variable").arg(value.Name()));
-        if (variable.IsImage() && value.hold == TScriptVariable::kOwn)
+        if (variable.IsImage())
             TakeOnlySection(value);
         value.hold = TScriptVariable::kOwn; // the object itself, also of another variable
         variable = std::move(value);

@@ -75,7 +75,7 @@ void MoveInto(TScriptVariable &target, TScriptVariable &value)
         ScriptError("The function return value is not an image");
     if (value.hold == TScriptVariable::kCopy)
         value = Taken(value);
-    if (target.IsImage() && value.hold == TScriptVariable::kOwn)
+    if (target.IsImage())
         TakeOnlySection(value);
     value.hold = TScriptVariable::kOwn;
     target = std::move(value);

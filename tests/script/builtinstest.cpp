@@ -222,10 +222,11 @@ void TBuiltinsTest::openedFilesBringTheirNames()
                         image3d v(4, 4, 4), u(4, 4, 4); saveimage(v, "v.mrc"); u = 3; saveimage(u, "u.mrc")
                         v = openimage("v.mrc"); v = openimage("u.mrc"); v += 1; saveimage(v)
                         v = openimage("v.mrc"); u = openimage("u.mrc"); print(v.max() + " " + u.max())
-                        delete(a)
+                        image f = createimage(5, 5); setname(f, "front"); show(f); a = getfrontimage()
+                        print(getname(a)); a = f; a = read("b.raw"); print(getname(a)); delete(f); delete(a)
                     })"),
              QString("b 0 5 a The image a does not have a file specification "
-                     "The image b does not have a file specification 0 5 0 4"));
+                     "The image b does not have a file specification 0 5 0 4 front b"));
 }
 
 /// What the user should only know of ends no run, and opens no box that it would wait for.
@@ -375,8 +376,10 @@ void TBuiltinsTest::frontImage()
     init();
     QCOMPARE(Run(R"(image s(9, 1); show(s); print(getwidth(getfrontimage()))
                     image a(5, 5); show(a); print(getwidth(getfrontimage())); delete(a)
-                    show(s); print(getwidth(getfrontimage())); delete(s))"),
-             QString("9 5 9"));
+                    show(s); print(getwidth(getfrontimage())); delete(s)
+                    image b(4, 4), c(3, 3), d(2, 2); show(b); show(c); show(d); updateimage(b); delete(d)
+                    print(getwidth(getfrontimage())); delete(c); print(getwidth(getfrontimage())); delete(b))"),
+             QString("9 5 9 3 4"));
     volume->Show();
     QVERIFY(RunScript("image3d v := getfrontimage(); v[1, 2, 3] = 5; delete(v)"));
     QCOMPARE(volume->VoxelValue(1, 2, 3), 5.0f);

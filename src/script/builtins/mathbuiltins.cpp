@@ -249,11 +249,10 @@ struct TImaginaryPart {
     float operator()(TElement z) const { return z.imag(); }
 };
 struct TModulus {
-    float operator()(float x) const { return x; } // with its sign
-    float operator()(TElement z) const { return std::abs(z); }
+    float operator()(auto x) const { return std::abs(x); }
 };
 struct TPhase {
-    float operator()(float) const { return 0; }
+    float operator()(float x) const { return x < 0 ? float(Pi) : 0; }
     float operator()(TElement z) const { return std::arg(z); }
 };
 
