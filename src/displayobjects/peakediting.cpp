@@ -29,6 +29,15 @@ bool IsOnGraph(const TObject &object)
     return object.widget && object.widget->IsGraph();
 }
 
+/// On a graph x counts samples. Behind the height stands what the axis tells.
+QString TextOf(const TPeak &peak, const TView *view)
+{
+    const QString text = QString::asprintf("Peak at (%.2f, %.2f) : ", peak.x, peak.y) + DecimalText(peak.height, 2);
+    if (!view || !view->IsGraph())
+        return text;
+    return text + ", X (" + view->ShownImage()->unitX + ") = " + FormatNumber(float(PeakPlace(view, peak.x)));
+}
+
 const TImage *ImageUnder(const TObject &object)
 {
     return object.widget ? object.widget->ShownImage() : nullptr;
@@ -277,8 +286,7 @@ void TPeakList::PressPeak(int index)
     if (HasListenerFor(Code("sRow")))
         Tell(Code("sRow"), index + 1);
     else
-        PrintToLog(peak ? QString::asprintf("Peak at (%.2f, %.2f) : ", peak->x, peak->y) + DecimalText(peak->height, 2)
-                        : QString());
+        PrintToLog(peak ? TextOf(*peak, widget) : QString());
     Tell(Code("slPk"), selectedIndex);
 }
 

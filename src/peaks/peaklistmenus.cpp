@@ -22,6 +22,7 @@ enum TEntryFlags {
     kTellsOthers = 16,  ///< sends 'EPks' afterwards
     kSaves = 32,        ///< in the submenu "Save Peaks as"
     kShowsSnap = 64,    ///< ticked while added peaks snap
+    kNeedsPicture = 128, ///< not for peaks of curves
 };
 
 /// A row of a context menu: a separator without a text, disabled without an operation.
@@ -47,8 +48,10 @@ const TEntry<TPeakList> kListEntries[] = {
     {"Parabolic fit to nearest neighbors", [](TPeakList &peaks) { FitParabolas(peaks); }, kFit},
     {"Fit to Gaussians", [](TPeakList &peaks) { FitToGaussians(peaks, TFitTable::kNone); }, kFit},
     {"Fit to Gaussians / shows fitting table", [](TPeakList &peaks) { FitToGaussians(peaks, TFitTable::kShown); }, kFit},
-    {"Fit to Elliptical Gaussians", FitEllipses<TEllipses::kOfShownPart, TFitTable::kNone>, kFit},
-    {"Fit to Elliptical Gaussians / Table", FitEllipses<TEllipses::kOfShownPart, TFitTable::kShown>, kFit},
+    {"Fit to Elliptical Gaussians", FitEllipses<TEllipses::kOfShownPart, TFitTable::kNone>,
+     kFit | kNeedsPicture},
+    {"Fit to Elliptical Gaussians / Table", FitEllipses<TEllipses::kOfShownPart, TFitTable::kShown>,
+     kFit | kNeedsPicture},
     {"Fit to Complex Elliptical Gaussians", FitEllipses<TEllipses::kOfBothParts, TFitTable::kNone>,
      kNeedsMaxima | kComplexOnly},
     {"Fit to Complex Elliptical Gaussians / Table", FitEllipses<TEllipses::kOfBothParts, TFitTable::kShown>,
@@ -103,6 +106,8 @@ int Offers(const TObject &peaks)
         offers |= kNeedsLattice;
     if (image && image->isComplex)
         offers |= kComplexOnly;
+    if (!view || !view->IsGraph())
+        offers |= kNeedsPicture;
     return offers;
 }
 

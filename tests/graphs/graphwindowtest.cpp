@@ -919,6 +919,10 @@ private slots:
         list->AddPeak({123, 0, 100});
         ReplacePeaks(*graph, std::move(list));
         TPeakList &peaks = *PeaksOf(*graph);
+        double x = 8061.5, y = 100;
+        graph->DataToPixel(x, y);
+        QTest::mouseClick(graph->Widget(), Qt::LeftButton, {}, QPoint(int(x), int(y)));
+        QVERIFY2(Recorded().log.contains("Peak at (123.00, 0.00) : 100.00, X (eV) = 8061.50"), qPrintable(Recorded().log));
         FitToGaussians(peaks, TFitTable::kShown);
         const auto *const table = dynamic_cast<TTable *>(WindowList.last());
         QVERIFY(table);
