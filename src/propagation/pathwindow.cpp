@@ -590,7 +590,7 @@ bool TPropagatePeaksWindow::FindCommonPointOfCircles()
 /// False after a message; then the one before counts again.
 bool TPropagatePeaksWindow::HasLikelyCommonPoint(const std::optional<DPoint> &before)
 {
-    if (IsCommonPointNearMean(*mPaths))
+    if (IsCommonPointNearBackground(*mPaths))
         return true;
     mPaths->commonPoint = before;
     ShowMessage("The paths don't tell where the circles have their common point. Please set it by a click");

@@ -13,7 +13,6 @@
 #include <QElapsedTimer>
 #include <QThread>
 
-#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -101,6 +100,14 @@ double Power(const TPlaneCircle &circle, const DPoint &point)
     return Dot(away, away) - circle.radius * circle.radius;
 }
 
+DPoint MedianOfParts(const TArray &wave)
+{
+    TArray real = wave, imaginary = wave;
+    real.ToRealPart();
+    imaginary.ToImaginary(false);
+    return {double(real.Median(false)), double(imaginary.Median(false))};
+}
+
 double MeanSquare(const std::vector<TPlaneCircle> &circles, const DPoint &point)
 {
     double sum = 0;
@@ -117,8 +124,7 @@ std::optional<TPeakPaths> FollowPeaks(const TImage &wave, const TPeakList &peaks
                                       const DPoint &sampling,
                                       const std::function<void(double focus, const TArray &wave)> &reached)
 {
-    const std::complex<float> mean = wave.array.ComplexMean();
-    TPeakPaths paths{planes, sampling, {double(mean.real()), double(mean.imag())}, {}, {}, {}};
+    TPeakPaths paths{planes, sampling, MedianOfParts(wave.array), {}, {}, {}};
     const int count = planes.steps + 1;
     for (const auto &peak : peaks.Peaks()) {
         TPeakPath path;
@@ -221,13 +227,13 @@ std::optional<DPoint> EstimateCommonPoint(const TPeakPaths &paths)
     }
     double meanPower = 0;
     for (const TPlaneCircle &circle : circles)
-        meanPower += share * Power(circle, paths.mean);
+        meanPower += share * Power(circle, paths.background);
     TPlaneProducts products;
     for (const TPlaneCircle &circle : circles)
-        products.Add(2 * (circle.centre - middle), Power(circle, paths.mean) - meanPower);
+        products.Add(2 * (circle.centre - middle), Power(circle, paths.background) - meanPower);
     if (!(share * (products.xx + products.yy) > 4 * kAlike * kAlike * squares))
         return {};
-    return paths.mean + products.Solution(kOnOneLine);
+    return paths.background + products.Solution(kOnOneLine);
 }
 
 std::optional<DPoint> EstimateFromIntersections(const TPeakPaths &paths)
@@ -322,14 +328,13 @@ void FindCommonPoint(TPeakPaths &paths, const DPoint &estimate, bool logs)
                                      estimate.x, estimate.y, point.x, point.y, round, sum));
 }
 
-bool IsCommonPointNearMean(const TPeakPaths &paths)
+bool IsCommonPointNearBackground(const TPeakPaths &paths)
 {
     const std::vector<TPlaneCircle> circles = CirclesOf(paths);
     double radii = 0;
     for (const TPlaneCircle &circle : circles)
         radii += circle.radius;
-    const double farthest = std::min(radii / (2 * double(circles.size())), Length(paths.mean) / 10);
-    return paths.commonPoint && Length(*paths.commonPoint - paths.mean) < farthest;
+    return paths.commonPoint && Length(*paths.commonPoint - paths.background) * double(circles.size()) < radii / 4;
 }
 
 namespace {

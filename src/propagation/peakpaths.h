@@ -42,7 +42,7 @@ struct TPeakPath {
 struct TPeakPaths {
     TFocusPlanes planes; ///< here focus counts as the change of ShiftWaveFocus does
     DPoint sampling;     ///< Å per pixel of the wave
-    DPoint mean;         ///< of the wave, at any focus
+    DPoint background;   ///< of the wave: the median of its values, which most columns leave alone
     std::vector<TPeakPath> peaks; ///< in the order of the list
     std::optional<DPoint> commonPoint;
     std::optional<TPlaneCircle> centreCircle; ///< through the centres of all circles
@@ -60,16 +60,16 @@ void FitCentreCircle(TPeakPaths &paths, bool logs);
 // --- the common point
 
 /// Where the circles have the same power, or, when they tell no more than a line, the place on it
-/// that is nearest to the mean of the wave. None when the circles are alike.
+/// that is nearest to the background. None when the circles are alike.
 std::optional<DPoint> EstimateCommonPoint(const TPeakPaths &paths);
 /// The mean of the points where two circles meet away from the beginnings of their paths.
 std::optional<DPoint> EstimateFromIntersections(const TPeakPaths &paths);
 /// The point that is nearest to all circles, found from an estimate.
 void FindCommonPoint(TPeakPaths &paths, const DPoint &estimate, bool logs);
-/// Whether it is near the mean of the wave, as it must be: by less than half a radius and a tenth
-/// of the mean. Circles that are alike, meet in two points, or were fitted to short pieces of
-/// strong columns may have led elsewhere.
-bool IsCommonPointNearMean(const TPeakPaths &paths);
+/// Whether it is near the background, as it must be: by less than a quarter of the mean radius.
+/// Circles that are alike or meet in two points, and thick crystals, whose paths are no circles,
+/// may have led elsewhere.
+bool IsCommonPointNearBackground(const TPeakPaths &paths);
 /// Fits the circles again, through the common point.
 void FitToCommonPoint(TPeakPaths &paths, bool logs);
 /// Where each path is opposite the common point.

@@ -1,6 +1,7 @@
 #include "core/array.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
+#include "exitwave/wave.h"
 #include "graphs/graphwindow.h"
 #include "propagation/pathresults.h"
 #include "propagation/pathwindow.h"
@@ -27,6 +28,7 @@ private slots:
     void commonPoint_data();
     void commonPoint();
     void twoKindsOfColumns();
+    void thickCrystal();
     void pathsWithoutCircle();
     void allButtonsInOrder();
     void parameters();
@@ -89,7 +91,7 @@ TPeakPaths PathsOf(const TImage &wave, const TPeakList &peaks, const TFocusPlane
 TPeakPaths WithCircles(const std::vector<TPlaneCircle> &circles)
 {
     TPeakPaths paths;
-    paths.mean = {0.95, 0.05};
+    paths.background = {0.98, 0.02};
     for (const TPlaneCircle &circle : circles) {
         TPeakPath path;
         path.circle = circle;
@@ -283,14 +285,38 @@ void TPeakPathsTest::twoKindsOfColumns()
         }
     TPeakPaths paths = WithCircles(circles);
     FindCommonPoint(paths, *EstimateCommonPoint(paths), false);
-    QVERIFY(IsNear(paths.commonPoint, {1, 0}, 1e-3) && IsCommonPointNearMean(paths));
+    QVERIFY(IsNear(paths.commonPoint, {1, 0}, 1e-3) && IsCommonPointNearBackground(paths));
     paths.commonPoint = second;
-    QVERIFY(!IsCommonPointNearMean(paths));
+    QVERIFY(!IsCommonPointNearBackground(paths));
+}
 
-    // Large circles through a point far from (1, 0), as short pieces of strong columns give them.
-    TPeakPaths strong = WithCircles({{{-0.4, 0.95}, 1.39}, {{-0.85, 1.1}, 1.8}, {{-1.3, 0.95}, 2.05}});
-    strong.commonPoint = {0.4, -0.19};
-    QVERIFY(!IsCommonPointNearMean(strong));
+/// Six slices scatter one behind the other, and the crystal ends in steps. Its paths are no circles,
+/// and meet where half of the depths would be wrong.
+void TPeakPathsTest::thickCrystal()
+{
+    TImage wave = Wave(96, [](int, int) { return 1; });
+    std::vector<std::pair<float, float>> columns;
+    for (int i = 0; i < 9; ++i)
+        columns.push_back({float(16 + 32 * (i % 3)), float(16 + 32 * (i / 3))});
+    for (int slice = 0; slice < 6; ++slice) {
+        const TImage atoms = Wave(96, [&](int x, int y) {
+            double phase = 0;
+            for (size_t i = 0; i < columns.size(); ++i)
+                if (slice < 6 - int(i % 3)) {
+                    const double r = 0.2 * std::hypot(x - columns[i].first, y - columns[i].second);
+                    phase += (i % 2 ? 0.1 : 0.07) * std::exp(-r * r / 0.4);
+                }
+            return std::polar(1.0, phase);
+        });
+        wave.array *= atoms.array;
+        ShiftWaveFocus(wave, 4, 300, 0.2f, 0.2f);
+    }
+    TPeakPaths paths = PathsOf(wave, PeaksAt(columns), {-40, 40, 40});
+    FitCircles(paths, false);
+    FindCommonPoint(paths, *EstimateCommonPoint(paths), false);
+    QVERIFY(!IsNear(paths.commonPoint, {1, 0}, 0.1) && !IsCommonPointNearBackground(paths));
+    paths.commonPoint = DPoint(1, 0);
+    QVERIFY(IsCommonPointNearBackground(paths));
 }
 
 void TPeakPathsTest::pathsWithoutCircle()
