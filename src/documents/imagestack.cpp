@@ -118,7 +118,8 @@ TStackImage *TImageStack::GetImage(int index)
             return nullptr;
         image = mSpareImage;
     }
-    image->SetDisplayRangeMode(displayRangeMode);
+    if (image != currentImage) // whose picture would not follow
+        image->SetDisplayRangeMode(displayRangeMode);
     return image;
 }
 

@@ -5,6 +5,7 @@
 #include "documents/image3d.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -70,6 +71,11 @@ void TransformSectionsBack(TImage3D &volume, bool keepComplex)
             FFTSpectrumToReal(spectrum, target + z * elements, nx, ny, scale);
     });
     spectra.fourierOrder = 0;
-    volume.returnsToReal = false;
+    const bool wasTransformedHere = std::exchange(volume.returnsToReal, false);
+    if (!wasTransformedHere && volume.unitCode >= kPerPixel && volume.unitCode <= kPerNanometre) {
+        const float depth = volume.samplingZ;
+        volume.ToggleReciprocalUnits();
+        volume.SetSampling(volume.samplingX, volume.samplingY, depth);
+    }
     TakeSections(volume, std::move(keepComplex ? spectra : sections));
 }

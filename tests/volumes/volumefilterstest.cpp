@@ -85,6 +85,18 @@ private slots:
             for (qint64 i = 0; i < old.count; ++i)
                 QVERIFY(std::abs(back.voxels.Read()[keepComplex ? 2 * i : i] - old.Read()[i]) < 1e-4);
         }
+
+        // Those of a stack of transforms were calibrated as such; these patterns stay some.
+        TImage3D transforms(12, 7, 5, TArray::kComplex);
+        for (TImage3D *const sections : {&transforms, volume.Get()}) {
+            sections->SetUnitCode(kPerNanometre);
+            sections->SetSampling(0.5f, 0.25f, 3);
+            TransformSectionsBack(*sections, false);
+        }
+        QCOMPARE(volume->unitCode, int(kPerNanometre));
+        QCOMPARE(transforms.unitCode, int(kNanometre));
+        QCOMPARE(transforms.samplingX, 1 / 6.0f);
+        QCOMPARE(transforms.samplingZ, 3.0f);
     }
 
     void phases()
