@@ -101,6 +101,14 @@ void TScriptArguments::Expect(int least, int most, const char *text) const
     throw TScriptException{text};
 }
 
+void TScriptArguments::WrongType(int i, const char *text)
+{
+    const TScriptVariable &value = (*this)[i];
+    if (value.HasObject() && (value.IsVolume() || value.IsStack()))
+        throw TScriptException{WithName(i, text)};
+    ScriptError(WithName(i, text));
+}
+
 QString TScriptArguments::WithName(int i, const char *text)
 {
     return QString(text).replace("%s", (*this)[i].Name());

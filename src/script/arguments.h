@@ -86,7 +86,8 @@ public:
     /// makes the next one the last of the list; false when there is none left.
     bool EvaluateNext();
 
-    [[noreturn]] void WrongType(int i, const char *text) { ScriptError(WithName(i, text)); }
+    /// Ends the run, unless a volume or stack came where an image was expected: files bring that about.
+    [[noreturn]] void WrongType(int i, const char *text);
     /// No peaks, no lattice: a series may go on with the next image.
     [[noreturn]] void Missing(int i, const char *text) { throw TScriptException{WithName(i, text)}; }
     QString WithName(int i, const char *text); ///< the text with the argument's name

@@ -58,9 +58,13 @@ void RunMember(const TScriptMembers<T> &members, T &object, const QString &name,
     ResetVariable(result);
 
     const TScriptMember<T> *const member = FindMember(members, name);
-    if (!member)
-        ScriptError(
-            QString("%1 is not a member function of class %2").arg(name.toLower(), members.className));
+    if (!member) {
+        const QString text = QString("%1 is not a member function of class %2").arg(name.toLower(), members.className);
+        // The variable may have been meant for images, and the file that it got holds a volume.
+        if ((std::is_same_v<T, TImage3D> || std::is_same_v<T, TImageStack>) && FindMember(ImageMembers(), name))
+            throw TScriptException{text};
+        ScriptError(text);
+    }
     const TScriptMember<T> *const row = FindHandler(members, *member);
     if (!row)
         ScriptError(QString("The member function %1 is not available in this version").arg(member->name));

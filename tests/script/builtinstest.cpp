@@ -279,6 +279,8 @@ void TBuiltinsTest::failures_data()
     throws("image a = complex(createimage(4, 4), createimage(4, 4)); verticalprojection(a)",
            "Argument a to VerticalProjection is not a Real image");
     ends("image a[2]; getwidth(a[1])", "The Image a does not exist");
+    throws("image3d v(4, 4, 4); mean(v)", "Argument v to Mean is not an image");
+    throws("image3d v(4, 4, 4); v.mean()", "mean is not a member function of class Image3D");
     ends("getwidth(3)", "Argument arg to GetWidth is not an image");
     ends("image a; getwidth(a)", "The Image a does not exist");
     throws("image a; getpixel(a, 0, 0)", "The Image a does not exist");
