@@ -9,6 +9,9 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
+#include <tuple>
+
 /// On disk all images have that of the shown one.
 static void TakeCalibration(TImage &image, const TImage &shown)
 {
@@ -56,8 +59,14 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
         transformOrder = source.transformOrder;
         KeepOnDisk(source.file, source.offsets, source.width, source.height, source.elementType,
                    source.swap);
-        if (currentImage)
+        source.KeepChanges();
+        changed = source.changed;
+        losesChanges = source.losesChanges;
+        if (currentImage) {
             TakeCalibration(*currentImage, *source.currentImage);
+            if (changed.count(0))
+                ReadImage(0, *currentImage);
+        }
         return;
     }
     for (int i = 0; i < source.Count(); ++i)
@@ -91,13 +100,14 @@ int TImageStack::Count() const
 
 bool TImageStack::IsUniform() const
 {
-    const auto sameShape = [this](const TObject *item) {
-        const TArray &first = static_cast<const TStackImage *>(OldestItem())->array;
+    const auto shapeOf = [](const TObject *item) {
         const TArray &array = static_cast<const TStackImage *>(item)->array;
-        return array.width == first.width && array.height == first.height
-               && array.isComplex == first.isComplex;
+        return std::tuple(array.width, array.height, array.isComplex);
     };
-    return fileBacked || std::all_of(begin(), end(), sameShape);
+    const auto sameShape = [&, this](const TObject *item) {
+        return shapeOf(item) == (fileBacked ? std::tuple(width, height, IsComplexType(elementType)) : shapeOf(OldestItem()));
+    };
+    return std::all_of(begin(), end(), sameShape);
 }
 
 TStackImage *TImageStack::GetImage(int index)
@@ -142,21 +152,33 @@ bool TImageStack::KeepOnDisk(std::shared_ptr<TFileReader> source, std::vector<qi
     return true;
 }
 
+void TImageStack::KeepChanges()
+{
+    if (!currentImage->modified || !IsUniform()) // another shape has no place among the others
+        return;
+    changed[currentIndex] = currentImage->array;
+    losesChanges = true;
+}
+
 /// Puts the pixels of an image on disk into one that is there already.
 bool TImageStack::ReadImage(int index, TStackImage &image)
 {
-    TArray pixels =
-        TArray::Unfilled(width, height, IsComplexType(elementType) ? TArray::kComplex : TArray::kReal);
-    if (!ReadPixels(*file, offsets[index], pixels.count, elementType, swap, pixels.Write(),
-                    TolerableGap(width, height))) {
-        ShowMessage(QString("Image %1 could not be read from the file %2").arg(index + 1).arg(file->Path()));
-        return false;
+    TArray pixels;
+    if (const auto kept = changed.find(index); kept != changed.end()) {
+        pixels = kept->second;
+    } else {
+        pixels = TArray::Unfilled(width, height, IsComplexType(elementType) ? TArray::kComplex : TArray::kReal);
+        if (!ReadPixels(*file, offsets[index], pixels.count, elementType, swap, pixels.Write(),
+                        TolerableGap(width, height))) {
+            ShowMessage(QString("Image %1 could not be read from the file %2").arg(index + 1).arg(file->Path()));
+            return false;
+        }
+        pixels.fourierOrder = transformOrder.value_or(0);
+        if (transformOrder)
+            pixels.ShiftQuadrants();
     }
     if (currentImage && &image != currentImage)
         TakeCalibration(image, *currentImage);
-    pixels.fourierOrder = transformOrder.value_or(0);
-    if (transformOrder)
-        pixels.ShiftQuadrants();
     image.array = std::move(pixels);
     image.ArrayReplaced();
     image.ValuesChanged();
@@ -214,6 +236,8 @@ void TImageStack::RemoveImages()
     currentIndex = 0;
     fileBacked = false;
     fileImageCount = 0;
+    changed.clear();
+    losesChanges = false;
     if (mSpareImage) {
         LetLeave(mSpareImage);
         std::exchange(mSpareImage, nullptr)->Release();
@@ -247,8 +271,11 @@ TStackImage *TImageStack::SelectImage(int index)
     if (index < 0 || index >= Count())
         return nullptr;
     if (fileBacked) {
-        if (index != currentIndex && !ReadImage(index, *currentImage))
-            return nullptr;
+        if (index != currentIndex) {
+            KeepChanges();
+            if (!ReadImage(index, *currentImage))
+                return nullptr;
+        }
     } else if (auto *const next = static_cast<TStackImage *>(ItemAt(index)); next != currentImage) {
         next->ShowLike(*currentImage);
         currentImage->DropPicture();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/array.h"
 #include "core/document.h"
 #include "core/lists.h"
 #include "core/pixeltypes.h"
@@ -7,6 +8,7 @@
 
 #include <QString>
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -98,6 +100,8 @@ public:
     std::optional<int> transformOrder; ///< in the file, of images that were declared transforms
     std::shared_ptr<TFileReader> file;
     std::unique_ptr<TSafeWriter> output; ///< what an operation is writing
+    std::map<int, TArray> changed; ///< what the user has changed since the last save, but in the shown image
+    bool losesChanges = false;     ///< of these images, which therefore count as modified
 
 private:
     void Append(TObject *) = delete;
@@ -108,6 +112,7 @@ private:
     void RemoveImages();
     void TellPosition(); ///< what the user is told of the shown image
     bool ReadImage(int index, TStackImage &image);
+    void KeepChanges(); ///< of the shown image, before another takes its place
 
     TStackImage *mSpareImage = nullptr; ///< on disk: what GetImage reads others than the shown one into
 };

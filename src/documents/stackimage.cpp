@@ -65,12 +65,13 @@ void TStackImage::SetDisplayRangeMode(int mode)
 bool TStackImage::IsModified() const
 {
     const auto isModified = [](const TObject *item) { return static_cast<const TImage *>(item)->modified; };
-    return stack ? std::any_of(stack->begin(), stack->end(), isModified) : modified;
+    return stack ? stack->losesChanges || std::any_of(stack->begin(), stack->end(), isModified) : modified;
 }
 
 void TStackImage::SetModified(bool isModified)
 {
     if (stack && !isModified) {
+        stack->losesChanges = false;
         for (TObject *item : *stack)
             static_cast<TImage *>(item)->modified = false;
     }

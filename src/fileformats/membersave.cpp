@@ -26,6 +26,7 @@ void BelongsToFile(TImageStack &stack, const QString &path)
     stack.SetFileName(path);
     for (TObject *image : stack)
         BelongsToFile(static_cast<TImage &>(*image), path, kSaveMRC);
+    stack.losesChanges = false;
     stack.SetName(stack.title);
     if (stack.fileBacked)
         ReadOnFromMRCFile(stack, path);

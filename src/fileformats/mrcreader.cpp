@@ -187,6 +187,7 @@ void ReadOnFromMRCFile(TImageStack &stack, const QString &path)
     if (!source.Open(path))
         return;
     const TImageSeries images = source.Series();
+    stack.changed.clear(); // they are in the file now
     stack.file = images.file;
     stack.offsets = images.places;
     stack.elementType = images.typeCode;

@@ -94,6 +94,7 @@ private slots:
     void choiceOfDocument();
     void stackOnDisk();
     void saveOverTheSource();
+    void changesInSeveralImagesOnDisk();
     void extendedHeader();
     void writtenHeaders();
     void scatteringSeries();
@@ -559,6 +560,32 @@ void TMRCTest::saveOverTheSource()
         QCOMPARE(Values(each->GetImage(1)->array), (TFloats{90, 5, 6, 7}));
         QCOMPARE(Values(each->GetImage(2)->array), (TFloats{8, 9, 10, 11}));
     }
+}
+
+/// The shown image is the only one in memory. What was changed in others is still to be saved.
+void TMRCTest::changesInSeveralImagesOnDisk()
+{
+    const QString path = Write(CountingFile(2, 2, 3)), saved = mFolder.filePath("saved.mrc");
+    PhysicalMemorySize = 100;
+    TImageStack stack(path);
+    QVERIFY(stack.fileBacked && !stack.currentImage->IsModified());
+    for (const int changed : {0, 1}) {
+        stack.SelectImage(changed)->SetPixel(0, 0, 90);
+        stack.currentImage->ValuesChanged();
+    }
+    stack.SelectImage(2);
+    QVERIFY(stack.currentImage->IsModified());
+    QCOMPARE(TImageStack(stack).GetImage(0)->ValueAt(0, 0), 90.0f);
+    QCOMPARE(stack.SaveAsMRC(saved), TSaveResult::kWritten);
+    QVERIFY(!stack.currentImage->IsModified());
+    for (const int i : {0, 1, 2})
+        QCOMPARE(TImageStack(saved).GetImage(i)->ValueAt(0, 0), i < 2 ? 90.0f : 8.0f);
+
+    // A file holds images of one size: the good one stays.
+    const QByteArray good = Bytes("saved.mrc");
+    stack.currentImage->MakeComplex();
+    QCOMPARE(stack.SaveAsMRC(saved, TExistingFiles::kReplace), TSaveResult::kFailed);
+    QCOMPARE(Bytes("saved.mrc"), good);
 }
 
 /// Of cameras it holds what no other file does, so that Save doesn't write over it unasked.
