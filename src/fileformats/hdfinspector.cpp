@@ -74,7 +74,7 @@ QString NameOfValues(const HDFFileContents &contents, const HDFFileObject &objec
 }
 
 /// Most data sets are called "data". Then the file has the name that a person knows, and the group
-/// unless a program has numbered it.
+/// unless a program has numbered it, or has put a word like "__unnamed__" in the place of a name.
 QString NameOfImage(const HDFFileContents &contents, const HDFFileObject &object)
 {
     const QString values = NameOfValues(contents, object), own = object.Name().section('/', -1);
@@ -82,9 +82,9 @@ QString NameOfImage(const HDFFileContents &contents, const HDFFileObject &object
         return values;
     if (own.compare("data", Qt::CaseInsensitive) != 0)
         return own;
-    static const QRegularExpression number("^[0-9a-f]{32}$", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression ofProgram("^([0-9a-f]{32}|__.*__)$", QRegularExpression::CaseInsensitiveOption);
     const QString file = WithoutSuffix(QFileInfo(contents.path).fileName()), group = object.Name().section('/', -2, -2);
-    return group.isEmpty() || group.contains(number) ? file : file + ' ' + group;
+    return group.isEmpty() || group.contains(ofProgram) ? file : file + ' ' + group;
 }
 
 } // namespace

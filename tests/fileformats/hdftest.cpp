@@ -368,7 +368,7 @@ void THDFTest::unmarkedPicture()
 void THDFTest::complexData()
 {
     {
-        const THDFHandle file = NewFile(), group = AddGroup(file, "group");
+        const THDFHandle file = NewFile(), group = AddGroup(file, "__unnamed__");
         SetNumber(group, "emd_group_type", H5T_STD_I64LE, 1);
         AddData(group, "data", H5T_IEEE_F32LE, {1, 2, 2}, Counting(4));
         SetText(AddData(group, "dim3", H5T_IEEE_F32LE, {2}, {0, 1}), "name", "complex");
@@ -378,6 +378,7 @@ void THDFTest::complexData()
     QCOMPARE(join->text(), QString("join"));
     window->selectImage();
     QVERIFY(Opened.back()->isComplex);
+    QCOMPARE(Opened.back()->name, QString("Ünï 测试"));
     QCOMPARE(Values(Opened.back()->array), (TFloats{0, 1, 2, 3}));
     join->setChecked(false);
     window->selectImage();
