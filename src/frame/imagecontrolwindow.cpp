@@ -282,8 +282,6 @@ void TImageControlWindow::LoadValues()
     EnableControls(true);
     mContrast = mImage->contrast;
     mBrightness = mImage->brightness;
-    mBlack = mImage->displayMin;
-    mWhite = mImage->displayMax;
     mMinimum->setText(LevelText(mImage->dataMin));
     mMaximum->setText(LevelText(mImage->dataMax));
     ShowSlices();
@@ -315,8 +313,8 @@ void TImageControlWindow::ShowValues()
     mBrightnessSlider->setValue(RoundToInt(100 * mBrightness));
     mContrastSlider->setValue(RoundToInt(100 * std::atan(std::abs(mContrast)) / HalfPi));
     mLogScale->setChecked(mImage->IsLogarithmic());
-    mBlackEdit->setText(LevelText(mBlack));
-    mWhiteEdit->setText(LevelText(mWhite));
+    mBlackEdit->setText(LevelText(mImage->displayMin));
+    mWhiteEdit->setText(LevelText(mImage->displayMax));
     (mImage->displayRangeMode == 1 ? mEntireImage : mCrossHair)->setChecked(true);
 
     ShowCurve();
@@ -325,7 +323,7 @@ void TImageControlWindow::ShowValues()
 void TImageControlWindow::ShowCurve()
 {
     mDisplayLUT->histogram = mImage->histogram;
-    mDisplayLUT->updateDisplayLimits(mBlack, mWhite);
+    mDisplayLUT->updateDisplayLimits(mImage->displayMin, mImage->displayMax);
     mDisplayLUT->updateBrightnessAndContrast(mContrast, mBrightness);
     for (int i = 0; mImage->palette && i < mOutputColours.size(); ++i)
         mOutputColours[i] = mImage->palette->colours.value(i);
@@ -337,7 +335,7 @@ void TImageControlWindow::ShowCurve()
 
 void TImageControlWindow::ApplyRange()
 {
-    mImage->SetDisplayRange(mContrast, mBrightness, mBlack, mWhite);
+    mImage->SetDisplayRange(mContrast, mBrightness, mImage->displayMin, mImage->displayMax);
     mImage->UpdateWidget();
     ShowCurve();
 }
@@ -360,8 +358,6 @@ void TImageControlWindow::SetLevels(float black, float white)
 /// After a choice of black and white.
 void TImageControlWindow::ShowRange()
 {
-    mBlack = mImage->displayMin;
-    mWhite = mImage->displayMax;
     Apply();
     ShowValues();
 }
@@ -410,8 +406,6 @@ void TImageControlWindow::setBlackWhiteLevels()
     if (!mImage)
         return;
     mImage->SetLevels(mBlackEdit->text().trimmed().toFloat(), mWhiteEdit->text().trimmed().toFloat());
-    mBlack = mImage->displayMin;
-    mWhite = mImage->displayMax;
     ApplyRange();
     ShowValues();
 }

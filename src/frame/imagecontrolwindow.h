@@ -68,7 +68,6 @@ private:
 
     TImage *mImage = nullptr;
     float mContrast = 1, mBrightness = 0.5f; ///< a negative contrast is inverted
-    float mBlack = 0, mWhite = 255;
 
     QWidget *mControls;
     QVector<QRgb> mGreys, mRainbow, mOutputColours;
