@@ -187,7 +187,7 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
         const auto kind = [](const TImage3D &of) { return of.isComplex ? "Complex" : "Real"; };
         if (volume.isComplex != source->isComplex)
             throw TScriptException{QString("Images are of different types: Left side = %1 ; Right side = %2")
-                            .arg(kind(volume), kind(*source))};
+                                       .arg(kind(volume), kind(*source))};
     }
     if (volume.voxels.fourierOrder || (source && source->voxels.fourierOrder)) {
         StoreShownPart(volume, box, value);

@@ -118,8 +118,8 @@ void CheckVoxel(const TImage3D &volume, TScriptArguments &arguments, const char 
         if (arguments.Number(i) >= least * size[i] && arguments.Number(i) < size[i])
             continue;
         throw TScriptException{QString::asprintf("Voxel out of range. [%d, %d, %d] not within [%d, %d, %d]",
-                                      arguments.Rounded(0), arguments.Rounded(1), arguments.Rounded(2), volume.nx - 1,
-                                      volume.ny - 1, volume.nz - 1)};
+                                                 arguments.Rounded(0), arguments.Rounded(1), arguments.Rounded(2),
+                                                 volume.nx - 1, volume.ny - 1, volume.nz - 1)};
     }
 }
 

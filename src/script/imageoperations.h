@@ -24,7 +24,7 @@ TImageOperation ReadOperation(TScriptArguments &arguments)
         return operation;
 }
 
-// Also for built-in functions. What isn't possible ends the run.
+// Also for built-in functions, which fail when it isn't possible.
 void SetPixelSize(TImage &image, float x, float y);
 void SetUnit(TImage &image, int code);
 

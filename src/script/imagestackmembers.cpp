@@ -97,7 +97,7 @@ void Nothing(TImageStack &, TScriptArguments &)
     WriteToLog("This function does not change image stacks\n");
 }
 
-/// The image at a position that the script gives; ends the run with the text.
+/// The image at a position that the script gives, or a failure with the text.
 TStackImage &ImageAt(TImageStack &stack, TScriptArguments &arguments, int i, const char *text)
 {
     const bool exists = arguments[i].IsNumber() && arguments.Number(i) >= 0 && arguments.Number(i) < stack.Count();

@@ -122,7 +122,6 @@ void RadialProjection(TScriptArguments &arguments)
     ScriptResult = RadialAverage(image, kProfile);
 }
 
-
 void HorizontalProjection(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to HorizontalProjection");
