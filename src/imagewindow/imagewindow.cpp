@@ -15,7 +15,6 @@
 #include "frame/windowlist.h"
 #include "imagewindow/linkedsource.h"
 
-#include <QApplication>
 #include <QCloseEvent>
 #include <QPainter>
 #include <QTimer>
@@ -185,8 +184,8 @@ void TImageWindow::Dismiss()
 TImageWindow *TImageWindow::LastActive()
 {
     TImageWindow *last = nullptr;
-    for (QWidget *const widget : QApplication::topLevelWidgets()) {
-        auto *const window = dynamic_cast<TImageWindow *>(widget);
+    for (TWindow *const listed : WindowList) {
+        auto *const window = dynamic_cast<TImageWindow *>(listed);
         if (window && !window->mLetGo && window->mActivation > (last ? last->mActivation : 0))
             last = window;
     }
