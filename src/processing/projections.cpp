@@ -63,10 +63,10 @@ double FirstFromMiddle(int size)
 /// bin below it gets what it covers of that: at most three do.
 class TProjector {
 public:
-    TProjector(const TArray &source, double cosine, double sine, bool asPoints)
+    TProjector(const TArray &source, double cosine, double sine, bool asSquares)
         : mSource(source), mCosine(cosine), mSine(sine)
     {
-        if (asPoints)
+        if (!asSquares)
             return;
         const double larger = std::max(std::abs(cosine), std::abs(sine)),
                      smaller = std::min(std::abs(cosine), std::abs(sine));
@@ -215,7 +215,7 @@ void RadonProjectionAtAngle(const TArray &source, TArray &projection, double deg
     if (!projection.count || !std::isfinite(degrees))
         return;
     const TProjector projector(source, std::cos(degrees / DegreesPerRadian), std::sin(degrees / DegreesPerRadian),
-                               false);
+                               true);
     const auto project = [&](qint64 begin, qint64 end) {
         TBins bins(source);
         for (int y = int(begin); y < end; ++y)
@@ -226,7 +226,7 @@ void RadonProjectionAtAngle(const TArray &source, TArray &projection, double deg
     GatherParts<TBins>(source.height, rowsPerPiece, project).AddTo(projection.Write(), projection.count, 1);
 }
 
-void RadonTransformArray(const TArray &source, TArray &output, bool subSample)
+void RadonTransformArray(const TArray &source, TArray &output, bool asSquares)
 {
     if (!output.count)
         return;
@@ -234,7 +234,7 @@ void RadonTransformArray(const TArray &source, TArray &output, bool subSample)
     ParallelRanges(output.width, 1, [&](qint64 begin, qint64 end) {
         for (qint64 k = begin; k < end; ++k) {
             const double angle = k * Pi / output.width;
-            const TProjector projector(source, std::cos(angle), std::sin(angle), !subSample);
+            const TProjector projector(source, std::cos(angle), std::sin(angle), asSquares);
             TBins bins(source);
             for (int y = 0; y < source.height; ++y)
                 projector.AddRow(y, bins);

@@ -31,7 +31,7 @@ void RadonProjectionAtAngle(const TArray &source, TArray &projection, double deg
 
 /// Adds a projection to each column of the output. Pixels are squares, which the samples share
 /// by what they cover of them, or else points, which belong to the nearest one.
-void RadonTransformArray(const TArray &source, TArray &output, bool subSample);
+void RadonTransformArray(const TArray &source, TArray &output, bool asSquares);
 
 /// The projections are the columns of the sinogram or its rows. Empty, after a message,
 /// when there is nothing to spread.
