@@ -25,8 +25,9 @@ void ColumnsToRows(TArray3D &array)
     });
 }
 
-/// An image as a section of voxels in an order. That means a transform along z too, which images
-/// have none of: as parts of a picture real ones lie as shown, complex ones as they go back.
+/// An image as a section of voxels in this order. Voxels in that of a transform are transformed
+/// along z too. In all others a real transform lies as it is shown, and a complex one begins with
+/// its zero frequency, so that it can be transformed back.
 TArray SectionOf(TArray image, int order)
 {
     if (order || !image.isComplex)

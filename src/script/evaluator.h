@@ -109,8 +109,8 @@ TScriptVariable Taken(TScriptVariable &value);
 /// An MRC file with one image opens as a volume. Where images are wanted, it is that image.
 void TakeOnlySection(TScriptVariable &value);
 /// An opened file, an image on screen and what a function of the script returns bring their
-/// name along, and the file that they are saved in: images of a series would replace each
-/// other else.
+/// name along, and the file that they are saved in. Otherwise images of a series would replace
+/// each other.
 void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned);
 
 // --- arguments.cpp
