@@ -135,7 +135,7 @@ void GiveOutput(int output, const TPeakFits &fits, int kind, const QString &titl
     if (output == kToTable)
         ShowFits(fits.rows, kind, title, &peaks);
     else if (output == kToFile)
-        SaveFits(fits.rows, kind);
+        SaveFits(fits.rows, kind, peaks.widget);
 }
 
 /// The rows that both dialogs have.
@@ -211,7 +211,7 @@ TCommandTable PeakCommands()
     static const TCommand rows[] = {
         {"doFindPeaks", Code("FPks"), kReal | kOverlays, FindPeaks, kReal},
         {"doFitPeaksAsSingleGaussians", Code("FPGa"), kPeaks | kPlain, FitSinglePeaks, kPeaks},
-        {"doFitPeaksAsDoubleGaussians", Code("FP2F"), kPeaks | kPlain, FitPairs, kPeaks},
+        {"doFitPeaksAsDoubleGaussians", Code("FP2F"), kPeaks | kPlain, FitPairs},
     };
     return rows;
 }

@@ -163,7 +163,7 @@ void LogFits(const TArray &rows, int kind)
     WriteToLog(text);
 }
 
-void SaveFits(const TArray &rows, int kind)
+void SaveFits(const TArray &rows, int kind, const TView *view)
 {
     QString path;
     if (!GetSaveFileName("Save Fitted Peaks as", "Peaks.txt", path, Code("TEXT")) || path.isEmpty())
@@ -171,12 +171,19 @@ void SaveFits(const TArray &rows, int kind)
     const bool isPair = kind == kPairFit;
     QByteArray text = isPair ? TextsOf(kind).logTitles
                              : "IX\tIY\tX-pos\tY-pos\tAmplitude\tSigma\tBaseline\tChi-Square\n";
+    const TView *const graph = view && view->IsGraph() ? view : nullptr;
+    if (graph)
+        text.insert(text.size() - 1, '\t' + TLineOnAxis::Titles(*graph).join('\t').toUtf8());
     for (int row = 0; row < rows.height; ++row) {
         for (int column = 0; column < rows.width; ++column) {
             const int digits = column >= rows.width - 2 ? 6 : column < 2 && !isPair ? 0 : 4;
-            text += DecimalText(rows.ValueAt(column, row), digits);
-            text += column + 1 < rows.width ? '\t' : '\n';
+            text += (column > 0 ? "\t" : "") + DecimalText(rows.ValueAt(column, row), digits);
         }
+        if (graph) {
+            const TLineOnAxis line(*graph, rows.ValueAt(2, row), rows.ValueAt(5, row));
+            text += '\t' + DecimalText(line.place, 4) + '\t' + DecimalText(line.width, 4);
+        }
+        text += '\n';
     }
     QString error;
     if (!WriteWholeFile(path, text, &error))

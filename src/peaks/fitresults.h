@@ -45,5 +45,5 @@ enum TFitKind { kDonutFit = kCosinePeak + 1, kPairFit };
 /// its axis has them.
 TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *peaks = nullptr);
 void LogFits(const TArray &rows, int kind);
-/// Asks for a file ("Peaks.txt"). Single Gaussians or pairs.
-void SaveFits(const TArray &rows, int kind);
+/// Asks for a file ("Peaks.txt"). Single Gaussians or pairs; lines of a graph also as its axis has them.
+void SaveFits(const TArray &rows, int kind, const TView *view);

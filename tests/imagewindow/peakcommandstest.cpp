@@ -184,12 +184,20 @@ private slots:
         const auto profile = NewImage(200, 1, "Profile", [](int x, int) {
             return 10 + Bell(x, 0, 60.3, 0, 50, 5) + Bell(x, 0, 120.6, 0, 45, 4);
         });
+        profile->SetCalibration(0.5, 1, kElectronVolt);
         auto *const window = new TGraphWindow(profile.Get());
         AcceptDialog();
         RunCommand("doFindPeaks", window);
         QCOMPARE(Places(window), QString("121.00,0.00 60.00,0.00"));
-        AcceptDialog({{"noOutput", {}}});
+        const QTemporaryDir folder;
+        Recorded().paths << folder.filePath("Peaks.txt");
+        AcceptDialog({{"outputToFile", {}}});
         RunCommand("doFitPeaksAsSingleGaussians", window);
+        QFile file(folder.filePath("Peaks.txt"));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        const QList<QByteArray> lines = file.readAll().split('\n');
+        QVERIFY2(lines[0].endsWith("\tChi-Square\tX (eV)\tSigma (eV)"), lines[0]);
+        QVERIFY2(lines[1].endsWith("\t60.3000\t2.0000"), lines[1]);
         QCOMPARE(Places(window), QString("120.60,0.00 60.30,0.00"));
         FitParabolas(*PeaksOf(*window));
         QCOMPARE(PeaksOf(*window)->Count(), 2);
