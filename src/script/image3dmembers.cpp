@@ -320,7 +320,7 @@ const TScriptMember<TImage3D> kMembers[] = {
      [](TImage3D &volume, TScriptArguments &) { volume.FFT(); }, kRefresh},
     {"fillfromprojection", Code("fill"),
      "\tvoid fillfromprojection(image projection, number tilt [, number axis = 90]) - "
-     "Adds a projection to the volume",
+     "Adds a projection to the volume, upside down",
      Fill, kRefresh},
     {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Floor, kRefresh},
     {"getcalibration", Code("gcal"), "\tvoid getcalibration(number x [, number y [, number z]]) - "
