@@ -36,6 +36,14 @@ constexpr TSaveFormat kFormats[] = {
     {kSaveText, "ASCII", "txt", kFromNowhere},
 };
 
+/// What other programs call files of these formats.
+constexpr struct {
+    const char *suffix;
+    int type;
+} kOtherNames[] = {
+    {"csv", kSaveText}, {"tsv", kSaveText}, {"asc", kSaveText}, {"map", kSaveMRC}, {"rec", kSaveMRC}, {"st", kSaveMRC},
+};
+
 /// None for an unknown type.
 const TSaveFormat *FindFormat(int type)
 {
@@ -148,6 +156,10 @@ void TellMissingScale(const TImage &image, const QString &path, int type)
 std::optional<int> SaveTypeOf(const QString &path)
 {
     const QString suffix = QFileInfo(path).suffix();
+    for (const auto &[name, type] : kOtherNames) {
+        if (suffix.compare(name, Qt::CaseInsensitive) == 0)
+            return type;
+    }
     if (!IsFileSuffix(suffix))
         return 0;
     if (suffix.contains("tif", Qt::CaseInsensitive))

@@ -87,6 +87,8 @@ bool FitIntoPicture(TImage &image, int top, TWriteOptions &options)
     }
     if (!isPicture) { // all values count
         image.kept.levels.reset();
+        if (!image.kept.limits)
+            image.logScale = false; // or else black is the mean of the logarithms
         image.contrast = 1;
         image.brightness = 0.5f;
     }

@@ -184,6 +184,9 @@ bool MayWrite(const QString &target, const QString &named, TExistingFiles existi
     if (isInTheWay)
         ShowMessage(QString("Volumes and stacks become MRC files, but there is a file %1 already. To replace "
                             "it, save under this name").arg(target));
+    else if (HasChosenSuffix(named))
+        WriteToLog(QString("Volumes and stacks become MRC files: not %1 but %2\n")
+                       .arg(QFileInfo(named).fileName(), QFileInfo(target).fileName()));
     return !isInTheWay;
 }
 

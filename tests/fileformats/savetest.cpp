@@ -206,6 +206,11 @@ void TSaveTest::levels_data()
     row("limits of values that span much", kSaveTIFF16, wideAndLimited, {0, 26214, 52428, 65535, 65535, 65535});
     row("the same on the screen", kSaveTIFF8, wideAndLimited, {0, 102, 204, 255, 255, 255});
     row("16 bits have no logarithm unasked", kSaveTIFF16, wide, {0, 13107, 26214, 39321, 52428, 65535});
+    const auto logarithmic = [](TImage &image) {
+        image = MakeImage({0, 0, 1, 3, 7, 15}); // log2(1 + x) = 0, 0, 1, 2, 3, 4
+        image.logScale = true;
+    };
+    row("a logarithm of all values", kSaveTIFF16, logarithmic, {0, 0, 16383, 32767, 49151, 65535});
     row("a former logarithm", kSaveTIFF16, narrowAgain, {0, 1000, 2000, 3000, 4000, 5000});
     row("a turned image", kSaveTIFF16, turned, {0, 13107, 26214, 39321, 52428, 65535});
 }

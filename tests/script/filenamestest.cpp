@@ -80,6 +80,7 @@ void TFileNamesTest::documents_data()
     row("saveimage(a, \"NAME.tif\")", "", ".tif");
     row("a.save(\"NAME\", 5)", "", ".tif");
     row("saveimage(a, \"NAME.csv\", 1)", "", ".csv"); // which other programs open
+    row("saveimage(a, \"NAME.tsv\")", "", ".tsv");
     row("a.save(\"NAME.map\", 7)", "", ".map");
     row("a.save(\"NAME\", 7)", "", ".mrc");
     row("s.save(\"NAME\")", "", ".mrc");
