@@ -130,11 +130,6 @@ void TImageStack::SetCurrentImage(int index)
 {
     // The window may hold the only reference, through the image that leaves it.
     const TRef<TImageStack> self(this);
-    if (TWindow *const shown = fileBacked && index != currentIndex ? WindowOf(window) : nullptr) {
-        // The next image is read into this one, which may show what masks let through.
-        TMessage ends{nullptr, Code("Lfft"), nullptr};
-        shown->RespondToMessage(&ends);
-    }
     if (SelectImage(index) && window)
         ShowCurrentImage(*this);
 }
