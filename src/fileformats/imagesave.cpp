@@ -146,7 +146,8 @@ TSaveResult Write(const TImage &image, const QString &path, int type, TWriteOpti
 void TellMissingScale(const TImage &image, const QString &path, int type)
 {
     const bool isTIFF = type == kSaveTIFF8 || type == kSaveTIFF16 || type == kSaveTIFFFloat;
-    const bool isForeign = IsForeignUnit(image.unitX), hasScale = isForeign || image.unitCode != kPixels;
+    const bool isForeign = IsForeignUnit(image.unitX);
+    const bool hasScale = isForeign || (image.unitCode != kPixels && image.unitCode != kPerPixel);
     const bool hasLength = !isForeign && (image.unitCode == kAngstrom || image.unitCode == kNanometre);
     if (hasScale && ((isTIFF && !hasLength) || type == kSaveEBN))
         WriteToLog(QString("%1 has no place for the scale%2, which an MRC file keeps\n")

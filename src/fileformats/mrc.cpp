@@ -315,6 +315,12 @@ void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)
     header.rms = float(image.sigma);
 }
 
+/// The transforms of images in nm are still as far apart as these were.
+static float DepthOfImages(double depth, int unit)
+{
+    return float(InAngstrom(depth, unit == kPerNanometre ? kNanometre : unit));
+}
+
 void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack)
 {
     const int count = stack.Count(), unit = CodeOf(stack.currentImage->unitCode, stack.currentImage->unitX);
@@ -322,9 +328,7 @@ void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack)
     TellKind(header, stack);
     if (stack.kind == 8)
         return SetDepth(header, stack.zStep * float(count - 1)); // an angle
-    // The transforms of images in nm are still as far apart as these were.
-    const double depth = double(stack.zStep) * count;
-    SetDepth(header, float(InAngstrom(depth, unit == kPerNanometre ? kNanometre : unit)));
+    SetDepth(header, DepthOfImages(double(stack.zStep) * count, unit));
 }
 
 void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
@@ -349,7 +353,9 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
     TellSpace(header, {unit, volume.unitX, order, !volume.InRealSpace() && volume.returnsToReal, volume.samplingX,
                        volume.samplingY});
     // The depth of a series over the scattering angle is no length.
-    SetDepth(header, volume.kind == 8 ? volume.sizeZ : InFile(volume.sizeZ, unit));
+    SetDepth(header, volume.kind == 8       ? volume.sizeZ
+                     : volume.InRealSpace() ? DepthOfImages(volume.sizeZ, unit)
+                                            : InFile(volume.sizeZ, unit));
     TellKind(header, volume);
 }
 

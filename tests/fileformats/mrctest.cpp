@@ -337,8 +337,10 @@ void TMRCTest::transforms()
     TImage3D volume(path);
     QVERIFY(volume.InRealSpace()); // no transform along z
     QCOMPARE(volume.unitCode, unitRead);
-    volume.voxels.ConvertToReciprocalSpaceStorage();
     const QString transformed = mFolder.filePath("volume.mrc");
+    QCOMPARE(TImage3D(stack).SaveAsMRC(transformed), TSaveResult::kWritten);
+    QCOMPARE(TImage3D(transformed).samplingZ, volume.samplingZ); // as far apart as in the stack
+    volume.voxels.ConvertToReciprocalSpaceStorage();
     QCOMPARE(volume.SaveAsMRC(transformed), TSaveResult::kWritten);
     QVERIFY(!TImage3D(transformed).InRealSpace());
     for (const quint64 memory : {quint64(4'000'000'000), quint64(100)}) {
