@@ -11,6 +11,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "exitwave/focusscan.h"
+#include "exitwave/lens.h"
 #include "exitwave/wave.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/series.h"
@@ -50,6 +51,36 @@ IRect SquareInside(const IRect &rect, const TImage &wave)
     const int side = std::min(width, height);
     const int left = std::clamp(rect.left, 0, wave.width - side), top = std::clamp(rect.top, 0, wave.height - side);
     return {left, top, left + side, top + side};
+}
+
+/// How far a lens spreads a point, in Å: as the slope of its phase tells where it lets much through.
+double SpreadOf(const TMicroscope &microscope, double samplingX, double samplingY)
+{
+    constexpr int kPlaces = 64; // along a side of the transform
+    constexpr double kLeast = 0.1, kStep = 1e-4;
+    const TLens lens(microscope, kPlaces, kPlaces, samplingX, samplingY);
+    double steepest = 0;
+    for (int j = -kPlaces / 2; j < kPlaces / 2; ++j)
+        for (int i = -kPlaces / 2; i < kPlaces / 2; ++i) {
+            const DPoint k = lens.Frequency(i, j);
+            if (!lens.Passes(i, j) || lens.Envelope(k) < kLeast)
+                continue;
+            const double phase = lens.Phase(k);
+            const DPoint rise(lens.Phase(k + DPoint(kStep, 0)) - phase, lens.Phase(k + DPoint(0, kStep)) - phase);
+            steepest = std::max(steepest, Length(rise) / kStep);
+        }
+    return steepest / TwoPi;
+}
+
+/// The region with all of the wave that the lens spreads into it.
+IRect WithSurroundings(const IRect &region, const TMicroscope &microscope, const TImage &wave)
+{
+    constexpr int kDetail = 64; // the finest, which the lens cuts off, is missed so far around
+    const double spread = SpreadOf(microscope, wave.samplingX, wave.samplingY);
+    const int x = kDetail + int(std::min<double>(spread / wave.samplingX, wave.width));
+    const int y = kDetail + int(std::min<double>(spread / wave.samplingY, wave.height));
+    return {std::max(region.left - x, 0), std::max(region.top - y, 0), std::min(region.right + x, wave.width),
+            std::min(region.bottom + y, wave.height)};
 }
 
 IRect MiddleSquare(const TImage &wave)
@@ -202,18 +233,21 @@ void TAberrationCorrectionWindow::ShowImages()
 
 /// Linear, at the focus of the control. That counts from the wave before its correction. The
 /// lens is that of the run, with its errors: a series that is recreated gives the same image.
-/// It spreads what lies around the region into it, so the whole wave passes.
 TArray TAberrationCorrectionWindow::CalculatedImage() const
 {
-    TMicroscope microscope = mSetup.microscope.InAngstrom();
-    microscope.startFocus = float(mImageFocus->value()) + mCorrection.focus;
-    TArray wave = mWave->array;
+    TShownMicroscope errors = mSetup.microscope;
+    errors.startFocus = float(mImageFocus->value()) + mCorrection.focus;
+    const TMicroscope microscope = errors.InAngstrom();
+    ReplaceCorrection(errors, mCorrection, {}); // together they leave less to spread
+    const IRect part = WithSurroundings(mRegion, errors.InAngstrom(), *mWave);
+    TArray wave(mWave->array, part);
     wave.FFT();
     CorrectWaveSpectrum(wave, mCorrection, microscope.voltage, mWave->samplingX, mWave->samplingY);
     wave *= LensFunction(microscope, wave.width, wave.height, mWave->samplingX, mWave->samplingY);
     wave.IFFT(true, true);
     wave.ToIntensity(false);
-    return TArray(wave, mRegion);
+    const int left = mRegion.left - part.left, top = mRegion.top - part.top;
+    return TArray(wave, IRect(left, top, left + mRegion.Width(), top + mRegion.Height()));
 }
 
 /// The image whose focus is nearest to that of the control, as the reconstruction has used it.
