@@ -46,7 +46,7 @@ void TPeakMarkers::Add(const DPoint &point, const FRGBColor &color)
         mLastBars = &mBars[RGBToColor(color).rgb()];
         mLastColor = color;
     }
-    // The middle of a bar lies on an edge of pixels, half a pixel before the place of that name.
+    // Bars are two pixels wide, so that their middle is the edge before pixel x, which lies at x - 0.5.
     const int x = int(std::ceil(point.x)), y = int(std::ceil(point.y)), size = 2 * mHalfSize;
     mLastBars->append({x - mHalfSize, y - 1, size, 2});
     mLastBars->append({x - 1, y - mHalfSize, 2, size});

@@ -533,7 +533,8 @@ void TImage::SetDisplayRange(float newContrast, float newBrightness, float minim
 void TImage::SetLimits(float black, float white)
 {
     kept.levels.reset();
-    // They are values: only where a logarithm was wished, or a transform shows one, are they those of it.
+    // Limits are plain values. They are logarithms only where that scale was wished for, or where a
+    // transform is shown on it.
     const bool ofLogarithm = InRealSpace() ? logScale == true : IsLogarithmic();
     kept.limits = {{black, white}, {complexDisplayMode, ofLogarithm}};
     ChooseDisplayRange();
