@@ -76,6 +76,19 @@ private:
     TArray mA2, mB2, mAB, mAI, mBI; ///< sums of products
 };
 
+/// Specimens drift steadily: a jump may be a period of a crystal. An image that has stayed exactly
+/// where the one before it lies has shown nothing.
+bool IsSteady(const std::vector<DPoint> &shifts)
+{
+    constexpr double kMostChange = 2; ///< from one step to the next, in pixels
+    for (size_t i = 1; i < shifts.size(); ++i) {
+        const DPoint step = shifts[i] - shifts[i - 1], before = i > 1 ? shifts[i - 1] - shifts[i - 2] : step;
+        if (step == DPoint() || Length(step - before) > kMostChange)
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup,
@@ -109,25 +122,31 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
     WriteToLog(isKnown ? "\nInitial Alignment of Images (Pass One) Using Previous shifts ...\n"
                        : "\nInitial Alignment of Images (Pass One) ...\n");
     // The first focus is known least, and contrast that turns around elsewhere takes crystals half a
-    // period further on. The likeliest of three counts.
+    // period further on. The likeliest of three counts. Once the drift is steady its shifts are
+    // right, and the others only have to tell the focus.
     struct TTrial {
         float focusError;
         std::vector<DPoint> shifts;
         TPlacedImages placed;
     };
     std::optional<TTrial> best;
+    std::vector<DPoint> known;
+    if (isKnown)
+        known = setup.imageShiftTable;
     for (const float error : {0.f, -kFocusError, kFocusError}) {
-        TTrial trial{error, setup.imageShiftTable, TPlacedImages(width, height)};
-        if (!isKnown)
-            trial.shifts.assign(images.size(), {});
+        TTrial trial{error, known, TPlacedImages(width, height)};
+        trial.shifts.resize(images.size());
         for (size_t i = 0; i < images.size() && !isStopped(); ++i) {
             const TArray transfer = transferAt(foci[i] + error);
-            if (i > 0 && !isKnown)
+            if (i > 0 && known.empty())
                 trial.shifts[i] = measure(i, trial.placed.Expected(transfer), trial.shifts[i - 1], far);
             trial.placed.Put(spectrumOf(i, trial.shifts[i]), transfer);
         }
-        if (!best || trial.placed.Likelihood() > best->placed.Likelihood())
+        const bool isSteady = known.empty() && IsSteady(trial.shifts);
+        if (isSteady || !best || trial.placed.Likelihood() > best->placed.Likelihood())
             best = std::move(trial);
+        if (isSteady)
+            known = best->shifts;
     }
     std::vector<DPoint> &shifts = best->shifts;
     WriteToLog("\nInitial Alignment of Images (Pass Two) ...\n\n");
@@ -135,11 +154,12 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
         const TArray transfer = transferAt(foci[i] + best->focusError);
         TArray spectrum = spectrumOf(i, shifts[i]);
         best->placed.Put(spectrum, transfer, -1);
+        // In focus there may be nothing to see, or what looks the same half a period further on. The
+        // place between both neighbours counts then.
         const DPoint before = shifts[i];
-        shifts[i] = measure(i, best->placed.Expected(transfer), before, isKnown ? far : kNear);
-        // In focus there may be nothing to see.
-        if (shifts[i] == before && i > 0 && i + 1 < images.size())
-            shifts[i] = 0.5 * (shifts[i - 1] + shifts[i + 1]);
+        const DPoint path = i > 0 && i + 1 < images.size() ? 0.5 * (shifts[i - 1] + shifts[i + 1]) : before;
+        const int reach = isKnown ? far : std::min(kNear + int(Length(before - path)), far);
+        shifts[i] = measure(i, best->placed.Expected(transfer), path, reach);
         LogShift(method, int(i), shifts[i]);
         MoveSpectrum(spectrum, shifts[i] - before);
         best->placed.Put(spectrum, transfer);

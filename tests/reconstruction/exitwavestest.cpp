@@ -246,17 +246,20 @@ void TExitWavesTest::noisyField()
 void TExitWavesTest::throughFocus_data()
 {
     QTest::addColumn<bool>("isCrystal");
+    QTest::addColumn<float>("step");
     QTest::addColumn<float>("error"); // of all foci
-    QTest::newRow("atoms") << false << 0.f;
-    QTest::newRow("crystal") << true << 0.f;
-    QTest::newRow("crystal, 100 too high") << true << 100.f;
-    QTest::newRow("crystal, 100 too low") << true << -100.f;
+    QTest::newRow("atoms") << false << 20.f << 0.f;
+    QTest::newRow("crystal") << true << 20.f << 0.f;
+    QTest::newRow("crystal, 100 too high") << true << 20.f << 100.f;
+    QTest::newRow("crystal, 100 too low") << true << 20.f << -100.f;
+    QTest::newRow("crystal, large steps") << true << 50.f << 0.f;
 }
 
 /// In corrected microscopes all contrast turns around at focus 0, where there is hardly any.
 void TExitWavesTest::throughFocus()
 {
     QFETCH(bool, isCrystal);
+    QFETCH(float, step);
     QFETCH(float, error);
     TImage phase = isCrystal ? Filled(768, 768, [](int x, int y) {
         return 0.1 * (std::cos(TwoPi * (48 * x + 8 * y) / 768) + std::cos(TwoPi * (48 * y - 8 * x) / 768));
@@ -265,8 +268,8 @@ void TExitWavesTest::throughFocus()
         phase.Repeat(3, 3);
     TReconstructionSetup setup;
     setup.microscope.cs = -0.015f;
-    setup.microscope.startFocus = -100;
-    setup.microscope.focusStep = 20;
+    setup.microscope.startFocus = -5 * step;
+    setup.microscope.focusStep = step;
     setup.AllocateImageTables(11);
     const TSeries images = DriftingField(phase, setup, setup.foundFocusTable);
     for (float &focus : setup.foundFocusTable)
