@@ -172,8 +172,8 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
             shifts[i] = DPoint(RoundToInt(shifts[i].x), RoundToInt(shifts[i].y));
     }
     for (size_t i = 0; i < images.size(); ++i)
-        WriteToLog(QString::asprintf("Total Initial Shift of image # %d is (%.3f , %.3f) pixels\n", int(i + 1),
-                                     shifts[i].x, shifts[i].y));
+        WriteToLog(QString("Total Initial Shift of image # %1 is (%2 , %3) pixels\n")
+                       .arg(QString::number(i + 1), ShiftText(shifts[i].x), ShiftText(shifts[i].y)));
     setup.imageShiftTable = shifts;
     return shifts;
 }
