@@ -57,7 +57,7 @@ struct TReconstructionValues {
     bool showAlignedImages = false, saveAlignedImages = false;
 
     // Before the run
-    bool normalizeImages = true, normalizeEach = true;
+    bool normalizeEach = true;
     bool preAlignmentProcessing = false;
     bool subtractBackground = false;
     float backgroundValue = 0;

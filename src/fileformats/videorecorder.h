@@ -28,7 +28,6 @@ public:
     /// False, after a message, when the movie can't be written or another one is still
     /// being recorded.
     bool Start(const TSource &source, const QString &path);
-    bool IsRecording() const { return mEncoder != nullptr; }
     void Finish(); ///< records what is left, without the time between the pictures
     void Stop();
 

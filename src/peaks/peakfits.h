@@ -1,7 +1,6 @@
 #pragma once
 
 #include "core/array.h"
-#include "displayobjects/peak.h"
 
 #include <vector>
 

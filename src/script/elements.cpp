@@ -1,13 +1,11 @@
 #include "script/elements.h"
 
 #include "core/numbers.h"
-#include "core/report.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "script/arguments.h"
 #include "script/evaluator.h"
-#include "script/imagevalues.h"
 
 namespace {
 
