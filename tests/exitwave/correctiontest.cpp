@@ -306,11 +306,12 @@ void TCorrectionTest::recreatedSeries()
     const TArray pane = mWindow->findChild<TImageWidget *>("image")->image->array;
     const QByteArray shown(reinterpret_cast<const char *>(pane.Read()), 256 * 256 * 4);
     // A region shows what lies there, and what the lens has spread into it.
-    const IRect region(100, 60, 164, 124);
-    mSource->selection->imageRect = DRect(region);
-    mSource->TellSelectionChange();
-    const TArray part = mWindow->findChild<TImageWidget *>("image")->image->array, expected(pane, region);
-    QVERIFY(std::equal(part.Read(), part.Read() + part.count, expected.Read(), isNear));
+    for (const IRect &region : {IRect(190, 60, 254, 124), IRect(100, 60, 164, 124)}) {
+        mSource->selection->imageRect = DRect(region);
+        mSource->TellSelectionChange();
+        const TArray part = mWindow->findChild<TImageWidget *>("image")->image->array, expected(pane, region);
+        QVERIFY(std::equal(part.Read(), part.Read() + part.count, expected.Read(), isNear));
+    }
     EnterErrors();
     Click("applyPhasePlate");
     StopFlag = true; // of an earlier job
