@@ -89,17 +89,6 @@ bool IsSteady(const std::vector<DPoint> &shifts)
     return true;
 }
 
-/// Where the others have an image: between its neighbours, or as far beyond them.
-DPoint OnSteadyWay(const std::vector<DPoint> &shifts, size_t i)
-{
-    const size_t last = shifts.size() - 1;
-    if (last < 2)
-        return shifts[i];
-    return i == 0      ? 2 * shifts[1] - shifts[2]
-           : i == last ? 2 * shifts[i - 1] - shifts[i - 2]
-                       : 0.5 * (shifts[i - 1] + shifts[i + 1]);
-}
-
 } // namespace
 
 std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup,
@@ -165,10 +154,10 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
         const TArray transfer = transferAt(foci[i] + best->focusError);
         TArray spectrum = spectrumOf(i, shifts[i]);
         best->placed.Put(spectrum, transfer, -1);
-        // In focus there may be nothing to see, and crystals look the same elsewhere: what is nearest to
-        // the way of the others counts then.
+        // In focus there may be nothing to see, or what looks the same half a period further on. The
+        // place between both neighbours counts then.
         const DPoint before = shifts[i];
-        const DPoint path = OnSteadyWay(shifts, i);
+        const DPoint path = i > 0 && i + 1 < images.size() ? 0.5 * (shifts[i - 1] + shifts[i + 1]) : before;
         const int reach = isKnown ? far : std::min(kNear + int(Length(before - path)), far);
         shifts[i] = measure(i, best->placed.Expected(transfer), path, reach);
         LogShift(method, int(i), shifts[i]);
