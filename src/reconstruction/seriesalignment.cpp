@@ -122,8 +122,8 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
     WriteToLog(isKnown ? "\nInitial Alignment of Images (Pass One) Using Previous shifts ...\n"
                        : "\nInitial Alignment of Images (Pass One) ...\n");
     // The first focus is known least, and contrast that turns around elsewhere takes crystals half a
-    // period further on. The likeliest of three counts. Once the drift is steady its shifts are
-    // right, and the others only have to tell the focus.
+    // period further on. The likeliest of three counts, or a steady drift that is nearly as likely:
+    // its shifts are right, and the others only have to tell the focus.
     struct TTrial {
         float focusError;
         std::vector<DPoint> shifts;
@@ -143,8 +143,10 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
             trial.placed.Put(spectrumOf(i, trial.shifts[i]), transfer);
         }
         const bool isSteady = known.empty() && IsSteady(trial.shifts);
-        if (isSteady || !best || trial.placed.Likelihood() > best->placed.Likelihood())
-            best = std::move(trial);
+        constexpr double kNearlyAsLikely = 0.95;
+        if (best && trial.placed.Likelihood() <= (isSteady ? kNearlyAsLikely : 1) * best->placed.Likelihood())
+            continue;
+        best = std::move(trial);
         if (isSteady)
             known = best->shifts;
     }
