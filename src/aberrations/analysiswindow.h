@@ -36,7 +36,7 @@ protected:
 private:
     using TAction = void (TAnalyzeAberrationWindow::*)();
 
-    // --- aberrations/analysiscontrols.cpp
+    // --- controls
     void BuildControls();
     QWidget *UpperPane();
     QLayout *Waves();
@@ -70,7 +70,7 @@ private:
     void ForgetIdealWave();
     bool TakeScale();
 
-    // --- aberrations/analysispeaks.cpp
+    // --- peaks
     std::vector<DPoint> PeakPlaces() const;
     void PeaksChanged();
     void ShowPeakCopies();

@@ -31,7 +31,7 @@ public:
     void CloseWindows();
 
 public slots:
-    void openRecentFile(const QString &path); ///< app/filecommands.cpp
+    void openRecentFile(const QString &path);
     void doCommandPaste(); ///< while no document window is open
 
     void showAboutScreen();

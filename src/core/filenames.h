@@ -7,8 +7,8 @@
 // Names of files. What follows the last dot is a suffix only when it names a kind of file:
 // in "focus_0.5nm" it belongs to the name.
 
-/// Whether there are files with this suffix. The table of all kinds stands beside the readers
-/// of images, in fileformats/imagefiles.cpp.
+/// Whether there are files with this suffix. The table of all kinds
+/// stands beside the readers of images.
 bool IsFileSuffix(const QString &text);
 /// Whether such files have a format of their own, as "tif", so that neither bare numbers nor a
 /// text may be called so.

@@ -31,7 +31,7 @@ public:
     virtual void SetSelection(TSelection *selection) = 0; ///< takes it over; none deletes the old one
     /// When a command has used it up; tells who follows it.
     virtual void DropSelection() { SetSelection(nullptr); }
-    /// Pixels of the image, of which those inside count (displayobjects/selection.cpp).
+    /// Pixels of the image, of which those inside count.
     void SetSelectionRect(const IRect &rect);
     /// Whether a transform can follow the view (or the reverse); not a second one.
     virtual bool CanBeLinked() const { return false; }

@@ -25,8 +25,8 @@ public:
     TLineTrace(const TLineTrace &source);
     ~TLineTrace() override; ///< sends 'cMsk'
 
-    /// Samples the image; the graph follows or is opened. This and RespondToMessage stand in
-    /// graphs/linetracegraph.cpp.
+    /// Samples the image; the graph follows or is opened. This and RespondToMessage stand with
+    /// the windows of graphs.
     virtual void ComputeProfile();
     /// The sampling alone: count × 2, positions and values. Brings the ends into the
     /// image and into order. None for a line without a length.

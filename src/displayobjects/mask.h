@@ -73,7 +73,7 @@ protected:
     /// repeats itself beyond its borders.
     virtual void Cover(TArray &shape, bool repeats) = 0;
     virtual bool IsSymmetric() const { return true; }
-    virtual std::unique_ptr<TPropertyWindow> MakePanel() = 0; // maskpanels.cpp
+    virtual std::unique_ptr<TPropertyWindow> MakePanel() = 0;
 
     const TImage *Image() const;
     void CentreOn(const TImage *image);

@@ -26,7 +26,7 @@ public:
     void SetWidget(TView *window) override;
     TObject *Clone() override;
 
-    // displayobjects/peakediting.cpp; the commands take selection and lattice of the view
+    // What the user does to them. The commands take selection and lattice of the view
     void SnapToPixelMaxima();
     void RemoveBySelectionCommand(bool keepInside);
     void KeepAtLatticeCommand(bool atLattice); ///< or those away from it

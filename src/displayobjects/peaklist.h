@@ -52,7 +52,7 @@ public:
     void SetWidget(TView *window) override;
     TObject *Clone() override;
 
-    // displayobjects/peakediting.cpp
+    // What the user does to them.
     void SnapToPixelMaxima();
     void KeepAtLatticeCommand();
     void KeepNotAtLatticeCommand();

@@ -132,7 +132,7 @@ enum TPaletteKind { kGreyPalette = 1, kIndexedPalette = 2, kBlackBodyPalette = 5
 /// operation wishes lies in fields of its own.
 class TImage : public TObject, public TCommander, public TDocument {
 public:
-    // --- making and copying (documents/image.cpp)
+    // --- making and copying
     TImage(); ///< empty shell, the caller fills it
     TImage(int width, int height, const void *buffer = nullptr, float axisAngle = 90,
            int typeCode = kFloat32);
@@ -151,7 +151,7 @@ public:
     void LetGo() override { Release(); }
     QString GetInfoText() override;
 
-    // --- bookkeeping after changes (documents/image.cpp)
+    // --- bookkeeping after changes
     /// The array has another size or kind: width, height, bounds, memory sum.
     void ArrayReplaced();
     /// Values changed: statistics unknown, modified.
@@ -169,7 +169,7 @@ public:
     virtual bool IsModified() const { return modified; }
     virtual void SetModified(bool isModified) { modified = isModified; }
 
-    // --- values (documents/image.cpp)
+    // --- values
     void SetDataFromBuffer(const void *buffer, int typeCode, bool columnOrder);
     float GetModulusAt(int x, int y) const; ///< these four: display position
     float ValueAt(int x, int y) const;
@@ -183,7 +183,7 @@ public:
     double MaxInRect(const IRect &rect) const;
     double MinInRect(const IRect &rect) const;
 
-    // --- units and names (documents/imageunits.cpp)
+    // --- units and names
     void UpdateUnitStrings();
     void ToggleReciprocalUnits();
     void SetName(const QString &text); ///< titles its window too
@@ -194,7 +194,7 @@ public:
     /// uncalibrated.
     void SetCalibration(double x, double y, int unit);
 
-    // --- arithmetic (documents/imagearithmetic.cpp, matriximage.cpp)
+    // --- arithmetic
     /// Two images in different spaces meet in reciprocal space: the one in real
     /// space, perhaps the other, is brought into transform order for good.
     TImage &operator+=(TImage &other);
@@ -210,7 +210,7 @@ public:
     void AssignFromVector(const Vector &vector);
     void ApplyKernel(const KernelMatrix &kernel);
 
-    // --- transforms and parts (documents/imagetransform.cpp)
+    // --- transforms and parts
     void FFT();
     void IFFT(bool keepComplex);
     void MakeComplex();
@@ -221,7 +221,7 @@ public:
     void Intensity();
     void Phase(bool fullCircle = false);
 
-    // --- element by element (documents/imagemath.cpp)
+    // --- element by element
     void Abs();
     void Atan2();
     void Exp();
@@ -256,7 +256,7 @@ public:
     void Floor(float min);
     void Clip(float min, float max);
 
-    // --- the picture (documents/imagedisplay.cpp, painted in imagepainting.cpp)
+    // --- the picture
     QRect GetDisplayFrame() const; ///< size with a skewed axis
     /// The shape of so many pixels, which need not be square.
     QSizeF PhysicalShape(const QSizeF &pixels) const;
@@ -293,7 +293,7 @@ public:
     virtual void DrawImageAt(QPainter *painter, const QRectF &target, bool fit);
     void UpdateWidget();
 
-    // --- palettes (documents/imagepalettes.cpp); a stack image changes its whole stack
+    // --- palettes; a stack image changes its whole stack
     void ResetGrayPalette();
     void SetBlackBodyPalette();
     void SetRainbowPalette();
@@ -304,8 +304,7 @@ public:
     void InvertPalette();
     void InvertPictureColors(); ///< this picture only
 
-    // --- geometry and input (imagewindow/imageinput.cpp, ScaleZoom and Mapping in
-    //     documents/imagepainting.cpp)
+    // --- geometry and input
     void MoveBy(int dx, int dy) override;
     bool HitTest(const QPoint &point) override;
     bool HitTestHandle(const QPoint &point) override;
@@ -320,17 +319,16 @@ public:
     /// That of the view that shows it; of an image that floats over another, of its bounds.
     TMapping Mapping() const override;
 
-    // --- showing (imagewindow/show.cpp)
+    // --- showing
     /// Raises the window that shows the image, or opens the one that fits its
     /// display type; with an owner the image is placed into that view.
     virtual void Show(TView *owner = nullptr, const QRect *rect = nullptr);
     virtual void ShowAt(int x, int y, TView *owner = nullptr, const QRect *rect = nullptr);
     void InvalidateDisplay(); ///< closes its window
 
-    // --- saving (fileformats/imagesave.cpp, exports.cpp, mrc.cpp). All of these tell the
-    //     user what went wrong; then, or when he cancels, image and old file are as before.
-    //     Values never change. The first three make the written file the image's own and
-    //     end its modified mark.
+    // --- saving. All of these tell the user what went wrong; then, or when he cancels, image and
+    //     old file are as before. Values never change. The first three make the written file the
+    //     image's own and end its modified mark.
     /// Writes its own file again, or asks for one when that is none of the image's save
     /// type. With others in a stack or volume, the file of all of them.
     TSaveResult Save();
@@ -348,7 +346,7 @@ public:
     bool ExportRaw(const QString &path, int typeCode, bool swap) const;
     bool WriteMRCFile(const QString &path);
 
-    // --- pixels (processing/pixels.cpp)
+    // --- pixels
     void Sharpen();
     void Smooth();
     void Sobel();
@@ -359,24 +357,24 @@ public:
     void FillBesselJ(int order, float a, float b);
     void FillBesselY(int order, float a, float b);
 
-    // --- measurements (processing/measure.cpp)
+    // --- measurements
     void CenterOfMass(float &x, float &y);
     float GetPixelReal(int x, int y, int radius) const; ///< mean over a disc
     float GetPixelImag(int x, int y, int radius) const;
     double DotProduct(const TImage &other, bool subtractMeans);
 
-    // --- masks and transforms (processing/masks.cpp, projections.cpp)
+    // --- masks and transforms
     void Mask(int type, float radius, float edge); ///< 0 cosine, 1 Hanning, 2 circular
     void MakePowerSpectrum();
 
-    // --- geometry of the pixels (processing/geometry.cpp, resampling.cpp); more in processing/geometry.h
+    // --- geometry of the pixels; more in processing/geometry.h
     void Shift(float dx, float dy); ///< periodic
     void Transpose();
     bool Resize(int newWidth, int newHeight); ///< the extent is kept
     virtual bool Repeat(int nx, int ny);
     TRef<TImage> ToPolar(int angles, bool halfPlane);
 
-    // --- script arrays (script/imagevalues.cpp)
+    // --- script arrays
     static TRef<TImage> FromScriptArray(const ScriptArray &array);
     void AssignFromScriptArray(const ScriptArray &array);
 

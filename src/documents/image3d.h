@@ -20,8 +20,8 @@ struct TPeak3D;
 /// volume share its voxels.
 class TImage3D : public TObject, public TDocument {
 public:
-    // --- making and copying (documents/image3d.cpp)
-    explicit TImage3D(const QString &path); ///< MRC file (fileformats/mrcreader.cpp); no voxels on failure
+    // --- making and copying
+    explicit TImage3D(const QString &path); ///< MRC file; no voxels on failure
     /// Column order: each section column after column.
     TImage3D(int nx, int ny, int nz, const void *buffer, int typeCode, float axisAngle, bool columnOrder);
     TImage3D(int nx, int ny, int nz, int kind, float axisAngle = 90); ///< zeros; kind 2 complex
@@ -44,7 +44,7 @@ public:
 
     bool InRealSpace() const { return !voxels.fourierOrder; }
 
-    // --- calibration and names (documents/image3d.cpp)
+    // --- calibration and names
     void SetSampling(float x, float y, float z);     ///< the sizes follow
     void SetPhysicalSize(float x, float y, float z); ///< the samplings follow
     void SetUnitCode(int code);
@@ -53,7 +53,7 @@ public:
     void SetTitle(const QString &text);
     void SetFileName(const QString &path); ///< of the MRC file that holds the volume as it is
 
-    // --- sections and voxels (documents/image3d.cpp)
+    // --- sections and voxels
     /// The image of the current section, a part of this volume; the same one as
     /// long as the volume lives. None without voxels.
     TSectionImage *SectionImage();
@@ -76,7 +76,7 @@ public:
     void IFFT(bool keepComplex);
     void DepthAverage(); ///< shows the mean section
 
-    // --- peaks (volumes/volumepeaks.cpp, peaks/peaks3d.cpp)
+    // --- peaks
     void SetPeakList(TListArray<TPeak3D> *list); ///< takes it over
     void SetPeakListFromImage(const TImage &image); ///< 4 × N
     void DeletePeakList();
@@ -84,8 +84,8 @@ public:
 
     void Draw(QPainter *painter) override; ///< through the section image
     void SetWidget(TView *window) override;
-    void Show(TView *owner = nullptr); ///< imagewindow/show.cpp
-    /// As TImageStack::SaveAsMRC (fileformats/mrc.cpp).
+    void Show(TView *owner = nullptr);
+    /// As TImageStack::SaveAsMRC.
     TSaveResult SaveAsMRC(const QString &path, TExistingFiles existing = TExistingFiles::kAsk);
 
     TArray3D voxels;

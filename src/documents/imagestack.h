@@ -22,15 +22,16 @@ struct TStackRange {
     int left = 0, top = 0, first = 0, right = 0, bottom = 0, last = 0;
 };
 
-/// Ordered series of images of one size, in memory or, when its file is large, on
-/// disk: then it holds only the image that is shown. Reference-counted; the images
-/// are its parts, and join and leave it through the members below alone. An operation
-/// on all of them is that of one image, given to RunOnStack (volumes/stackmaps.h).
+/// Ordered series of images of one size, in memory or, when its file is large, on disk: then
+/// it holds only the image that is shown, and what was changed since the last save.
+/// Reference-counted; the images are its parts, and join and leave it through the members
+/// below alone. An operation on all of them is that of one image, given to RunOnStack
+/// (volumes/stackmaps.h).
 class TImageStack : public TObjectList, public TDocument {
 public:
-    // --- making and copying (documents/imagestack.cpp)
+    // --- making and copying
     TImageStack();
-    explicit TImageStack(const QString &path); ///< MRC file (fileformats/mrcreader.cpp); empty on failure
+    explicit TImageStack(const QString &path); ///< MRC file; empty on failure
     TImageStack(TImageStack &source, const TStackRange &range);
     TImageStack(TImageStack &source, const IRect *rect = nullptr);
     explicit TImageStack(const TImage3D &volume);
@@ -56,7 +57,7 @@ public:
     void SetName(const QString &text); ///< and title
     void SetFileName(const QString &path);
 
-    // --- showing (imagewindow/show.cpp, the first two documents/imagestack.cpp)
+    // --- showing
     /// Makes an image the current one and refreshes its picture; the window is left
     /// to SetCurrentImage. None, and no change, when there is no such image.
     TStackImage *SelectImage(int index);
@@ -64,7 +65,7 @@ public:
     void SetCurrentImage(int index);  ///< refreshes the window
     void Show();
 
-    // --- files (fileformats/mrc.cpp, stacksave.cpp, stackoutput.cpp)
+    // --- files
     //     The user is told when a file can't be written.
     /// These give the name the suffix of the format, in place of a foreign one, which may hit
     /// another file than the one named.

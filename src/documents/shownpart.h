@@ -9,7 +9,7 @@ class TImage3D;
 // has its zero frequency in the middle there, as on the screen, and counts as real space.
 
 TRef<TImage> ShownPart(const TImage &image);
-TRef<TImage3D> ShownPart(TImage3D &volume); ///< volumes/volumeparts.cpp
+TRef<TImage3D> ShownPart(TImage3D &volume);
 
 /// What is displayed of a transform at first, also of one that comes from a file.
 void ShowAsTransform(TImage &image);

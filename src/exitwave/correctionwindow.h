@@ -33,7 +33,7 @@ public:
     TView *CommandView() override; ///< the pane that has the keyboard, or the first
 
 private:
-    // --- exitwave/correctioncontrols.cpp
+    // --- controls
     void BuildControls();
     QLayout *Panes();
     QLayout *Figures();

@@ -81,7 +81,7 @@ public:
     QRect GetViewRect() const override;
     void GetViewSize(float &width, float &height) const override;
 
-    // --- menus (frame/windowmenus.cpp)
+    // --- menus
     virtual void SetupMenuCallBacks(); ///< kinds call it while they are built
     void UpdateMenus(); ///< after a change that enables other commands
     /// An entry or a submenu by its object name, none when absent.
@@ -89,7 +89,7 @@ public:
     void EnableActions(const QStringList &names, bool enable); ///< of slots
     void SetActionText(const QString &name, const QString &text);
 
-    // --- commands by name (frame/windowcommands.cpp)
+    // --- commands by name
     /// What the menus act on: the window itself, or a pane in it. None when it shows
     /// nothing that commands are for.
     virtual TView *CommandView() { return this; }
@@ -115,7 +115,7 @@ public slots:
     virtual void handleBackgroundChanged(int mode);
     virtual bool handleCommand(int code); ///< true when the window knows the code
 
-    // --- commands (frame/windowcommands.cpp)
+    // --- commands
     virtual void doCommandClose();
     virtual void doCommandSelectAll();
     virtual void doCommandPaste();

@@ -57,7 +57,7 @@ public:
         TGraphStyle style;
     };
 
-    // --- what is plotted (graphs/plot.cpp)
+    // --- what is plotted
     TImage *Image() const { return mImage.Get(); }
     void SetImage(TImage *image); ///< with new styles and axes; none empties the plot
     /// The image has changed, or another one takes its place under the same styles.
@@ -100,7 +100,7 @@ public:
     void MarkTrace(double x1, double x2 = -1);
     void UnmarkTrace();
 
-    // --- painting (graphs/plotpainting.cpp)
+    // --- painting
     void Paint(QPainter *painter); ///< all of it
     void DrawBackground(QPainter *painter); ///< white, and the frame
     void DrawPlotFrame(QPainter *painter);
@@ -113,7 +113,7 @@ public:
     void DrawForeground(QPainter *painter);
     bool showsXNumbers = true, showsYNumbers = true, axesOnTop = true;
 
-    // --- input (graphs/plotinput.cpp)
+    // --- input
     void Press(QMouseEvent *event);
     void Move(QMouseEvent *event);
     void Release(QMouseEvent *event);

@@ -31,7 +31,7 @@ public:
     explicit TImageWindow(TImage *image);
     ~TImageWindow() override;
 
-    // --- the image (imagewindow/imagewindow.cpp)
+    // --- the image
     TImage *ShownImage() const override { return image.Get(); }
     /// Shows another image; display objects and selection stay.
     void SetShownImage(TImage *newImage) override;
@@ -47,7 +47,7 @@ public:
     void Dismiss() override; ///< who else holds the image keeps it
     void Activate() override;
 
-    // --- place and size (imagewindow/imagewindowsize.cpp)
+    // --- place and size
     void FitWindowToImage(); ///< within the screen
     void SetWindowRect(const IRect &rect);
     void ResetZoom() override { ShowAtZoom(1); } ///< one screen pixel for one image pixel
@@ -62,18 +62,18 @@ public:
     void RenderToImage(QImage &picture);
     QPixmap *RenderToPixmap() override;
 
-    /// Every image of the stack into a movie (imagewindow/stackmovie.cpp); false when
+    /// Every image of the stack into a movie; false when
     /// that did not begin.
     bool StartVideoRecorder(const QString &path);
     void FinishVideoRecorder(); ///< all images that are left, at once
 
-    // --- tag, selection and annotations (imagewindow/imagewindow.cpp)
+    // --- tag, selection and annotations
     void AssignWindowTag(int n) override; ///< the image remembers it
     const DRect *GetSelectionRect() const; ///< none without a selection
     TAnnotation *GetAnnotation(int n) const; ///< 1 is the newest
     int CountAnnotations() const;
 
-    // --- messages (imagewindow/imagewindowmessages.cpp)
+    // --- messages
     bool RespondToMessage(TMessage *message) override;
     bool CanBeLinked() const override; ///< is not linked with a transform or its source
     void TellSelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
@@ -88,7 +88,7 @@ public:
 public slots:
     void bringToFront() override;
 
-    // --- clipboard and files (imagewindow/editcommands.cpp)
+    // --- clipboard and files
     void doCommandClear() override;
     void doCommandCut() override;
     void doCommandCopy() override;
@@ -98,7 +98,7 @@ public slots:
     void doCommandSave() override;
     void doCommandSaveAs() override;
 
-    // --- menus about to show (imagewindow/imagewindowmenus.cpp)
+    // --- menus about to show
     void on_actionFileMenuAboutToShow() override;
     void on_actionEditMenuAboutToShow() override;
     void on_actionCommandMenuAboutToShow() override;
@@ -110,7 +110,7 @@ protected:
     void changeEvent(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
-    // Input (imagewindow/imagewindowinput.cpp)
+    // Input
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;

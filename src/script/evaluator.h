@@ -47,7 +47,7 @@ void RunOperation(TOperation operation)
         throw TScriptException{messages.Take().join('\n')};
 }
 
-// --- evaluator.cpp: the levels of an expression
+// --- the levels of an expression
 inline void Evaluate(const TExpression &expression, TScriptVariable &result)
 {
     if (IsStackLow())
@@ -67,7 +67,7 @@ void EvalMultiplicative(const TExpression &expression, TScriptVariable &result);
 void EvalPower(const TExpression &expression, TScriptVariable &result);
 void EvalPrefix(const TExpression &expression, TScriptVariable &result);
 
-// --- atoms.cpp
+// --- the smallest parts of expressions
 void EvalNumber(const TExpression &expression, TScriptVariable &result);
 void EvalString(const TExpression &expression, TScriptVariable &result);
 void EvalName(const TExpression &expression, TScriptVariable &result);
@@ -86,7 +86,7 @@ TScriptVariable &NamedVariable(const TExpression &expression);
 /// may declare the variable anew.
 std::shared_ptr<ScriptArray> HeldArray(const TExpression &expression);
 
-// --- comparisons.cpp, for the operators from kLess to kOr
+// --- comparisons, for the operators from kLess to kOr
 TScriptVariable Compare(const TScriptVariable &left, int operation, const TScriptVariable &right);
 template<typename T>
 bool Holds(T left, int operation, T right)
@@ -103,7 +103,7 @@ bool Holds(T left, int operation, T right)
     }
 }
 
-// --- assignment.cpp
+// --- values that somebody else takes
 /// The value as an object that somebody else may keep. The copy of a variable has its name.
 TScriptVariable Taken(TScriptVariable &value);
 /// An MRC file with one image opens as a volume. Where images are wanted, it is that image.
@@ -113,21 +113,21 @@ void TakeOnlySection(TScriptVariable &value);
 /// each other.
 void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned);
 
-// --- arguments.cpp
+// --- arguments
 /// Arrays whose elements are arguments, for as long as the call runs.
 using THeldArrays = std::vector<std::shared_ptr<ScriptArray>>;
 /// Evaluates from left to right into as many values; none leaves its value empty.
 [[nodiscard]] THeldArrays EvaluateArguments(std::span<const TExpressionPtr> arguments,
                                             std::vector<TScriptVariable> &values);
 
-// --- stores.cpp: assignments within expressions
+// --- assignments within expressions
 void EvalAssignment(const TExpression &expression, TScriptVariable &result);
 void EvalIncrement(const TExpression &expression, TScriptVariable &result);
 
-// --- declarations.cpp
+// --- declarations
 void EvalDeclaration(const TExpression &expression, TScriptVariable &result);
 
-// --- statements.cpp
+// --- statements
 TFlow Execute(const TStatement *statement); ///< none does nothing
 TFlow ExecBlock(const TStatement &statement);
 TFlow ExecExpression(const TStatement &statement);
@@ -143,14 +143,14 @@ TFlow ExecHelp(const TStatement &statement);
 TFlow ExecEnd(const TStatement &statement);
 TFlow ExecError(const TStatement &statement);
 
-// --- scopes.cpp
+// --- variables and functions
 TScriptVariable *FindVariable(const TScriptName &name);
 TScriptVariable &PushLocal(TScriptName *name); ///< a new, empty variable of the running function
 TScriptVariable &PushGlobal(TScriptName *name);
 void ClearVariables();
 void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr> &arguments);
 
-// --- errors.cpp
+// --- errors
 int LineOf(const QString &text, int position); ///< counted from 1
 /// Writes "text in line 3", and what comes behind it, to the log: once for each line.
 void LogForLine(const QString &text, const QString &behind = {});

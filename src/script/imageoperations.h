@@ -6,8 +6,8 @@
 
 // What members of images and of stacks do to an image. A row of their tables names it:
 //
-//     Do<&TImage::Sin>, Do<Clip>                      in imagemembers.cpp
-//     OnAll<"sin", &TImage::Sin>, OnAll<"clip", Clip> in imagestackmembers.cpp
+//     Do<&TImage::Sin>, Do<Clip>                      for images
+//     OnAll<"sin", &TImage::Sin>, OnAll<"clip", Clip> for stacks
 
 /// Runs on any thread, and on as many images as there are: it holds what it needs of the
 /// arguments.

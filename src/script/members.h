@@ -36,7 +36,7 @@ struct TScriptMembers {
     void (*after)(T &object, int rules) = nullptr;
 };
 
-const TScriptMembers<std::complex<float>> &ComplexMembers(); ///< the model: complexmembers.cpp
+const TScriptMembers<std::complex<float>> &ComplexMembers(); ///< the model for others
 const TScriptMembers<TImage> &ImageMembers();
 const TScriptMembers<TImage3D> &Image3DMembers();
 const TScriptMembers<TImageStack> &ImageStackMembers();

@@ -119,8 +119,8 @@ struct TScriptVariable {
     void Own(); ///< the object becomes the value's own
     QString Name() const; ///< lower case, "arg" for temporaries
 
-    // --- operators of the script language (operators.cpp, comparisons.cpp); those
-    //     that assign change the value in place, and its type when need be
+    // --- operators of the script language; those that assign change the value in place, and its
+    //     type when need be
     TScriptVariable &operator+=(const TScriptVariable &right);
     TScriptVariable &operator-=(const TScriptVariable &right);
     TScriptVariable &operator*=(const TScriptVariable &right);
@@ -182,9 +182,8 @@ bool IsWhole(const TScriptVariable &number);
 double ExactNumber(const TScriptVariable &number);
 QString NumberText(const TScriptVariable &number);
 
-/// The assignment "=" (assignment.cpp): the target takes a copy of the value,
-/// converted to what it holds already. Images, volumes and stacks on screen are
-/// refreshed.
+/// The assignment "=": the target takes a copy of the value, converted to what it holds
+/// already. Images, volumes and stacks on screen are refreshed.
 TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &value);
 /// How a declaration takes its first value: like AssignVariable, but by the
 /// declared type, and a temporary's object is taken over.

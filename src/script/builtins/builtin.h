@@ -10,9 +10,9 @@
 ///
 ///     {"getwidth", 1, GetWidth, "number GetWidth(image theImage)"},
 ///
-/// Each family of functions lies in a file of its own with one table; the model is
-/// imagebuiltins.cpp. A family is added to the list in builtintable.cpp, which puts all
-/// names into one order.
+/// Each family of functions lies in a file of its own with one table; the model is that
+/// of images. A family is added to the list of all families, where its names come into
+/// one order.
 /// Aliases are rows with the same handler. A name that stands twice keeps two rows in the
 /// order of their help texts; the first one is called.
 struct TScriptBuiltin {
@@ -27,7 +27,7 @@ constexpr int kAnyArguments = 1000;
 /// The handler evaluates its arguments itself, with EvaluateNext.
 constexpr int OneByOne(int most) { return -most; }
 
-// The families. Further ones are declared here and listed in builtintable.cpp.
+// The families. Further ones are declared here, and go into the list of all.
 std::span<const TScriptBuiltin> ImageBuiltins();
 std::span<const TScriptBuiltin> WindowBuiltins();
 std::span<const TScriptBuiltin> GraphBuiltins();
