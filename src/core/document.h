@@ -23,8 +23,6 @@ public:
     void Release(); ///< deletes the document with its last reference
     int ReferenceCount() const { return mReferences; }
 
-    /// The stack or volume that this document is a part of, or none.
-    TDocument *Holder() const { return mHolder; }
     /// Makes this document a part: the caller's reference passes to the holder,
     /// which deletes its parts when it dies or lets them leave.
     void JoinHolder(TDocument *holder);
@@ -34,7 +32,7 @@ public:
 
 private:
     std::atomic<int> mReferences = 1;
-    TDocument *mHolder = nullptr;
+    TDocument *mHolder = nullptr; ///< the stack or volume that this is a part of
 };
 
 /// A reference to a document that ends with its owner.
