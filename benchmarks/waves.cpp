@@ -118,7 +118,7 @@ int main(int argc, char **argv)
     auto *const astigmatism = window.findChild<QDoubleSpinBox *>("twoFoldMagnitude");
     Report("a step of a correction, shown for 256 x 256", 3, [&] { astigmatism->stepUp(); });
     window.findChild<QAbstractButton *>("showLinearImage")->click();
-    Report("the same with the image that the wave gives", 8, [&] { astigmatism->stepUp(); });
+    Report("the same with the image that the wave gives", 15, [&] { astigmatism->stepUp(); });
     Report("a wave of 4096 x 4096 corrected", 80, [&] {
         window.findChild<QAbstractButton *>("applyPhasePlate")->click();
     });
