@@ -563,12 +563,20 @@ DPoint TSeriesAligner::Align(TImage &next)
         const int width = next.width, height = next.height, half = int(0.8 * std::min(width, height)) / 2;
         const IRect middle(width / 2 - half, height / 2 - half, width / 2 + half, height / 2 + half);
         const IRect region = Followed(mRegion ? *mRegion : middle, mShift, next);
-        mShift = mShift + MeasureShift(*mBefore, next, mHow, &region);
+        TShiftMeasure how = mHow;
+        how.focusDifference *= float(mUnplaced + 1);
+        DPoint step = MeasureShift(*mBefore, next, how, &region);
+        if (step == DPoint() && mLast) // it may have been the earlier one that shows nothing
+            step = MeasureShift(*mLast, next, mHow, &region);
+        mUnplaced = step == DPoint() ? mUnplaced + 1 : 0;
+        mShift = mShift + step;
         shift = mWholePixels ? DPoint(RoundToInt(mShift.x), RoundToInt(mShift.y)) : mShift;
         ShiftAndRefresh(next, shift);
     }
     LogShift(mHow.method, mCount++, shift);
-    mBefore = asItCame;
+    if (mUnplaced == 0)
+        mBefore = asItCame;
+    mLast = mUnplaced == 0 ? TRef<TImage>() : asItCame;
     return shift;
 }
 

@@ -51,7 +51,8 @@ void MoveSpectrum(TArray &spectrum, const DPoint &shift); ///< of an image
 /// clearly smaller than the image.
 int AlignmentSide(const TImage &image);
 
-/// Lays images onto the one before as they come, for series that memory needn't hold.
+/// Lays images onto the one before as they come, for series that memory needn't hold. One that shows
+/// nothing is moved like that one, and the next is compared with that one again.
 class TSeriesAligner {
 public:
     explicit TSeriesAligner(const TShiftMeasure &how, const IRect *region = nullptr, bool wholePixels = false);
@@ -62,8 +63,10 @@ private:
     const TShiftMeasure mHow;
     const IRect *const mRegion;
     const bool mWholePixels;
-    TRef<TImage> mBefore; ///< as it came
-    DPoint mShift;        ///< that it has got
+    TRef<TImage> mBefore; ///< the last one that found its place, as it came
+    TRef<TImage> mLast;   ///< the newest one since then, if any
+    int mUnplaced = 0;    ///< how many have come since then
+    DPoint mShift;        ///< that all of them have got
     int mCount = 0;
 };
 

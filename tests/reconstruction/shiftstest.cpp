@@ -59,6 +59,8 @@ private slots:
     void nothingToMeasure();
     void lists_data();
     void lists();
+    void blankImage_data();
+    void blankImage();
 };
 
 /// The shift lays the second image onto the first, also where pixels aren't square.
@@ -323,6 +325,29 @@ void TShiftsTest::lists()
     QVERIFY(StopFlag);
     StopFlag = false;
     QVERIFY(IsNear(AlignTwoImages(first, *images[1], {method, 0.5f}), DPoint(-5, 0), 0.05));
+}
+
+/// Those after it find their place all the same.
+void TShiftsTest::blankImage_data()
+{
+    QTest::addColumn<int>("blank");
+    QTest::newRow("first") << 0;
+    QTest::newRow("amid the others") << 2;
+}
+
+void TShiftsTest::blankImage()
+{
+    QFETCH(int, blank);
+    const TImage first = SmoothNoise(128, 96);
+    std::vector<TRef<TImage>> images;
+    for (int i = 0; i < 5; ++i) {
+        images.push_back(TRef<TImage>::Adopt(new TImage(i == blank ? TImage(128, 96) : first)));
+        images.back()->Shift(float(-2 * i), float(i));
+    }
+    const std::vector<DPoint> shifts = AlignImageList(images, {kPhaseCorrelation, 0.5f});
+    const int from = blank == 0 ? 1 : 0; // the first one that shows something stays
+    for (int i = from; i < 5; ++i)
+        QVERIFY(i == blank || IsNear(shifts[size_t(i)], DPoint(2 * (i - from), from - i), 0.05));
 }
 
 TAVRO_TEST(TShiftsTest)
