@@ -348,9 +348,9 @@ double HeightOfTop(const TArray &values, int x, int y)
 
 /// A peak of likeness.
 struct TTop {
-    int x, y; ///< the shift
-    double height;
-    double noise; ///< deviation that noise has there
+    int x = 0, y = 0; ///< the shift
+    double height = 0;
+    double noise = 0; ///< deviation that noise has there
 
     bool Counts() const { return height > 5.5 * noise * (1 - height * height); }
     /// So much lower another one may be, and yet the true one.
@@ -413,8 +413,10 @@ TTop BestTop(const TTops &tops, const TArray &likeness)
     return smallest;
 }
 
+enum TContrast { kSameContrast, kAnyContrast };
+
 DPoint LookAround(const DPoint &known, int reach, const TImage &first, const TImage &second, const TShiftMeasure &how,
-                  const IRect *region)
+                  const IRect *region, TContrast contrast)
 {
     // What both show, but for the edges, where cameras often have odd pixels.
     const QPoint moved(RoundToInt(known.x), RoundToInt(known.y));
@@ -436,13 +438,26 @@ DPoint LookAround(const DPoint &known, int reach, const TImage &first, const TIm
 
     // One further than peaks may stand, so that each has neighbours.
     const QSize far(std::min(reach, shown.width() / 2) + 1, std::min(reach, shown.height() / 2) + 1);
-    const TArray likeness = Likeness(a, b, known - DPoint(moved), far);
+    TArray likeness = Likeness(a, b, known - DPoint(moved), far);
     constexpr double kSmoothShare = 0.12; ///< of the frequencies is left by smoothing
-    const TTops tops =
-        FindTops(likeness, shown.size(), isFiltered ? std::min(kSmoothShare, ofSecond.Share()) : kSmoothShare);
-    if (tops.empty())
+    const double share = isFiltered ? std::min(kSmoothShare, ofSecond.Share()) : kSmoothShare;
+    const auto bestOf = [&](const TArray &values) {
+        const TTops tops = FindTops(values, shown.size(), share);
+        return tops.empty() ? TTop{} : BestTop(tops, values);
+    };
+    TTop best = bestOf(likeness);
+    if (contrast == kAnyContrast) {
+        // Contrast turns around at focus 0, but a crystal also looks so half a period further on.
+        constexpr double kClearly = 1.5;
+        TArray reversed = likeness;
+        reversed *= -1;
+        if (const TTop top = bestOf(reversed); top.height > kClearly * best.height) {
+            best = top;
+            likeness = std::move(reversed);
+        }
+    }
+    if (best.height == 0)
         return known;
-    const TTop best = BestTop(tops, likeness);
     const QPoint middle(likeness.width / 2, likeness.height / 2);
     return known + TopAround(likeness, middle.x() + best.x, middle.y() + best.y) - DPoint(middle);
 }
@@ -465,16 +480,16 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
         return {};
     // From the second look on, both parts show the same, as far as the shift is known.
     constexpr int kNear = 8, kMostLooks = 4;
-    DPoint shift = LookAround({}, std::max(first.width, first.height), first, second, how, region), before;
+    DPoint shift = LookAround({}, std::max(first.width, first.height), first, second, how, region, kAnyContrast), before;
     for (int look = 1; look == 1 || (look < kMostLooks && Length(shift - before) > 0.5); ++look)
-        before = std::exchange(shift, LookAround(shift, kNear, first, second, how, region));
+        before = std::exchange(shift, LookAround(shift, kNear, first, second, how, region, kAnyContrast));
     return shift;
 }
 
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
                         const TShiftMeasure &how, const IRect *region)
 {
-    return CanBeCompared(first, second) ? LookAround(known, reach, first, second, how, region) : known;
+    return CanBeCompared(first, second) ? LookAround(known, reach, first, second, how, region, kSameContrast) : known;
 }
 
 QString ShiftText(double pixels)

@@ -32,8 +32,9 @@ struct TShiftMeasure {
     float focusDifference = 0, wavelength = 0;
 };
 
-/// To parts of a pixel. The region says where to look at first; what the second image shows of
-/// it may lie beyond.
+/// To parts of a pixel, also where the contrast of one image is that of the other turned around,
+/// as on both sides of focus 0. The region says where to look at first; what the second image
+/// shows of it may lie beyond.
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how,
                     const IRect *region = nullptr);
 /// Looks so many pixels around a shift that is known, which holds when nothing tells another.

@@ -71,6 +71,10 @@ void TShiftsTest::movedImages()
     second.Shift(-3, 2);
     QVERIFY(IsNear(Measured(first, second), DPoint(3, -2)));
     QVERIFY(IsNear(Measured(first, first), DPoint()));
+    TImage reversed(second);
+    reversed *= -1.f;
+    QVERIFY(IsNear(Measured(first, reversed), DPoint(3, -2)));
+    QVERIFY(IsNear(MeasureShift(first, reversed, {kCrossCorrelation}), DPoint(3, -2)));
     TImage between(first);
     between.Shift(-0.3f, 1.5f);
     QVERIFY(IsNear(Measured(first, between), DPoint(0.3, -1.5), 0.05));
