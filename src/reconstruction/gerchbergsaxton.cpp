@@ -628,7 +628,10 @@ void TExitWaveRun::RunCycles()
         const bool isWhole = RunCycle();
         ++mCycle;
         if (!StopFlag && mSetup.searchForOptimumFocii && mSearchesFocus && std::abs(mChange) < 0.05 && SearchFocus()) {
-            mSearchesFocus = mCycle < cycles; // else this one is only there to use them
+            if (mCycle == cycles) { // one more is only there to use them
+                mSearchesFocus = false;
+                ++cycles;
+            }
             continue;
         }
         if (StopFlag)

@@ -298,6 +298,19 @@ void TExitWavesTest::lateFocus()
     QCOMPARE(int(fits.values.size()), 18);
     QVERIFY(fits.values.back() < 0.3);
     QVERIFY(RelativeError(result.wave->array, wave) < 0.0135);
+
+    // The cycle for them takes none away from the non-linear ones.
+    setup = SimulatedSeries(4, -600, 60);
+    for (int i = 0; i < 4; ++i)
+        images[size_t(i)] = ImageAt(wave, setup, setup.foundFocusTable[size_t(i)] + float(12 * std::sin(5 * i)));
+    images.resize(4);
+    setup.searchForOptimumFocii = setup.nonLinearImaging = true;
+    setup.numCycles = 2;
+    Recorded().Clear();
+    Recorded().answers = {false}; // to going on at the end
+    ReconstructExitWave(images, setup, fits);
+    QCOMPARE(Recorded().log.count("Starting Linear"), 3);
+    QCOMPARE(Recorded().log.count("Starting Non-Linear"), 2);
 }
 
 void TExitWavesTest::potential()
