@@ -220,7 +220,7 @@ void TArray::ToRealPart()
 void TArray::ToPhase()
 {
     if (isComplex)
-        MakeReal(*this, [](float re, float im) { return std::atan2(im, re); });
+        MakeReal(*this, [](float re, float im) { return PhaseOf(re, im); });
 }
 
 void TArray::ToRealPartUnshifted(bool unshift)
@@ -267,7 +267,7 @@ void TArray::ToPhaseAngle(bool positive)
         return;
     }
     if (!positive) {
-        MakeReal(*this, PhaseOf);
+        MakeReal(*this, [](float re, float im) { return PhaseOf(re, im); });
         return;
     }
     struct TLargest {

@@ -116,7 +116,7 @@ void TArray3D::Abs()
 void TArray3D::Atan2()
 {
     if (isComplex)
-        ChangeElementsOf<TElement>(*this, [](TElement z) { return std::arg(z); });
+        ChangeElementsOf<TElement>(*this, [](TElement z) { return PhaseOf(z.real(), z.imag()); });
 }
 
 void TArray3D::Log()

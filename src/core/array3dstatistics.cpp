@@ -67,7 +67,7 @@ TArray3D::ComplexRanges TArray3D::ComplexMinMax() const
             ranges.square.Take(re * re + im * im);
             ranges.real.Take(re);
             ranges.imaginary.Take(im);
-            ranges.phase.Take(std::atan2(im, re));
+            ranges.phase.Take(PhaseOf(re, im));
         }
         return ranges;
     });

@@ -1,6 +1,5 @@
 #include "core/numbers.h"
 
-#include <cmath>
 #include <limits>
 #include <new>
 
@@ -73,11 +72,6 @@ double ReduceAngle360(double degrees)
 {
     const double turns = degrees / 360;
     return std::fabs(turns) > 1 ? degrees - std::trunc(turns) * 360 : degrees;
-}
-
-float PhaseOf(float re, float im)
-{
-    return re == 0 && im == 0 ? 0 : std::atan2(im, re);
 }
 
 double EdgeWeight(double beyond, double edge)

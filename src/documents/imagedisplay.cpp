@@ -147,7 +147,7 @@ void TakePart(const float *source, int count, int displayMode, float *target)
             target[i] = part(source[2 * i], source[2 * i + 1]);
     };
     switch (displayMode) {
-    case kShowPhase: return take([](float re, float im) { return std::atan2(im, re); });
+    case kShowPhase: return take([](float re, float im) { return PhaseOf(re, im); });
     case kShowModulusSquared: return take([](float re, float im) { return re * re + im * im; });
     case kShowReal: return take([](float re, float) { return re; });
     case kShowImaginary: return take([](float, float im) { return im; });

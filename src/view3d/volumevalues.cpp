@@ -57,7 +57,7 @@ float PartOfVoxel(float re, float im, int part)
 {
     switch (part) {
     case kVoxelPhase:
-        return std::atan2(im, re);
+        return PhaseOf(re, im);
     case kVoxelModulusSquare:
         return re * re + im * im;
     case kVoxelReal:

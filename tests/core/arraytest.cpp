@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cmath>
+#include <limits>
 #include <new>
 #include <thread>
 #include <vector>
@@ -152,6 +153,7 @@ private slots:
     void assignment();
     void wrappedPositions();
     void kinds();
+    void phases();
     void phaseAngles();
 };
 
@@ -276,7 +278,6 @@ void TArrayTest::kinds()
     QCOMPARE(changed([](TArray &a) { a.ToImaginary(false); }), (TFloats{-4, 1}));
     QCOMPARE(changed([](TArray &a) { a.ToModulus(false); }), (TFloats{5, 1}));
     QCOMPARE(changed([](TArray &a) { a.ToIntensity(false); }), (TFloats{25, 1}));
-    QCOMPARE(changed([](TArray &a) { a.ToPhase(); }), (TFloats{std::atan2(-4.0f, 3.0f), float(HalfPi)}));
     QCOMPARE(changed([](TArray &a) { a.ToRealPart(); a.ToComplex(); }), (TFloats{3, 0, 0, 0}));
 
     TArray rows = Counting(2, 3);
@@ -291,11 +292,32 @@ void TArrayTest::phaseAngles()
         array.ToPhaseAngle(positive);
         return Values(array);
     };
-    const float half = float(HalfPi), down = std::atan2(-1.0f, 1.0f);
-    QCOMPARE(angles({1, -1, 0, -2, 0, 0}, false), (TFloats{down, -half, 0}));
+    const auto areNear = [](const TFloats &found, const TFloats &expected) {
+        return std::equal(found.begin(), found.end(), expected.begin(), expected.end(),
+                          [](float x, float y) { return std::fabs(x - y) < 1e-6; });
+    };
+    const float half = float(HalfPi), down = -half / 2;
+    QVERIFY(areNear(angles({1, -1, 0, -2, 0, 0}, false), {down, -half, 0}));
     // Without a phase near half a turn, negative ones are cut.
-    QCOMPARE(angles({1, -1, 0, -2, 1, 1}, true), (TFloats{0, 3 * half, -down}));
-    QCOMPARE(angles({1, -1, -1, 0.001f}, true)[0], down + float(TwoPi));
+    QVERIFY(areNear(angles({1, -1, 0, -2, 1, 1}, true), {0, 3 * half, -down}));
+    QVERIFY(areNear(angles({1, -1, -1, 0.001f}, true), {down + float(TwoPi), float(Pi) - 0.001f}));
+}
+
+/// Against the library: around the circle, for parts of very different size, and at its borders.
+void TArrayTest::phases()
+{
+    constexpr float kInfinite = std::numeric_limits<float>::infinity();
+    TFloats pairs = {-1, 0, -1, -0.0f, 0, 3, 0, -3, kInfinite, 1, -kInfinite, kInfinite, 1, -kInfinite, 1e30f, 1e-30f};
+    for (int i = 0; i < 720; ++i) {
+        const double angle = i * Pi / 360, radius = std::pow(10.0, i % 61 - 30);
+        pairs.insert(pairs.end(), {float(radius * std::cos(angle)), float(radius * std::sin(angle))});
+    }
+    TArray array(int(pairs.size() / 2), TArray::kComplex, pairs.data());
+    array.ToPhase();
+    for (int i = 0; i < array.count; ++i)
+        QVERIFY2(std::fabs(array.Read()[i] - std::atan2(pairs[2 * i + 1], pairs[2 * i])) < 1e-6, qPrintable(QString::number(i)));
+    QCOMPARE(PhaseOf(-0.0f, -0.0f), 0.0f);
+    QVERIFY(std::isnan(PhaseOf(std::nanf(""), 1)) && std::isnan(PhaseOf(1, std::nanf(""))));
 }
 
 TAVRO_TEST(TArrayTest)
