@@ -1,6 +1,7 @@
 #include "app/application.h"
 
 #include "cif/dumpcif.h"
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/programstate.h"
 #include "documents/image.h"
@@ -51,8 +52,7 @@ void OpenImage(const QString &path)
 
 void ChooseImage()
 {
-    const QString folder = QSettings().value("images/opendirectory").toString();
-    const QString path = ChooseFile("Open Image File", folder, ImageFilter(kForUser));
+    const QString path = ChooseFile("Open Image File", StartFolder(), ImageFilter(kForUser));
     if (!path.isEmpty())
         OpenImage(path);
 }
@@ -76,7 +76,7 @@ void CreateScript()
 
 void ChooseScript()
 {
-    const QString path = ChooseFile("Open Script File...", QSettings().value("images/opendirectory").toString(),
+    const QString path = ChooseFile("Open Script File...", StartFolder(),
                                     "Script Files (*.txt *.s *.rtf);;All Files (*)");
     if (path.isEmpty())
         return;
@@ -105,8 +105,7 @@ void ChooseMovie()
 
 void ListHDFContents()
 {
-    const QString folder = QSettings().value("images/opendirectory").toString();
-    const QString path = ChooseFile("Open HDF File", folder, "Text Files (*.emd *.hdf *.h5 *.h4)");
+    const QString path = ChooseFile("Open HDF File", StartFolder(), "Text Files (*.emd *.hdf *.h5 *.h4)");
     if (path.isEmpty())
         return;
     if (const auto contents = ReadHDFFileContents(path)) {

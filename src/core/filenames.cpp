@@ -1,5 +1,6 @@
 #include "core/filenames.h"
 
+#include "core/job.h"
 #include "core/programstate.h"
 
 #include <QDir>
@@ -66,8 +67,13 @@ QString FileNameFor(const QString &title, const QString &suffix)
     return (name.isEmpty() ? "untitled" : name) + '.' + suffix;
 }
 
-QString StartFolder()
+QString StartFolder(const QString &documentPath)
 {
+    // The user goes on working elsewhere while a script runs.
+    if (!ScriptDirectory.isEmpty() && !TJobGuard::IsInterrupted())
+        return ScriptDirectory;
+    if (const QFileInfo folder(QFileInfo(documentPath).absolutePath()); !documentPath.isEmpty() && folder.isDir())
+        return folder.filePath();
     return DefaultOpenDirectory.isEmpty() ? QDir::homePath() : DefaultOpenDirectory;
 }
 

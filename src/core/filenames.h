@@ -24,7 +24,10 @@ QString WithSuffix(const QString &path, const QString &suffix,
 /// What a file is called that is made of a document with this title.
 QString FileNameFor(const QString &title, const QString &suffix);
 
-QString StartFolder(); ///< of dialogs that nobody tells another one
+/// The folder in which names without one lie, and dialogs begin. What a script does lies in
+/// that of the script, all else in that of the document's file, if it has one, or of the file
+/// that was opened last.
+QString StartFolder(const QString &documentPath = {});
 
 /// How a dialog for a file to save begins, and what its answer means.
 struct TSaveDialogSetup {

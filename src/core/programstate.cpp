@@ -15,4 +15,5 @@ bool DarkLook = false;
 QPoint CascadePosition(160, 140);
 
 QString DefaultOpenDirectory;
+QString ScriptDirectory;
 quint64 PhysicalMemorySize = 4'000'000'000;

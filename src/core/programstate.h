@@ -28,6 +28,8 @@ extern bool FileDialogOpenFlag; ///< keeps the tool windows visible
 extern bool DarkLook;
 extern QPoint CascadePosition;  ///< of the next window, 160, 140 at first
 
-extern QString DefaultOpenDirectory; ///< where file dialogs start
+extern QString DefaultOpenDirectory; ///< of the file opened last; see StartFolder (core/filenames.h)
+/// The running script's own, so that it goes on there when the user opens a file elsewhere.
+extern QString ScriptDirectory;
 constexpr int ProgramByteOrder = 0x4949; ///< little-endian, as "II" in files
 extern quint64 PhysicalMemorySize;   ///< bytes; decides which stacks stay on disk

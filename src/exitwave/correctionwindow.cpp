@@ -4,7 +4,6 @@
 #include "core/host.h"
 #include "core/job.h"
 #include "core/numbers.h"
-#include "core/programstate.h"
 #include "core/safewriter.h"
 #include "core/waitcursor.h"
 #include "displayobjects/selection.h"
@@ -380,7 +379,7 @@ void TAberrationCorrectionWindow::RecreateSeries()
 void TAberrationCorrectionWindow::SaveParameters()
 {
     const bool hasSeries = mSetup.baseName != " -";
-    const QString folder = hasSeries ? mSetup.seriesDirectory : DefaultOpenDirectory;
+    const QString folder = hasSeries ? mSetup.seriesDirectory : StartFolder(mShownWave->path);
     const QString name = (hasSeries ? mSetup.baseName : mWave->name) + "_Aberrations.txt";
     QString path, error;
     if (!GetSaveFileName("Save aberration correction parameters:", folder.isEmpty() ? name : folder + '/' + name, path,
@@ -393,7 +392,7 @@ void TAberrationCorrectionWindow::SaveParameters()
 
 void TAberrationCorrectionWindow::LoadParameters()
 {
-    const QString folder = mSetup.seriesPath.isEmpty() ? DefaultOpenDirectory : mSetup.seriesDirectory;
+    const QString folder = mSetup.seriesPath.isEmpty() ? StartFolder(mShownWave->path) : mSetup.seriesDirectory;
     QString path = folder + '/' + mSetup.baseName + "_Aberrations.txt";
     if (!ChooseFileToOpen(path) || !CanBeRead(path))
         return;

@@ -13,7 +13,6 @@
 #include "frame/windowlist.h"
 
 #include <QFileInfo>
-#include <QSettings>
 
 #include <algorithm>
 #include <iterator>
@@ -110,8 +109,7 @@ TRef<TImage> OpenImageFile(const QString &path)
 
 TRef<TImage> OpenImageFileWithDialog()
 {
-    const QString folder = QSettings().value("images/opendirectory").toString();
-    const QString path = ChooseFile("Open Image File", folder, ImageFilter(kForScript));
+    const QString path = ChooseFile("Open Image File", StartFolder(), ImageFilter(kForScript));
     if (path.isEmpty() || !CanBeRead(path))
         return nullptr;
     RememberOpenDirectory(path);

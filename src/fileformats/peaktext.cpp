@@ -1,10 +1,9 @@
 #include "fileformats/peaktext.h"
 
+#include "core/filenames.h"
 #include "core/filereader.h"
 #include "core/host.h"
 #include "documents/image.h"
-
-#include <QSettings>
 
 #include <array>
 #include <charconv>
@@ -55,7 +54,7 @@ TRef<TImage> ReadPeakList(const QString &file)
 {
     QString path = file;
     if (path.isEmpty())
-        path = ChooseFile("Open Peak File", QSettings().value("images/opendirectory").toString(), "Text Files (*)");
+        path = ChooseFile("Open Peak File", StartFolder(), "Text Files (*)");
     if (path.isEmpty())
         return nullptr;
     TFileReader reader(path);

@@ -3,19 +3,12 @@
 #include "documents/imagestack.h"
 #include "fileformats/mrc.h"
 
-#include <QDir>
-#include <QFileInfo>
-#include <QSettings>
-
 // The new MRC file that an operation on a stack on disk writes, image by image.
 
 QString TImageStack::MakeOutputName(const QString &label) const
 {
     const QString name = path.isEmpty() ? QString("ImageStack") : WithoutSuffix(title);
-    QString folder = QSettings().value("images/opendirectory").toString();
-    if (folder.isEmpty())
-        folder = path.isEmpty() ? QDir::homePath() : QFileInfo(path).absolutePath();
-    return folder + '/' + name + '_' + label + ".mrc";
+    return StartFolder(path) + '/' + name + '_' + label + ".mrc";
 }
 
 bool TImageStack::OpenOutputMRCFile(const QString &target)

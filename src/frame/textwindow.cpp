@@ -96,7 +96,10 @@ bool TTextWindow::fileSave()
 
 QString TTextWindow::ProposedPath() const
 {
-    return QSettings().value("simulation/opendirectory", QDir::homePath()).toString() + "/untitled";
+    const QString folder = filePath.isEmpty()
+                               ? QSettings().value("simulation/opendirectory", QDir::homePath()).toString()
+                               : StartFolder(filePath);
+    return folder + "/untitled";
 }
 
 bool TTextWindow::fileSaveAs()

@@ -1,3 +1,4 @@
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/job.h"
 #include "documents/imagestack.h"
@@ -15,7 +16,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QSettings>
 
 // A stack from numbered files.
 
@@ -75,8 +75,7 @@ TRunCreateImageStackDialog::TRunCreateImageStackDialog(TReconstructionSetup &set
 
 void TRunCreateImageStackDialog::ChooseFirstImage()
 {
-    const QString folder = mSetup.seriesDirectory.isEmpty() ? QSettings().value("images/opendirectory").toString()
-                                                            : mSetup.seriesDirectory;
+    const QString folder = mSetup.seriesDirectory.isEmpty() ? StartFolder() : mSetup.seriesDirectory;
     const QString path = ChooseFile("Open Image File", folder, ImageFilter(kForNewStack));
     if (path.isEmpty() || !CanBeRead(path))
         return;

@@ -25,7 +25,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QSettings>
 
 #include <algorithm>
 #include <utility>
@@ -63,11 +62,6 @@ void TurnIntoAngstrom(TImage &image)
             static_cast<TStackImage *>(member)->SetCalibration(x, y, kAngstrom);
     }
     image.UpdateWidget();
-}
-
-QString FolderOpenedLast()
-{
-    return QSettings().value("images/opendirectory").toString();
 }
 
 } // namespace
@@ -127,7 +121,7 @@ void TSeriesInput::ChooseSeriesFile()
 {
     if (!mForm.Store()) // what was typed before stays
         return;
-    const QString folder = mSetup.seriesDirectory.isEmpty() ? FolderOpenedLast() : mSetup.seriesDirectory;
+    const QString folder = mSetup.seriesDirectory.isEmpty() ? StartFolder() : mSetup.seriesDirectory;
     const QString path = ChooseFile(mDialog.fileTitle, folder,
                                     ImageFilter(kForSeries, mDialog.isReconstruction ? "*.mal *.txt" : "*.mal"));
     if (path.isEmpty() || !CanBeRead(path))
@@ -258,7 +252,7 @@ void TSeriesInput::ChooseShownStack(int index)
         mSetup.byteSwap = false;
         const QFileInfo file(image.path);
         mSetup.seriesPath = image.path.isEmpty() ? ShownName(image) : image.path;
-        mSetup.seriesDirectory = image.path.isEmpty() ? FolderOpenedLast() : file.absolutePath();
+        mSetup.seriesDirectory = StartFolder(image.path);
         mSetup.baseName = WithoutSuffix(ShownName(image));
         mSetup.seriesExtension = image.path.isEmpty() ? QString() : '.' + file.suffix();
         mSetup.seriesReady = true;

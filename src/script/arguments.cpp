@@ -1,5 +1,6 @@
 #include "script/arguments.h"
 
+#include "core/filenames.h"
 #include "core/programstate.h"
 #include "core/report.h"
 #include "script/evaluator.h"
@@ -249,7 +250,7 @@ void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
 
 QString ScriptFilePath(const QString &name)
 {
-    return QDir(DefaultOpenDirectory).absoluteFilePath(name);
+    return QDir(StartFolder()).absoluteFilePath(name);
 }
 
 QString ExistingFile(TScriptArguments &arguments, const char *noName)

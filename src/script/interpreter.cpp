@@ -1,8 +1,10 @@
 #include "script/interpreter.h"
 
 #include "core/errors.h"
+#include "core/filenames.h"
 #include "core/job.h"
 #include "core/numbers.h"
+#include "core/programstate.h"
 #include "core/report.h"
 #include "script/evaluator.h"
 #include "script/expressiontarget.h"
@@ -24,6 +26,7 @@ struct TRunGuard {
     {
         CurrentRun.text = WithLineFeeds(text);
         CurrentRun.stackLimit = static_cast<const char *>(__builtin_frame_address(0)) - kStackForScripts;
+        ScriptDirectory = StartFolder();
         ForgetSizes();
     }
     ~TRunGuard()
@@ -31,6 +34,7 @@ struct TRunGuard {
         ResetVariable(ScriptResult);
         ClearVariables();
         FreeProgressWindow();
+        ScriptDirectory.clear();
         CurrentRun = {};
     }
     const TNoticesInLog notices;

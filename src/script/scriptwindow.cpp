@@ -1,5 +1,6 @@
 #include "script/scriptwindow.h"
 
+#include "core/filenames.h"
 #include "core/format.h"
 #include "core/host.h"
 #include "core/programstate.h"
@@ -13,7 +14,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QCompleter>
-#include <QDir>
 #include <QFileInfo>
 #include <QFontComboBox>
 #include <QFontDatabase>
@@ -103,7 +103,7 @@ bool TScriptWindow::LoadScript(const QString &path)
 QString TScriptWindow::ProposedPath() const
 {
     const QString name = Title().endsWith(".txt", Qt::CaseInsensitive) ? Title() : Title() + ".txt";
-    return QSettings().value("images/opendirectory", QDir::homePath()).toString() + '/' + name;
+    return StartFolder(filePath) + '/' + name;
 }
 
 bool TScriptWindow::fileSave()
@@ -181,8 +181,6 @@ void TScriptWindow::runScript()
 {
     if (IsScriptRunning())
         return ShowMessage("Script is currently running");
-    if (DefaultOpenDirectory.isEmpty())
-        LoadOpenDirectory();
     isRunning = true;
     ShowRunState();
     RunScript(WithPlainQuotes(textEdit->toPlainText()));

@@ -725,8 +725,8 @@ void TMRCTest::outputOfAnOperation()
     for (int i = 0; i < 2; ++i)
         stack.AddImage(new TStackImage(TImage(2, 2), nullptr));
     QCOMPARE(stack.MakeOutputName("FFT"), QDir::homePath() + "/ImageStack_FFT.mrc");
-    stack.SetFileName("/elsewhere/series.a.mrc");
-    QCOMPARE(stack.MakeOutputName("FFT"), QString("/elsewhere/series.a_FFT.mrc"));
+    stack.SetFileName(mFolder.filePath("series.a.mrc"));
+    QCOMPARE(stack.MakeOutputName("FFT"), mFolder.filePath("series.a_FFT.mrc"));
 
     TImage result(3, 3), other(2, 2);
     QVERIFY(stack.OpenOutputMRCFile(mFolder.filePath("result.mrc")));

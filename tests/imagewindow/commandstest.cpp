@@ -16,7 +16,6 @@
 #include "volumes/stackmaps.h"
 
 #include <QAction>
-#include <QSettings>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -226,7 +225,8 @@ private slots:
         QVERIFY(Result(window, "doCircular_Masked_FFT")); // unasked
         QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList("series.mrc"));
 
-        // Into the folder of the source, as no other is remembered.
+        // Into the folder of the source, whatever was opened since.
+        DefaultOpenDirectory = folder.filePath("series.mrc/below");
         AcceptDialog();
         QVERIFY(!Result(window, "doCommandFFT"));
         QVERIFY(Recorded().log.endsWith("series_FFT.mrc:  Adding to MRC FIle: Image # 3 of a total of 3\n"));
@@ -249,11 +249,11 @@ private slots:
         QVERIFY(Recorded().log.endsWith("Image # 1 of a total of 3\n---- Canceled ----\n"));
         QVERIFY(!QFile::exists(folder.filePath("series_Stopped.mrc")));
 
-        QSettings().setValue("images/opendirectory", folder.filePath("series.mrc/below"));
+        stack->path.clear();
         AcceptDialog();
         window->RunCommand("doHanning_Masked_FFT");
         QCOMPARE(Recorded().messages.size(), 1);
-        QSettings().remove("images/opendirectory");
+        DefaultOpenDirectory.clear();
     }
 
     /// Also of what the user has declared transforms.

@@ -1,4 +1,5 @@
 #include "app/windowopeners.h"
+#include "core/filenames.h"
 #include "core/programstate.h"
 #include "documents/image3d.h"
 #include "frame/windowlist.h"
@@ -10,6 +11,7 @@
 #include <QRegularExpression>
 #include <QSettings>
 #include <QTemporaryDir>
+#include <QTimer>
 
 /// What functions ask the user, and how they fail. What they compute is in tests/scripts.
 class TBuiltinsTest : public QObject {
@@ -22,6 +24,7 @@ private slots:
     void progress();
     void notesOutliveTheRun();
     void filesOfTheUser();
+    void scriptsStayInTheirFolder();
     void filesOfStacksAndVolumes();
     void imagesOfMRCFilesStayImages();
     void openedFilesBringTheirNames();
@@ -117,7 +120,9 @@ void TBuiltinsTest::filesOfTheUser()
     Recorded().paths = QStringList{path, path};
     QCOMPARE(run("print(getwidth(openimage()))"), QString("8"));
     QCOMPARE(DefaultOpenDirectory, mFolder.path());
-    QVERIFY(RunScript("openwithdialog()"));
+    init();
+    Recorded().paths = QStringList{path};
+    QCOMPARE(Run("openwithdialog(); print(getdirectory())"), other.path());
     QCOMPARE(DefaultOpenDirectory, other.path());
     Recorded().paths = QStringList{mFolder.path()};
     QVERIFY(RunScript("setdirectory()"));
@@ -163,6 +168,33 @@ void TBuiltinsTest::closedWindowsAreFreed()
 }
 
 /// Nothing in a file is lost without a name that says so, and no other file is replaced.
+/// Whatever the user opens while they run.
+void TBuiltinsTest::scriptsStayInTheirFolder()
+{
+    QTemporaryDir monday, tuesday;
+    QStringList whereUserStarts;
+    const auto openAnother = [&] {
+        whereUserStarts << StartFolder(monday.filePath("a.tif")) << StartFolder();
+        RememberOpenDirectory(tuesday.filePath("a.tif"));
+        whereUserStarts << StartFolder();
+        QSettings().setValue("another/opened", 1);
+    };
+    const QString script = R"(setdirectory("MONDAY")
+                              number opened = 0
+                              while (opened == 0) getpersistentnumbernote("another/opened", opened)
+                              image a(4, 4)
+                              saveimage(a, "result.tif")
+                              print(getdirectory()))";
+    QTimer::singleShot(0, this, openAnother);
+    QCOMPARE(Run(QString(script).replace("MONDAY", monday.path())), monday.path());
+    QVERIFY(QFile::exists(monday.filePath("result.tif")));
+    QCOMPARE(whereUserStarts, (QStringList{monday.path(), monday.path(), tuesday.path()}));
+
+    init();
+    QCOMPARE(Run("print(getdirectory())"), tuesday.path());
+    RememberOpenDirectory(mFolder.filePath("a.tif"));
+}
+
 void TBuiltinsTest::filesOfStacksAndVolumes()
 {
     QVERIFY(RunScript(R"(image3d v(4, 3, 2); saveimage(v, "plain.mrc"); image a(4, 3); saveimage(a, "single.tif"))"));

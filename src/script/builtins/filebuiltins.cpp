@@ -1,3 +1,4 @@
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/programstate.h"
 #include "fileformats/imagefiles.h"
@@ -14,20 +15,27 @@
 
 namespace {
 
-void SetOpenDirectory(const QString &path)
+void StoreOpenDirectory(const QString &path)
 {
     QSettings().setValue("images/opendirectory", path);
     LoadOpenDirectory();
 }
 
-/// A dialog remembers the folder of its file for the next one. Scripts go on in the folder
-/// that they have chosen.
+/// The next script begins where this one goes on.
+void GoOnIn(const QString &path)
+{
+    ScriptDirectory = path;
+    StoreOpenDirectory(path);
+}
+
+/// A dialog remembers the folder of its file for the next one. The next script begins in the
+/// folder that was chosen before.
 class TOpenDirectoryKeeper {
 public:
     ~TOpenDirectoryKeeper()
     {
         if (DefaultOpenDirectory != mDirectory)
-            SetOpenDirectory(mDirectory);
+            StoreOpenDirectory(mDirectory);
     }
 
 private:
@@ -168,9 +176,11 @@ void OpenStack(TScriptArguments &arguments)
     }
 }
 
+/// The script goes on in the folder that the user has chosen.
 void OpenWithDialog(TScriptArguments &)
 {
     ScriptResult = OpenChosenImage();
+    ScriptDirectory = DefaultOpenDirectory;
 }
 
 // --- saving
@@ -237,9 +247,9 @@ void ExportImage(TScriptArguments &arguments)
 void SetDirectory(TScriptArguments &arguments)
 {
     if (arguments.Count() == 0) {
-        const QString path = ChooseFolder("Choose Working Directory", DefaultOpenDirectory);
+        const QString path = ChooseFolder("Choose Working Directory", StartFolder());
         if (QDir(path).exists() && !path.isEmpty())
-            SetOpenDirectory(path);
+            GoOnIn(path);
         return;
     }
     if (arguments[0].type != kStringType)
@@ -248,7 +258,7 @@ void SetDirectory(TScriptArguments &arguments)
     if (path.isEmpty() || !QDir(folder).exists())
         throw TScriptException{
             "Could not set directory! A complete path such as /User/username must be used"};
-    SetOpenDirectory(QDir::cleanPath(folder));
+    GoOnIn(QDir::cleanPath(folder));
 }
 
 void PathExtractBaseName(TScriptArguments &arguments)
@@ -289,7 +299,7 @@ const TScriptBuiltin kBuiltins[] = {
      "void ChooseDirectory([string path])\n\tSets the folder of files without a path"},
     {"getdirectorydialog", 1, SetDirectory,
      "void GetDirectoryDialog([string path])\n\tSets the folder of files without a path"},
-    {"getdirectory", 0, [](TScriptArguments &) { ScriptResult = QDir(DefaultOpenDirectory).absolutePath(); },
+    {"getdirectory", 0, [](TScriptArguments &) { ScriptResult = QDir(StartFolder()).absolutePath(); },
      "string GetDirectory()\n\tThe folder of files without a path, which SetDirectory takes back"},
     {"pathextractbasename", 1, PathExtractBaseName,
      "string PathExtractBaseName(string path)\n\tPath without the last suffix"},

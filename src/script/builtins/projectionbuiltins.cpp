@@ -1,5 +1,5 @@
+#include "core/filenames.h"
 #include "core/host.h"
-#include "core/programstate.h"
 #include "processing/phaseunwrap.h"
 #include "processing/projections.h"
 #include "processing/radialaverages.h"
@@ -69,7 +69,7 @@ void ReadSinogram(TScriptArguments &arguments)
     ScriptResult = TRef<TImage>();
     const QString path =
         arguments.Count() ? ExistingFile(arguments, "Argument to sinogram(string filename) is not a string")
-                          : ChooseFile("Open Sinogram Text File", DefaultOpenDirectory, "Text Files (*txt)");
+                          : ChooseFile("Open Sinogram Text File", StartFolder(), "Text Files (*txt)");
     if (!path.isEmpty())
         ScriptResult = LoadSinogram(path);
 }
