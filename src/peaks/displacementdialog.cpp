@@ -9,6 +9,7 @@
 #include "documents/image.h"
 #include "frame/recordform.h"
 #include "peaks/displacements.h"
+#include "peaks/fitresults.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -77,10 +78,10 @@ bool AskForSettings(TDisplacementSettings &settings, TLattice &lattice, const TE
     return form.Run();
 }
 
-void SaveDisplacements(const QByteArray &text)
+void SaveDisplacements(const TView &view, const QByteArray &text)
 {
     QString path, error;
-    if (GetSaveFileName("Save Displacement Lists as:", "displacements.txt", path, Code("TEXT"))
+    if (GetSaveFileName("Save Displacement Lists as:", FileBeside(&view, "displacements.txt"), path, Code("TEXT"))
         && !WriteWholeFile(path, text, &error))
         ShowOpenFailure(path, error);
 }
@@ -124,7 +125,7 @@ void AnalyzeDisplacements(TView &view)
     view.DropSelection();
     view.Widget()->update();
     if (settings.saveDisplacements)
-        SaveDisplacements(DisplacementText(pairs, planes, settings, image->height));
+        SaveDisplacements(view, DisplacementText(pairs, planes, settings, image->height));
     if (settings.createImage)
         ShowArrows(*image, pairs, planes, settings);
 }

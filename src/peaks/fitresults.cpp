@@ -1,5 +1,6 @@
 #include "peaks/fitresults.h"
 
+#include "core/filenames.h"
 #include "core/filereader.h"
 #include "core/format.h"
 #include "core/host.h"
@@ -163,10 +164,16 @@ void LogFits(const TArray &rows, int kind)
     WriteToLog(text);
 }
 
+QString FileBeside(const TView *view, const QString &name)
+{
+    const TImage *const image = view ? view->ShownImage() : nullptr;
+    return StartFolder(image ? image->path : QString()) + '/' + name;
+}
+
 void SaveFits(const TArray &rows, int kind, const TView *view)
 {
     QString path;
-    if (!GetSaveFileName("Save Fitted Peaks as", "Peaks.txt", path, Code("TEXT")) || path.isEmpty())
+    if (!GetSaveFileName("Save Fitted Peaks as", FileBeside(view, "Peaks.txt"), path, Code("TEXT")) || path.isEmpty())
         return;
     const bool isPair = kind == kPairFit;
     QByteArray text = isPair ? TextsOf(kind).logTitles

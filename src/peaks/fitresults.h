@@ -45,5 +45,7 @@ enum TFitKind { kDonutFit = kCosinePeak + 1, kPairFit };
 /// its axis has them.
 TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *peaks = nullptr);
 void LogFits(const TArray &rows, int kind);
+/// Where a file begins that tells of what lies over an image: beside that of the image.
+QString FileBeside(const TView *view, const QString &name);
 /// Asks for a file ("Peaks.txt"). Single Gaussians or pairs; lines of a graph also as its axis has them.
 void SaveFits(const TArray &rows, int kind, const TView *view);

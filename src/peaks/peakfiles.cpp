@@ -158,7 +158,7 @@ bool TPeakArray::WriteToFile(const QString &name, int type) const
 void TPeakArray::SaveAsTextFile()
 {
     QString path;
-    if (AskForPath("Save Peaks as Tab-Delimited Text File:", "Peaks.txt", kTextFile, path))
+    if (AskForPath("Save Peaks as Tab-Delimited Text File:", FileBeside(widget, "Peaks.txt"), kTextFile, path))
         WriteToFile(path, kTextFile);
 }
 
