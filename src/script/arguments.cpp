@@ -18,8 +18,6 @@ static void EvaluateArgument(const TExpression &argument, TScriptVariable &value
     auto array = isElement ? HeldArray(argument) : nullptr;
     if (!array) {
         Evaluate(argument, value);
-        if (!value.referent)
-            TakeOnlySection(value);
         return;
     }
     held.push_back(std::move(array));
@@ -245,7 +243,13 @@ void CheckNewSize(qint64 width, qint64 height, qint64 depth)
 void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
 {
     const int type = arguments.Int(i + 1, 0);
-    image.ExportScaled(ScriptFilePath(arguments.Text(i)), type, type != 0);
+    if (image.ExportScaled(ScriptFilePath(arguments.Text(i)), type, type != 0) == TSaveResult::kWritten)
+        RememberSavedFile(image.path);
+}
+
+void RememberSavedFile(const QString &path)
+{
+    CurrentRun.savedFiles.insert(path);
 }
 
 QString ScriptFilePath(const QString &name)

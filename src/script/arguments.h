@@ -139,6 +139,15 @@ QString ExistingFile(TScriptArguments &arguments, const char *noName);
 /// Saves an image in the file that argument i names, as the type behind it. That type has
 /// answered whether values may be scaled; without one the name decides.
 void SaveToFile(TImage &image, TScriptArguments &arguments, int i);
+/// A file of the script's own: its variable keeps it, whatever is assigned.
+void RememberSavedFile(const QString &path);
+/// The same for a volume or stack.
+template<typename T>
+void SaveToMRCFile(T &document, const QString &path)
+{
+    if (document.SaveAsMRC(path, TExistingFiles::kReplace) == TSaveResult::kWritten)
+        RememberSavedFile(document.path);
+}
 
 /// After changes of an image or volume: when a window shows it, rebuilds its picture
 /// and repaints the window.

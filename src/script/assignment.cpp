@@ -5,6 +5,7 @@
 #include "core/view.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
@@ -64,6 +65,11 @@ void KeepComplex(const TScriptVariable &variable, int type)
         variable.Volume()->MakeComplex();
 }
 
+bool AreOfOneKind(int a, int b)
+{
+    return (IsImageType(a) && IsImageType(b)) || (IsVolumeType(a) && IsVolumeType(b));
+}
+
 /// A new document takes the name of the old one and its place in the window.
 void Replace(TScriptVariable &target, TScriptVariable replacement)
 {
@@ -73,12 +79,12 @@ void Replace(TScriptVariable &target, TScriptVariable replacement)
     TView *const view = ViewOf(target);
     const TScriptVariable::TObjectOfValue before = target.object; // until its window has let go
 
-    const bool sameKind =
-        (target.IsImage() && replacement.IsImage()) || (target.IsVolume() && replacement.IsVolume());
     target = std::move(replacement);
-    if (sameKind)
-        target.type = type;
-    KeepComplex(target, type);
+    for (const int own : {target.declaredType, type}) {
+        if (AreOfOneKind(target.type, own))
+            target.type = own;
+    }
+    KeepComplex(target, target.type);
     Rename(target, name);
     if (TImage *const next = view ? ShownImage(target) : nullptr) {
         const TImage *const shown = view->ShownImage();
@@ -106,8 +112,7 @@ QString MissingText(const char *text, const TScriptVariable &value)
     ScriptError(MissingText(text, value));
 }
 
-/// The section that the volume shows, with name and calibration: an MRC file with one
-/// image is a volume too.
+/// The section that the volume shows, with name and calibration.
 TRef<TImage> ShownSection(TImage3D &volume)
 {
     const TImage *const section = volume.SectionImage();
@@ -117,6 +122,53 @@ TRef<TImage> ShownSection(TImage3D &volume)
     image->SetName(section->name);
     if (section->hasFile)
         image->SetFileInfo(section->fileInfo);
+    return image;
+}
+
+/// The image as the only section of a volume. An MRC file holds both alike.
+TRef<TImage3D> VolumeOf(const TImage &image)
+{
+    const auto volume = TRef<TImage3D>::Adopt(
+        new TImage3D(image.width, image.height, 1, TArray::kReal, image.axisAngle));
+    *volume = image;
+    volume->returnsToReal = image.returnsToReal;
+    volume->SetUnitCode(image.unitCode);
+    if (IsForeignUnit(image.unitX))
+        volume->unitX = volume->unitY = image.unitX;
+    volume->SetSampling(image.samplingX, image.samplingY, 1);
+    volume->SetTitle(image.name);
+    if (!image.path.isEmpty() && image.fileType == kSaveMRC)
+        volume->SetFileName(image.path);
+    return volume;
+}
+
+TRef<TImageStack> StackOf(const TImage &image)
+{
+    auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    stack->AppendImage(new TStackImage(image, stack.Get()));
+    return stack;
+}
+
+/// Nothing else has it yet, though operators may have changed it.
+bool IsOpenedFile(const TScriptVariable &value)
+{
+    const TImage *const image = value.hold == TScriptVariable::kOwn ? ShownImage(value) : nullptr;
+    return image && image->hasFile;
+}
+
+/// An image for a variable that holds several: one that was opened takes the place of all, and so
+/// does any where an image was declared.
+bool ReplacesAll(const TScriptVariable &target, const TScriptVariable &value)
+{
+    return value.Image() && (target.Volume() || target.Stack())
+           && (IsImageType(target.declaredType) || IsOpenedFile(value));
+}
+
+/// An image as what the variable holds, or was declared to.
+TScriptVariable AsHeldBy(const TScriptVariable &target, const TScriptVariable &image)
+{
+    if (!IsImageType(target.declaredType))
+        return target.IsVolume() ? TScriptVariable(VolumeOf(*image.Image())) : StackOf(*image.Image());
     return image;
 }
 
@@ -209,12 +261,6 @@ void AssignToImage(TScriptVariable &target, const TScriptVariable &value)
     }
 }
 
-/// An image that no variable has is known by its file.
-QString NameInText(const TScriptVariable &image)
-{
-    return image.name || !image.Image()->hasFile ? image.Name() : image.Image()->fileInfo.fileName();
-}
-
 void FillVolume(const TScriptVariable &target, const TScriptVariable &value)
 {
     TImage3D *const volume = target.Volume();
@@ -240,7 +286,7 @@ void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
         if (!image)
             FailMissing("The Image %1 does not exist", value);
         if (!volume)
-            throw TScriptException{NameInText(value) + " is an image"};
+            return Replace(target, VolumeOf(*image));
         if (image->width != volume->nx || image->height != volume->ny)
             throw TScriptException{"Images need to have the same dimensions"};
         *volume = *image;
@@ -301,11 +347,8 @@ void FillStack(TScriptVariable &target, const TScriptVariable &value)
     TImageStack *const stack = target.Stack();
     if (value.IsImage() && !value.Image())
         ThrowMissing("The Image %1 does not exist", value);
-    if (value.IsImage() && (!stack || stack->Count() == 0)) {
-        TRef<TImageStack> made = TRef<TImageStack>::Adopt(new TImageStack);
-        made->AppendImage(new TStackImage(*value.Image(), made.Get()));
-        return Replace(target, std::move(made));
-    }
+    if (value.IsImage() && (!stack || stack->Count() == 0))
+        return Replace(target, StackOf(*value.Image()));
     if (stack && stack->fileBacked)
         throw TScriptException{"The images of a stack on disk can only be changed all together"};
     for (int i = 0; stack && i < stack->Count(); ++i) {
@@ -346,16 +389,27 @@ TScriptVariable Taken(TScriptVariable &value)
     return std::move(value);
 }
 
-void TakeOnlySection(TScriptVariable &value)
+void BecomeDeclared(TScriptVariable &variable, int type)
 {
-    TImage3D *const volume = value.Volume();
-    if (!volume || volume->nz != 1)
+    variable.declaredType = type;
+    if (variable.Image() && IsVolumeType(type))
+        variable = VolumeOf(*variable.Image());
+    if (AreOfOneKind(variable.type, type))
+        variable.type = type;
+    KeepComplex(variable, type);
+}
+
+void LetGoOfFile(const TScriptVariable &variable)
+{
+    TImage *const image = ShownImage(variable);
+    if (!image || image->path.isEmpty() || CurrentRun.savedFiles.count(image->path))
         return;
-    const TRef<TImage3D> kept(volume);
-    if (value.hold == TScriptVariable::kOwn)
-        value = ShownSection(*volume);
-    else
-        value = TScriptVariable::Reference(static_cast<TImage *>(volume->SectionImage()));
+    image->path.clear();
+    if (TImage3D *const volume = variable.Volume())
+        volume->path.clear();
+    TImageStack *const stack = variable.Stack();
+    for (int i = 0; stack && !stack->fileBacked && i < stack->Count(); ++i)
+        stack->GetImage(i)->path.clear();
 }
 
 void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned)
@@ -370,7 +424,7 @@ void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool is
     if (name.isEmpty() || !(hasFile || ((isReturned || isOnScreen) && name != NameOf(variable))))
         return;
     const bool isSameKind = variable.IsImage() == value.IsImage() && variable.IsVolume() == value.IsVolume();
-    image->path = hasFile && isSameKind ? source->path : QString();
+    image->path = hasFile && (isSameKind || source->fileType == kSaveMRC) ? source->path : QString();
     image->fileType = source->fileType;
     image->saveType = source->saveType;
     if (TImage3D *const volume = variable.Volume())
@@ -389,6 +443,10 @@ void RefuseValue(const TScriptVariable &target, const TScriptVariable &value)
 
 TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &value)
 {
+    if (ReplacesAll(target, value)) {
+        Replace(target, AsHeldBy(target, value));
+        return target;
+    }
     switch (target.type) {
     case kIntType:
         if (value.IsNumber())

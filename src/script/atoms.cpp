@@ -75,6 +75,7 @@ void ReadVariable(TScriptVariable &variable, TScriptVariable &result)
     }
     result.object = variable.object;
     result.hold = TScriptVariable::kCopy;
+    TOldPixels::Use(variable);
 }
 
 std::shared_ptr<ScriptArray> HeldArray(const TExpression &expression)
@@ -131,12 +132,15 @@ void EvalIndex(const TExpression &expression, TScriptVariable &result)
     } else {
         result = ReadElements(variable, ReadIndexes(expression));
         result.name = nullptr;
+        if (result.GetDocument())
+            TOldPixels::Use(variable);
     }
     result.referent = nullptr;
 }
 
 void EvalBuiltin(const TExpression &expression, TScriptVariable &result)
 {
+    const TPixelsOfCall pixels(result);
     const TScriptBuiltin &builtin = *expression.builtin;
     CurrentRun.call = &expression;
     TScriptArguments arguments;
@@ -154,6 +158,7 @@ void EvalBuiltin(const TExpression &expression, TScriptVariable &result)
 
 void EvalUserFunction(const TExpression &expression, TScriptVariable &result)
 {
+    const TPixelsOfCall pixels(result);
     CurrentRun.position = expression.end;
     if (!expression.function)
         ScriptError(QString(" '%1' is not a defined function").arg(expression.text));
@@ -163,8 +168,10 @@ void EvalUserFunction(const TExpression &expression, TScriptVariable &result)
 
 void EvalMember(const TExpression &expression, TScriptVariable &result)
 {
+    const TPixelsOfCall pixels(result);
     const auto held = HeldArray(*expression.parts[0]);
     TScriptVariable &object = NamedVariable(*expression.parts[0]);
+    TOldPixels::Use(object);
     CurrentRun.position = expression.end;
     if (!expression.symbol)
         ScriptError(expression.text + " needs parentheses");

@@ -61,15 +61,6 @@ private:
     bool mIsRead = false; ///< the value is still to be used
 };
 
-/// Declared complex objects start as such, whatever their first value.
-void MakeKind(TScriptVariable &variable, int type)
-{
-    if (type == kComplexImageType && variable.Image() && !variable.Image()->isComplex)
-        variable.Image()->MakeComplex();
-    if (type == kComplexVolumeType && variable.Volume() && !variable.Volume()->isComplex)
-        variable.Volume()->MakeComplex();
-}
-
 /// The value behind the sizes is computed for the new object.
 void FillFromNext(TScriptVariable &variable, TConstruction &arguments)
 {
@@ -201,8 +192,6 @@ void Initialise(TScriptVariable &variable, const TExpression &declarator)
     if (declarator.joiner == kMoveTo) {
         if (!value.IsImage() && !value.IsVolume() && !value.IsStack())
             ScriptError(QString("%1 is not an image or stack variable").arg(value.Name()));
-        if (variable.IsImage())
-            TakeOnlySection(value);
         value.hold = TScriptVariable::kOwn; // the object itself, also of another variable
         variable = std::move(value);
         return;
@@ -216,7 +205,7 @@ void Initialise(TScriptVariable &variable, const TExpression &declarator)
         } else {
             StoreResult(variable, value);
         }
-        MakeKind(variable, type);
+        BecomeDeclared(variable, type);
     });
 }
 

@@ -39,10 +39,6 @@ void EvalChain(const TExpression &expression, TScriptVariable &result, TOperatio
         KeepFrom(operand, result);
         TScriptVariable right;
         Evaluate(operand, right);
-        if (right.IsImage())
-            TakeOnlySection(result);
-        else if (result.IsImage())
-            TakeOnlySection(right);
         CurrentRun.position = operand.end;
         apply(result, operand.joiner, right);
         Forget(result);

@@ -19,6 +19,11 @@ struct TScriptRun {
     const TExpression *call = nullptr; ///< whose arguments ParseArguments reads
     const char *stackLimit = nullptr;
     std::set<int> loggedLines; ///< that LogForLine has told something for
+    std::set<QString> savedFiles;
+    /// What the variable at work holds while its new value is computed, and whether pixels of it
+    /// go into that.
+    const TDocument *oldDocument = nullptr;
+    bool usesOldDocument = false;
 };
 extern TScriptRun CurrentRun;
 
@@ -46,6 +51,48 @@ void RunOperation(TOperation operation)
     if (!messages.IsEmpty())
         throw TScriptException{messages.Take().join('\n')};
 }
+
+/// Whether a new value is made of the pixels that its variable holds, as in "a = 2*a".
+class TOldPixels {
+public:
+    explicit TOldPixels(const TScriptVariable &target)
+        : mDocument(std::exchange(CurrentRun.oldDocument, target.GetDocument())),
+          mAreUsed(std::exchange(CurrentRun.usesOldDocument, false))
+    {
+    }
+    ~TOldPixels()
+    {
+        CurrentRun.oldDocument = mDocument;
+        CurrentRun.usesOldDocument = mAreUsed;
+    }
+    TOldPixels(const TOldPixels &) = delete;
+    bool AreUsed() const { return CurrentRun.usesOldDocument; }
+    /// By whoever reads an object.
+    static void Use(const TScriptVariable &variable)
+    {
+        CurrentRun.usesOldDocument |= CurrentRun.oldDocument && variable.GetDocument() == CurrentRun.oldDocument;
+    }
+
+private:
+    const TDocument *const mDocument;
+    const bool mAreUsed;
+};
+
+/// Around a call: a number that it finds in an image is none of its pixels.
+class TPixelsOfCall {
+public:
+    explicit TPixelsOfCall(const TScriptVariable &result) : mResult(result) {}
+    ~TPixelsOfCall()
+    {
+        if (!mResult.GetDocument())
+            CurrentRun.usesOldDocument = mWereUsed;
+    }
+    TPixelsOfCall(const TPixelsOfCall &) = delete;
+
+private:
+    const TScriptVariable &mResult;
+    const bool mWereUsed = CurrentRun.usesOldDocument;
+};
 
 // --- the levels of an expression
 inline void Evaluate(const TExpression &expression, TScriptVariable &result)
@@ -106,12 +153,15 @@ bool Holds(T left, int operation, T right)
 // --- values that somebody else takes
 /// The value as an object that somebody else may keep. The copy of a variable has its name.
 TScriptVariable Taken(TScriptVariable &value);
-/// An MRC file with one image opens as a volume. Where images are wanted, it is that image.
-void TakeOnlySection(TScriptVariable &value);
+/// Complex variables hold complex data, and volumes have sections, whatever they are given.
+void BecomeDeclared(TScriptVariable &variable, int type);
 /// An opened file, an image on screen and what a function of the script returns bring their
 /// name along, and the file that they are saved in. Otherwise images of a series would replace
 /// each other.
 void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned);
+/// Behind a value that was made without what the variable held: a file that was opened isn't its
+/// own any more. Those that the script has saved are.
+void LetGoOfFile(const TScriptVariable &variable);
 
 // --- arguments
 /// Arrays whose elements are arguments, for as long as the call runs.

@@ -28,16 +28,6 @@ struct TMemory {
 /// The target at work has a size of its own.
 bool HasSize = false;
 
-bool IsImageType(int type)
-{
-    return type == kImageType || type == kComplexImageType;
-}
-
-bool IsVolumeType(int type)
-{
-    return type == kVolumeType || type == kComplexVolumeType;
-}
-
 TSize SizeOf(const TScriptVariable &value)
 {
     if (const TImage3D *const volume = value.Volume())

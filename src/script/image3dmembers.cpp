@@ -270,7 +270,7 @@ void Save(TImage3D &volume, TScriptArguments &arguments)
     } else {
         path = ScriptFilePath(arguments.Text(0));
     }
-    volume.SaveAsMRC(path, TExistingFiles::kReplace);
+    SaveToMRCFile(volume, path);
 }
 
 // ---- the table

@@ -254,7 +254,7 @@ void Save(TImageStack &stack, TScriptArguments &arguments)
     const QString path = ChoosePath(arguments, "Save ImageStack as", arguments.owner->Name() + ".mrc", Code("MRC "),
                                     "Argument to Save must be a string");
     if (!path.isEmpty())
-        stack.SaveAsMRC(path, TExistingFiles::kReplace);
+        SaveToMRCFile(stack, path);
 }
 
 void SaveSeries(TImageStack &stack, TScriptArguments &arguments)

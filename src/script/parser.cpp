@@ -384,13 +384,14 @@ void TParser::Parameters(TUserFunction &function)
     do {
         if (!Token().IsTypeWord())
             Fail(kTypeExpected);
+        const int type = Token().symbol;
         Next();
         const bool byReference = Accept('&');
         if (Token().kind == kKeywordToken)
             RefuseKeyword();
         if (Token().kind != kIdentifierToken)
             Fail(kNotAVariable);
-        function.parameters.push_back({ScriptName(Token().text), byReference});
+        function.parameters.push_back({ScriptName(Token().text), byReference, type});
         Next();
     } while (Accept(','));
     Expect(')', kParenthesesExpected);

@@ -168,6 +168,7 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
             local.referent = values[i].referent;
         } else {
             local = Taken(values[i]);
+            BecomeDeclared(local, parameter.type);
         }
         RememberSize(local.referent ? *local.referent : local);
     }

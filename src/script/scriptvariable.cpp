@@ -24,14 +24,6 @@ TScriptVariable::TObjectOfValue Hold(TRef<T> document)
     return TRef<TDocument>::Adopt(document.Take());
 }
 
-/// The object as a document of the kind that belongs to the type.
-template<typename T>
-T *Document(const TScriptVariable &value)
-{
-    const auto *const document = std::get_if<TRef<TDocument>>(&value.object);
-    return document ? static_cast<T *>(document->Get()) : nullptr;
-}
-
 template<typename T>
 T *Shared(const TScriptVariable &value)
 {
@@ -111,19 +103,25 @@ TScriptVariable &TScriptVariable::operator=(TScriptVariable &&other) noexcept
     return *this;
 }
 
+TDocument *TScriptVariable::GetDocument() const
+{
+    const auto *const document = std::get_if<TRef<TDocument>>(&object);
+    return document ? document->Get() : nullptr;
+}
+
 TImage *TScriptVariable::Image() const
 {
-    return IsImage() ? Document<TImage>(*this) : nullptr;
+    return IsImage() ? static_cast<TImage *>(GetDocument()) : nullptr;
 }
 
 TImage3D *TScriptVariable::Volume() const
 {
-    return IsVolume() ? Document<TImage3D>(*this) : nullptr;
+    return IsVolume() ? static_cast<TImage3D *>(GetDocument()) : nullptr;
 }
 
 TImageStack *TScriptVariable::Stack() const
 {
-    return type == kStackType ? Document<TImageStack>(*this) : nullptr;
+    return type == kStackType ? static_cast<TImageStack *>(GetDocument()) : nullptr;
 }
 
 Vector *TScriptVariable::GetVector() const
@@ -174,7 +172,7 @@ QString TScriptVariable::Name() const
 void InitVariable(TScriptVariable &variable, int type)
 {
     ResetVariable(variable);
-    variable.type = type;
+    variable.type = variable.declaredType = type;
     switch (type) {
     case kStringType:
         variable.object = TCharString();

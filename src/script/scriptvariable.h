@@ -42,6 +42,8 @@ enum ScriptTypeCode {
     kMicroscopeType = 19,
 };
 bool IsValueType(int type);
+constexpr bool IsImageType(int type) { return type == kImageType || type == kComplexImageType; }
+constexpr bool IsVolumeType(int type) { return type == kVolumeType || type == kComplexVolumeType; }
 
 /// One value of a script: a declared variable, an argument, a result.
 ///
@@ -88,13 +90,14 @@ struct TScriptVariable {
 
     // --- kinds
     bool IsNumber() const { return type == kNumberType || type == kIntType; }
-    bool IsImage() const { return type == kImageType || type == kComplexImageType; }
-    bool IsVolume() const { return type == kVolumeType || type == kComplexVolumeType; }
+    bool IsImage() const { return IsImageType(type); }
+    bool IsVolume() const { return IsVolumeType(type); }
     bool IsVector() const { return type == kVectorType || type == kComplexVectorType; }
     bool IsMatrix() const { return type == kMatrixType || type == kComplexMatrixType; }
     bool IsStack() const { return type == kStackType; }
 
     // --- what it holds: none when it holds nothing, or something else
+    TDocument *GetDocument() const; ///< an image, volume or stack
     TImage *Image() const;
     TImage3D *Volume() const;
     TImageStack *Stack() const;
@@ -155,6 +158,8 @@ struct TScriptVariable {
     /// The variable that a by-reference parameter stands for, or that an argument
     /// was read from.
     TScriptVariable *referent = nullptr;
+    /// Of a variable: an image variable may hold a volume or a stack for a while.
+    int declaredType = kEmptyType;
 };
 
 /// A variable of a type as a declaration without a value leaves it.

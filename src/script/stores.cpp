@@ -75,8 +75,6 @@ void MoveInto(TScriptVariable &target, TScriptVariable &value)
         ScriptError("The function return value is not an image");
     if (value.hold == TScriptVariable::kCopy)
         value = Taken(value);
-    if (target.IsImage())
-        TakeOnlySection(value);
     value.hold = TScriptVariable::kOwn;
     target = std::move(value);
 }
@@ -84,6 +82,7 @@ void MoveInto(TScriptVariable &target, TScriptVariable &value)
 void Assign(const TExpression &expression, TScriptVariable &target, TScriptVariable &result)
 {
     TScriptVariable value;
+    const TOldPixels oldPixels(target);
     EvaluateFor(target, target.type, *expression.parts[1], value);
     CurrentRun.position = expression.end;
     if (target.IsNumber() && value.type == kNumberType && expression.symbol == '=') {
@@ -95,14 +94,14 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
     case '=':
         if (value.type > kVoidType || !HasChangedTarget(expression))
             RunOperation([&] { AssignVariable(target, value); });
+        if (!oldPixels.AreUsed() && value.type > kVoidType && value.type != kStringType)
+            LetGoOfFile(target);
         TakeOrigin(target, value, expression.parts[1]->evaluate == EvalUserFunction);
         break;
     case kMoveTo:
         MoveInto(target, value);
         break;
     default:
-        if (target.IsImage())
-            TakeOnlySection(value);
         Apply(expression.symbol, target, value);
         RefreshObject(target);
     }

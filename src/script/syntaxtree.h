@@ -70,6 +70,7 @@ struct TUserFunction {
     struct TParameter {
         TScriptName *name;
         bool byReference;
+        int type;
     };
 
     QString name;      ///< as written

@@ -28,6 +28,7 @@ private slots:
     void filesOfStacksAndVolumes();
     void imagesOfMRCFilesStayImages();
     void openedFilesBringTheirNames();
+    void openedFilesKeepWhatIsTheirs();
     void noticesHoldNothingUp();
     void failures_data();
     void failures();
@@ -235,8 +236,25 @@ void TBuiltinsTest::imagesOfMRCFilesStayImages()
     init();
     QCOMPARE(Run(R"(image d = openimage("a.mrc"); image a = openimage("b.mrc") - d; print(a.mean())
                     a = d/openimage("b.mrc"); print(a.mean()); a *= openimage("a.mrc"); print(a.mean())
-                    print(mean(openimage("a.mrc"))); image b := openimage("b.mrc"); print(getwidth(b)))"),
-             QString("5 0.500000 2.5000 5 8"));
+                    print(mean(openimage("a.mrc"))); image b := openimage("b.mrc"); print(getwidth(b))
+                    a = openimage("b.mrc") > d; a[0 : 8, 0 : 6] = openimage("a.mrc"); print(a.mean())
+                    matrix m = openimage("a.mrc"); print(m.at(5, 7)))"),
+             QString("5 0.500000 2.5000 5 8 5 5"));
+
+    // What is declared as a volume becomes one, and no image fills the sections of the file before.
+    init();
+    QCOMPARE(Run(R"(void depth(image3d v) { print(v.getdepth()) }
+                    void kind(compleximage w) { print(modulus(w)[0, 0]) }
+                    main() {
+                        image3d m(8, 6, 30); saveimage(m, "m.mrc"); image a = openimage("a.mrc"), b
+                        image3d v = openimage("a.mrc"); depth(v); v = openimage("m.mrc"); depth(v)
+                        v = openimage("b.mrc"); depth(v); depth(a); depth(openimage("a.mrc"))
+                        b = openimage("m.mrc"); depth(b); b = openimage("b.mrc"); print(b[0, 0])
+                        b = openimage("m.mrc"); b = 2*a; print(b[0, 0]); complexnumber z = twice(a); print(z)
+                        imagestack s = openstack("m.mrc"); s = openimage("a.mrc"); print(s.getnumberofimages())
+                    }
+                    complexnumber twice(compleximage w) { return 2*w[0, 0] })"),
+             QString("1 30 1 1 1 30 10 10 10, 0 1"));
 }
 
 /// Else the images of a series would replace each other, or the file that was opened first.
@@ -259,6 +277,34 @@ void TBuiltinsTest::openedFilesBringTheirNames()
                     })"),
              QString("b 0 5 a The image a does not have a file specification "
                      "The image b does not have a file specification 0 5 0 4 front b"));
+}
+
+/// Only what is made of an opened image, or saved under a name, may take the place of its file.
+void TBuiltinsTest::openedFilesKeepWhatIsTheirs()
+{
+    QVERIFY(RunScript(R"(image a(4, 4, 5); saveimage(a, "i.mrc"); image3d v(4, 4, 4, 5); saveimage(v, "v.mrc")
+                         imagestack s = v; saveimage(s, "s.mrc"))"));
+    const auto left = [](const char *kind, const char *file, const char *value) {
+        Recorded().Clear();
+        const QString script = R"(%1 a = openimage(%2); %1 g = a; image h(4, 4, 2)
+                                  %3; saveimage(a); %1 b = openimage(%2); print(b%4))";
+        const char *const pixel = QString(kind) == "image" ? "[1, 1]" : "[1, 1, 1]";
+        return Run(script.arg(kind, file, value, pixel));
+    };
+    const std::pair<const char *, const char *> kinds[] = {
+        {"image", "\"i.mrc\""}, {"image3d", "\"v.mrc\""}, {"imagestack", "\"s.mrc\", 1"}};
+    for (const auto &[kind, file] : kinds) {
+        for (const char *const value : {"a = g", "a = 2", "a = h", "a = h*h"}) {
+            const QString log = left(kind, file, value);
+            QVERIFY2(log.contains("does not have a file") && log.endsWith(" 5"), qPrintable(kind + (": " + log)));
+        }
+    }
+    for (const char *const kept : {"a = a*2 - 3", "a += 2", "a = sqrt(a)*h*a/sqrt(a) - 3", "a = a > 3 ? 7 : a"}) {
+        QCOMPARE(left("image", "\"i.mrc\"", kept), QString("7"));
+        QVERIFY(RunScript(R"(image a(4, 4, 5); saveimage(a, "i.mrc"))"));
+    }
+    QVERIFY(left("image", "\"i.mrc\"", "a = g*mean(a)").endsWith(" 5"));
+    QCOMPARE(left("image", "\"i.mrc\"", "saveimage(a, \"i.mrc\"); a = h"), QString("2"));
 }
 
 /// What the user should only know of ends no run, and opens no box that it would wait for.

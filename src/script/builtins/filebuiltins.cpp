@@ -123,7 +123,7 @@ void OpenNumbers(TScriptArguments &arguments)
 }
 
 /// A file with several images gives the first one, which knows the others; the second
-/// argument asks for all of them. MRC files are volumes without it.
+/// argument asks for all of them. MRC files with several are volumes without it.
 void OpenImage(TScriptArguments &arguments)
 {
     if (arguments.Count() == 0) {
@@ -136,7 +136,7 @@ void OpenImage(TScriptArguments &arguments)
 
     const QString path = ExistingFile(arguments, "openimage must be called with a string");
     const bool asStack = arguments.Flag(1);
-    if (IsMRCFile(path))
+    if (IsMRCFile(path) && (asStack || ReadMRCSectionCount(path) != 1))
         ScriptResult = asStack ? TScriptVariable(ReadMRCStack(path)) : TScriptVariable(ReadMRCVolume(path));
     else if (const TRef<TImage> image = ReadImage(path); asStack)
         ScriptResult = DocumentOf(image.Get());
@@ -225,9 +225,9 @@ void SaveImage(TScriptArguments &arguments)
     if (!QFileInfo(path).dir().exists())
         throw TScriptException{"Failed to set path to the file"};
     if (TImage3D *const volume = value.Volume())
-        volume->SaveAsMRC(path, TExistingFiles::kReplace);
+        SaveToMRCFile(*volume, path);
     else if (TImageStack *const stack = value.Stack())
-        stack->SaveAsMRC(path, TExistingFiles::kReplace);
+        SaveToMRCFile(*stack, path);
     else
         SaveToFile(*value.Image(), arguments, 1);
 }
