@@ -101,6 +101,7 @@ public:
     std::optional<int> transformOrder; ///< in the file, of images that were declared transforms
     std::shared_ptr<TFileReader> file;
     std::unique_ptr<TSafeWriter> output; ///< what an operation is writing
+    qint64 outputStart = 0;              ///< of its first image
     std::map<int, TArray> changed; ///< what the user has changed since the last save, but in the shown image
     bool losesChanges = false;     ///< of these images, which therefore count as modified
 

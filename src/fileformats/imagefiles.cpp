@@ -94,6 +94,12 @@ bool HoldsRawNumbers(const QString &path)
     return reader && reader->open == OpenRawImage;
 }
 
+bool IsMRCFile(const QString &path)
+{
+    const TReader *const reader = FindReader(path);
+    return reader && reader->open == OpenMRCImage;
+}
+
 TRef<TImage> OpenImageFile(const QString &path)
 {
     const TReader *const reader = FindReader(path);

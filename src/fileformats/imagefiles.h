@@ -22,5 +22,7 @@ QString ImageFilter(TImageDialog dialog, const QString &others = {});
 /// Whether a file of this name is read as numbers without a header.
 bool HoldsRawNumbers(const QString &path);
 
+bool IsMRCFile(const QString &path); ///< by its name
+
 /// Tells the user when the system refuses to open a file.
 bool CanBeRead(const QString &path);

@@ -186,7 +186,7 @@ void BelongsToFile(TImage &image, const QString &path, int saveType)
 
 bool TImage::SavesUnasked() const
 {
-    return !path.isEmpty() && fileType == saveType && !(fileType == kSaveMRC && HasExtendedMRCHeader(path));
+    return !path.isEmpty() && fileType == saveType && !(fileType == kSaveMRC && LosesExtendedMRCHeader(path, path, MRCSizeOf(*this)));
 }
 
 TSaveResult TImage::Save()

@@ -217,13 +217,14 @@ bool WriteTiff(TSafeWriter &file, const TImage &image, int type)
     return true;
 }
 
-void WriteMRCHeader(TSafeWriter &file, TImage &image, bool wasTransform)
+/// Of an image that is a copy of the source, but in the order of pictures.
+void WriteMRCHeader(TSafeWriter &file, TImage &image, const TImage &source)
 {
     MRCHeader header;
     MakeMRCHeaderForImage(header, image);
-    if (wasTransform)
+    if (!source.InRealSpace())
         TellMRCSpace(header, image, TMRCSpace::kFromMiddle);
-    file.Write(&header, kMRCHeaderSize);
+    WriteMRCHeader(file, header, source.path);
 }
 
 void WriteEBNHeader(TSafeWriter &file, const TArray &array)
@@ -313,7 +314,7 @@ TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, 
         if (!WriteTiff(file, image, type))
             return TSaveResult::kFailed;
         break;
-    case kSaveMRC: WriteMRCHeader(file, image, !source.InRealSpace()); break;
+    case kSaveMRC: WriteMRCHeader(file, image, source); break;
     case kSaveEBN: WriteEBNHeader(file, image.array); break;
     }
     WriteNumbers(file, image.array, NumberType(type), false, scale);

@@ -162,11 +162,6 @@ void SetDepth(MRCHeader &header, float depth)
     header.cellZ = depth == 1 && header.nz > 1 ? std::nextafter(1.0f, 2.0f) : depth;
 }
 
-bool WriteHeader(TSafeWriter &file, const MRCHeader &header)
-{
-    return file.Write(&header, kMRCHeaderSize);
-}
-
 bool WritePixels(TSafeWriter &file, const TArray &array)
 {
     return file.Write(array.Read(), array.DataByteCount());
@@ -211,13 +206,6 @@ int ReadMRCSectionCount(const QString &path)
 {
     MRCHeader header;
     return ReadMRCHeader(header, path) ? std::max(header.nz, 0) : 0;
-}
-
-bool HasExtendedMRCHeader(const QString &path)
-{
-    TFileReader file(path);
-    MRCHeader header;
-    return file.IsOpen() && ReadMRCHeader(header, file) && header.nsymbt > 0;
 }
 
 /// Programs disagree on what the machine stamp says, so the order is the one in which
@@ -283,6 +271,7 @@ TMRCSpace ReadMRCSpace(const MRCHeader &header)
     } else {
         return {}; // a label of another program
     }
+    space.labelCount = hasAxis ? 2 : 1;
     if (hasAxis) {
         const auto number = [&axis](int i) {
             const float value = axis[i].toFloat();
@@ -293,6 +282,11 @@ TMRCSpace ReadMRCSpace(const MRCHeader &header)
         space.first = number(5);
     }
     return space;
+}
+
+int CountOwnMRCLabels(const MRCHeader &header)
+{
+    return (ReadsAsScatteringSeries(header) ? 3 : 0) + ReadMRCSpace(header).labelCount;
 }
 
 void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order)
@@ -365,7 +359,7 @@ bool TImage::WriteMRCFile(const QString &target)
     MakeMRCHeaderForImage(header, *this);
     const bool named = QFileInfo(target).fileName().contains(".mrc", Qt::CaseInsensitive);
     TSafeWriter file(named ? target : target + ".mrc");
-    WriteHeader(file, header);
+    WriteMRCHeader(file, header, path);
     WritePixels(file, array);
     return FinishFile(file) == TSaveResult::kWritten;
 }
@@ -378,7 +372,7 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
     MRCHeader header;
     MakeMRCHeaderForVolume(header, *this);
     TSafeWriter file(target);
-    WriteHeader(file, header);
+    WriteMRCHeader(file, header, path);
     file.Write(voxels.Read(), voxels.FloatCount() * qint64(sizeof(float)));
     const TSaveResult result = FinishFile(file);
     if (result == TSaveResult::kWritten)
@@ -399,7 +393,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);
     TSafeWriter file(target);
-    WriteHeader(file, header);
+    WriteMRCHeader(file, header, path);
     const auto write = [&file, order = 0](const TStackImage &image, int index) mutable {
         TArray pixels = image.array;
         if (index == 0)

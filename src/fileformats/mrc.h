@@ -9,6 +9,7 @@ class TFileReader;
 class TImage;
 class TImage3D;
 class TImageStack;
+class TSafeWriter;
 
 /// The 1024 bytes that an MRC file starts with, in the machine's byte order, and
 /// whether the file has the other one. Lengths are in Å.
@@ -42,8 +43,6 @@ void InitMRCHeader(MRCHeader &header);
 bool ReadMRCHeader(MRCHeader &header, const QString &path);
 bool ReadMRCHeader(MRCHeader &header, TFileReader &file);
 int ReadMRCSectionCount(const QString &path); ///< 0 on failure
-/// Of cameras it holds the angle, dose and time of each image, which only they write.
-bool HasExtendedMRCHeader(const QString &path);
 
 /// What the labels tell: 8 for a series over the scattering angle, whose wavelength then
 /// becomes that of the default microscope.
@@ -63,9 +62,19 @@ struct TMRCSpace {
     bool returnsToReal = false;
     float x = 0, y = 0; ///< of a pixel, where the cell doesn't tell it
     float first = 0;    ///< of a curve
+    int labelCount = 0; ///< that tell it
 };
 TMRCSpace ReadMRCSpace(const MRCHeader &header);
 void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order);
+/// How many labels at the beginning are ours.
+int CountOwnMRCLabels(const MRCHeader &header);
+
+/// These may run along any axis of the cell.
+enum class TMRCDirection { kColumns, kRows, kSections };
+/// Length of a pixel along one of them; 0 when the file doesn't tell.
+double MRCSampling(const MRCHeader &header, TMRCDirection direction);
+float MRCStep(const MRCHeader &header, int kind); ///< distance of the sections; 1 when it doesn't tell
+void SetMRCSampling(MRCHeader &header, TMRCDirection direction, double length); ///< the cell follows
 
 // For writing. Statistics that are measured on the way stay in the image.
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image);
@@ -73,6 +82,21 @@ void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack); ///< unchange
 void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume);
 /// Number, distance and kind of the images, for the header of one of them.
 void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack);
+
+/// The beginning of a new file. It takes over what only other programs know of the file that the
+/// document comes from, as order of axes, symmetry, origin and labels. The extended header, which of
+/// cameras holds angle, dose and time of each image, comes along where size and number are the same.
+bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const QString &source);
+
+/// Columns, rows and sections of a document that becomes an MRC file.
+struct TMRCSize {
+    int nx = 0, ny = 0, nz = 0;
+    bool operator==(const TMRCSize &) const = default;
+};
+/// That of its whole stack or volume.
+TMRCSize MRCSizeOf(const TImage &image);
+/// Whether the extended header of a file at `target` is lost when a document from `source` replaces it.
+bool LosesExtendedMRCHeader(const QString &target, const QString &source, TMRCSize size);
 
 /// Opens a file of any number of sections; the user decides whether several become a
 /// stack or a volume. None when the user cancels, or after a message.

@@ -35,28 +35,6 @@ int TypeOfMode(int mode)
     return 0;
 }
 
-/// These may run along any axis of the cell.
-enum TDirection { kColumns, kRows, kSections };
-
-/// Length of a pixel; 0 when the file does not tell.
-double Sampling(const MRCHeader &header, TDirection direction)
-{
-    const int axes[] = {header.mapc, header.mapr, header.maps}, pixels[] = {header.nx, header.ny, header.nz};
-    const float cells[] = {header.cellX, header.cellY, header.cellZ};
-    const int intervals[] = {header.mx, header.my, header.mz}, axis = axes[direction] - 1;
-    const bool isKnown = std::isfinite(cells[axis]) && cells[axis] > 0;
-    return isKnown ? double(cells[axis]) / (intervals[axis] > 0 ? intervals[axis] : pixels[direction]) : 0;
-}
-
-/// Distance of the sections. Older stacks have a cell of 1, whatever it was.
-float Step(const MRCHeader &header, int kind)
-{
-    if (header.nz > 1 && header.cellZ == 1)
-        return 1;
-    const double step = kind == 8 ? double(header.cellZ) / (header.nz - 1) : Sampling(header, kSections);
-    return std::isfinite(step) && step > 0 ? float(step) : 1;
-}
-
 /// An MRC file whose data fit its header.
 struct TMRCFile {
     std::shared_ptr<TFileReader> file;
@@ -123,7 +101,7 @@ TImageSeries TMRCFile::Series() const
     series.progressTitle = "Reading MRC file";
     series.describe = [this](TImage &image, int) {
         const TMRCSpace space = ReadMRCSpace(header);
-        const double x = Sampling(header, kColumns), y = Sampling(header, kRows);
+        const double x = MRCSampling(header, TMRCDirection::kColumns), y = MRCSampling(header, TMRCDirection::kRows);
         image.SetCalibration(x > 0 ? x : space.x, y > 0 ? y : space.y, space.unitCode);
         TakeForeignUnit(image, space.unitName);
         image.xOrigin = space.first;
@@ -206,7 +184,7 @@ TImageStack::TImageStack(const QString &path) : TImageStack()
     }
     kind = ReadMRCKind(source.header);
     wavelength = DefaultMicroscope.wavelength;
-    zStep = Step(source.header, kind);
+    zStep = MRCStep(source.header, kind);
 }
 
 TImage3D::TImage3D(const QString &path) : TImage3D()
@@ -232,12 +210,12 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
         CentreSections(*this); // as volumes of such stacks are
 
     // Also a series over the scattering angle has its whole depth here.
-    float x = float(Sampling(header, kColumns)), y = float(Sampling(header, kRows));
+    float x = float(MRCSampling(header, TMRCDirection::kColumns)), y = float(MRCSampling(header, TMRCDirection::kRows));
     if (x == 0 && y == 0) {
         x = space.x;
         y = space.y;
     }
-    const float z = Step(header, 0);
+    const float z = MRCStep(header, 0);
     const bool isCalibrated = x > 0 && y > 0;
     SetUnitCode(isCalibrated ? space.unitCode : kPixels);
     if (IsForeignUnit(space.unitName))

@@ -12,6 +12,7 @@ set(sources
   membersave.cpp
   mrc.cpp
   mrcreader.cpp
+  mrcsource.cpp
   rawimport.cpp
   rawimportdialog.cpp
   peaktext.cpp

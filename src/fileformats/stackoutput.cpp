@@ -27,12 +27,13 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
         MRCHeader header;
         MakeMRCHeaderForImage(header, image);
         DescribeMRCSeries(header, *this);
-        if (!output->Write(&header, kMRCHeaderSize))
+        if (!WriteMRCHeader(*output, header, path))
             return false;
+        outputStart = output->Position();
     }
     // An image of another size than the first, or out of order, would spoil the file.
     const qint64 bytes = image.array.DataByteCount();
-    if (output->Position() != kMRCHeaderSize + index * bytes)
+    if (output->Position() != outputStart + index * bytes)
         return false;
     return output->Write(image.array.Read(), bytes);
 }

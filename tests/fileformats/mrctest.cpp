@@ -95,6 +95,8 @@ private slots:
     void stackOnDisk();
     void saveOverTheSource();
     void changesInSeveralImagesOnDisk();
+    void headersOfOthers();
+    void headersOfStacksOnDisk();
     void extendedHeader();
     void writtenHeaders();
     void scatteringSeries();
@@ -590,21 +592,130 @@ void TMRCTest::changesInSeveralImagesOnDisk()
     QCOMPARE(Bytes("saved.mrc"), good);
 }
 
-/// Of cameras it holds what no other file does, so that Save doesn't write over it unasked.
+/// A tilted map of floats: axes in another order, symmetry, a place in space, labels, and a header
+/// behind the header.
+static TFileOfBytes MapOfOthers(bool bigEndian = false)
+{
+    TFileOfBytes file;
+    file.bigEndian = bigEndian;
+    file.Header(4, 3, 2, 2);
+    const qint32 starts[] = {-7, 8, 90}, intervals[] = {2, 10, 3}, order[] = {3, 1, 2};
+    const float cells[] = {3.3f, 7.7f, 1.1f}, angles[] = {90, 101.5f, 90}, origins[] = {1.5f, -2.5f, 1e3f};
+    for (int axis = 0; axis < 3; ++axis) {
+        file.Put(16 + 4 * axis, starts[axis]);
+        file.Put(28 + 4 * axis, intervals[axis]);
+        file.Put(40 + 4 * axis, cells[axis]);
+        file.Put(52 + 4 * axis, angles[axis]);
+        file.Put(64 + 4 * axis, order[axis]);
+        file.Put(196 + 4 * axis, origins[axis]);
+    }
+    file.Put(88, qint32(5)); // symmetry
+    file.Put(92, qint32(40));
+    file.bytes.replace(104, 4, "CAM1");
+    file.bytes.replace(208, 4, "MAP ");
+    file.Put(220, qint32(2));
+    file.bytes.replace(224, 27, "Tilt axis angle = 85.3     ");
+    file.bytes.replace(304, 6, "second");
+    file.bytes.append(40, 'x');
+    for (int i = 0; i < 4 * 3 * 2; ++i)
+        file.Append(float(i));
+    return file;
+}
+
+/// All but statistics and stamp.
+static QByteArray Kept(QByteArray bytes)
+{
+    return bytes.replace(76, 12, {}).replace(212 - 12, 8, {});
+}
+
+/// What Tavro doesn't know of a file comes back with each save, in whatever it was opened.
+void TMRCTest::headersOfOthers()
+{
+    const TFileOfBytes file = MapOfOthers();
+    const QString path = Write(file);
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack(path));
+    const auto volume = TRef<TImage3D>::Adopt(new TImage3D(path));
+    for (TImage *const image : {static_cast<TImage *>(stack->currentImage), static_cast<TImage *>(volume->SectionImage())}) {
+        QCOMPARE(image->ExportScaled(mFolder.filePath("other.mrc"), kSaveMRC), TSaveResult::kWritten);
+        QCOMPARE(Kept(Bytes("other.mrc")), Kept(file.bytes));
+        QVERIFY(image->SavesUnasked());
+        QCOMPARE(image->Save(), TSaveResult::kWritten);
+        QCOMPARE(Kept(Bytes("other.mrc")), Kept(file.bytes));
+    }
+
+    // A pixel of another size, along the axes that the columns and rows have.
+    MRCHeader header;
+    stack->GetImage(0)->SetCalibration(2, 5, kAngstrom);
+    QCOMPARE(stack->SaveAsMRC(path), TSaveResult::kWritten);
+    QVERIFY(ReadMRCHeader(header, path));
+    QCOMPARE(header.cellZ, 3 * 2.0f);
+    QCOMPARE(header.cellX, 2 * 5.0f);
+    QCOMPARE(header.cellY, 7.7f);
+    QCOMPARE(TImageStack(path).currentImage->samplingX, 2.0f);
+
+    // Our labels come first, and only once.
+    for (int time = 0; time < 2; ++time) {
+        for (const int i : {0, 1})
+            stack->GetImage(i)->SetCalibration(0.2, 0.5, kPerAngstrom);
+        QCOMPARE(stack->SaveAsMRC(path), TSaveResult::kWritten);
+        QVERIFY(ReadMRCHeader(header, path));
+        QCOMPARE(header.nlabl, 3);
+        QCOMPARE(QByteArray(header.labels[0]), QByteArray("Unit: 1/A"));
+        QCOMPARE(QByteArray(header.labels[2]), QByteArray("second"));
+    }
+
+    // An image of the series knows where it lay, one of another size only the labels.
+    QCOMPARE(stack->SaveAsFiles(mFolder.filePath("single.mrc")), TSaveResult::kWritten);
+    QVERIFY(ReadMRCHeader(header, mFolder.filePath("single_001.mrc")));
+    QCOMPARE(header.ispg, 5);
+    QCOMPARE(header.nsymbt, 0);
+    QCOMPARE(header.cellY, 7.7f);
+    TImage larger(5, 3);
+    larger.SetFileName(path);
+    QCOMPARE(larger.ExportScaled(mFolder.filePath("larger.mrc"), kSaveMRC), TSaveResult::kWritten);
+    QVERIFY(ReadMRCHeader(header, mFolder.filePath("larger.mrc")));
+    QCOMPARE(header.ispg, 1);
+    QCOMPARE(header.mapc, 1);
+    QCOMPARE(QByteArray(header.labels[1]), QByteArray("second"));
+}
+
+/// Also the file that an operation on a stack on disk writes.
+void TMRCTest::headersOfStacksOnDisk()
+{
+    const TFileOfBytes file = MapOfOthers();
+    PhysicalMemorySize = 100;
+    TImageStack stack(Write(file));
+    QVERIFY(stack.fileBacked);
+    QVERIFY(stack.OpenOutputMRCFile(mFolder.filePath("same.mrc")));
+    for (const int i : {0, 1})
+        QVERIFY(stack.AddImageToMRCFile(*stack.GetImage(i), i));
+    QVERIFY(stack.CloseOutputMRCFile());
+    QCOMPARE(Kept(Bytes("same.mrc")), Kept(file.bytes));
+    QCOMPARE(stack.SaveAsMRC(mFolder.filePath("test.mrc")), TSaveResult::kWritten);
+    QCOMPARE(Kept(Bytes("test.mrc")), Kept(file.bytes));
+    QCOMPARE(stack.GetImage(1)->PixelValue(0, 0), 12.0f); // behind both headers
+}
+
+/// Of cameras it holds what no other file does, so that Save doesn't take it away unasked.
 void TMRCTest::extendedHeader()
 {
-    TFileOfBytes file = CountingFile(2, 2, 2);
-    file.Put(92, qint32(40));
-    file.bytes.insert(1024, 40, 'x');
-    const QString path = Write(file);
-    TImageStack stack(path);
-    TImage3D volume(path);
-    for (TImage *const image : {static_cast<TImage *>(stack.currentImage), static_cast<TImage *>(volume.SectionImage())}) {
-        QVERIFY(!image->SavesUnasked());
-        QCOMPARE(image->Save(), TSaveResult::kCancelled);
+    for (const bool bigEndian : {false, true}) {
+        const TFileOfBytes file = MapOfOthers(bigEndian);
+        const QString path = Write(file);
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack(path));
+        QCOMPARE(stack->currentImage->SavesUnasked(), !bigEndian);
+        if (!bigEndian) // one that fails to open is taken out
+            stack->Remove(stack->GetImage(1));
+        QVERIFY(!stack->currentImage->SavesUnasked());
+        QCOMPARE(stack->currentImage->Save(), TSaveResult::kCancelled);
         QCOMPARE(Bytes("test.mrc"), file.bytes);
-        QCOMPARE(image->ExportScaled(mFolder.filePath("other.mrc"), kSaveMRC), TSaveResult::kWritten);
-        QVERIFY(image->SavesUnasked());
+        QCOMPARE(stack->currentImage->ExportScaled(mFolder.filePath("other.mrc"), kSaveMRC), TSaveResult::kWritten);
+        QVERIFY(stack->currentImage->SavesUnasked());
+        MRCHeader header;
+        QVERIFY(ReadMRCHeader(header, mFolder.filePath("other.mrc")));
+        QCOMPARE(header.nsymbt, 0);
+        QCOMPARE(header.originY, -2.5f);
+        QCOMPARE(QByteArray(header.labels[1]), QByteArray("second"));
     }
 }
 

@@ -201,20 +201,27 @@ void TBuiltinsTest::filesOfStacksAndVolumes()
     QVERIFY(RunScript(R"(image3d v(4, 3, 2); saveimage(v, "plain.mrc"); image a(4, 3); saveimage(a, "single.tif"))"));
     QFile plain(QDir(mFolder.path()).filePath("plain.mrc")), camera(QDir(mFolder.path()).filePath("camera.mrc"));
     QVERIFY(plain.open(QIODevice::ReadOnly) && camera.open(QIODevice::WriteOnly));
-    const char extendedHeader[] = "tilt angles of a camera";
+    static constexpr char extendedHeader[] = "tilt angles of a camera";
     QByteArray bytes = plain.readAll().insert(1024, extendedHeader, sizeof extendedHeader);
     bytes[92] = sizeof extendedHeader;
     camera.write(bytes);
     camera.close();
+    const auto extended = [&camera] {
+        camera.open(QIODevice::ReadOnly);
+        const QByteArray stored = camera.readAll().mid(1024, sizeof extendedHeader);
+        camera.close();
+        return stored;
+    };
     for (const char *const opened : {"image3d v = openimage", "imagestack v = openstack"}) {
-        const QString log = Run(opened + QString(R"(("camera.mrc"); try { saveimage(v) } catch { print(1) }
-                                                 saveimage(v, "copy.mrc"); saveimage(v); print(2))"));
-        QVERIFY2(log.startsWith("Caught") && log.endsWith("SaveImage needs a name 1 2"), qPrintable(log));
+        QVERIFY(RunScript(opened + QString(R"(("camera.mrc"); v.cos(); saveimage(v))")));
+        QCOMPARE(extended(), QByteArray(extendedHeader, sizeof extendedHeader));
     }
-    QVERIFY(camera.open(QIODevice::ReadOnly));
-    QCOMPARE(camera.readAll(), bytes);
+    QString log = Run(R"(imagestack s = openstack("camera.mrc"); s.deleteimage(1); try { saveimage(s) } catch { print(1) }
+                         saveimage(s, "copy.mrc"); saveimage(s); print(2))");
+    QVERIFY2(log.startsWith("Caught") && log.endsWith("SaveImage needs a name 1 2"), qPrintable(log));
+    QCOMPARE(extended(), QByteArray(extendedHeader, sizeof extendedHeader));
 
-    const QString log = Run(R"(imagestack s = openstack("single.tif"); saveimage(s)
+    log = Run(R"(imagestack s = openstack("single.tif"); saveimage(s)
                                imagestack t = openstack("single.tif"); try { saveimage(t) } catch { print(1) })");
     QVERIFY2(log.startsWith("Caught") && log.contains("single.mrc already") && log.endsWith(" 1"), qPrintable(log));
     QCOMPARE(Recorded().questions, QStringList());

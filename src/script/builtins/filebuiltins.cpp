@@ -95,11 +95,6 @@ TRef<TImage3D> ReadMRCVolume(const QString &path)
     return Read(path, [](const QString &file) { return TRef<TImage3D>::Adopt(new TImage3D(file)); });
 }
 
-bool IsMRCFile(const QString &path)
-{
-    return QFileInfo(path).suffix().contains("mrc", Qt::CaseInsensitive);
-}
-
 TRef<TImage> OpenChosenImage()
 {
     auto image = OpenImageFileWithDialog();
@@ -194,8 +189,9 @@ void SaveToOwnFile(const TScriptVariable &value)
         return ShowNotice(QString("The image %1 does not have a file %2").arg(image.name, what));
     }
     // Volumes and stacks become MRC files, whatever they come from.
-    const bool losesNothing = value.IsImage() ? image.SavesUnasked()
-                                              : !IsMRCFile(image.path) || !HasExtendedMRCHeader(image.path);
+    const bool losesNothing = value.IsImage()
+                                  ? image.SavesUnasked()
+                                  : !LosesExtendedMRCHeader(image.path, image.path, MRCSizeOf(image));
     if (!losesNothing)
         throw TScriptException{"The file " + image.path
                                + " holds more than SaveImage would write into it. SaveImage needs a name"};

@@ -1,0 +1,165 @@
+#include "core/filereader.h"
+#include "core/safewriter.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "fileformats/imagefiles.h"
+#include "fileformats/mrc.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <optional>
+
+// What a new MRC file takes over from the one that its document comes from. Documents hold none of
+// it, so that it is read when they are saved.
+
+namespace {
+
+constexpr std::int32_t MRCHeader::*kPixels[] = {&MRCHeader::nx, &MRCHeader::ny, &MRCHeader::nz};
+constexpr std::int32_t MRCHeader::*kAxes[] = {&MRCHeader::mapc, &MRCHeader::mapr, &MRCHeader::maps};
+constexpr std::int32_t MRCHeader::*kIntervals[] = {&MRCHeader::mx, &MRCHeader::my, &MRCHeader::mz};
+constexpr float MRCHeader::*kCells[] = {&MRCHeader::cellX, &MRCHeader::cellY, &MRCHeader::cellZ};
+
+/// The place of its cell and intervals.
+int AxisOf(const MRCHeader &header, TMRCDirection direction)
+{
+    return header.*kAxes[int(direction)] - 1;
+}
+
+/// How many pixels the cell spans.
+double IntervalsOf(const MRCHeader &header, TMRCDirection direction)
+{
+    const int intervals = header.*kIntervals[AxisOf(header, direction)];
+    return intervals > 0 ? intervals : header.*kPixels[int(direction)];
+}
+
+double LengthOf(const MRCHeader &header, TMRCDirection direction)
+{
+    return direction == TMRCDirection::kSections ? MRCStep(header, 0) : MRCSampling(header, direction);
+}
+
+/// None for a file of another format, and one that is gone or has become something else.
+std::optional<MRCHeader> FormerHeader(const QString &path)
+{
+    if (!IsMRCFile(path))
+        return {};
+    TFileReader file(path);
+    MRCHeader header;
+    const bool isSound = file.IsOpen() && ReadMRCHeader(header, file) && header.nx > 0 && header.ny > 0
+                         && header.nz > 0 && header.nsymbt >= 0 && file.Holds(kMRCHeaderSize, header.nsymbt);
+    return isSound ? std::optional(header) : std::nullopt;
+}
+
+/// How much of the extended header a new file takes over. In the other byte order nobody could read it.
+int KeptBytes(const MRCHeader &former, TMRCSize size)
+{
+    return !former.swap && size == TMRCSize{former.nx, former.ny, former.nz} ? former.nsymbt : 0;
+}
+
+/// Those of other programs stand behind ours.
+void TakeLabels(MRCHeader &header, const MRCHeader &former)
+{
+    const int count = std::clamp(header.nlabl, 0, 10), formerCount = std::clamp(former.nlabl, 0, 10);
+    const int left = std::min(CountOwnMRCLabels(former), formerCount);
+    std::memcpy(header.labels[count], former.labels[left], size_t(10 - std::max(count, left)) * sizeof header.labels[0]);
+    header.nlabl = std::min(count + formerCount - left, 10);
+}
+
+/// To the last digit where it is the same.
+void TakeLength(MRCHeader &header, const MRCHeader &wished, TMRCDirection direction)
+{
+    constexpr double kRounding = 1e-6;
+    const double length = LengthOf(wished, direction);
+    if (std::abs(LengthOf(header, direction) - length) > kRounding * length)
+        SetMRCSampling(header, direction, length);
+}
+
+/// The header of a file with images of the same size, but for what the new one tells better.
+MRCHeader Joined(const MRCHeader &header, const MRCHeader &former)
+{
+    MRCHeader joined = former;
+    joined.nz = header.nz;
+    joined.mode = header.mode;
+    joined.dmin = header.dmin;
+    joined.dmax = header.dmax;
+    joined.dmean = header.dmean;
+    joined.rms = header.rms;
+    joined.machineStamp = header.machineStamp;
+    if (former.swap) { // numbers of two bytes and texts, which came into disorder
+        std::memcpy(joined.extra, header.extra, sizeof joined.extra);
+        std::memcpy(joined.map, header.map, sizeof joined.map);
+        joined.swap = false;
+    }
+
+    TakeLength(joined, header, TMRCDirection::kColumns);
+    TakeLength(joined, header, TMRCDirection::kRows);
+    if (header.nz > 1) { // a single image has no depth of its own
+        std::int32_t &intervals = joined.*kIntervals[AxisOf(joined, TMRCDirection::kSections)];
+        if (intervals == former.nz)
+            intervals = joined.nz;
+        TakeLength(joined, header, TMRCDirection::kSections);
+    }
+    std::memcpy(joined.labels, header.labels, sizeof joined.labels);
+    joined.nlabl = header.nlabl;
+    return joined;
+}
+
+} // namespace
+
+double MRCSampling(const MRCHeader &header, TMRCDirection direction)
+{
+    const float cell = header.*kCells[AxisOf(header, direction)];
+    return std::isfinite(cell) && cell > 0 ? cell / IntervalsOf(header, direction) : 0;
+}
+
+/// Older stacks have a cell of 1, whatever it was.
+float MRCStep(const MRCHeader &header, int kind)
+{
+    const float cell = header.*kCells[AxisOf(header, TMRCDirection::kSections)];
+    if (header.nz > 1 && cell == 1)
+        return 1;
+    const double step = kind == 8 ? double(cell) / (header.nz - 1) : MRCSampling(header, TMRCDirection::kSections);
+    return std::isfinite(step) && step > 0 ? float(step) : 1;
+}
+
+void SetMRCSampling(MRCHeader &header, TMRCDirection direction, double length)
+{
+    float &cell = header.*kCells[AxisOf(header, direction)];
+    cell = float(length * IntervalsOf(header, direction));
+    if (direction == TMRCDirection::kSections && header.nz > 1 && cell == 1 && length != 1)
+        cell = std::nextafter(1.0f, 2.0f);
+}
+
+bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const QString &source)
+{
+    const std::optional<MRCHeader> former = FormerHeader(source);
+    if (!former)
+        return file.Write(&header, kMRCHeaderSize);
+    const bool hasSameSize = header.nx == former->nx && header.ny == former->ny;
+    MRCHeader joined = hasSameSize ? Joined(header, *former) : header;
+    TakeLabels(joined, *former);
+
+    TFileReader reader(source);
+    reader.Seek(kMRCHeaderSize);
+    const QByteArray extended = reader.Bytes(KeptBytes(*former, {header.nx, header.ny, header.nz}));
+    joined.nsymbt = extended.size();
+    return file.Write(&joined, kMRCHeaderSize) && file.Write(extended);
+}
+
+TMRCSize MRCSizeOf(const TImage &image)
+{
+    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
+    if (section && section->volume)
+        return {section->volume->nx, section->volume->ny, section->volume->nz};
+    const auto *const member = dynamic_cast<const TStackImage *>(&image);
+    return {image.width, image.height, member && member->stack ? member->stack->Count() : 1};
+}
+
+bool LosesExtendedMRCHeader(const QString &target, const QString &source, TMRCSize size)
+{
+    const std::optional<MRCHeader> replaced = FormerHeader(target);
+    if (!replaced || replaced->nsymbt == 0)
+        return false;
+    const std::optional<MRCHeader> former = FormerHeader(source);
+    return !former || KeptBytes(*former, size) == 0;
+}
