@@ -186,7 +186,7 @@ void BelongsToFile(TImage &image, const QString &path, int saveType)
 
 bool TImage::SavesUnasked() const
 {
-    return !path.isEmpty() && fileType == saveType && !(fileType == kSaveMRC && LosesExtendedMRCHeader(path, path, MRCSizeOf(*this)));
+    return !path.isEmpty() && fileType == saveType && !(fileType == kSaveMRC && LosesExtendedMRCHeader(path, MRCContentOf(*this)));
 }
 
 TSaveResult TImage::Save()
@@ -215,6 +215,8 @@ TSaveResult TImage::SaveAs()
     const TSaveFormat &format = FormatFor(file, kFormats[chosen]);
     const QString target = WithSuffix(file, format.suffix, Qt::CaseSensitive);
     if (target != file && !MayReplaceFiles({target}))
+        return TSaveResult::kCancelled;
+    if (format.type == kSaveMRC && !MayReplaceMRCFile(target, MRCContentOf(*this)))
         return TSaveResult::kCancelled;
     const TSaveResult result = ExportScaled(target, format.type);
     if (result == TSaveResult::kWritten && format.type != kSaveMRC)

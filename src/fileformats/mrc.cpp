@@ -169,12 +169,12 @@ bool WritePixels(TSafeWriter &file, const TArray &array)
 
 /// A script that names a file of another format doesn't mean the MRC file beside it, which may
 /// hold its source. Without a suffix it does.
-bool MayWrite(const QString &target, const QString &named, TExistingFiles existing)
+bool MayWrite(const QString &target, const QString &named, TExistingFiles existing, const TMRCContent &content)
 {
+    if (existing == TExistingFiles::kAsk)
+        return (target == named || MayReplaceFiles({target})) && MayReplaceMRCFile(target, content);
     if (target == named)
         return true;
-    if (existing == TExistingFiles::kAsk)
-        return MayReplaceFiles({target});
     const bool isInTheWay = IsFileSuffix(QFileInfo(named).suffix()) && QFileInfo::exists(target);
     if (isInTheWay)
         ShowMessage(QString("Volumes and stacks become MRC files, but there is a file %1 already. To replace "
@@ -367,7 +367,7 @@ bool TImage::WriteMRCFile(const QString &target)
 TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
 {
     const QString target = WithSuffix(newPath, "mrc");
-    if (!MayWrite(target, newPath, existing))
+    if (!MayWrite(target, newPath, existing, {path, nx, ny, nz}))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForVolume(header, *this);
@@ -388,7 +388,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
         return TSaveResult::kFailed;
     }
     const QString target = WithSuffix(newPath, "mrc");
-    if (!MayWrite(target, newPath, existing))
+    if (!MayWrite(target, newPath, existing, MRCContentOf(*currentImage)))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);

@@ -88,15 +88,16 @@ void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack);
 /// cameras holds angle, dose and time of each image, comes along where size and number are the same.
 bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const QString &source);
 
-/// Columns, rows and sections of a document that becomes an MRC file.
-struct TMRCSize {
+/// A document that becomes an MRC file: where it comes from, and its size.
+struct TMRCContent {
+    QString source;
     int nx = 0, ny = 0, nz = 0;
-    bool operator==(const TMRCSize &) const = default;
 };
-/// That of its whole stack or volume.
-TMRCSize MRCSizeOf(const TImage &image);
-/// Whether the extended header of a file at `target` is lost when a document from `source` replaces it.
-bool LosesExtendedMRCHeader(const QString &target, const QString &source, TMRCSize size);
+TMRCContent MRCContentOf(const TImage &image); ///< with all of its stack or volume
+/// Whether the extended header of the file at `target` is lost when this replaces it.
+bool LosesExtendedMRCHeader(const QString &target, const TMRCContent &content);
+/// Asks the user, who has agreed already that the file is replaced, where that is so.
+bool MayReplaceMRCFile(const QString &target, const TMRCContent &content);
 
 /// Opens a file of any number of sections; the user decides whether several become a
 /// stack or a volume. None when the user cancels, or after a message.

@@ -1,9 +1,12 @@
 #include "core/filereader.h"
+#include "core/host.h"
 #include "core/safewriter.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "fileformats/imagefiles.h"
 #include "fileformats/mrc.h"
+
+#include <QFileInfo>
 
 #include <algorithm>
 #include <cmath>
@@ -51,9 +54,10 @@ std::optional<MRCHeader> FormerHeader(const QString &path)
 }
 
 /// How much of the extended header a new file takes over. In the other byte order nobody could read it.
-int KeptBytes(const MRCHeader &former, TMRCSize size)
+int KeptBytes(const MRCHeader &former, const TMRCContent &content)
 {
-    return !former.swap && size == TMRCSize{former.nx, former.ny, former.nz} ? former.nsymbt : 0;
+    const bool hasSameSize = content.nx == former.nx && content.ny == former.ny && content.nz == former.nz;
+    return hasSameSize && !former.swap ? former.nsymbt : 0;
 }
 
 /// Those of other programs stand behind ours.
@@ -132,6 +136,9 @@ void SetMRCSampling(MRCHeader &header, TMRCDirection direction, double length)
 
 bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const QString &source)
 {
+    const TMRCContent content{source, header.nx, header.ny, header.nz};
+    if (LosesExtendedMRCHeader(file.Path(), content)) // scripts aren't asked
+        WriteToLog(QFileInfo(file.Path()).fileName() + " is replaced without its extended header\n");
     const std::optional<MRCHeader> former = FormerHeader(source);
     if (!former)
         return file.Write(&header, kMRCHeaderSize);
@@ -141,25 +148,36 @@ bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const QString &s
 
     TFileReader reader(source);
     reader.Seek(kMRCHeaderSize);
-    const QByteArray extended = reader.Bytes(KeptBytes(*former, {header.nx, header.ny, header.nz}));
+    const QByteArray extended = reader.Bytes(KeptBytes(*former, content));
     joined.nsymbt = extended.size();
     return file.Write(&joined, kMRCHeaderSize) && file.Write(extended);
 }
 
-TMRCSize MRCSizeOf(const TImage &image)
+TMRCContent MRCContentOf(const TImage &image)
 {
     const auto *const section = dynamic_cast<const TSectionImage *>(&image);
-    if (section && section->volume)
-        return {section->volume->nx, section->volume->ny, section->volume->nz};
+    if (const TImage3D *const volume = section ? section->volume : nullptr)
+        return {volume->path, volume->nx, volume->ny, volume->nz};
     const auto *const member = dynamic_cast<const TStackImage *>(&image);
-    return {image.width, image.height, member && member->stack ? member->stack->Count() : 1};
+    if (TImageStack *const stack = member ? member->stack : nullptr)
+        return {stack->path, image.width, image.height, stack->Count()};
+    return {image.path, image.width, image.height, 1};
 }
 
-bool LosesExtendedMRCHeader(const QString &target, const QString &source, TMRCSize size)
+bool LosesExtendedMRCHeader(const QString &target, const TMRCContent &content)
 {
     const std::optional<MRCHeader> replaced = FormerHeader(target);
     if (!replaced || replaced->nsymbt == 0)
         return false;
-    const std::optional<MRCHeader> former = FormerHeader(source);
-    return !former || KeptBytes(*former, size) == 0;
+    const std::optional<MRCHeader> former = FormerHeader(content.source);
+    return !former || KeptBytes(*former, content) == 0;
+}
+
+bool MayReplaceMRCFile(const QString &target, const TMRCContent &content)
+{
+    return !LosesExtendedMRCHeader(target, content)
+           || AskTwoButtonQuestion(target
+                                       + "\nholds more than can be written for these images, such as the angle, dose "
+                                         "and time of each. Do you want to replace it all the same?",
+                                   "Replace", "Cancel", TDefaultButton::kSecond);
 }

@@ -707,7 +707,13 @@ void TMRCTest::extendedHeader()
         if (!bigEndian) // one that fails to open is taken out
             stack->Remove(stack->GetImage(1));
         QVERIFY(!stack->currentImage->SavesUnasked());
+        // The dialogs propose this file.
+        Recorded().Clear();
+        Recorded().paths << path;
+        Recorded().answers << false << false;
         QCOMPARE(stack->currentImage->Save(), TSaveResult::kCancelled);
+        QCOMPARE(stack->SaveAsMRC(path), TSaveResult::kCancelled);
+        QCOMPARE(Recorded().questions.size(), 2);
         QCOMPARE(Bytes("test.mrc"), file.bytes);
         QCOMPARE(stack->currentImage->ExportScaled(mFolder.filePath("other.mrc"), kSaveMRC), TSaveResult::kWritten);
         QVERIFY(stack->currentImage->SavesUnasked());

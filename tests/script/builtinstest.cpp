@@ -220,10 +220,14 @@ void TBuiltinsTest::filesOfStacksAndVolumes()
                          saveimage(s, "copy.mrc"); saveimage(s); print(2))");
     QVERIFY2(log.startsWith("Caught") && log.endsWith("SaveImage needs a name 1 2"), qPrintable(log));
     QCOMPARE(extended(), QByteArray(extendedHeader, sizeof extendedHeader));
+    init();
+    QCOMPARE(Run(R"(imagestack s = openstack("copy.mrc"); saveimage(s, "camera.mrc"))"),
+             QString("camera.mrc is replaced without its extended header"));
+    init();
 
     log = Run(R"(imagestack s = openstack("single.tif"); saveimage(s)
                                imagestack t = openstack("single.tif"); try { saveimage(t) } catch { print(1) })");
-    QVERIFY2(log.startsWith("Caught") && log.contains("single.mrc already") && log.endsWith(" 1"), qPrintable(log));
+    QVERIFY2(log.contains("Caught") && log.contains("single.mrc already") && log.endsWith(" 1"), qPrintable(log));
     QCOMPARE(Recorded().questions, QStringList());
 }
 

@@ -189,9 +189,8 @@ void SaveToOwnFile(const TScriptVariable &value)
         return ShowNotice(QString("The image %1 does not have a file %2").arg(image.name, what));
     }
     // Volumes and stacks become MRC files, whatever they come from.
-    const bool losesNothing = value.IsImage()
-                                  ? image.SavesUnasked()
-                                  : !LosesExtendedMRCHeader(image.path, image.path, MRCSizeOf(image));
+    const bool losesNothing = value.IsImage() ? image.SavesUnasked()
+                                              : !LosesExtendedMRCHeader(image.path, MRCContentOf(image));
     if (!losesNothing)
         throw TScriptException{"The file " + image.path
                                + " holds more than SaveImage would write into it. SaveImage needs a name"};
