@@ -2,13 +2,11 @@
 
 #include <QFile>
 
+#include <algorithm>
 #include <atomic>
 #include <new>
 #include <unistd.h>
 
-namespace {
-
-/// What the system could give at this moment, without other programs having to go.
 quint64 AvailableMemory()
 {
     QFile file("/proc/meminfo");
@@ -20,8 +18,6 @@ quint64 AvailableMemory()
     return InstalledMemory();
 }
 
-} // namespace
-
 quint64 InstalledMemory()
 {
     static const quint64 installed = [] {
@@ -31,16 +27,19 @@ quint64 InstalledMemory()
     return installed;
 }
 
-void ExpectMemory(quint64 bytes)
+quint64 ExpectMemory(quint64 bytes)
 {
-    constexpr qint64 kAlwaysThere = 64'000'000; // asking costs more than the risk
-    static std::atomic<qint64> sinceLastLook = 0;
-    const qint64 wanted = sinceLastLook += qint64(bytes);
-    if (wanted <= kAlwaysThere)
-        return;
-    if (quint64(wanted) > AvailableMemory()) {
-        sinceLastLook -= qint64(bytes);
+    // Asking the system costs more than the risk, as long as there is much.
+    constexpr quint64 kLeastUnasked = 1'000'000, kMostUnasked = 64'000'000;
+    static std::atomic<quint64> sinceLastLook = 0, leftAtLastLook = 0;
+    const quint64 left = leftAtLastLook, unasked = sinceLastLook += bytes;
+    if (unasked <= std::clamp(left / 16, kLeastUnasked, kMostUnasked))
+        return left - std::min(left, unasked);
+    // Another thread may have looked meanwhile, and has counted these bytes too.
+    const quint64 wanted = std::max(sinceLastLook.exchange(0), bytes), available = AvailableMemory();
+    if (wanted > available) {
+        sinceLastLook += wanted - bytes;
         throw std::bad_alloc();
     }
-    sinceLastLook = 0;
+    return leftAtLastLook = available - wanted;
 }

@@ -5,6 +5,7 @@
 #include "core/programstate.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <limits>
 #include <mutex>
@@ -108,28 +109,64 @@ std::size_t ByteCount(qint64 floats)
     return std::size_t(floats) * sizeof(float);
 }
 
+/// The system counts a page as used from the first write on.
+void UsePages(void *memory, std::size_t bytes)
+{
+    constexpr std::size_t kPage = 4096;
+    auto *const start = static_cast<volatile char *>(memory);
+    for (std::size_t i = 0; i < bytes; i += kPage)
+        start[i] = 0;
+}
+
+/// Gives large blocks one after the other, so that no two threads are promised the same rest.
+class TLargeBlocks {
+public:
+    void *Give(std::size_t bytes)
+    {
+        const std::lock_guard lock(mMutex);
+        const quint64 left = ExpectMemory(bytes); // the system may have taken the pages of a kept block
+        void *const kept = KeptBlocks().Take(bytes);
+        void *const memory = kept ? kept : ::operator new(bytes, kLargeAlignment);
+#ifdef Q_OS_LINUX
+        madvise(memory, bytes / kHugePage * kHugePage, MADV_HUGEPAGE);
+#endif
+        if (left < 2 * PerhapsUnused()) // so that those are used before the end comes
+            UsePages(memory, bytes);
+        else
+            mLatest[mCount++ % mLatest.size()] = bytes;
+        return memory;
+    }
+
+private:
+    /// What was given without being used at once, and still seems free to the system: two
+    /// blocks for each thread that works now.
+    quint64 PerhapsUnused() const
+    {
+        const std::size_t blocks = IsParallelWorker() ? mLatest.size() : 2;
+        quint64 bytes = 0;
+        for (std::size_t i = 1; i <= std::min(blocks, mCount); ++i)
+            bytes += mLatest[(mCount - i) % mLatest.size()];
+        return bytes;
+    }
+
+    std::mutex mMutex;
+    std::array<quint64, 32> mLatest{}; ///< sizes of the last blocks
+    std::size_t mCount = 0;
+};
+
 void *AllocateMemory(std::size_t bytes)
 {
     if (bytes < kLargeBlock) {
         ExpectMemory(bytes);
         return ::operator new(bytes, kSmallAlignment);
     }
-    const auto allocate = [bytes] {
-        ExpectMemory(bytes); // the system may have taken the pages of a kept block
-        void *const kept = KeptBlocks().Take(bytes);
-        return kept ? kept : ::operator new(bytes, kLargeAlignment);
-    };
-    void *memory = nullptr;
+    static TLargeBlocks *const blocks = new TLargeBlocks; // never destroyed, as the kept ones
     try {
-        memory = allocate();
+        return blocks->Give(bytes);
     } catch (const std::bad_alloc &) {
         KeptBlocks().FreeAll();
-        memory = allocate();
+        return blocks->Give(bytes);
     }
-#ifdef Q_OS_LINUX
-    madvise(memory, bytes / kHugePage * kHugePage, MADV_HUGEPAGE);
-#endif
-    return memory;
 }
 
 void FreeMemory(void *memory, std::size_t bytes)
