@@ -1,4 +1,5 @@
 #include "core/filenames.h"
+#include "core/filereader.h"
 #include "core/host.h"
 #include "core/memory.h"
 #include "displayobjects/selection.h"
@@ -8,6 +9,7 @@
 #include "imagewindow/stackmovie.h"
 #include "volumes/stackmaps.h"
 
+#include <QFileInfo>
 #include <QLineEdit>
 
 #include <algorithm>
@@ -46,7 +48,8 @@ void ShowAverage(TView &view)
     sum->typeTag = Code("imag");
     sum->displayRangeMode = 1;
     *sum /= float(stack->Count());
-    sum->SetName("Average Image From " + stack->title);
+    // What was made of a stack on disk is in other files.
+    sum->SetName("Average Image From " + (stack->fileBacked ? QFileInfo(stack->file->Path()).fileName() : stack->title));
     sum->Show();
 }
 

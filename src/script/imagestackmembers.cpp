@@ -135,8 +135,10 @@ void Transform(TImageStack &stack, TScriptArguments &arguments)
     if (concurrent || stack.fileBacked) {
         RunOnStack(stack, "FFT", transform);
     } else {
-        for (int i = 0; i < stack.Count(); ++i)
-            ChangeImage(stack, *stack.GetImage(i), transform);
+        ChangeAsAWhole(stack, [&] {
+            for (int i = 0; i < stack.Count(); ++i)
+                ChangeImage(stack, *stack.GetImage(i), transform);
+        });
     }
     WriteToLog(QString("Nano-seconds %1 : %2\n").arg(concurrent ? "Concurrent" : "Non-concurrent").arg(time.nsecsElapsed()));
 }

@@ -12,12 +12,17 @@ class TStackImage;
 ///
 /// A stack on disk stays as it is: its images go one by one through the operation into
 /// a new MRC file, whose name ends in the label (TImageStack::MakeOutputName). The log
-/// tells the progress, the user what went wrong; then there is no new file.
+/// tells the progress and where the result is, a command also in a notice, and the user what
+/// went wrong; then there is no new file.
 ///
 /// A stack in memory changes as a whole. One that the caller drops otherwise, as commands
 /// do with their copies, may be stopped by the user. False when it was, or went wrong.
 bool RunOnStack(TImageStack &stack, const QString &label, const std::function<void(TImage &)> &operation,
                 bool mayStop = false);
+
+/// Runs what changes all images of a stack in memory. When that fails, they are as they were;
+/// where the memory is too short for both, the log tells that the stack is lost.
+bool ChangeAsAWhole(TImageStack &stack, const std::function<void()> &change);
 
 /// Mends the defects of the camera in all images, of which the log tells.
 void RemoveCCDDefects(TImageStack &stack, float sigmas);

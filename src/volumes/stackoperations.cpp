@@ -2,7 +2,9 @@
 
 #include "core/filereader.h"
 #include "core/job.h"
+#include "core/memory.h"
 #include "core/parallel.h"
+#include "core/programstate.h"
 #include "core/report.h"
 #include "core/safewriter.h"
 #include "core/waitcursor.h"
@@ -19,6 +21,14 @@
 namespace {
 
 using TOperation = std::function<void(TImage &)>;
+
+std::vector<TStackImage *> ImagesOf(const TImageStack &stack)
+{
+    std::vector<TStackImage *> images;
+    for (TObject *image : stack)
+        images.push_back(static_cast<TStackImage *>(image));
+    return images;
+}
 
 /// False when the user has stopped it.
 bool RunInPieces(const std::vector<TStackImage *> &images, const QString &label, const TOperation &operation)
@@ -39,22 +49,64 @@ bool RunInPieces(const std::vector<TStackImage *> &images, const QString &label,
     return true;
 }
 
+/// Whether the images can be kept as they are while they change.
+bool HasRoomForBoth(const std::vector<TStackImage *> &images)
+{
+    quint64 bytes = 0;
+    for (const TStackImage *const image : images)
+        bytes += quint64(image->array.DataByteCount());
+    constexpr quint64 kAlwaysThere = 16'000'000;
+    return bytes < kAlwaysThere || bytes < AvailableMemory() / 4; // transforms need twice as much
+}
+
+/// Tries the first image: what it needs more, all of them do. False after a message.
+bool FitsIntoMemory(const std::vector<TStackImage *> &images, const TOperation &operation)
+{
+    if (images.empty())
+        return true;
+    TImage first(*images[0]);
+    const TMessageCollector messages;
+    operation(first);
+    const qint64 more = first.array.DataByteCount() - images[0]->array.DataByteCount();
+    // For a moment each thread has an image both as it was and as it becomes.
+    const double needed = double(more) * (double(images.size()) + QThread::idealThreadCount());
+    if (messages.IsEmpty() && needed > double(AvailableMemory()))
+        ReportAllocFailure(false, needed / sizeof(float));
+    return messages.IsEmpty();
+}
+
+void ShowChanges(TImageStack &stack)
+{
+    TStackImage *const shown = stack.currentImage;
+    if (!shown)
+        return;
+    stack.width = shown->width;
+    stack.height = shown->height;
+    shown->UpdateDisplay(true);
+    shown->UpdateWidget();
+}
+
+void GoBackTo(const TImage &before, bool wasModified, TStackImage &image)
+{
+    const QString position = image.info ? image.info->name : QString();
+    image.array = TArray(); // it may have got another size
+    image = before;
+    image.CreateInfo(position);
+    image.modified = wasModified;
+}
+
 bool RunInMemory(TImageStack &stack, const QString &label, const TOperation &operation, bool mayStop)
 {
-    std::vector<TStackImage *> images;
-    for (TObject *image : stack)
-        images.push_back(static_cast<TStackImage *>(image));
+    const std::vector<TStackImage *> images = ImagesOf(stack);
     const TMessageCollector messages;
-    if (!mayStop)
-        ParallelItems(int(images.size()), [&](int i) { operation(*images[size_t(i)]); });
-    else if (!RunInPieces(images, label, operation))
+    const auto change = [&] { ParallelItems(int(images.size()), [&](int i) { operation(*images[size_t(i)]); }); };
+    if (mayStop) {
+        if (!RunInPieces(images, label, operation))
+            return false;
+    } else if (!(HasRoomForBoth(images) || FitsIntoMemory(images, operation)) || !ChangeAsAWhole(stack, change)) {
         return false;
-    if (TStackImage *const shown = stack.currentImage) {
-        stack.width = shown->width;
-        stack.height = shown->height;
-        shown->UpdateDisplay(true);
-        shown->UpdateWidget();
     }
+    ShowChanges(stack);
     return messages.IsEmpty();
 }
 
@@ -87,12 +139,11 @@ bool WriteResults(TImageStack &stack, const QString &path, const TOperation &ope
 }
 
 /// The file appears only when it is whole, also when memory runs out on the way.
-bool RunOnDisk(TImageStack &stack, const QString &label, const TOperation &operation)
+bool WriteStack(TImageStack &stack, const QString &path, const TOperation &operation)
 {
     const TJobGuard job;
     if (!job)
         return false;
-    const QString path = stack.MakeOutputName(label);
     // A stack that was renamed may have the name from which its own file was made.
     if (QFileInfo::exists(path) && QFileInfo(path) == QFileInfo(stack.file->Path())) {
         ShowMessage("The result would replace the file of the stack itself:\n" + path);
@@ -114,7 +165,48 @@ bool RunOnDisk(TImageStack &stack, const QString &label, const TOperation &opera
     return false;
 }
 
+/// Which stacks are too large depends on the machine, and the next step would begin with the
+/// old images again.
+bool RunOnDisk(TImageStack &stack, const QString &label, const TOperation &operation)
+{
+    const QString path = stack.MakeOutputName(label);
+    if (!WriteStack(stack, path, operation))
+        return false;
+    const QString text = QString("%1 is too large for the memory and stays as it is. The result is in %2")
+                             .arg(stack.title, path);
+    WriteToLog(text + '\n');
+    if (ScriptDirectory.isEmpty()) // a script has the log
+        ShowNotice(text);
+    return true;
+}
+
 } // namespace
+
+bool ChangeAsAWhole(TImageStack &stack, const std::function<void()> &change)
+{
+    const std::vector<TStackImage *> images = ImagesOf(stack);
+    std::vector<std::pair<TRef<TImage>, bool>> before;
+    if (HasRoomForBoth(images))
+        for (const TStackImage *const image : images)
+            before.emplace_back(TRef<TImage>::Adopt(new TImage(*image)), image->modified);
+    const auto goBack = [&] {
+        if (before.empty())
+            WriteToLog((stack.title.isEmpty() ? "A stack" : stack.title) + " is lost: only some of its images have changed\n");
+        for (std::size_t i = 0; i < before.size(); ++i)
+            GoBackTo(*before[i].first, before[i].second, *images[i]);
+        ShowChanges(stack);
+    };
+    const TMessageCollector messages;
+    try {
+        change();
+    } catch (...) {
+        goBack();
+        throw;
+    }
+    if (!messages.IsEmpty())
+        goBack();
+    return messages.IsEmpty();
+}
 
 bool RunOnStack(TImageStack &stack, const QString &label, const TOperation &operation, bool mayStop)
 {

@@ -229,7 +229,7 @@ private slots:
         DefaultOpenDirectory = folder.filePath("series.mrc/below");
         AcceptDialog();
         QVERIFY(!Result(window, "doCommandFFT"));
-        QVERIFY(Recorded().log.endsWith("series_FFT.mrc:  Adding to MRC FIle: Image # 3 of a total of 3\n"));
+        QVERIFY(Recorded().log.contains("series_FFT.mrc:  Adding to MRC FIle: Image # 3 of a total of 3\n"));
         TImageStack transforms(folder.filePath("series_FFT.mrc"));
         QCOMPARE(transforms.Count(), 3);
         for (int i = 0; i < 3; ++i)

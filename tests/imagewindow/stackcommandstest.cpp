@@ -1,5 +1,6 @@
 #include "core/programstate.h"
 #include "documents/imagestack.h"
+#include "processing/geometry.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 #include "support/imagewindows.h"
@@ -98,6 +99,48 @@ private slots:
         QVERIFY(!RunOnStack(*stack, "halved", halved));
         QCOMPARE(Recorded().messages, QStringList("No"));
         QCOMPARE(QDir(mFolder.path()).entryList({"*halved*"}), QStringList());
+    }
+
+    /// The next command begins with the recorded images again.
+    void tellsWhereResultsAre()
+    {
+        const auto stack = StackOnDisk();
+        stack->Show();
+        auto *const window = WaitFor(stack->window);
+        QVERIFY(window);
+        Recorded().Clear();
+        AcceptDialog();
+        window->RunCommand("doSmooth");
+        const QString text = "series.mrc is too large for the memory and stays as it is. The result is in "
+                             + Path("series_Smooth.mrc");
+        QCOMPARE(Recorded().messages, QStringList(text));
+        QVERIFY(Recorded().log.endsWith("of 5\n" + text + '\n'));
+        stack->SetName("Smoothed");
+        const TImage *const average = Result(window, "doAverageStack");
+        QVERIFY(average);
+        QCOMPARE(average->name, QString("Average Image From series.mrc"));
+    }
+
+    void failuresLeaveStacksAsTheyWere()
+    {
+        const auto stack = NewStack();
+        stack->Show();
+        stack->GetImage(2)->SetModified(false);
+        const auto transformed = [](TImage &image) {
+            if (image.PixelValue(0, 0) == 3000)
+                return ShowMessage("No");
+            PadWithConstant(image, 128, 128, 0, 0);
+            image.FFT();
+        };
+        QVERIFY(!RunOnStack(*stack, "FFT", transformed));
+        QCOMPARE(Recorded().messages, QStringList("No"));
+        for (int i = 0; i < stack->Count(); ++i) {
+            const TStackImage &image = *stack->GetImage(i);
+            QVERIFY(image.InRealSpace() && !image.modified);
+            QCOMPARE(QSize(image.width, image.height), QSize(100, 60));
+            QCOMPARE(image.PixelValue(3, 2), 1203.0f + 1000 * i);
+            QCOMPARE(image.samplingX, 2.0f);
+        }
     }
 
 private:

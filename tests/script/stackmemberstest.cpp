@@ -114,6 +114,9 @@ void TStackMembersTest::operations()
     QCOMPARE(run("s"), QString());
     PhysicalMemorySize = 10'000; // holds an image, but no stack
     QCOMPARE(run(QString("openimage(\"%1_%2.mrc\", 1)").arg(source, label)), QString());
+    const QString told = QString("%1.mrc is too large for the memory and stays as it is. The result is in %2\n")
+                             .arg(source, mFolder.filePath(source + '_' + label + ".mrc"));
+    QCOMPARE(Recorded().log.count(told), 1);
 }
 
 TAVRO_TEST(TStackMembersTest)
