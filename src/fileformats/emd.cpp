@@ -23,23 +23,23 @@ struct TPart {
 /// False when it is too large for the memory.
 bool FindPart(const HDFDataset &data, const TEMDSelection &selection, bool isVolume, TPart &part)
 {
-    double size[3] = {1, 1, 1};
+    double width = 1, height = 1, depth = 1;
     for (size_t i = 0; i < data.dimensions.size(); ++i) {
-        const bool isWhole = i < 2 || (isVolume && selection.whole[i]);
+        const bool isWhole = data.IsOfPlane(i) || (isVolume && selection.whole[i]);
         const hsize_t all = data.dimensions[i], position = hsize_t(std::max(selection.positions[i], 0));
         if (!isWhole && position >= all)
             return false;
         part.start.push_back(isWhole || int(i) == selection.complexAxis ? 0 : position);
         part.count.push_back(isWhole ? all : 1);
-        size[std::min<size_t>(i, 2)] *= double(part.count.back());
+        (i == data.x ? width : i == data.y ? height : depth) *= double(part.count.back());
     }
-    const double floats = size[0] * size[1] * size[2] * (selection.complexAxis >= 0 ? 2 : 1);
-    if (floats < 1 || size[0] * size[1] > INT_MAX || size[2] > INT_MAX
+    const double floats = width * height * depth * (selection.complexAxis >= 0 ? 2 : 1);
+    if (floats < 1 || width * height > INT_MAX || depth > INT_MAX
         || floats * sizeof(float) > double(PhysicalMemorySize) / 2 || !data.Holds(qint64(floats)))
         return false;
-    part.width = int(size[data.hasRowsFirst]);
-    part.height = int(size[!data.hasRowsFirst]);
-    part.depth = int(size[2]);
+    part.width = int(width);
+    part.height = int(height);
+    part.depth = int(depth);
     return true;
 }
 
@@ -56,7 +56,6 @@ bool ReadPart(const HDFDataset &data, const TEMDSelection &selection, TPart part
 /// Microscopes of one maker describe each picture in a text beside it.
 bool ReadPixelSize(const HDFFileContents &contents, const QByteArray &group, std::vector<TEMDAxis> &axes)
 {
-    constexpr double kNanometres = 1e9; // in a metre
     const HDFDataset text(contents.file, group + "/Metadata");
     if (axes.size() < 2 || !text.IsOpen() || text.dimensions.size() != 2 || text.dimensions[1] == 0)
         return false;
@@ -66,35 +65,62 @@ bool ReadPixelSize(const HDFFileContents &contents, const QByteArray &group, std
     const QJsonObject result =
         QJsonDocument::fromJson(bytes.left(qstrlen(bytes))).object()["BinaryResult"].toObject();
     const QJsonObject size = result["PixelSize"].toObject();
-    if (result["PixelUnitX"] != "m")
+    const QString unit = result["PixelUnitX"].toString(); // of diffraction patterns "1/m"
+    if (unit.isEmpty())
         return false;
-    axes[0].step = size["height"].toString().toDouble() * kNanometres;
-    axes[1].step = size["width"].toString().toDouble() * kNanometres;
-    axes[0].unit = axes[1].unit = kNanometre;
+    static_cast<TFileAxis &>(axes[0]) = AxisInUnit(0, size["height"].toString().toDouble(), unit);
+    static_cast<TFileAxis &>(axes[1]) = AxisInUnit(0, size["width"].toString().toDouble(), unit);
     return true;
 }
 
 TEMDAxis ReadAxis(const HDFFileContents &contents, const HDFFileObject &object)
 {
-    TEMDAxis axis;
-    QString unit;
+    QString name, unit;
     for (const HDFAttribute &attribute : contents.Attributes(object)) {
         if (attribute.name.contains("name"))
-            axis.name = attribute.Text();
+            name = attribute.Text();
         else if (attribute.name.contains("units"))
-            unit = attribute.Text().remove(QRegularExpression("[][_]"));
+            unit = attribute.Text();
     }
-    axis.unit = UnitNamed(unit).value_or(kPixels);
+    std::vector<double> values;
+    const HDFDataset data(contents.file, object.path);
+    if (data.dimensions.size() == 1 && data.dimensions[0] > 1)
+        values = data.ReadNumbers({0}, {2});
+    const bool isKnown = values.size() == 2;
+    return {AxisInUnit(isKnown ? values[0] : 0, isKnown ? values[1] - values[0] : 1, unit), name};
+}
 
-    const HDFDataset values(contents.file, object.path);
-    if (values.dimensions.size() == 1 && values.dimensions[0] > 1) {
-        const std::vector<double> first = values.ReadNumbers({0}, {2});
-        if (!first.empty()) {
-            axis.first = first[0];
-            axis.step = first[1] - first[0];
+/// What stands before x or y in the name of an axis, as in "R_x" and "kx", and which it is.
+struct TAxisName {
+    QString space;
+    QChar letter; ///< none of another name
+};
+
+TAxisName ParseAxisName(const QString &name)
+{
+    static const QRegularExpression form("^(?:(.*)[_ ]|([a-z]))?([xy])$");
+    const QString lower = name.trimmed().toLower();
+    if (lower == "width" || lower == "height")
+        return {{}, lower == "width" ? 'x' : 'y'};
+    const QRegularExpressionMatch match = form.match(lower);
+    return match.hasMatch() ? TAxisName{match.captured(1) + match.captured(2), match.captured(3)[0]} : TAxisName();
+}
+
+/// Where the names tell both x and y of a space, they span the plane. Of scans with a diffraction
+/// pattern for each place, the space that comes first.
+void ChoosePlane(const std::vector<TEMDAxis> &axes, HDFDataset &data)
+{
+    for (size_t i = 0; i < axes.size(); ++i) {
+        const TAxisName first = ParseAxisName(axes[i].name);
+        for (size_t j = i + 1; j < axes.size() && !first.letter.isNull(); ++j) {
+            const TAxisName second = ParseAxisName(axes[j].name);
+            if (second.letter.isNull() || second.letter == first.letter || second.space != first.space)
+                continue;
+            data.x = first.letter == 'x' ? i : j;
+            data.y = first.letter == 'x' ? j : i;
+            return;
         }
     }
-    return axis;
 }
 
 /// Of microscopes of one maker.
@@ -109,7 +135,10 @@ bool IsUnmarkedPicture(const HDFFileObject &object)
 HDFDataset OpenEMDData(const HDFFileContents &contents, const HDFFileObject &object)
 {
     HDFDataset data(contents.file, object.path);
-    data.hasRowsFirst = IsUnmarkedPicture(object) && data.dimensions.size() > 1;
+    if (IsUnmarkedPicture(object) && data.dimensions.size() > 1)
+        std::swap(data.x, data.y);
+    else if (data.type.IsNumber())
+        ChoosePlane(ReadEMDAxes(contents, object, int(data.dimensions.size())), data);
     return data;
 }
 
@@ -141,8 +170,8 @@ std::vector<TEMDAxis> ReadEMDAxes(const HDFFileContents &contents, const HDFFile
 
 bool SpansVolume(const HDFDataset &data, const TEMDSelection &selection)
 {
-    for (size_t i = 2; i < data.dimensions.size(); ++i) {
-        if (selection.whole[i] && data.dimensions[i] > 1)
+    for (size_t i = 0; i < data.dimensions.size(); ++i) {
+        if (!data.IsOfPlane(i) && selection.whole[i] && data.dimensions[i] > 1)
             return true;
     }
     return false;
@@ -158,12 +187,8 @@ TRef<TImage> ReadEMDPlane(const HDFDataset &data, const std::vector<TEMDAxis> &a
     if (!ReadPart(data, selection, part, pixels.Write()))
         return {};
     auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
-    // Both axes have one unit.
-    const size_t x = data.hasRowsFirst, y = part.height > 1 ? !x : x;
-    if (!axes.empty() && axes[x].unit == axes[y].unit)
-        image->SetCalibration(axes[x].step, axes[y].step, axes[x].unit);
-    if (!axes.empty() && part.height == 1 && std::isfinite(float(axes[x].first)))
-        image->xOrigin = float(axes[x].first); // of a spectrum
+    if (!axes.empty())
+        Calibrate(*image, axes[data.x], axes[part.height > 1 ? data.y : data.x]);
     return image;
 }
 
@@ -179,20 +204,22 @@ TRef<TImage> ReadEMDVolume(const HDFDataset &data, const std::vector<TEMDAxis> &
     if (!ReadPart(data, selection, part, volume->voxels.Write()))
         return {};
 
-    const auto step = [](const TEMDAxis &axis) {
-        const float value = float(axis.step);
+    const TFileAxis &x = axes[data.x];
+    const auto step = [&](const TFileAxis &axis) {
+        const float value = std::abs(float(axis.StepIn(x).value_or(1)));
         return std::isfinite(value) && value != 0 ? value : 1;
     };
-    if (axes[0].unit == axes[1].unit) {
+    if (axes[data.y].StepIn(x)) {
         // Of several dimensions in the depth, none is its scale.
         float depth = 1;
-        for (size_t i = 2; i < axes.size(); ++i) {
-            if (part.count[i] == hsize_t(part.depth) && axes[i].unit == axes[0].unit)
+        for (size_t i = 0; i < axes.size(); ++i) {
+            if (!data.IsOfPlane(i) && part.count[i] == hsize_t(part.depth))
                 depth = step(axes[i]);
         }
-        const size_t x = data.hasRowsFirst;
-        volume->SetSampling(step(axes[x]), step(axes[!x]), depth);
-        volume->SetUnitCode(axes[0].unit);
+        volume->SetUnitCode(x.unit);
+        if (IsForeignUnit(x.foreignUnit))
+            volume->unitX = volume->unitY = x.foreignUnit;
+        volume->SetSampling(step(x), step(axes[data.y]), depth);
     }
     return TRef<TImage>(volume->SectionImage());
 }

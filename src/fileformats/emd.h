@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/document.h"
-#include "documents/image.h"
+#include "fileformats/fileaxes.h"
 
 #include <vector>
 
@@ -10,10 +10,8 @@ struct HDFFileContents;
 struct HDFFileObject;
 
 /// What a dimension of a data set is, as the file tells.
-struct TEMDAxis {
+struct TEMDAxis : TFileAxis {
     QString name;
-    double first = 0, step = 1; ///< the first value, and from one to the next
-    int unit = kPixels;
 
     bool IsComplex() const { return name.compare("complex", Qt::CaseInsensitive) == 0; }
 };
@@ -23,14 +21,14 @@ struct TEMDAxis {
 /// picture where microscopes of one maker put them.
 bool IsEMDData(const HDFFileContents &contents, const HDFFileObject &object);
 
-/// A data set whose dimensions run as in files of its kind.
+/// A data set whose plane is spanned by the dimensions that the file calls x and y, or by those
+/// that it has in files of its kind.
 HDFDataset OpenEMDData(const HDFFileContents &contents, const HDFFileObject &object);
 
 /// One for each dimension.
 std::vector<TEMDAxis> ReadEMDAxes(const HDFFileContents &contents, const HDFFileObject &object, int rank);
 
-/// The part of a data set that the user has chosen. The plane spans the first two
-/// dimensions.
+/// The part of a data set that the user has chosen, beside its plane.
 struct TEMDSelection {
     std::vector<int> positions; ///< from 0, along every dimension
     std::vector<bool> whole;    ///< dimensions that make a volume of the plane

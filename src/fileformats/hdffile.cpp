@@ -302,15 +302,16 @@ THDFSizes HDFDataset::BlockSizes(const THDFSizes &count) const
 /// How far apart the values along each dimension come to stand.
 std::vector<qint64> HDFDataset::TargetSteps(const THDFSizes &count, int step) const
 {
-    std::vector<qint64> steps;
-    qint64 next = step;
-    for (const hsize_t values : count) {
-        steps.push_back(next);
-        next *= qint64(values);
+    std::vector<size_t> order{x, y};
+    for (size_t i = 0; i < count.size(); ++i) {
+        if (!IsOfPlane(i))
+            order.push_back(i);
     }
-    if (hasRowsFirst) {
-        steps[0] = step * qint64(count[1]);
-        steps[1] = step;
+    std::vector<qint64> steps(std::max<size_t>(count.size(), 2), 0);
+    qint64 next = step;
+    for (const size_t dimension : order) {
+        steps[dimension] = next;
+        next *= dimension < count.size() ? qint64(count[dimension]) : 1;
     }
     return steps;
 }

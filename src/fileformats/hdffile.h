@@ -76,7 +76,7 @@ struct HDFFileObject {
 /// An array of values in a file.
 ///
 /// The first dimension runs along x, the second along y, although the last one changes first
-/// in the file; or the other way round.
+/// in the file; or others, as a file may tell.
 class HDFDataset {
 public:
     /// Not open when the library can't open it.
@@ -95,7 +95,8 @@ public:
 
     THDFType type;
     THDFSizes dimensions;
-    bool hasRowsFirst = false; ///< the second dimension runs along x, set by those who know
+    size_t x = 0, y = 1; ///< dimensions that span the plane, set by those who know; the others lie in depth
+    bool IsOfPlane(size_t dimension) const { return dimension == x || dimension == y; }
 
 private:
     /// Into a buffer in the order of the file.

@@ -84,7 +84,8 @@ QString NameOfImage(const HDFFileContents &contents, const HDFFileObject &object
         return own;
     static const QRegularExpression ofProgram("^([0-9a-f]{32}|__.*__)$", QRegularExpression::CaseInsensitiveOption);
     const QString file = WithoutSuffix(QFileInfo(contents.path).fileName()), group = object.Name().section('/', -2, -2);
-    return group.isEmpty() || group.contains(ofProgram) ? file : file + ' ' + group;
+    const bool tellsMore = !group.isEmpty() && !group.contains(ofProgram) && group != file;
+    return tellsMore ? file + ' ' + group : file;
 }
 
 } // namespace
@@ -233,7 +234,7 @@ void THDFFileInspectorWindow::SelectDataset(const HDFFileObject &object)
     SelectionChanged();
 }
 
-/// A column for each dimension of the data set. The first two span the plane.
+/// A column for each dimension of the data set, also for those that span the plane.
 void THDFFileInspectorWindow::SetupDataSelector()
 {
     std::vector<int> &positions = mPositions[mObject];
@@ -245,7 +246,7 @@ void THDFFileInspectorWindow::SetupDataSelector()
         slot.panel->setVisible(i < positions.size());
         if (i >= positions.size())
             continue;
-        const bool isPlane = i < 2, joins = !isPlane && mAxes[i].IsComplex() && mData->dimensions[i] > 1;
+        const bool isPlane = mData->IsOfPlane(i), joins = !isPlane && mAxes[i].IsComplex() && mData->dimensions[i] > 1;
         const int size = int(std::min<hsize_t>(mData->dimensions[i], INT_MAX));
         const QSignalBlocker blockers[] = {QSignalBlocker(slot.position), QSignalBlocker(slot.whole)};
         slot.title->setText(QString("Dim%1 %2").arg(QString::number(i + 1), mAxes[i].name));
@@ -318,7 +319,7 @@ void THDFFileInspectorWindow::ShowPlane()
     if (mPlane)
         mPlane->SetName(NameOfImage(*mContents, *mObject));
     if (mPlane && mData->dimensions.size() < 2) {
-        const TArray values = mPlane->array;
+        const TArray values = ReadEMDPlane(*mData, {}, Selection())->array; // in the order of the file
         const auto text = [values](int row, int) { return QString::number(double(values.Read()[row])); };
         ShowTable(new TValueTable(values.width, 1, NameOfValues(*mContents, *mObject), text, mTable));
         return;

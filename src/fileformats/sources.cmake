@@ -2,6 +2,7 @@ set(sources
   dm.cpp
   dmtags.cpp
   emd.cpp
+  fileaxes.cpp
   hdffile.cpp
   hdfinspector.cpp
   hdftexts.cpp

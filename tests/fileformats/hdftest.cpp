@@ -80,6 +80,8 @@ private slots:
     void numbers();
     void blocks_data();
     void blocks();
+    void namedAxes_data();
+    void namedAxes();
     void calibration();
     void texts();
     void listing();
@@ -190,6 +192,58 @@ void THDFTest::blocks()
     }
 }
 
+void THDFTest::namedAxes_data()
+{
+    QTest::addColumn<QStringList>("names");
+    QTest::addColumn<QVector<int>>("order"); ///< the dimensions along x, along y and in depth
+    QTest::newRow("none") << QStringList{"", "", ""} << QVector<int>{0, 1, 2};
+    QTest::newRow("x first") << QStringList{"R_x", "R_y", "bin"} << QVector<int>{0, 1, 2};
+    QTest::newRow("y first") << QStringList{"y", "x", "Energy"} << QVector<int>{1, 0, 2};
+    QTest::newRow("series") << QStringList{"index", "height", "width"} << QVector<int>{2, 1, 0};
+    QTest::newRow("volume") << QStringList{"z", "Y", "X"} << QVector<int>{2, 1, 0};
+    QTest::newRow("patterns of a line") << QStringList{"x", "ky", "kx"} << QVector<int>{2, 1, 0};
+    QTest::newRow("only one of them") << QStringList{"energy", "x", "intensity"} << QVector<int>{0, 1, 2};
+}
+
+/// The file tells which dimensions span the image; the rest chooses it.
+void THDFTest::namedAxes()
+{
+    QFETCH(QStringList, names);
+    QFETCH(QVector<int>, order);
+    const hsize_t sizes[] = {3, 4, 5};
+    {
+        const THDFHandle file = NewFile(), group = AddGroup(file, "Ünï 测试");
+        SetNumber(group, "emd_group_type", H5T_STD_I64LE, 1);
+        AddData(group, "data", H5T_IEEE_F32LE, {3, 4, 5}, Counting(60));
+        for (int i = 0; i < 3; ++i) {
+            const THDFHandle axis =
+                AddData(group, qPrintable(QString("dim%1").arg(i + 1)), H5T_IEEE_F64LE, {2}, {0, 1.0 + i});
+            SetText(axis, "name", names[i].toUtf8());
+            SetText(axis, "units", "nm");
+        }
+    }
+    const int steps[] = {20, 5, 1}, x = order[0], y = order[1], z = order[2];
+    const QPointer<THDFFileInspectorWindow> window = Inspect();
+    const QList<QSpinBox *> positions = window->findChildren<QSpinBox *>();
+    QVERIFY(positions[x]->isHidden() && positions[y]->isHidden() && !positions[z]->isHidden());
+    positions[z]->setValue(2);
+    window->selectImage();
+    const TRef<TImage> image = Opened.back();
+    QCOMPARE(image->name, QString("Ünï 测试")); // that of the group too
+    QCOMPARE(hsize_t(image->width), sizes[x]);
+    QCOMPARE(image->PixelValue(1, 2), float(steps[x] + 2 * steps[y] + steps[z]));
+    QCOMPARE(image->samplingX, float(1 + x));
+    QCOMPARE(image->samplingY, float(1 + y));
+
+    window->findChildren<QCheckBox *>()[z]->setChecked(true);
+    window->selectImageAndDismiss();
+    const TImage3D &volume = *dynamic_cast<TSectionImage &>(*Opened.back()).volume;
+    QCOMPARE(hsize_t(volume.nz), sizes[z]);
+    QCOMPARE(volume.VoxelValue(1, 2, 1), float(steps[x] + 2 * steps[y] + steps[z]));
+    QCOMPARE(volume.samplingZ, float(1 + z));
+    QTRY_VERIFY(!window);
+}
+
 /// In two ways: by data sets for each dimension, and by a text beside the picture.
 void THDFTest::calibration()
 {
@@ -207,7 +261,7 @@ void THDFTest::calibration()
         const THDFHandle spectrum = AddGroup(file, "spectrum");
         SetNumber(spectrum, "emd_group_type", H5T_STD_I64LE, 1);
         AddData(spectrum, "data", H5T_IEEE_F32LE, {4}, Counting(4));
-        SetText(AddData(spectrum, "dim1", H5T_IEEE_F64LE, {4}, {-20, -19.5, -19, -18.5}), "units", "[e_V]");
+        SetText(AddData(spectrum, "dim1", H5T_IEEE_F64LE, {4}, {-18.5, -19, -19.5, -20}), "units", "[e_V]");
 
         const QByteArray text = kPixelSize;
         std::vector<double> letters;
@@ -223,7 +277,8 @@ void THDFTest::calibration()
 
     const std::vector<TEMDAxis> axes = ReadEMDAxes(*contents, marked, 3);
     QCOMPARE(axes[0].name, QString("R_x"));
-    QCOMPARE(axes[2].unit, int(kPixels));
+    QCOMPARE(axes[2].unit, int(kNanometre));
+    QCOMPARE(axes[2].foreignUnit, QString());
     const TRef<TImage> volume = ReadEMDVolume(HDFDataset(contents->file, marked.path), axes,
                                               {{0, 0, 0}, {true, true, true}});
     QCOMPARE(volume->samplingX, 0.05f);
@@ -238,6 +293,7 @@ void THDFTest::calibration()
     QCOMPARE(spectrum->unitCode, int(kElectronVolt));
     QCOMPARE(spectrum->samplingX, 0.5f);
     QCOMPARE(spectrum->xOrigin, -20.0f);
+    QCOMPARE(Values(spectrum->array), (TFloats{3, 2, 1, 0})); // its axis fell
 
     QCOMPARE(picture->samplingX, 0.07f);
     QCOMPARE(picture->samplingY, 0.05f);

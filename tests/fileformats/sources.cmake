@@ -3,6 +3,7 @@ set(sources
   hdftest.cpp
   peaktexttest.cpp
   sertest.cpp
+  fileaxestest.cpp
   formatstest.cpp
   movietest.cpp
   mrctest.cpp
