@@ -7,6 +7,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/dmtags.h"
+#include "fileformats/fileaxes.h"
 
 #include <QFileInfo>
 
@@ -33,25 +34,6 @@ int TypeOf(const TDMDataSet &set)
     return 0;
 }
 
-constexpr struct TLengthUnit {
-    const char *name;
-    int code;
-    double factor;
-} kUnits[] = {
-    {"pixels", kPixels, 1},
-    {"Å", kAngstrom, 1},
-    {"nm", kNanometre, 1},
-    {"µm", kNanometre, 1000},
-    {"μm", kNanometre, 1000}, // with the Greek letter
-    {"1/Å", kPerAngstrom, 1},
-    {"1/nm", kPerNanometre, 1},
-    {"1/µm", kPerNanometre, 0.001},
-    {"1/μm", kPerNanometre, 0.001},
-    {"eV", kElectronVolt, 1},
-    {"keV", kElectronVolt, 1000},
-    {"meV", kElectronVolt, 0.001},
-};
-
 /// A picture is worth more than the lines beside it, and values more than colours. The
 /// first data set of a file is a coloured thumbnail.
 int Worth(const TDMDataSet &set, bool isFirst)
@@ -62,6 +44,11 @@ int Worth(const TDMDataSet &set, bool isFirst)
         || (!isPicture && set.depth > 1))
         return 0;
     return (isPicture ? 3 : 1) + (type == kRGBA32 ? 0 : 1);
+}
+
+bool IsLineOfSpectra(const TDMDataSet &set)
+{
+    return set.bytes > 0 && set.height <= 1 && set.depth > 1 && TypeOf(set) != 0;
 }
 
 const TDMDataSet *Choose(const std::vector<TDMDataSet> &sets)
@@ -95,18 +82,17 @@ bool FindImages(const TDMDataSet &set, TImageSeries &series)
     return true;
 }
 
-void Calibrate(const TDMDataSet &set, TImage &image)
+/// The origin of an axis is a number of pixels.
+TFileAxis AxisOf(const TDMDataSet::TAxis &axis)
 {
-    const auto *const known =
-        std::find_if(std::begin(kUnits), std::end(kUnits), [&](auto &row) { return set.x.unit == row.name; });
-    const auto &[name, unit, factor] = known != std::end(kUnits) ? *known : kUnits[0];
-    // An image has one unit for both axes.
-    const double x = set.x.scale * factor;
-    image.SetCalibration(x, set.y.unit == set.x.unit ? set.y.scale * factor : x, unit);
-    if (known == std::end(kUnits) && !set.x.unit.isEmpty() && image.samplingX == float(x))
-        image.unitX = image.unitY = set.x.unit; // only a text for us
-    if (image.height == 1 && std::isfinite(set.x.origin))
-        image.xOrigin = float(0 - set.x.origin * image.samplingX);
+    return AxisInUnit(0 - axis.origin * axis.scale, axis.scale, axis.unit);
+}
+
+void TakeScales(const TDMDataSet &set, TImage &image)
+{
+    const TFileAxis x = AxisOf(set.x);
+    if (!Calibrate(image, x, AxisOf(set.y)))
+        Calibrate(image, x, x); // an image has one unit for both axes
 }
 
 TRef<TImage> Refuse(const QString &reason)
@@ -126,6 +112,8 @@ try {
     if (!ReadDMTags(*series.file, version, sets, series.swap, error))
         return Refuse(error);
     const TDMDataSet *const set = Choose(sets);
+    if (!set && std::any_of(sets.begin(), sets.end(), IsLineOfSpectra))
+        return Refuse(QString("The file %1 holds a line scan of spectra, which can not be opened").arg(path));
     if (!set)
         return Refuse("Unknown Image Format");
     if (!FindImages(*set, series))
@@ -133,7 +121,7 @@ try {
 
     series.progressTitle = QString("Reading Gatan DM%1 file").arg(version);
     series.describe = [&](TImage &image, int) {
-        Calibrate(*set, image);
+        TakeScales(*set, image);
         image.SetName(QFileInfo(path).fileName());
         image.saveType = kSaveRawFloat;
         image.sourceFormat = version == 3 ? kFromDM3 : kFromDM4;

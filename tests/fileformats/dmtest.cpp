@@ -330,6 +330,9 @@ void TDMTest::refused_data()
     QTest::newRow("unknown type of unknown length") << with(writer.Tag("a", {77}, "1234")) << damaged;
     QTest::newRow("delimiter") << with(writer.Tag("a", {9}, "1").replace("%%%%", "%%%#"))
                                << "Tag type delimiter is not '%%%%'";
+    const TDataSet line{9, {2, 1, 2}, "\1\2\3\4", {9}};
+    QTest::newRow("spectra along a line") << writer.File({kThumbnail.Write(writer), line.Write(writer)})
+                                          << "The file %1 holds a line scan of spectra, which can not be opened";
     QTest::newRow("too few pixels") << with(TDataSet{9, {200, 200}, "\1\2\3\4", {9}}.Write(writer)) << damaged;
 }
 
