@@ -46,6 +46,7 @@ struct TPage {
     bool separatePlanes = false; ///< all red samples, then all green ones …
     bool isPreview = false;      ///< a smaller version of another page
     bool hasTiles = false;       ///< in place of strips
+    int fillOrder = 1;           ///< 2: the lowest bit of each byte comes first
     qint64 rowsPerStrip = 0;
     std::vector<quint32> strips; ///< their places
     float pixelsPerUnitX = 0, pixelsPerUnitY = 0;
@@ -219,6 +220,7 @@ void TTiffFile::ReadEntry(TPage &page)
         break;
     case 259: page.compression = int(number()); break;
     case 262: page.photometric = int(number()); break;
+    case 266: page.fillOrder = int(number()); break;
     case 270: page.angstromsPerUnit = NamedUnit(count); break;
     case 273: page.strips = Numbers(type, count); break;
     case 277: page.samples = int(number()); break;
@@ -309,6 +311,8 @@ bool TTiffFile::KnowsFormat(TPage &page)
         return Fail("Morvik does not support compressed Tiff Files");
     if (page.hasTiles)
         return Fail("Tiff Files made of tiles can not be read");
+    if (page.fillOrder == 2)
+        return Fail("Tiff Files with the lowest bit first can not be read");
     if (page.format == 4) // of no known format
         page.format = 1;
     for (const TSampleType &sample : kSampleTypes) {

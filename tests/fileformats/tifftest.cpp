@@ -261,6 +261,7 @@ void TTiffTest::refused_data()
     row("12 bits", {{258, {12}}}, "12 Bits");
     row("64 bits without format", {{258, {64}}}, "64 Bits");
     row("tiles", {{322, {16}}}, "tiles");
+    row("lowest bit first", {{266, {2}}}, "lowest bit");
     row("no pixels", {{256, {0}}}, "damaged");
     row("size that overflows", {{256, {0xffffffff}}, {257, {0xffffffff}}}, "damaged");
     row("more rows than strips", {{257, {1000}}}, "damaged");
