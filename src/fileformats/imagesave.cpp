@@ -10,8 +10,6 @@
 #include "fileformats/imagewriter.h"
 #include "fileformats/mrc.h"
 
-#include <QSettings>
-
 #include <algorithm>
 #include <limits>
 #include <vector>
@@ -76,13 +74,6 @@ void MentionOthers(const TImage &image, const QString &path)
         ShowNotice(text + "An \"MRC File\" keeps the whole volume.");
     if (member && member->stack && member->stack->Count() > 1)
         ShowNotice(text + "An \"MRC File\" keeps the whole stack, and so does \"Save As Tiff Sequential Images...\".");
-}
-
-/// Where the dialog starts.
-QString ProposedPath(const TImage &image, const QString &suffix)
-{
-    const QString folder = QSettings().value("images/opendirectory").toString();
-    return (folder.isEmpty() ? folder : folder + '/') + FileNameFor(image.name, suffix);
 }
 
 /// A name for raw data counts more than the format that was chosen.
@@ -208,7 +199,7 @@ TSaveResult TImage::SaveAs()
         formats.push_back({format.name, format.suffix});
     const TSaveFormat *const usual = FindFormat(IsMember(*this) ? kSaveMRC : kSaveTIFFFloat);
     int chosen = int(usual - kFormats);
-    QString file = ProposedPath(*this, usual->suffix);
+    QString file = ProposedFile(MRCContentOf(*this).source, name, usual->suffix);
     if (!GetSaveImageName("Save Image As", formats, file, chosen))
         return TSaveResult::kCancelled;
 

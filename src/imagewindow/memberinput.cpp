@@ -99,9 +99,10 @@ bool RunMenu(TMember &image, QContextMenuEvent *event, const TMenuRow<TMember> (
 /// Asks for a file that is named after the volume.
 void Save(TSectionImage &image)
 {
+    TImage3D &volume = *image.volume;
     QString path;
-    if (GetSaveFileName("Save File as MRC File...", FileNameFor(image.volume->title, "mrc"), path, Code("MRC ")))
-        image.volume->SaveAsMRC(path);
+    if (GetSaveFileName("Save File as MRC File...", ProposedFile(volume.path, volume.title, "mrc"), path, Code("MRC ")))
+        volume.SaveAsMRC(path);
 }
 
 bool HasPeaks(const TSectionImage &image)

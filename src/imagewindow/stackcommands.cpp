@@ -148,7 +148,7 @@ struct TSaveStack {
         if (!stack)
             return;
         QString path;
-        if (GetSaveFileName(title, FileNameFor(stack->title, suffix), path, fileType))
+        if (GetSaveFileName(title, ProposedFile(stack->path, stack->title, suffix), path, fileType))
             (stack.Get()->*save)(path, TExistingFiles::kAsk);
     }
 };

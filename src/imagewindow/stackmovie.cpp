@@ -48,7 +48,7 @@ void SaveStackAsMovie(TView &view)
     if (!stack)
         return;
     QString path;
-    if (GetSaveFileName("Save as a Movie File...", FileNameFor(stack->title, "mpg"), path, Code("MPEG")))
+    if (GetSaveFileName("Save as a Movie File...", ProposedFile(stack->path, stack->title, "mpg"), path, Code("MPEG")))
         stack->SaveAsMovie(path, 1);
 }
 

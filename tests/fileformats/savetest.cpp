@@ -8,7 +8,6 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
-#include <QSettings>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -77,7 +76,7 @@ private:
 void TSaveTest::init()
 {
     Recorded().Clear();
-    QSettings().setValue("images/opendirectory", mFolder.path());
+    DefaultOpenDirectory = mFolder.path();
 }
 
 void TSaveTest::readBack_data()
@@ -350,7 +349,8 @@ void TSaveTest::saveAgain()
     QVERIFY(!image->SavesUnasked());
 }
 
-/// A name with a dot in it is not cut.
+/// A name with a dot in it is not cut. Files go back to the folder that they come from, or else the
+/// one of another series would be replaced, whose files have the same names.
 void TSaveTest::proposedNames()
 {
     TImage image = MakeImage({0, 1, 2, 3, 4, 5});
@@ -364,6 +364,16 @@ void TSaveTest::proposedNames()
     image.SetName("opened.dm3");
     image.SaveAs();
     QCOMPARE(Recorded().proposed, Path("opened.tif"));
+
+    QTemporaryDir monday;
+    image.SetFileName(monday.filePath("img_001.tif"));
+    image.SaveAs();
+    QCOMPARE(Recorded().proposed, monday.filePath("img_001.tif"));
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    stack->AddImage(new TStackImage(image, nullptr));
+    stack->SetFileName(monday.filePath("series.mrc"));
+    stack->currentImage->SaveAs();
+    QCOMPARE(Recorded().proposed, monday.filePath("untitled.mrc"));
 }
 
 void TSaveTest::chosenNames_data()

@@ -1,3 +1,4 @@
+#include "core/filenames.h"
 #include "core/programstate.h"
 #include "documents/imagestack.h"
 #include "processing/geometry.h"
@@ -140,6 +141,25 @@ private slots:
             QCOMPARE(QSize(image.width, image.height), QSize(100, 60));
             QCOMPARE(image.PixelValue(3, 2), 1203.0f + 1000 * i);
             QCOMPARE(image.samplingX, 2.0f);
+        }
+    }
+
+    /// The dialogs begin where the stack lies.
+    void proposedFiles()
+    {
+        QTemporaryDir monday;
+        const TRef<TImageStack> stack = NewStack();
+        stack->Show();
+        auto *const window = WaitFor(stack->window);
+        QVERIFY(window);
+        for (const bool hasFile : {false, true}) {
+            if (hasFile)
+                stack->SetFileName(monday.filePath("tilt.mrc"));
+            for (const auto &[command, suffix] : {std::pair("doSaveStackAsMRCFile", "mrc"), {"doSaveStackAsRawFile", "raw"},
+                                                  {"doSaveStackAsTIFFFile", "tif"}, {"doSaveStackAsMpegMovie", "mpg"}}) {
+                window->RunCommand(command);
+                QCOMPARE(Recorded().proposed, hasFile ? monday.filePath("tilt.") + suffix : StartFolder() + "/Series." + suffix);
+            }
         }
     }
 

@@ -1,5 +1,7 @@
 #include "support/recordinghost.h"
 
+#include "core/filenames.h"
+
 namespace {
 TRecordingHost *Current = nullptr;
 }
@@ -82,8 +84,9 @@ QString TRecordingHost::OpenFolder(const QString &, const QString &)
     return paths.isEmpty() ? QString() : paths.takeFirst();
 }
 
-bool TRecordingHost::SavePath(const QString &, const TSaveDialogSetup &, QString &path)
+bool TRecordingHost::SavePath(const QString &, const TSaveDialogSetup &setup, QString &path)
 {
+    proposed = setup.path;
     return OpenPath(path);
 }
 

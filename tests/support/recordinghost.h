@@ -38,7 +38,7 @@ public:
     QStringList messages;  ///< boxes shown
     QStringList questions; ///< texts of all questions
     QString log, readOut, description;
-    QString proposed; ///< the file for an image that a dialog started with
+    QString proposed; ///< the file to save in that a dialog started with
     TImage *changedImage = nullptr;
 
     QList<bool> answers;   ///< to questions; then the first button
