@@ -76,6 +76,20 @@ void MentionOthers(const TImage &image, const QString &path)
         ShowNotice(text + "An \"MRC File\" keeps the whole stack, and so does \"Save As Tiff Sequential Images...\".");
 }
 
+/// Whether another format than MRC would leave one image in the file that holds all of them.
+bool ReplacesOthers(const TImage &image, const QString &path)
+{
+    const TMRCContent whole = MRCContentOf(image);
+    return whole.nz > 1 && !whole.source.isEmpty() && QFileInfo(path) == QFileInfo(whole.source);
+}
+
+bool MayReplaceOthers(const QString &path)
+{
+    return AskTwoButtonQuestion(path + "\nholds all images. Only the one that is shown would be left in it. Do you want "
+                                       "to replace it all the same?",
+                                "Replace", "Cancel", TDefaultButton::kSecond);
+}
+
 /// A name for raw data counts more than the format that was chosen.
 const TSaveFormat &FormatFor(const QString &path, const TSaveFormat &chosen)
 {
@@ -207,10 +221,18 @@ TSaveResult TImage::SaveAs()
     const QString target = WithSuffix(file, format.suffix, Qt::CaseSensitive);
     if (target != file && !MayReplaceFiles({target}))
         return TSaveResult::kCancelled;
-    if (format.type == kSaveMRC && !MayReplaceMRCFile(target, MRCContentOf(*this)))
+    if (format.type == kSaveMRC)
+        return MayReplaceMRCFile(target, MRCContentOf(*this)) ? ExportScaled(target, format.type) : TSaveResult::kCancelled;
+
+    const bool replacesOthers = ReplacesOthers(*this, target);
+    if (replacesOthers && !MayReplaceOthers(target))
         return TSaveResult::kCancelled;
     const TSaveResult result = ExportScaled(target, format.type);
-    if (result == TSaveResult::kWritten && format.type != kSaveMRC)
+    if (result != TSaveResult::kWritten)
+        return result;
+    if (replacesOthers)
+        SetModified(true); // the others are in no file any more
+    else
         MentionOthers(*this, target);
     return result;
 }

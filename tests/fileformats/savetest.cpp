@@ -48,6 +48,7 @@ private slots:
     void chosenNames_data();
     void chosenNames();
     void members();
+    void imageOverItsMovie();
     void series();
     void rawExports_data();
     void rawExports();
@@ -455,6 +456,25 @@ void TSaveTest::members()
     const auto large = TRef<TImageStack>::Adopt(new TImageStack(Path("all.mrc")));
     QVERIFY(large->fileBacked);
     QCOMPARE(large->GetImage(0)->Save(), TSaveResult::kCancelled);
+}
+
+/// A dialog proposes the name of the movie itself for one of its images.
+void TSaveTest::imageOverItsMovie()
+{
+    const QByteArray movie = TiffSample().bytes;
+    QFile file(Path("movie.tif"));
+    QVERIFY(file.open(QIODevice::WriteOnly) && file.write(movie) > 0);
+    file.close();
+    const TRef<TImage> image = OpenImageFile(Path("movie.tif"));
+    QVERIFY(dynamic_cast<TStackImage *>(image.Get()) && !image->IsModified());
+    Recorded().format = "Floating Point TIFF";
+    for (const bool agrees : {false, true}) {
+        Recorded().paths << Path("movie.tif");
+        Recorded().answers << agrees;
+        QCOMPARE(image->SaveAs(), agrees ? TSaveResult::kWritten : TSaveResult::kCancelled);
+        QCOMPARE(Bytes("movie.tif") == movie, !agrees);
+        QCOMPARE(image->IsModified(), agrees); // closing would lose the others
+    }
 }
 
 void TSaveTest::series()
