@@ -26,6 +26,7 @@ namespace {
 constexpr char kMaker[] = "Ostrevan LLC";
 constexpr char kScatteringSeries[] = "STEM Images as a function of scattering angle";
 constexpr char kWavelength[] = "Wavelength: ";
+constexpr char kVolume[] = "3D Image Volume"; ///< behind those; later files take it over, as labels of others
 constexpr char kUnit[] = "Unit: ", kPixel[] = "Pixel: ", kOfRealValues[] = ", of real values";
 constexpr const char *kOrders[] = {"", ", zero frequency first", ", zero frequency in the middle",
                                    ", zero frequency first in depth too"};
@@ -289,6 +290,11 @@ int CountOwnMRCLabels(const MRCHeader &header)
     return (ReadsAsScatteringSeries(header) ? 3 : 0) + ReadMRCSpace(header).labelCount;
 }
 
+bool IsSavedMRCVolume(const MRCHeader &header)
+{
+    return LabelText(header, CountOwnMRCLabels(header)) == kVolume;
+}
+
 void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order)
 {
     TellSpace(header, {CodeOf(image.unitCode, image.unitX), image.unitX, order,
@@ -351,6 +357,8 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
                      : volume.InRealSpace() ? DepthOfImages(volume.sizeZ, unit)
                                             : InFile(volume.sizeZ, unit));
     TellKind(header, volume);
+    if (volume.path.isEmpty() && volume.nz > 1 && volume.kind != 8)
+        SetLabel(header, header.nlabl, kVolume);
 }
 
 bool TImage::WriteMRCFile(const QString &target)

@@ -68,6 +68,8 @@ TMRCSpace ReadMRCSpace(const MRCHeader &header);
 void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order);
 /// How many labels at the beginning are ours.
 int CountOwnMRCLabels(const MRCHeader &header);
+/// Whether it began as a volume of ours. Stacks, and files of others, don't tell what they are.
+bool IsSavedMRCVolume(const MRCHeader &header);
 
 /// These may run along any axis of the cell.
 enum class TMRCDirection { kColumns, kRows, kSections };

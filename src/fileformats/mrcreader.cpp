@@ -117,7 +117,7 @@ TImageSeries TMRCFile::Series() const
     return series;
 }
 
-/// As a stack, which is proposed, or as a volume. False when cancelled.
+/// As a stack or as a volume. False when cancelled.
 bool AskHowToOpen(bool &asStack)
 {
     int volume = !asStack;
@@ -140,8 +140,9 @@ try {
         const TWaitCursor waiting;
         return source.Series().Read(PhysicalMemorySize);
     }
-    bool asStack = true;
-    if (source.file->Size() >= 4'000'000'000)
+    const bool isTooLarge = source.file->Size() >= 4'000'000'000;
+    bool asStack = isTooLarge || !IsSavedMRCVolume(source.header);
+    if (isTooLarge)
         ShowNotice("The file is over 4GB in size. It will be openened as an ImageStack with limiterd "
                    "functionality");
     else if (!AskHowToOpen(asStack))

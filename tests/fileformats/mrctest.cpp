@@ -51,14 +51,16 @@ TFileOfBytes CountingFile(int nx, int ny, int nz)
     return file;
 }
 
-/// Answers the next dialog that opens: the button of this name is chosen, none cancels.
+/// Answers the next dialog that opens: the button of this name is chosen, "" takes what is
+/// proposed, none cancels.
 void AnswerDialog(const QString &choice)
 {
     QTimer::singleShot(0, qApp, [choice] {
         auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-        if (choice.isEmpty())
+        if (choice.isNull())
             return dialog->reject();
-        dialog->findChild<QRadioButton *>(choice)->setChecked(true);
+        if (!choice.isEmpty())
+            dialog->findChild<QRadioButton *>(choice)->setChecked(true);
         dialog->findChild<QDialogButtonBox *>("buttonBox")->accepted();
     });
 }
@@ -503,6 +505,15 @@ void TMRCTest::choiceOfDocument()
     AnswerDialog({});
     QVERIFY(!OpenMRCImage(path));
     QVERIFY(Recorded().messages.isEmpty());
+
+    // A volume of ours is proposed as one, also when it has been saved again.
+    TImage3D volume(2, 2, 3, 1);
+    volume.SetUnitCode(kPixels);
+    for (int time = 0; time < 2; ++time) {
+        QCOMPARE(volume.SaveAsMRC(mFolder.filePath("volume.mrc")), TSaveResult::kWritten);
+        AnswerDialog("");
+        QVERIFY(dynamic_cast<TSectionImage *>(OpenMRCImage(mFolder.filePath("volume.mrc")).Get()));
+    }
 }
 
 /// A file above a quarter of the memory stays on disk, one of a quarter doesn't.
