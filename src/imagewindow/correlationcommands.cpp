@@ -3,7 +3,7 @@
 #include "core/waitcursor.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
-#include "documents/microscope.h"
+#include "documents/reconstructionsetup.h"
 #include "frame/commandtables.h"
 #include "frame/imagechoice.h"
 #include "frame/recordform.h"
@@ -150,7 +150,7 @@ void AskForCrossCorrelation(TView &view)
 
 /// How far the second image was out of focus against the first.
 struct TFocusDifference {
-    float focus = 0, voltage = 300;
+    float focus = 0, voltage = ReconstructionSetup().microscope.voltage;
     bool liveSearch = false; ///< has no operation
 
     std::array<QWidget *, 2> AddTo(TRecordForm &form)

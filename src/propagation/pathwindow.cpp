@@ -8,6 +8,7 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
+#include "documents/reconstructionsetup.h"
 #include "documents/shownpart.h"
 #include "frame/commands.h"
 #include "frame/controls.h"
@@ -88,7 +89,8 @@ constexpr const char *kNoPeaks = "There are no peaks yet. Please find them first
 
 /// What the last propagation used; the next window begins with it.
 struct TParameters {
-    double from = 0, to = 20, step = 1, kV = 300, sampling = 0.2;
+    double from = 0, to = 20, step = 1, sampling = 0.2, kV = 0;
+    double microscopeKV = 0; ///< with another microscope, its voltage counts again
 };
 TParameters LastUsed;
 
@@ -241,6 +243,9 @@ QWidget *TPropagatePeaksWindow::NewFindings()
 void TPropagatePeaksWindow::ShowParameters()
 {
     const std::optional<DPoint> sampling = SamplingInAngstrom(*mWave);
+    const double kV = double(ReconstructionSetup().microscope.voltage);
+    if (kV != LastUsed.microscopeKV)
+        LastUsed.kV = LastUsed.microscopeKV = kV;
     SetText(kVoltage, ShortText(LastUsed.kV));
     SetText(kSampling, QString::number(sampling ? sampling->x : LastUsed.sampling, 'f', 5));
     SetText(kStartFocus, ShortText(LastUsed.from));
@@ -558,7 +563,7 @@ void TPropagatePeaksWindow::Propagate()
     SetText(kStatus, "-");
     if (!paths)
         return;
-    LastUsed = {planes.from, planes.to, planes.Step(), kV, sampling};
+    LastUsed = {planes.from, planes.to, planes.Step(), sampling, kV, LastUsed.microscopeKV};
     for (const int box : {kShowCenterCircle, kShowCentersOnly})
         SetChecked(box, 0);
     DiscardPaths();
@@ -593,7 +598,8 @@ bool TPropagatePeaksWindow::HasLikelyCommonPoint(const std::optional<DPoint> &be
     if (IsCommonPointNearBackground(*mPaths))
         return true;
     mPaths->commonPoint = before;
-    ShowMessage("The paths don't tell where the circles have their common point. Please set it by a click");
+    ShowMessage("The paths don't tell where the circles have their common point. Please follow the wave further on "
+                "both sides of the focus, or set the point by a click or \"Set to 1,0\"");
     return false;
 }
 

@@ -6,6 +6,7 @@
 #include "core/numbers.h"
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
+#include "documents/reconstructionsetup.h"
 #include "frame/commands.h"
 #include "frame/controls.h"
 #include "frame/look.h"
@@ -39,7 +40,7 @@ enum : int {
 };
 
 constexpr TControl kControls[] = {
-    {kVoltage, "voltage", TControlKind::kField, "300.0"},
+    {kVoltage, "voltage", TControlKind::kField},
     {kSamplingX, "samplingX", TControlKind::kField, "0.2"},
     {kSamplingY, "samplingY", TControlKind::kField, "0.2"},
     {kFocusIncrement, "focusIncrement", TControlKind::kField, "1.00"},
@@ -130,6 +131,7 @@ TBackPropagateTomographyWindow::TBackPropagateTomographyWindow()
     dock->setWidget(area);
     addDockWidget(Qt::RightDockWidgetArea, dock);
 
+    ShowNumber(kVoltage, "%.1f", double(ReconstructionSetup().microscope.voltage));
     for (const int id : {kAnalyzeTilt, kCreateModel, kUseHighestPeak}) // nothing to run yet
         DisableControl(id);
     for (const int id : {kShowPeaks, kUseHighestPeak, kGrayscale})

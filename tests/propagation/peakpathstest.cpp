@@ -1,6 +1,7 @@
 #include "core/array.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
+#include "documents/reconstructionsetup.h"
 #include "exitwave/wave.h"
 #include "graphs/graphwindow.h"
 #include "propagation/pathresults.h"
@@ -401,6 +402,14 @@ void TPeakPathsTest::parameters()
     QCOMPARE(first.graph->plot.curves[0].x.size(), size_t(4));
     const TOpened second(wave, &peaks);
     QCOMPARE(second.Text("endFocus") + ' ' + second.Text("focusStep"), QString("10 3.3"));
+
+    // What was typed counts until there is another microscope.
+    second.Type("voltage", "120");
+    second.Propagate("0", "10", "5");
+    QCOMPARE(TOpened(wave, &peaks).Text("voltage"), QString("120"));
+    ReconstructionSetup().microscope.SetHighVoltage(200);
+    QCOMPARE(TOpened(wave, &peaks).Text("voltage"), QString("200"));
+    ReconstructionSetup().microscope.SetHighVoltage(300);
 
     wave.samplingY = 0.03f;
     const TOpened highPixels(wave, &peaks);

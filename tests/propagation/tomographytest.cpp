@@ -1,3 +1,4 @@
+#include "documents/reconstructionsetup.h"
 #include "exitwave/wave.h"
 #include "propagation/wavevolumes.h"
 #include "propagation/tomographywindow.h"
@@ -206,7 +207,10 @@ void TTomographyTest::depthOfColumn()
 
 void TTomographyTest::planeFields()
 {
+    ReconstructionSetup().microscope.SetHighVoltage(200);
     const TOpened opened(WaveOfColumn(16));
+    ReconstructionSetup().microscope.SetHighVoltage(300);
+    QCOMPARE(opened.Text("voltage"), QString("200.0"));
     opened.Type("propagateStart", "5");
     QCOMPARE(opened.Text("propagateEnd"), QString("25"));
     QCOMPARE(opened.window->findChild<QLabel *>("endingPlane")->text(), QString("25.00"));
