@@ -240,15 +240,22 @@ void TCustomizeDialog::ReadFociiFile()
     QFile file(path);
     file.open(QIODevice::ReadOnly);
     const QList<QByteArray> numbers = file.readAll().simplified().split(' ');
-    for (std::size_t i = 0; i < mFoci.foci.size() && int(i) < numbers.size(); ++i) {
-        bool isNumber = false;
-        const float focus = numbers[int(i)].toFloat(&isNumber);
+    const int images = int(mFoci.foci.size());
+    int read = 0;
+    for (bool isNumber = true; read < std::min(images, numbers.size()); ++read) {
+        const float focus = numbers[read].toFloat(&isNumber);
         if (!isNumber || !std::isfinite(focus))
             break;
-        mFoci.foci[i] = focus;
+        mFoci.foci[std::size_t(read)] = focus;
     }
-    mFoci.areCustom = true;
+    mFoci.areCustom = mFoci.areCustom || read > 0;
     ShowFocus();
+    if (read == images)
+        return;
+    const QString next = QString::fromUtf8(numbers.value(read).left(20));
+    ShowMessage(QString("The file %1 tells the focus of %2 of %3 images%4. The others keep theirs")
+                    .arg(QFileInfo(path).fileName(), QString::number(read), QString::number(images),
+                         next.isEmpty() ? QString() : ": \"" + next + "\" is no number"));
 }
 
 void TCustomizeDialog::accept()

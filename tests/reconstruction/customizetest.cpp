@@ -83,10 +83,21 @@ void TCustomizeTest::focusValues()
     QCOMPARE(mSetup->foundFocusTable, std::vector<float>({1, 2.5f, -3, -70, 7.25f}));
     QCOMPARE(mSetup->focusLockedTable, std::vector<char>({0, 0, 0, 0, 1}));
     QVERIFY(mSetup->useCustomFocii);
+    QCOMPARE(Recorded().messages.last(), QString("The file foci.txt tells the focus of 3 of 5 images: \"end\" is no "
+                                                 "number. The others keep theirs"));
 
     Use([](QDialog &dialog) { Click(dialog, "customizeFocus"); });
     QCOMPARE(mSetup->foundFocusTable, nominal);
     QVERIFY(!mSetup->useCustomFocii);
+
+    // A list with a headline tells nothing, and changes nothing.
+    QVERIFY(file.open(QIODevice::WriteOnly) && file.write("Focus\n1\n2\n3\n4\n5") > 0);
+    file.close();
+    Recorded().Clear();
+    Recorded().paths = QStringList(file.fileName());
+    Use([](QDialog &dialog) { Click(dialog, "readFocii"); });
+    QVERIFY(!mSetup->useCustomFocii);
+    QCOMPARE(Recorded().messages.size(), 1);
 }
 
 void TCustomizeTest::typedAreas()
