@@ -14,7 +14,7 @@ bool IsIntegral(float value)
     const float raised = std::fabs(value) + 0.5f;
     const float whole = std::trunc(raised);
     const float distance = std::fabs(raised - whole - 0.5f);
-    return whole == 0 ? distance == 0 : distance < 1e-9f;
+    return whole == 0 ? value == 0 : distance < 1e-9f; // 1e-9 is lost, too, but no 0
 }
 
 QString FormatNumber(float value)

@@ -160,7 +160,7 @@ void TNumbersTest::formats_data()
     QTest::addColumn<QString>("text");
     QTest::newRow("whole") << -2.0f << "-2";
     QTest::newRow("zero") << 0.0f << "0";
-    QTest::newRow("as good as zero") << 1e-9f << "0";
+    QTest::newRow("far below the added half") << 1.5e-9f << "1.500000e-09";
     QTest::newRow("last whole") << 8388607.0f << "8388607";
     QTest::newRow("too large for whole") << 8388608.0f << "8.3886e+06";
     QTest::newRow("tiny") << 0.0001f << "1.000000e-04";
