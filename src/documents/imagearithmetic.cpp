@@ -21,10 +21,9 @@ TImage &Combine(TImage &image, TImage &other, TOperation operation)
         operation(image.array, other.array); // says so and changes nothing
         return image;
     }
+    image.returnsToReal = ReturnToReal(image, other);
     MatchSpaces(image, other);
     TakeMissingCalibration(image, other);
-    if (other.isComplex) // behind a mask, a transform is still that of its image
-        image.returnsToReal = !image.isComplex && other.returnsToReal;
     operation(image.array, other.array);
     image.ArrayReplaced();
     image.ScaleChanged();

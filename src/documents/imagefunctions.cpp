@@ -1,5 +1,6 @@
 #include "documents/imagefunctions.h"
 
+#include "core/pixelloops.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 
@@ -95,6 +96,52 @@ TRef<TImage> ImageAtan2(const TImage &a, const TImage &b)
     if (result->isComplex)
         result->Phase();
     return result;
+}
+
+bool ReturnToReal(const TImage &a, const TImage &b)
+{
+    const auto isMask = [](const TImage &image) { return !image.isComplex && image.InRealSpace(); };
+    if (isMask(a) && isMask(b))
+        return a.returnsToReal || b.returnsToReal;
+    return (isMask(a) || a.returnsToReal) && (isMask(b) || b.returnsToReal);
+}
+
+/// Whether an inverse transform gives imaginary values in the main. Those of opposite frequencies
+/// are conjugate where it gives real ones, and minus that where it gives imaginary ones.
+static bool ReturnsToImaginary(const TArray &transform)
+{
+    struct TSums {
+        double real = 0, imaginary = 0;
+        void operator+=(const TSums &other)
+        {
+            real += other.real;
+            imaginary += other.imaginary;
+        }
+    };
+    const int width = transform.width, height = transform.height;
+    const auto elementAt = [values = transform.Read(), isComplex = transform.isComplex](qint64 i) {
+        return isComplex ? std::complex<float>(values[2 * i], values[2 * i + 1]) : values[i];
+    };
+    // The rows of the upper half meet all others.
+    const TSums sums = GatherParts<TSums>(height / 2 + 1, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
+        TSums part;
+        for (qint64 y = begin; y < end; ++y) {
+            const qint64 row = y * width, oppositeRow = (height - y) % height * width;
+            for (int x = 0; x < width; ++x) {
+                const std::complex<float> element = elementAt(row + x);
+                const std::complex<float> mirrored = std::conj(elementAt(oppositeRow + (x > 0 ? width - x : 0)));
+                part.real += std::norm(element + mirrored);
+                part.imaginary += std::norm(element - mirrored);
+            }
+        }
+        return part;
+    });
+    return sums.imaginary > 3 * sums.real; // of a transform with one side only, both are equal
+}
+
+void TransformBack(TImage &image)
+{
+    image.IFFT(!image.returnsToReal || (!image.InRealSpace() && ReturnsToImaginary(image.array)));
 }
 
 void TakeMissingCalibration(TImage &image, const TImage &other)

@@ -37,6 +37,12 @@ void SetImageUnitStrings(TImage &image, const QString &text);
 bool HasZeroFrequency(const TImage &image);
 double ImageMeanInRect(const TImage &image, const IRect &rect);
 
+/// Whether what two images make together returns to real values. Behind a mask, which is real
+/// and in real space, a transform is still that of its image.
+bool ReturnToReal(const TImage &a, const TImage &b);
+/// An inverse transform, to real values if the image returns to them. What would next to vanish
+/// then, as i times the transform of a real image, stays complex.
+void TransformBack(TImage &image);
 /// An image without calibration, such as a formula, takes that of the one it is combined with.
 void TakeMissingCalibration(TImage &image, const TImage &other);
 

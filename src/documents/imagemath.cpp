@@ -50,7 +50,7 @@ void TImage::Atan2()
 {
     array.ToPhase();
     logScale.reset();
-    returnsToReal = true;
+    returnsToReal |= InRealSpace();
     ShowNewContent();
 }
 

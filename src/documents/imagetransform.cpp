@@ -54,10 +54,12 @@ void TImage::Conjugate()
 
 void TImage::KeepPart(void (TArray::*convert)(bool), bool flag)
 {
+    if (returnsToReal && InRealSpace()) // values that an inverse transform made real have parts as before it
+        array.ToComplex();
     (array.*convert)(flag);
     if (array.isComplex)
         return;
-    returnsToReal = true;
+    returnsToReal |= InRealSpace(); // parts of a transform return to what it returns to
     complexDisplayMode = kShowModulus;
     ShowNewContent();
 }

@@ -6,10 +6,13 @@
 
 namespace {
 
-/// An image that was real before its transform becomes real again. Stacks always do.
-void TransformBack(TImage &image)
+/// The images of stacks always become real.
+void TransformImageBack(TImage &image)
 {
-    image.IFFT(image.GetType() != Code("stkI") && !image.returnsToReal);
+    if (image.GetType() == Code("stkI"))
+        image.IFFT(false);
+    else
+        TransformBack(image);
 }
 
 void TransformInCosineWindow(TImage &image)
@@ -60,7 +63,7 @@ TCommandTable TransformCommands()
         {"doCommandFFT", Code("fft "), kReal | kSquare,
          TImageCommand{"Fourier Transform of ", "FFT", &TImage::FFT, &TImage3D::FFT, kBlankOutside}, kReal},
         {"doCommandIFFT", Code("ifft"), kComplex | kTransform,
-         TImageCommand{"Inverse Fourier Transform of ", "IFFT", TransformBack,
+         TImageCommand{"Inverse Fourier Transform of ", "IFFT", TransformImageBack,
                        [](TImage3D &volume) { volume.IFFT(false); }},
          kComplex | kTransform},
         {"doCommandLinked_Fourier_Transform", Code("Lfft"), kReal | kSquare | kUnlinked,

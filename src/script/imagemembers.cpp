@@ -4,6 +4,7 @@
 #include "displayobjects/lattice.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
+#include "documents/imagefunctions.h"
 #include "exitwave/wave.h"
 #include "frame/representationwindow.h"
 #include "processing/correlation.h"
@@ -730,8 +731,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"height", Code("hght"), "\t\tnumber height() - Returns the height of the image"},
     {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes low frequencies"},
-    {"ifft", Code("ifft"), "\t\t\tvoid ifft() - Inverse Fourier transform",
-     [](TImage &image, TScriptArguments &) { image.IFFT(!image.returnsToReal); }, kRefresh},
+    {"ifft", Code("ifft"), "\t\t\tvoid ifft() - Inverse Fourier transform", Do<TransformBack>, kRefresh},
     {"imaginary", Code("imag"), "\t\tvoid imaginary([bool realspace = 0]) - "
      "Replaces complex values by their imaginary part",
      PartWithFlag<&TImage::Imaginary>, kRefresh},

@@ -1,4 +1,5 @@
 #include "core/host.h"
+#include "documents/imagefunctions.h"
 #include "imagewindow/imagewindow.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
@@ -151,7 +152,7 @@ void InverseTransform(TImageStack &stack, TScriptArguments &arguments)
         return;
     }
     ChangeImage(stack, ImageAt(stack, arguments, 0, text),
-                [](TImage &image) { image.IFFT(!image.returnsToReal); });
+                TransformBack);
 }
 
 /// Of all images, or of the one at a position.

@@ -111,6 +111,14 @@ TScriptVariable NewFrom(const TScriptVariable &source, bool isComplex, bool cent
     return volume;
 }
 
+/// Whether the pixels of two make a transform that returns to real values.
+TScriptVariable MadeOf(const TScriptVariable &a, const TScriptVariable &b, TScriptVariable result)
+{
+    if (a.Image() && b.Image())
+        result.Image()->returnsToReal = ReturnToReal(*a.Image(), *b.Image());
+    return result;
+}
+
 /// What formulas, in front of others, lack.
 TScriptVariable Calibrated(TScriptVariable result, const TScriptVariable &other)
 {
@@ -152,6 +160,7 @@ TScriptVariable SelectElements(const TScriptVariable &condition, const TScriptVa
             }
         }
     });
+    result = MadeOf(whenTrue, whenFalse, std::move(result));
     return Calibrated(Calibrated(std::move(result), whenFalse), condition);
 }
 
@@ -166,7 +175,7 @@ TScriptVariable MaskOf(const TScriptVariable &left, int operation, const TScript
             for (qint64 i = begin; i < end; ++i)
                 target[i] = holds(i);
         };
-        return Calibrated(NewFrom(left, false, centred, fill), right);
+        return Calibrated(MadeOf(left, right, NewFrom(left, false, centred, fill)), right);
     };
     const auto compare = [&](auto holds) {
         if (!a.isComplex && !b.isComplex)

@@ -192,10 +192,21 @@ const char *SignOf(TOperation operation)
     return kSigns[int(operation)];
 }
 
+/// A number that isn't real leaves no transform of a real image. Only parts of one take it as a
+/// factor, as in exp(i*phase).
+void MeetNumber(TImage &image, TOperation operation, const TScriptVariable &number)
+{
+    const bool isPart = !image.isComplex && !image.InRealSpace();
+    const bool isFactor = operation == kMultiply || operation == kDivide;
+    if (number.type == kComplexType && number.number.imag() != 0 && !(isPart && isFactor))
+        image.returnsToReal = false;
+}
+
 void NumberBefore(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
     TScriptVariable result = right; // a copy
     if (TImage *const image = result.Image()) {
+        MeetNumber(*image, operation, left);
         CombineInto(image->array, operation, left);
         Changed(*image);
     } else if (TImage3D *const volume = result.Volume()) {
@@ -288,9 +299,10 @@ void CombineMissing(TScriptVariable &left, TOperation operation, const TScriptVa
 void OperateOnObject(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
     left.Own();
-    if (TImage *const image = left.Image(); image && IsScalar(right))
+    if (TImage *const image = left.Image(); image && IsScalar(right)) {
+        MeetNumber(*image, operation, right);
         CombineWithNumber(*image, image->array, operation, right);
-    else if (image && right.Image())
+    } else if (image && right.Image())
         CombineImages(*image, operation, *right.Image());
     else if (TImage3D *const volume = left.Volume(); volume && IsScalar(right))
         CombineWithNumber(*volume, volume->voxels, operation, right);

@@ -1,3 +1,4 @@
+#include "documents/imagefunctions.h"
 #include "processing/filters.h"
 #include "script/builtins/builtin.h"
 #include "script/builtins/imagechanges.h"
@@ -35,7 +36,7 @@ void InverseTransform(TScriptArguments &arguments)
     arguments.Expect(1, "Wrong number of arguments to ifft");
     static const char *const wrongType = "Argument %s to IFFT is not an image";
     ImageOrThrow(arguments, 0, wrongType);
-    GiveChanged(arguments, wrongType, nullptr, [](TImage &image) { image.IFFT(!image.returnsToReal); });
+    GiveChanged(arguments, wrongType, nullptr, TransformBack);
 }
 
 void PowerSpectrum(TScriptArguments &arguments)

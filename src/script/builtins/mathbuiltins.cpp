@@ -59,10 +59,16 @@ void ChangeCopy(TScriptArguments &arguments, const char *wrongType, TChange chan
     }
 }
 
+/// What returned from a transform to real values counts as complex.
+bool HasParts(const TImage &image)
+{
+    return image.isComplex || (image.returnsToReal && image.InRealSpace());
+}
+
 void RequireComplex(TScriptArguments &arguments)
 {
     const TScriptVariable &value = arguments[0];
-    if (value.IsImage() && !arguments.Image(0).isComplex)
+    if (value.IsImage() && !HasParts(arguments.Image(0)))
         arguments.WrongType(0, "The Image %s is not Complex");
     if (value.IsVolume() && !arguments.Volume(0).isComplex)
         arguments.WrongType(0, "The Image3D %s is not Complex");
@@ -351,7 +357,7 @@ void Atan2(TScriptArguments &arguments)
         if (!arguments[0].IsImage())
             throw TScriptException{kWrongCount};
         TRef<TImage> image = arguments.CopyOfImage(0);
-        if (!image->isComplex)
+        if (!HasParts(*image))
             throw TScriptException{"Argument to atan2(image) must be a complex image"};
         image->Atan2();
         ScriptResult = std::move(image);
