@@ -183,7 +183,10 @@ void TScriptWindow::runScript()
         return ShowMessage("Script is currently running");
     isRunning = true;
     ShowRunState();
-    RunScript(WithPlainQuotes(textEdit->toPlainText()));
+    {
+        const TShownCurves::TRun run(mShownCurves);
+        RunScript(WithPlainQuotes(textEdit->toPlainText()));
+    }
     isRunning = false;
     ShowRunState();
 }
@@ -315,6 +318,8 @@ void TScriptWindow::changeEvent(QEvent *event)
         setWindowTitle(windowTitle() + "[*]"); // a mark while there are unsaved changes
     if (event->type() == QEvent::PaletteChange)
         FollowPalette();
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        mShownCurves.ScriptActivated();
 }
 
 void TScriptWindow::FollowPalette()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/textwindow.h"
+#include "script/showncurves.h"
 
 class Highlighter;
 class QCheckBox;
@@ -59,4 +60,5 @@ private:
     QFontComboBox *mFontFamilyBox;
     QComboBox *mFontSizeBox;
     QCheckBox *mFontLockBox;
+    TShownCurves mShownCurves;
 };

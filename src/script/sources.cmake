@@ -27,6 +27,7 @@ set(sources
   scopes.cpp
   scriptvariable.cpp
   scriptwindow.cpp
+  showncurves.cpp
   statements.cpp
   stores.cpp
   textedit.cpp

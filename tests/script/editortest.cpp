@@ -1,5 +1,7 @@
+#include "app/windowopeners.h"
 #include "core/programstate.h"
 #include "core/safewriter.h"
+#include "documents/image.h"
 #include "script/completionwords.h"
 #include "script/highlighter.h"
 #include "script/scriptwindow.h"
@@ -187,6 +189,34 @@ private slots:
         mWindow->startStop();
         QVERIFY(!mWindow->isRunning);
         QVERIFY(Recorded().messages.isEmpty());
+    }
+
+    /// Its own curves are no front image, until the user clicks one.
+    void measuresWhatWasInFrontOfItsCurves()
+    {
+        const QString measure = "image a = getfrontimage(); print(getwidth(a)); show(horizontalprojection(a))";
+        const auto run = [&measure](TScriptWindow &window) {
+            Recorded().log.clear();
+            window.textEdit->setPlainText(measure);
+            window.runScript();
+            return Recorded().log.simplified();
+        };
+        FillWindowOpeners();
+        TRef<TImage>::Adopt(new TImage(7, 5))->Show();
+        QCOMPARE(run(*mWindow), "7");
+        QCOMPARE(run(*mWindow), "7");
+        TScriptWindow other;
+        QCOMPARE(run(other), "5");
+        QCOMPARE(run(other), "5"); // again the curve of the first one
+
+        FrontGraphWindow->bringToFront();
+        QTest::mouseClick(FrontGraphWindow->windowHandle(), Qt::LeftButton, {}, {90, 90});
+        QCOMPARE(run(other), "1");
+        const QList<TWindow *> windows = WindowList;
+        for (TWindow *const window : windows) {
+            if (window != &other && window != mWindow)
+                window->CloseWindow();
+        }
     }
 
     void closesWhenItsScriptHasEnded()
