@@ -336,13 +336,13 @@ TArray TImage::ConvertForDisplay() const
     return values;
 }
 
-void TakeLogarithm(TArray &values, bool ofTransform)
+void TakeLogarithm(TArray &values, bool ofTransform, float lowest)
 {
     // Beside an offset of 1, reflections of small values would be lost.
     constexpr double kLeastMean = 100;
     const double mean = ofTransform ? ScanBesideCentre(values).Mean() : 0;
     const float scale = mean > 0 && mean < kLeastMean ? float(kLeastMean / mean) : 1;
-    const float min = scale * Scan(values.Read(), values.count).min;
+    const float min = scale * std::min(Scan(values.Read(), values.count).min, lowest);
     float offset = min < 0 ? 1 - min : 1;
     if (!ofTransform && min > 0)
         offset = 0;

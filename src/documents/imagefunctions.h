@@ -2,6 +2,7 @@
 
 #include "documents/image.h"
 
+#include <limits>
 #include <optional>
 
 // Operators and functions that give new images by value, as grey pictures.
@@ -18,7 +19,8 @@ TImage Cos(const TImage &image);
 TImage Sin(const TImage &image);
 
 /// What pictures show on a logarithmic scale. A transform has its zero frequency in the middle.
-void TakeLogarithm(TArray &values, bool ofTransform);
+/// Images that get one scale give the lowest value of all.
+void TakeLogarithm(TArray &values, bool ofTransform, float lowest = std::numeric_limits<float>::max());
 
 TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value);
 TRef<TImage> ImageAtan2(const TImage &a, const TImage &b); ///< atan2(b, a) of each pixel

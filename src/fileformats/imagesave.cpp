@@ -273,6 +273,8 @@ bool TImage::ExportRaw(const QString &target, int typeCode, bool swap) const
     if (values.fourierOrder || !CanWriteType(typeCode))
         return false;
     TSafeWriter file(target);
-    WriteNumbers(file, values, typeCode, swap, ScaleFor(values, typeCode));
+    const TScale scale = ScaleFor(values, typeCode);
+    TellScale(target, scale);
+    WriteNumbers(file, values, typeCode, swap, scale);
     return FinishFile(file) == TSaveResult::kWritten;
 }

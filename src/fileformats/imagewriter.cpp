@@ -13,6 +13,7 @@
 
 #include <cmath>
 #include <limits>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -51,63 +52,80 @@ void KeepShownPart(TImage &image)
     image.array.ResetStatistics();
 }
 
-/// The range of a transform is that of the screen too, since its zero frequency outshines all.
-void KeepShownTransform(TImage &image)
+/// What lies between the ends of a range becomes 0 … top; a single value stays as it is.
+TScale ScaleOf(const TValueRange &range, int top)
 {
+    return range.max != range.min ? TScale{range.min, double(range.max) - range.min, double(top)} : TScale();
+}
+
+/// 8 bits hold the picture on the screen: one hot pixel or a zero frequency would leave all else black.
+bool FitIntoPicture(TImage &image, TWriteOptions &options)
+{
+    constexpr int kTop = 255;
+    if (!Agrees("Display data", kTop, options))
+        return false;
     image.RefreshDisplayBuffer();
     const float black = image.displayMin, white = image.displayMax;
     image.array = TArray(image.ShownValues());
     image.ArrayReplaced();
     image.SetLevels(black, white);
+    image.ScaleToDisplayLevels(kTop);
+    return true;
 }
 
-/// 8 bits hold levels as on the screen. 16 bits hold most counts as they are, and all values
-/// on the scale that they have, unless the user wishes the logarithm. A transform comes in its
-/// own order, which decides how it is shown, and goes out as a picture.
-bool FitIntoPicture(TImage &image, int top, TWriteOptions &options)
+/// On the scale that the values have. Images of a series have that of its lowest value in common.
+TValueRange TakeLogarithm(TArray &values, bool ofTransform, const TWriteOptions &options)
 {
-    const bool isPicture = top == 255, isTransform = !image.InRealSpace();
-    const TStatistics found = image.ComputeModulusStatistics();
-    const bool isLogarithmic = image.IsLogarithmic() && (isPicture || image.logScale);
-    const bool fits = !isPicture && !image.isComplex && !isLogarithmic && found.min >= 0 && found.max >= 255
-                      && found.max <= float(top);
-    if (fits)
+    if (!options.ofSeries) {
+        TakeLogarithm(values, ofTransform);
+        return FiniteRange(values);
+    }
+    const float lowest = options.ofSeries->min;
+    TArray ends(2, 1, TArray::kReal);
+    ends.Write()[0] = lowest;
+    ends.Write()[1] = options.ofSeries->max;
+    TakeLogarithm(ends, false);
+    TakeLogarithm(values, false, lowest);
+    return FiniteRange(ends);
+}
+
+/// 16 bits hold most counts as they are, and all values on the scale that they have, unless the user
+/// wishes the logarithm.
+bool FitIntoCounts(TImage &image, TScale &scale, TWriteOptions &options)
+{
+    constexpr int kLeast = 255, kTop = 65535;
+    const bool isLogarithmic = image.logScale && image.IsLogarithmic(), wasComplex = image.isComplex,
+               wasTransform = !image.InRealSpace();
+    image.array = NumbersOf(image, kSaveTIFF16);
+    image.ArrayReplaced();
+    TValueRange range = options.ofSeries.value_or(FiniteRange(image.array));
+    if (!wasComplex && !isLogarithmic && range.min >= 0 && range.max >= kLeast && range.max <= kTop)
         return true;
-    if (!Agrees("Display data", top, options))
+    if (!Agrees("Display data", kTop, options))
         return false;
-    if (isPicture && isTransform) {
-        KeepShownTransform(image);
-    } else {
-        if (image.isComplex)
-            KeepShownPart(image);
-        image.array.UnshiftQuadrants();
-        if (isLogarithmic)
-            TakeLogarithm(image.array, isTransform);
-        image.logScale = isLogarithmic;
-    }
-    if (!isPicture) { // all values count
-        image.kept.levels.reset();
-        if (!image.kept.limits)
-            image.logScale = false; // or else black is the mean of the logarithms
-        image.contrast = 1;
-        image.brightness = 0.5f;
-    }
-    image.ScaleToDisplayLevels(top);
+
+    if (isLogarithmic)
+        range = TakeLogarithm(image.array, wasTransform, options);
+    // Limits of a script count, levels on the screen don't.
+    image.logScale = isLogarithmic;
+    image.kept.levels.reset();
+    image.ComputeModulusStatistics();
+    image.ChooseDisplayRange();
+    if (image.kept.limits && !options.ofSeries)
+        range = {image.displayMin, image.displayMax};
+    scale = ScaleOf(range, kTop);
+    scale.isLogarithmic = isLogarithmic;
     return true;
 }
 
 /// The highest value becomes 16000; negative ones move the lowest to 0.
 bool FitIntoShorts(TImage &image, int type, TScale &scale, TWriteOptions &options)
 {
-    const bool takesRealPart = type == kSaveMAL && image.isComplex;
-    if (takesRealPart) {
-        image.array.ToRealPart();
-        image.ArrayReplaced();
-    } else if (image.isComplex) {
-        KeepShownPart(image);
-    }
     constexpr int kTop = 16000;
-    const TValueRange range = FiniteRange(image.array);
+    const bool takesRealPart = type == kSaveMAL && image.isComplex;
+    image.array = NumbersOf(image, type);
+    image.ArrayReplaced();
+    const TValueRange range = options.ofSeries.value_or(FiniteRange(image.array));
     scale.from = std::min(range.min, 0.0f);
     scale.range = range.max > scale.from ? range.max - scale.from : 1;
     scale.top = kTop;
@@ -263,12 +281,34 @@ TValueRange FiniteRange(const TArray &array)
     return found.min <= found.max ? TValueRange{found.min, found.max} : TValueRange();
 }
 
+bool HasScaledNumbers(int type)
+{
+    return type == kSaveTIFF16 || type == kSaveMAL || type == kSaveEBN;
+}
+
+TArray NumbersOf(const TImage &image, int type)
+{
+    TImage numbers(image);
+    if (type == kSaveMAL && image.isComplex)
+        numbers.array.ToRealPart();
+    else if (image.isComplex)
+        KeepShownPart(numbers);
+    numbers.array.UnshiftQuadrants();
+    return numbers.array;
+}
+
+void TellScale(const QString &path, const TScale &scale, bool ofSeries)
+{
+    if (!scale.ChangesValues())
+        return;
+    WriteToLog(QString("%1%2 scaled values: 0 to %3 stands for %4 to %5%6\n")
+                   .arg(QFileInfo(path).fileName(), ofSeries ? " and the files after it hold" : " holds",
+                        QString::number(scale.top), QString::number(scale.from),
+                        QString::number(scale.from + scale.range), scale.isLogarithmic ? " of their logarithm" : ""));
+}
+
 void WriteNumbers(TSafeWriter &file, const TArray &array, int typeCode, bool swap, const TScale &scale)
 {
-    if (scale.from != 0 || scale.range != scale.top)
-        WriteToLog(QString("%1 holds scaled values: 0 to %2 stands for %3 to %4\n")
-                       .arg(QFileInfo(file.Path()).fileName(), QString::number(scale.top),
-                            QString::number(scale.from), QString::number(scale.from + scale.range)));
     switch (typeCode) {
     case kInt8: return WriteNumbersAs<std::int8_t>(file, array, typeCode, swap, scale);
     case kUInt8: return WriteNumbersAs<std::uint8_t>(file, array, typeCode, swap, scale);
@@ -295,8 +335,8 @@ TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, 
 {
     TImage image(source); // shares the pixels until they are converted
     TScale scale;
-    const bool fits = type == kSaveTIFF8    ? FitIntoPicture(image, 255, options)
-                      : type == kSaveTIFF16 ? FitIntoPicture(image, 65535, options)
+    const bool fits = type == kSaveTIFF8    ? FitIntoPicture(image, options)
+                      : type == kSaveTIFF16 ? FitIntoCounts(image, scale, options)
                       : type == kSaveMAL || type == kSaveEBN ? FitIntoShorts(image, type, scale, options)
                                                              : true;
     if (!fits)
@@ -317,6 +357,8 @@ TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, 
     case kSaveMRC: WriteMRCHeader(file, image, source); break;
     case kSaveEBN: WriteEBNHeader(file, image.array); break;
     }
+    if (!std::exchange(options.isScaleTold, options.ofSeries.has_value()))
+        TellScale(path, scale, options.ofSeries.has_value());
     WriteNumbers(file, image.array, NumberType(type), false, scale);
     return FinishFile(file);
 }

@@ -8,12 +8,40 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
+#include <limits>
+
 namespace {
 
-/// Into name_001.suffix, and so on. Goes on after a file that can't be written, of which the
-/// user hears once; a cancelled question and Stop end the series, whose files so far stay.
-template<typename TWrite>
-TSaveResult SaveSeries(TImageStack &stack, const QString &path, int type, TExistingFiles existing, TWrite write)
+/// Other images have the contrast and the part of their last showing.
+TImage LikeShownOne(const TStackImage &image, const TImageStack &stack)
+{
+    TImage alike(image);
+    alike.ShowLike(*stack.currentImage);
+    alike.path = image.path;
+    return alike;
+}
+
+/// Images of a series are told apart by their values, so that these get one scale. False when the user
+/// stops it.
+bool FindScale(TImageStack &stack, int type, TWriteOptions &options)
+{
+    TValueRange range{std::numeric_limits<float>::max(), std::numeric_limits<float>::lowest()};
+    const auto measure = [&](const TStackImage &image, int) {
+        const TValueRange found = FiniteRange(NumbersOf(LikeShownOne(image, stack), type));
+        range = {std::min(range.min, found.min), std::max(range.max, found.max)};
+        return true;
+    };
+    const bool isDone = ForImages(stack, 0, stack.Count(), "Finding the Scale", measure);
+    options.ofSeries = range;
+    return isDone;
+}
+
+/// Into name_001.suffix, and so on; who agrees that one image is scaled means all. Goes on after a file
+/// that can't be written, of which the user hears once; a cancelled question and Stop end the series,
+/// whose files so far stay.
+TSaveResult SaveSeries(TImageStack &stack, const QString &path, int type, TExistingFiles existing,
+                       TWriteOptions options = {})
 {
     const QString suffix = '.' + QFileInfo(path).suffix();
     QStringList files, reasons;
@@ -21,10 +49,14 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, int type, TExist
         files << path.chopped(suffix.size()) + QString::asprintf("_%03d", i + 1) + suffix;
     if (existing == TExistingFiles::kAsk && !MayReplaceFiles(files))
         return TSaveResult::kCancelled;
+    if (HasScaledNumbers(type) && !FindScale(stack, type, options))
+        return TSaveResult::kCancelled;
     TSaveResult result = TSaveResult::kWritten;
     const auto save = [&](const TStackImage &image, int i) {
         TMessageCollector messages;
-        const TSaveResult written = write(image, files[i]);
+        const bool needsFloats = type == kSaveTIFF16 && image.isComplex;
+        const TSaveResult written =
+            WriteImageFile(LikeShownOne(image, stack), files[i], needsFloats ? int(kSaveTIFFFloat) : type, options);
         if (written == TSaveResult::kFailed) {
             result = written;
             reasons << messages.Take();
@@ -44,21 +76,12 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, int type, TExist
 
 TSaveResult TImageStack::SaveAsRawFiles(const QString &target, TExistingFiles existing)
 {
-    const QString path = HoldsRawNumbers(target) ? target : WithSuffix(target, "raw");
-    return SaveSeries(*this, path, kSaveRawFloat, existing, [](const TImage &image, const QString &file) {
-        return image.SaveAsType(file, kFloat32, false, kSaveRawFloat);
-    });
+    return SaveSeries(*this, HoldsRawNumbers(target) ? target : WithSuffix(target, "raw"), kSaveRawFloat, existing);
 }
 
 TSaveResult TImageStack::SaveAsTIFFFiles(const QString &target, TExistingFiles existing)
 {
-    TWriteOptions options; // who agrees that one image is scaled means all
-    const auto write = [&](const TImage &image, const QString &file) {
-        TImage alike(image); // each has the contrast of its last showing
-        alike.ShowLike(*currentImage);
-        return WriteImageFile(alike, file, image.isComplex ? kSaveTIFFFloat : kSaveTIFF16, options);
-    };
-    return SaveSeries(*this, WithSuffix(target, "tif"), kSaveTIFF16, existing, write);
+    return SaveSeries(*this, WithSuffix(target, "tif"), kSaveTIFF16, existing);
 }
 
 TSaveResult TImageStack::SaveAsFiles(const QString &target, TExistingFiles existing)
@@ -68,8 +91,5 @@ TSaveResult TImageStack::SaveAsFiles(const QString &target, TExistingFiles exist
         return TSaveResult::kFailed;
     if (*type == 0 || HoldsRawNumbers(target))
         return SaveAsRawFiles(target, existing);
-    TWriteOptions options{true};
-    return SaveSeries(*this, target, *type, existing, [&](const TImage &image, const QString &file) {
-        return WriteImageFile(image, file, *type, options);
-    });
+    return SaveSeries(*this, target, *type, existing, {true});
 }

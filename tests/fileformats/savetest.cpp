@@ -37,7 +37,7 @@ private slots:
     void readBack();
     void levels_data();
     void levels();
-    void shownTransforms();
+    void shownPictures();
     void texts();
     void failures_data();
     void failures();
@@ -129,7 +129,8 @@ void TSaveTest::readBack()
     const QString path = Path(QString("Ünï 测试.%1").arg(kSuffixes[type]));
     QCOMPARE(image.ExportScaled(path, type), TSaveResult::kWritten);
     QCOMPARE(Recorded().questions, question.isEmpty() ? QStringList() : QStringList(question));
-    QCOMPARE(Recorded().log.contains("holds scaled values: 0 to 16000"), type == kSaveMAL || type == kSaveEBN);
+    const bool isScaled = type == kSaveMAL || type == kSaveEBN || (type == kSaveTIFF16 && !question.isEmpty());
+    QCOMPARE(Recorded().log.contains("holds scaled values: 0 to "), isScaled);
 
     const int floats = image.isComplex ? kComplex64 : kFloat32;
     const int rawType = type == kSaveMAL ? kInt16 : type == kSaveRawFloat ? floats : 0;
@@ -227,23 +228,33 @@ void TSaveTest::levels()
     QCOMPARE(Values(Read(Path("levels.tif"), 0)->array), stored);
 }
 
-/// A file of 8 bits is the picture on the screen, whatever of a transform that shows.
-void TSaveTest::shownTransforms()
+/// A file of 8 bits is the picture on the screen, whatever of a transform that shows, and also beside a
+/// hot pixel.
+void TSaveTest::shownPictures()
 {
-    TImage transform(16, 16);
-    for (int i = 0; i < 256; ++i)
-        transform.SetPixel(i % 16, i / 16, float(i % 7 + (i / 16) % 5));
-    transform.FFT();
-    for (int part = kShowModulus; part <= kShowImaginary; ++part) {
-        transform.complexDisplayMode = part;
-        TImage shown(transform);
+    const auto checkPicture = [this](TImage &image) {
+        TImage shown(image);
         shown.MakeDisplayImage(true);
-        QCOMPARE(transform.ExportScaled(Path("part.tif"), kSaveTIFF8), TSaveResult::kWritten);
+        QCOMPARE(image.ExportScaled(Path("part.tif"), kSaveTIFF8), TSaveResult::kWritten);
         const TRef<TImage> read = Read(Path("part.tif"), 0);
         for (int i = 0; i < 256; ++i) {
             const int grey = qGreen(shown.displayImage.pixel(i % 16, i / 16));
             QVERIFY(std::abs(read->PixelValue(i % 16, i / 16) - float(grey)) <= 1);
         }
+    };
+    TImage transform(16, 16);
+    for (int i = 0; i < 256; ++i)
+        transform.SetPixel(i % 16, i / 16, float(i % 7 + (i / 16) % 5));
+    TImage hot(transform);
+    hot.SetPixel(1, 2, 5000);
+    for (const int survey : {0, 1}) {
+        hot.SetDisplayRangeMode(survey);
+        checkPicture(hot);
+    }
+    transform.FFT();
+    for (int part = kShowModulus; part <= kShowImaginary; ++part) {
+        transform.complexDisplayMode = part;
+        checkPicture(transform);
     }
 
     // Phases from −π to π, not their logarithms.
@@ -488,6 +499,24 @@ void TSaveTest::series()
     QCOMPARE(Read(Path("series_003.tif"), 0)->PixelValue(1, 0), 13107.0f);
     QCOMPARE(stack.SaveAsRawFiles(Path("series.raw")), TSaveResult::kWritten);
     QCOMPARE(Bytes("series_001.raw").size(), 24);
+
+    // Their values stay in proportion, also where a single image would fit as it is.
+    TImageStack counts;
+    for (const float times : {1, 2, 100})
+        counts.AddImage(new TStackImage(MakeImage({0, 1, 2, 3, 4, 1000 * times}), nullptr));
+    Recorded().Clear();
+    QCOMPARE(counts.SaveAsTIFFFiles(Path("counts.tif")), TSaveResult::kWritten);
+    QCOMPARE(Recorded().log, QString("counts_001.tif and the files after it hold scaled values: 0 to 65535 stands for 0 to "
+                                     "100000\n"));
+    for (const auto &[name, highest] : {std::pair("counts_001.tif", 655.0f), {"counts_002.tif", 1310.0f},
+                                        {"counts_003.tif", 65535.0f}})
+        QCOMPARE(Read(Path(name), 0)->array.Max(), highest);
+    QCOMPARE(counts.SaveAsFiles(Path("counts.ebn")), TSaveResult::kWritten);
+    QCOMPARE(Read(Path("counts_002.ebn"), 0)->array.Max(), 320.0f);
+    for (int i = 0; i < 3; ++i)
+        counts.GetImage(i)->logScale = true;
+    QCOMPARE(counts.SaveAsTIFFFiles(Path("counts.tif"), TExistingFiles::kReplace), TSaveResult::kWritten);
+    QCOMPARE(Read(Path("counts_001.tif"), 0)->array.Max(), std::floor(65535 * std::log(1001.0f) / std::log(100001.0f)));
 
     // One question for all files that exist; scripts replace them.
     Recorded().Clear();
