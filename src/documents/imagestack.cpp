@@ -19,6 +19,17 @@ static void TakeCalibration(TImage &image, const TImage &shown)
     TakeForeignUnit(image, shown.unitX);
 }
 
+void TDeclaredSpace::ApplyTo(TArray &pixels) const
+{
+    if (isReal) {
+        pixels.BringIntoOrder(storage);
+        pixels.fourierOrder = 0;
+    } else {
+        pixels.fourierOrder = storage;
+        pixels.ShiftQuadrants();
+    }
+}
+
 TImageStack::TImageStack() = default;
 
 TImageStack::TImageStack(TImageStack &source, const TStackRange &range) : TImageStack()
@@ -57,6 +68,7 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
     title = source.title;
     if (source.fileBacked) {
         transformOrder = source.transformOrder;
+        declared = source.declared;
         KeepOnDisk(source.file, source.offsets, source.width, source.height, source.elementType,
                    source.swap);
         source.KeepChanges();
@@ -176,6 +188,8 @@ bool TImageStack::ReadImage(int index, TStackImage &image)
         pixels.fourierOrder = transformOrder.value_or(0);
         if (transformOrder)
             pixels.ShiftQuadrants();
+        for (const TDeclaredSpace &space : declared)
+            space.ApplyTo(pixels);
     }
     if (currentImage && &image != currentImage)
         TakeCalibration(image, *currentImage);

@@ -22,6 +22,15 @@ struct TStackRange {
     int left = 0, top = 0, first = 0, right = 0, bottom = 0, last = 0;
 };
 
+/// What the user declares images to be, whatever they were read as: pictures, or transforms that
+/// are stored in an order.
+struct TDeclaredSpace {
+    bool isReal = true;
+    int storage = 0; ///< TArray::fourierOrder
+
+    void ApplyTo(TArray &pixels) const;
+};
+
 /// Ordered series of images of one size, in memory or, when its file is large, on disk: then
 /// it holds only the image that is shown, and what was changed since the last save.
 /// Reference-counted; the images are its parts, and join and leave it through the members
@@ -98,7 +107,8 @@ public:
     std::vector<qint64> offsets;
     int elementType = 0; ///< pixel type, 12 for pairs of int16
     bool swap = false;
-    std::optional<int> transformOrder; ///< in the file, of images that were declared transforms
+    std::optional<int> transformOrder; ///< in the file, of images that are transforms
+    std::vector<TDeclaredSpace> declared; ///< for the images of the file, one after the other
     std::shared_ptr<TFileReader> file;
     std::unique_ptr<TSafeWriter> output; ///< what an operation is writing
     qint64 outputStart = 0;              ///< of its first image

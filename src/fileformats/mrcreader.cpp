@@ -166,7 +166,8 @@ void ReadOnFromMRCFile(TImageStack &stack, const QString &path)
     if (!source.Open(path))
         return;
     const TImageSeries images = source.Series();
-    stack.changed.clear(); // they are in the file now
+    stack.changed.clear(); // they are in the file now, and so is what was declared
+    stack.declared.clear();
     stack.file = images.file;
     stack.offsets = images.places;
     stack.elementType = images.typeCode;

@@ -70,20 +70,15 @@ void ChangeSpace(TImage &image, const TImageProperties &properties)
         volume->UpdateSectionImage();
         return;
     }
+    const TDeclaredSpace space{bool(properties.realSpace), properties.fourierOrder};
     for (TImage *each : WithItsStack(image)) {
-        if (properties.realSpace) {
-            each->array.BringIntoOrder(properties.fourierOrder);
-            each->array.fourierOrder = 0;
-        } else {
-            each->array.fourierOrder = properties.fourierOrder;
-            each->SetRealSpace(false);
-        }
+        space.ApplyTo(each->array);
         each->ValuesChanged();
     }
-    if (TImageStack *const stack = StackOf(image)) {
-        stack->transformOrder.reset();
-        if (!properties.realSpace)
-            stack->transformOrder = properties.fourierOrder;
+    if (TImageStack *const stack = StackOf(image); stack && stack->fileBacked) {
+        stack->declared.push_back(space);
+        for (auto &[index, pixels] : stack->changed) // since the file was saved
+            space.ApplyTo(pixels);
     }
     image.UpdateDisplay(true);
 }

@@ -122,6 +122,35 @@ private slots:
         QCOMPARE(average->name, QString("Average Image From series.mrc"));
     }
 
+    /// Those that were changed, those of the file, and the shown one: as in memory.
+    void declaresAllImages()
+    {
+        const TRef<TImageStack> stacks[] = {NewStack(), StackOnDisk()};
+        const auto pixels = [](TImageStack &stack, int i) {
+            const TArray &array = stack.GetImage(i)->array;
+            return std::vector<float>(array.Read(), array.Read() + array.FloatCount());
+        };
+        for (const char *const storage : {"realSpaceStorage", "reciprocalSpaceStorage"}) {
+            for (const auto &stack : stacks) {
+                if (!stack->window)
+                    stack->Show();
+                auto *const window = dynamic_cast<TImageWindow *>(stack->window);
+                QVERIFY(window);
+                stack->currentImage->SetPixel(3, 4, 7);
+                stack->currentImage->ValuesChanged();
+                stack->SetCurrentImage(stack->currentIndex + 1);
+                AcceptDialog({{"reciprocalSpace", {}}, {"realSpaceStorage", {}}});
+                window->RunCommand("doShowImageInfo");
+                for (int i = 0; i < stack->Count(); ++i)
+                    QVERIFY(!stack->GetImage(i)->InRealSpace());
+                AcceptDialog({{"realSpace", {}}, {storage, {}}});
+                window->RunCommand("doShowImageInfo");
+            }
+            for (int i = 0; i < stacks[0]->Count(); ++i)
+                QCOMPARE(pixels(*stacks[1], i), pixels(*stacks[0], i));
+        }
+    }
+
     void failuresLeaveStacksAsTheyWere()
     {
         const auto stack = NewStack();
