@@ -1,7 +1,7 @@
 #include "imagewindow/calibrateimagedialog.h"
 
 #include "core/numbers.h"
-#include "documents/image.h"
+#include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "frame/recordform.h"
 #include "imagewindow/imageproperties.h"
@@ -18,6 +18,13 @@ QLineEdit *NewResult(const char *name)
     result->setObjectName(name);
     result->setEnabled(false);
     return result;
+}
+
+/// Not that of a series, whose images are steps of time, focus or angle apart.
+bool HasDepthInLengths(const TImage &image)
+{
+    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
+    return section && section->volume && section->volume->kind != 8;
 }
 
 QString FourDigits(double value)
@@ -69,15 +76,17 @@ void TCalibrateImageDialog::ShowCalibration(const QString &text)
     mCalibration->setText(FourDigits(length / mPixels));
 }
 
-/// The image gets the calibration as it is shown, and its pixels keep their shape; one that nobody
-/// edited keeps its digits.
+/// The image gets the calibration as it is shown, and its pixels keep their shape, voxels too; one
+/// that nobody edited keeps its digits.
 void TCalibrateImageDialog::accept()
 {
     TImageProperties properties = PropertiesOf(*mImage);
     if (mLength != mOldLength) {
-        const float shape = properties.samplingY / properties.samplingX;
+        const float change = mCalibration->text().toFloat() / properties.samplingX;
         properties.samplingX = mCalibration->text().toFloat();
-        properties.samplingY = shape * properties.samplingX;
+        properties.samplingY *= change;
+        if (HasDepthInLengths(*mImage))
+            properties.samplingZ *= change;
     }
     if (mUnit >= 0)
         properties.unit = mUnit;

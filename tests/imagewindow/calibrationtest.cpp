@@ -143,6 +143,27 @@ private slots:
         QCOMPARE(volume->sizeZ, 6.0f);
         QCOMPARE(volume->unitX, QString("nm"));
     }
+
+    /// A ball stays one. The step of a stack may be one of focus.
+    void depthFollowsARuler()
+    {
+        const auto calibrate = [](TImage *image) {
+            TCalibrateImageDialog dialog(image, {20, 0});
+            AcceptDialog({{"calibratedLength", "10"}, {"nanometer", {}}});
+            return dialog.exec() == QDialog::Accepted;
+        };
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(40, 40, 10, TArray::kReal));
+        volume->SetSampling(5, 5, 10);
+        volume->SetUnitCode(kAngstrom);
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack(*volume));
+        QVERIFY(calibrate(volume->SectionImage()));
+        QCOMPARE(volume->samplingX, 0.5f);
+        QCOMPARE(volume->samplingZ, 1.0f);
+        QCOMPARE(volume->sizeZ, 10.0f);
+        QVERIFY(calibrate(stack->currentImage));
+        QCOMPARE(stack->currentImage->samplingX, 0.5f);
+        QCOMPARE(stack->zStep, 10.0f);
+    }
 };
 
 TAVRO_TEST(TCalibrationTest)
