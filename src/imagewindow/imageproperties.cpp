@@ -1,9 +1,11 @@
 #include "imagewindow/imageproperties.h"
 
-#include "core/host.h"
 #include "core/lists.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
+#include "frame/imagecontrolwindow.h"
+#include "imagewindow/imagewindow.h"
 
 #include <tuple>
 #include <vector>
@@ -45,18 +47,30 @@ void Rename(TImage &image, const QString &name)
         image.SetName(name);
 }
 
-void Calibrate(TImage &image, const TImageProperties &properties)
+void Calibrate(TImage &image, const TImageProperties &properties, bool keepsUnit)
 {
     const float x = properties.samplingX, y = properties.samplingY, z = properties.samplingZ;
     if (!(x > 0 && y > 0))
         return;
+    const QString &foreignUnit = properties.foreignUnit;
+    const int unit = properties.unit != TImageProperties::kForeignUnit ? properties.unit
+                     : foreignUnit.startsWith("1/")                    ? int(kPerPixel)
+                                                                       : int(kPixels);
     if (TImage3D *const volume = VolumeOf(image)) {
-        volume->SetSampling(x, y, z);
-        volume->SetUnitCode(properties.unit);
+        volume->SetUnitCode(unit);
+        if (properties.unit == TImageProperties::kForeignUnit)
+            volume->unitX = volume->unitY = foreignUnit;
+        volume->SetSampling(x, y, z); // which tells the section
         return;
     }
-    for (TImage *each : WithItsStack(image))
-        each->SetCalibration(x, y, properties.unit);
+    for (TImage *each : WithItsStack(image)) {
+        const QString unitY = each->unitY;
+        each->SetCalibration(x, y, unit);
+        if (properties.unit == TImageProperties::kForeignUnit)
+            TakeForeignUnit(*each, foreignUnit);
+        if (keepsUnit) // that of a curve may be another
+            each->unitY = unitY;
+    }
     if (TImageStack *const stack = StackOf(image))
         stack->zStep = z;
 }
@@ -87,10 +101,12 @@ void ChangeSpace(TImage &image, const TImageProperties &properties)
 
 TImageProperties PropertiesOf(TImage &image)
 {
+    const bool isForeign = IsForeignUnit(image.unitX);
     TImageProperties properties{.name = image.name,
                                 .samplingX = image.samplingX,
                                 .samplingY = image.samplingY,
-                                .unit = image.unitCode,
+                                .unit = isForeign ? int(TImageProperties::kForeignUnit) : image.unitCode,
+                                .foreignUnit = isForeign ? image.unitX : QString(),
                                 .adjustSize = image.adjustSize,
                                 .realSpace = image.InRealSpace()};
     if (const TImage3D *const volume = VolumeOf(image))
@@ -108,12 +124,11 @@ void SetProperties(TImage &image, const TImageProperties &properties)
     const QSizeF size = image.PictureSize();
     if (properties.name != old.name)
         Rename(image, properties.name);
-    const auto calibration = [](const TImageProperties &p) {
-        return std::tuple(p.samplingX, p.samplingY, p.samplingZ, p.unit);
-    };
-    const bool isCalibrated = calibration(properties) != calibration(old);
+    const bool keepsUnit = properties.unit == old.unit && properties.foreignUnit == old.foreignUnit;
+    const auto scale = [](const TImageProperties &p) { return std::tuple(p.samplingX, p.samplingY, p.samplingZ); };
+    const bool isCalibrated = !keepsUnit || scale(properties) != scale(old);
     if (isCalibrated)
-        Calibrate(image, properties);
+        Calibrate(image, properties, keepsUnit);
     for (TImage *each : WithItsStack(image))
         each->adjustSize = properties.adjustSize;
     if (properties.realSpace != old.realSpace)
@@ -122,7 +137,15 @@ void SetProperties(TImage &image, const TImageProperties &properties)
     image.modified = true;
     image.frameChanged = image.frameChanged || image.PictureSize() != size;
     image.UpdateWidget();
-    if (isCalibrated && image.widget)
-        image.widget->SteppedTo(&image); // whoever measures in it too
-    NotifyImageChanged(&image, true);
+    if (isCalibrated)
+        TellScale(image);
+    RefreshImageControl(&image);
+}
+
+void TellScale(TImage &image)
+{
+    if (auto *const window = dynamic_cast<TImageWindow *>(image.widget))
+        window->ScaleChanged();
+    else if (image.widget)
+        image.widget->SteppedTo(&image);
 }

@@ -10,7 +10,9 @@ struct TImageProperties {
     QString name;
     float samplingX = 1, samplingY = 1; ///< units for each pixel
     float samplingZ = 1;                ///< of stacks and volumes
-    int unit = 0;
+    int unit = 0;                       ///< a unit code, or the next:
+    static constexpr int kForeignUnit = -1;
+    QString foreignUnit; ///< its name, as "mrad"
     bool adjustSize = true; ///< draws pixels that are not square in their shape
     int realSpace = 1;
     int fourierOrder = 0;   ///< where the space changes: how the transform was stored
@@ -23,3 +25,7 @@ TImageProperties PropertiesOf(TImage &image);
 /// Takes over what differs, and lets the window follow. Sampling of 0 or below changes
 /// nothing.
 void SetProperties(TImage &image, const TImageProperties &properties);
+
+/// After a shown image got another scale: its linked transform, or the source of that, takes the
+/// reciprocal one, and profiles and rulers follow.
+void TellScale(TImage &image);

@@ -92,6 +92,8 @@ void TImageWindow::SetShownImage(TImage *newImage)
     const QSizeF oldSize = image->PictureSize();
     if (newImage != image.Get()) {
         EndFollowing();
+        if (!image->InRealSpace()) // another transform has a scale of its own
+            EndSharedScale();
         const TRef<TImage> oldImage = std::exchange(image, TRef<TImage>(newImage));
         if (oldImage->widget == this)
             SetViewOf(*oldImage, nullptr);
@@ -112,13 +114,6 @@ void TImageWindow::SetShownImage(TImage *newImage)
         PlacePicture();
 }
 
-void TImageWindow::ImageChanged(bool refresh)
-{
-    image->UpdateDisplay(refresh);
-    SetModified(true);
-    NotifyImageChanged(image.Get(), true);
-}
-
 void TImageWindow::Redraw()
 {
     if (EndBrokenLink())
@@ -137,6 +132,18 @@ void TImageWindow::Redraw()
     Widget()->update();
     if (image->InRealSpace())
         mTools.SendTransform();
+}
+
+void ShowNewValues(TView &view)
+{
+    if (auto *const window = dynamic_cast<TImageWindow *>(&view)) {
+        window->Redraw();
+        return window->TellImageChange();
+    }
+    TImage *const image = view.ShownImage();
+    image->UpdateDisplay(true);
+    image->UpdateWidget();
+    NotifyImageChanged(image, true);
 }
 
 bool TImageWindow::IsModified()

@@ -6,6 +6,8 @@
 #include "frame/imagetools.h"
 #include "frame/window.h"
 
+#include <QPointer>
+
 class TLinkedSource;
 class TVideoRecorder;
 
@@ -37,8 +39,6 @@ public:
     void SetShownImage(TImage *newImage) override;
     void ImageRenamed() override;
     void SteppedTo(TImage *shown) override; ///< linked transform and profiles follow
-    /// After a command has changed the image in place.
-    void ImageChanged(bool refresh);
     void Redraw() override; ///< rebuilds the picture and repaints
     bool IsModified() override;
     void SetModified(bool isModified) override;
@@ -78,9 +78,13 @@ public:
     bool CanBeLinked() const override; ///< is not linked with a transform or its source
     void TellSelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
     void TellSelectionGone();   ///< also ends the link
+    void TellImageChange();     ///< to profiles, whose axes follow too
     void DropSelection() override;
     /// Shows what the masks over its transform let through, as long as both are open.
     void FollowMasksOf(TImageWindow &transform);
+    /// From now on the window of a transform follows this one, and both have one scale.
+    void SendTransformsTo(TImageWindow &follower);
+    void ScaleChanged(); ///< see TellScale
 
     TRef<TImage> image; ///< never none; SetShownImage replaces it
     QRect imageRect;    ///< of the whole picture, on the canvas
@@ -141,6 +145,9 @@ private:
 
     void SendMaskedInverse();
     void TakeTransform(TImage *transform, TObjectView *sender);
+    void ShareScaleWith(TImageWindow &linked);
+    void EndSharedScale();
+    void TakeScaleOf(const TImage &linked);
     void EndFollowing();
     bool EndBrokenLink();
 
@@ -149,6 +156,7 @@ private:
     bool mLeftDown = false, mRightDown = false, mDoubleClicked = false;
     std::unique_ptr<TVideoRecorder> mRecorder; ///< once a movie was recorded
     std::unique_ptr<TLinkedSource> mLinkedSource; ///< while it follows masks
+    QPointer<TImageWindow> mLinked; ///< shows the transform of this image, or its source
     QSize mLastSize; ///< of the canvas, for which the picture is in its place
     quint64 mActivation = 0; ///< counts when windows became the front one
     bool mClosesUnasked = false;
@@ -157,3 +165,6 @@ private:
 
 /// Opens the window of an image, for core/openers.h.
 TView *OpenImageWindow(TImage *image);
+
+/// After a command has changed the shown image itself. Its profiles and its linked transform follow.
+void ShowNewValues(TView &view);

@@ -4,10 +4,20 @@
 #include "core/report.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
+#include "documents/imagefunctions.h"
 #include "frame/screen.h"
+#include "imagewindow/imageproperties.h"
 #include "imagewindow/linkedsource.h"
 
+#include <cmath>
+
 namespace {
+
+/// Allows for the rounding of a scale that has gone to a transform and back.
+bool IsSameScale(float a, float b)
+{
+    return std::abs(a - b) <= 1e-6f * std::abs(b);
+}
 
 /// Whether both can be seen.
 bool StandsBeside(const QWidget &window, const QWidget &source)
@@ -37,6 +47,7 @@ bool TImageWindow::RespondToMessage(TMessage *message)
     case Code("Lown"):
         mLinkedSource->ShowOwn();
         Redraw();
+        TellImageChange();
         break;
     case Code("cMsk"):
         SendMaskedInverse();
@@ -104,16 +115,26 @@ void TImageWindow::FollowMasksOf(TImageWindow &transform)
     LinkListeners(&transform, this, Code("Lfft"));
     ListenTo(Code("Lown"));
     transform.ListenTo(Code("cMsk"));
+    ShareScaleWith(transform);
+}
+
+void TImageWindow::SendTransformsTo(TImageWindow &follower)
+{
+    LinkListeners(this, &follower, Code("Lfft"));
+    ShareScaleWith(follower);
 }
 
 void TImageWindow::EndFollowing()
 {
+    if (ListensTo(Code("Lfft")))
+        EndSharedScale();
     StopListeningTo(Code("Lfft"));
     if (!mLinkedSource)
         return;
     StopListeningTo(Code("Lown"));
     mLinkedSource.reset();
     Redraw();
+    TellImageChange();
 }
 
 /// An image that someone else has changed or saved follows its masks no longer.
@@ -125,11 +146,77 @@ bool TImageWindow::EndBrokenLink()
     return true;
 }
 
-void TImageWindow::SteppedTo(TImage *shown)
+void TImageWindow::SteppedTo(TImage *)
 {
     mTools.SendTransform();
-    TMessage changed{nullptr, Code("chIM"), shown};
+    if (mLinked)
+        mLinked->TakeScaleOf(*image);
+    TellImageChange();
+}
+
+void TImageWindow::TellImageChange()
+{
+    TMessage changed{nullptr, Code("chIM"), image.Get()};
     Broadcast(&changed);
+}
+
+// --- one scale for an image and its linked transform
+
+void TImageWindow::ShareScaleWith(TImageWindow &linked)
+{
+    mLinked = &linked;
+    linked.mLinked = this;
+}
+
+void TImageWindow::EndSharedScale()
+{
+    if (mLinked)
+        mLinked->mLinked = nullptr;
+    mLinked = nullptr;
+}
+
+void TImageWindow::ScaleChanged()
+{
+    if (image->PlaceAt({xOffset, yOffset}, zoom).toRect() != imageRect) // the pixels have another shape
+        FitWindowToImage();
+    if (mLinked)
+        mLinked->TakeScaleOf(*image);
+    TellImageChange();
+    Widget()->update();
+}
+
+/// As long as one of the two still is the transform of what the other one shows or has selected.
+void TImageWindow::TakeScaleOf(const TImage &linked)
+{
+    const TImageWindow &source = image->InRealSpace() ? *this : *mLinked;
+    const TImage &transform = image->InRealSpace() ? linked : *image;
+    const IRect whole(0, 0, source.image->width, source.image->height);
+    const IRect part = source.selection && !source.mLinkedSource ? source.selection->imageRect.ToIRect() : whole;
+    if (!source.image->InRealSpace() || transform.InRealSpace() || part.Width() != transform.width
+        || part.Height() != transform.height)
+        return;
+
+    TImage scale; // that this image has when it is transformed
+    scale.width = transform.width;
+    scale.height = transform.height;
+    scale.samplingX = linked.samplingX;
+    scale.samplingY = linked.samplingY;
+    scale.unitCode = linked.unitCode;
+    scale.unitX = linked.unitX;
+    scale.ToggleReciprocalUnits();
+
+    const TImageProperties given = PropertiesOf(scale);
+    TImageProperties properties = PropertiesOf(*image);
+    if (IsSameScale(given.samplingX, properties.samplingX) && IsSameScale(given.samplingY, properties.samplingY)
+        && given.unit == properties.unit && given.foreignUnit == properties.foreignUnit)
+        return;
+    if (image->GetType() == Code("sect")) // voxels keep their shape
+        properties.samplingZ *= given.samplingX / properties.samplingX;
+    properties.samplingX = given.samplingX;
+    properties.samplingY = given.samplingY;
+    properties.unit = given.unit;
+    properties.foreignUnit = given.foreignUnit;
+    SetProperties(*image, properties);
 }
 
 void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
@@ -140,7 +227,8 @@ void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
         if (EndBrokenLink())
             return;
         mLinkedSource->ShowFiltered(transform->array);
-        return Redraw();
+        Redraw();
+        return TellImageChange();
     }
     // In the image that is shown already, which keeps its name and how it is shown.
     image->array = transform->array;
@@ -148,6 +236,7 @@ void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
     image->ArrayReplaced();
     image->axisAngle = transform->axisAngle;
     image->SetCalibration(transform->samplingX, transform->samplingY, transform->unitCode);
+    TakeForeignUnit(*image, transform->unitX);
     image->extentX = transform->extentX;
     image->extentY = transform->extentY;
     image->ValuesChanged();

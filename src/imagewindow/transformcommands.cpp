@@ -50,7 +50,7 @@ void OpenLinkedTransform(TView &view)
     if (PlaceBeside(window, *source))
         window->FitWindowToImage(); // which it may be too narrow for
     if (source->selection || isMember)
-        LinkListeners(source, window, Code("Lfft"));
+        source->SendTransformsTo(*window);
     else
         source->FollowMasksOf(*window);
 }

@@ -62,6 +62,8 @@ void TurnIntoAngstrom(TImage &image)
             static_cast<TStackImage *>(member)->SetCalibration(x, y, kAngstrom);
     }
     image.UpdateWidget();
+    if (image.widget)
+        image.widget->SteppedTo(&image); // whoever measures in it too
 }
 
 } // namespace

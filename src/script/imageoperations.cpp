@@ -1,5 +1,6 @@
 #include "script/imageoperations.h"
 
+#include "imagewindow/imageproperties.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
 
@@ -33,6 +34,7 @@ void SetPixelSize(TImage &image, float x, float y)
     image.samplingY = y;
     image.extentX = float(image.width) * x;
     image.extentY = float(image.height) * y;
+    TellScale(image);
 }
 
 void SetUnit(TImage &image, int code)
@@ -41,6 +43,7 @@ void SetUnit(TImage &image, int code)
         ScriptError("Units are numbers from 0 to 7");
     image.unitCode = code;
     image.UpdateUnitStrings();
+    TellScale(image);
 }
 
 TImageOperation Ceiling(TScriptArguments &arguments)

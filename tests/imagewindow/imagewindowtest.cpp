@@ -6,6 +6,7 @@
 #include "displayobjects/oval.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/screen.h"
@@ -567,6 +568,73 @@ private slots:
         LinkListeners(window, next, Code("Lfft"));
         window->close();
         QVERIFY(next->CanBeLinked());
+    }
+
+    /// Whichever of the two gets it, from a dialog or a script.
+    void aLinkedTransformAndItsSourceHaveOneScale_data()
+    {
+        QTest::addColumn<QString>("kind");
+        QTest::newRow("whole image") << "whole"; // which follows the masks of its transform
+        QTest::newRow("selection") << "selection";
+        QTest::newRow("stack") << "stack";
+        QTest::newRow("volume") << "volume";
+    }
+    void aLinkedTransformAndItsSourceHaveOneScale()
+    {
+        QFETCH(QString, kind);
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(64, 64, 2, TArray::kReal));
+        volume->SetSampling(1, 1, 3);
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack(*volume));
+        const auto image = Ramp(64, 64);
+        kind == "stack" ? stack->Show() : kind == "volume" ? volume->Show() : image->Show();
+        TImageWindow *const window = WaitFor(FrontImageWindow);
+        const bool hasSelection = kind == "selection" || kind == "volume";
+        if (hasSelection)
+            window->SetSelectionRect({0, 0, 40, 20});
+        const float width = hasSelection ? 40 : 64, height = hasSelection ? 20 : 64;
+        const TRef<TImage> transform(Result(window, "doCommandLinked_Fourier_Transform"));
+        TImageWindow *const linked = WaitFor(transform->widget);
+
+        // A reflection tells what a pixel measures.
+        TImageProperties properties = PropertiesOf(*transform);
+        properties.samplingX = 10 / width;
+        properties.samplingY = 10 / height;
+        properties.unit = kPerNanometre;
+        SetProperties(*transform, properties);
+        QCOMPARE(window->image->samplingX, 0.1f);
+        QCOMPARE(window->image->samplingY, 0.1f);
+        QCOMPARE(window->image->unitX, QString("nm"));
+        QVERIFY(window->IsModified());
+        if (kind == "stack")
+            QCOMPARE(stack->GetImage(1)->samplingX, 0.1f);
+        if (kind == "volume")
+            QCOMPARE(volume->samplingZ, 0.3f); // voxels keep their shape
+        if (hasSelection) {
+            window->SetSelectionRect({10, 10, 60, 60});
+            window->TellSelectionChange();
+            QCOMPARE(transform->samplingX, 0.2f);
+        }
+
+        SetImageUnitStrings(*window->image, "mrad");
+        TellScale(*window->image);
+        QCOMPARE(transform->unitX, QString("1/mrad"));
+        transform->SetCalibration(1, 1, kPerAngstrom);
+        TellScale(*transform);
+        QCOMPARE(window->image->samplingX, 1.0f / float(transform->width));
+        QCOMPARE(window->image->unitX, QString("A"));
+
+        // Not after the end of the link, nor when the other one has become something else.
+        transform->IFFT(false);
+        TellScale(*transform);
+        QCOMPARE(window->image->unitX, QString("A"));
+        transform->FFT();
+        if (hasSelection)
+            window->DropSelection();
+        else
+            linked->close();
+        transform->SetCalibration(1, 1, kPerNanometre);
+        TellScale(*transform);
+        QCOMPARE(window->image->unitX, QString("A"));
     }
 
     /// While a linked transform has masks its source shows what they let through, and then

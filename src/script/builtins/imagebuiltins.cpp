@@ -1,6 +1,7 @@
 #include "core/programstate.h"
 #include "documents/imagefunctions.h"
 #include "frame/windowlist.h"
+#include "imagewindow/imageproperties.h"
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"
 #include "script/expressiontarget.h"
@@ -251,6 +252,7 @@ void SetCalibration(TScriptArguments &arguments)
     if (arguments.Count() > 2) {
         image.unitCode = kPixels; // the old unit doesn't fit the new number
         SetImageUnitStrings(image, arguments.Text(2));
+        TellScale(image);
     }
 }
 
@@ -287,6 +289,7 @@ void SetUnitString(TScriptArguments &arguments)
     arguments.Expect(2, "Wrong number of arguments to 'SetUnitString(image,string)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to SetUnitString is not an image");
     SetImageUnitStrings(image, arguments.Text(1));
+    TellScale(image);
 }
 
 // --- pixels
