@@ -274,14 +274,17 @@ DPoint TLine::WayInUnits() const
 /// calibrated length before them.
 QString TLine::LengthText(const char *const formats[6])
 {
-    const int unitCode = UnitCode();
+    const TImage *const image = MeasuredImage();
+    const QByteArray foreignUnit = image && IsForeignUnit(image->unitX) ? image->unitX.toUtf8() : QByteArray();
+    const int unitCode = foreignUnit.isEmpty() ? UnitCode() : int(kPerPixel); // which has decimals too
     if (unitCode < kPixels || unitCode > kPerNanometre)
         return {};
     const double length = GetLength(), angle = GetAngle();
     const char *const format = formats[unitCode];
+    const char *const unit = foreignUnit.isEmpty() ? kUnits[unitCode] : foreignUnit.constData();
     const QString text = unitCode == kPixels
         ? QString::asprintf(format, length, angle)
-        : QString::asprintf(format, Length(WayInUnits()), kUnits[unitCode], length, angle);
+        : QString::asprintf(format, Length(WayInUnits()), unit, length, angle);
     return text + EndsText();
 }
 

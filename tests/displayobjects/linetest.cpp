@@ -236,6 +236,9 @@ void TLineTest::texts()
     auto *const line = static_cast<TLine *>(ruler->Clone());
     view.AddDisplayObject(line);
     QTEST(line->GetInfoText(), "line");
+    image.samplingY = 0.2f;
+    image.unitX = "µm"; // none of ours
+    QVERIFY(line->GetInfoText().startsWith("Line=10.00 µm (50.0Px)"));
 }
 
 void TLineTest::arrows()
