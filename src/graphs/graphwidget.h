@@ -24,6 +24,7 @@ public:
     bool IsGraph() const override { return true; }
     TImage *ShownImage() const override { return plot.Image(); }
     void SetShownImage(TImage *image) override;
+    void SteppedTo(TImage *) override { plot.ScaleChanged(); }
     QRect GetViewRect() const override; ///< the frame of the plot
     void ResetZoom() override { plot.ShowAllData(); }
     TMapping Mapping() const override { return plot.SampleMapping(); }

@@ -31,6 +31,7 @@ public:
     // --- TView
     TImage *ShownImage() const override { return plot.Image(); }
     void SetShownImage(TImage *image) override; ///< or plots its own anew; with Alt the axes stay
+    void SteppedTo(TImage *) override { plot.ScaleChanged(); }
     QRect GetViewRect() const override; ///< the frame of the plot
     void ResetZoom() override { plot.ShowAllData(); }
     TMapping Mapping() const override { return plot.SampleMapping(); }

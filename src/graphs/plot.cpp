@@ -4,6 +4,7 @@
 #include "core/filereader.h"
 #include "core/format.h"
 #include "core/host.h"
+#include "core/lists.h"
 #include "core/numbers.h"
 #include "core/pictureorder.h"
 #include "core/safewriter.h"
@@ -12,6 +13,7 @@
 #include "documents/imagefunctions.h"
 #include "frame/objectview.h"
 #include "frame/printing.h"
+#include "graphs/graphruler.h"
 #include "graphs/graphstyledialog.h"
 
 #include <QPainter>
@@ -131,7 +133,40 @@ void TPlot::ReadCurves()
     if (count > before)
         StyleCurves(before);
     activeCurve = std::clamp(activeCurve, 0, std::max(count - 1, 0));
+    mSamples = mImage ? SampleAxis(*mImage) : TSampleAxis();
     FindExtents();
+}
+
+void TPlot::ScaleChanged()
+{
+    if (!mImage)
+        return;
+    const TSampleAxis before = mSamples, now = SampleAxis(*mImage);
+    if (before.first == now.first && before.step == now.step)
+        return Update(); // the unit is another
+    const std::optional<DPoint> cursor = std::exchange(mCursor, std::nullopt);
+    ImageChanged(mImage.Get(), true);
+    MoveRulers(before);
+    if (cursor)
+        MoveCursor(PlaceFrom(before, cursor->x));
+}
+
+/// Where what was read off another axis of the same samples lies now.
+double TPlot::PlaceFrom(const TSampleAxis &axis, double x) const
+{
+    return mSamples.first + (x - axis.first) / axis.step * mSamples.step;
+}
+
+void TPlot::MoveRulers(const TSampleAxis &from)
+{
+    if (!mView.DisplayObjects() || (from.first == mSamples.first && from.step == mSamples.step))
+        return;
+    for (TObject *const object : *mView.DisplayObjects())
+        if (object->GetType() == Code("RulR")) {
+            auto *const ruler = static_cast<TGraphRuler *>(object);
+            ruler->firstX = PlaceFrom(from, ruler->firstX);
+            ruler->secondX = PlaceFrom(from, ruler->secondX);
+        }
 }
 
 void TPlot::FindExtents()
@@ -224,6 +259,7 @@ void TPlot::Follow(TLineTrace &trace)
     mTrace = &trace;
     const TArray &profile = *trace.profile;
     const bool sameLength = mImage && mImage->width == profile.width;
+    const TSampleAxis before = mSamples;
     if (!mImage)
         mImage = TRef<TImage>::Adopt(new TImage(profile.width, 1));
     mImage->array = TArray(profile.width, 1, TArray::kReal, profile.PixelPtr(0, 1));
@@ -233,11 +269,16 @@ void TPlot::Follow(TLineTrace &trace)
         const DPoint way = trace.imageEnd - trace.imageStart;
         const double step = Length(InUnits(*source, way)) / Length(way);
         mImage->SetCalibration(step, step, source->unitCode);
+        TakeForeignUnit(*mImage, source->unitX);
     }
     const bool isFirst = curves.empty();
     ImageChanged(mImage.Get(), isFirst);
+    MoveRulers(before);
+    const bool showsNothing = yExtent.max < yAxis.min || yExtent.min > yAxis.max; // of other values
     if (!sameLength && !isFirst)
         ShowAllData();
+    else if (showsNothing)
+        ResetAxes();
 }
 
 void TPlot::MarkTrace(double x1, double x2)

@@ -62,6 +62,8 @@ public:
     void SetImage(TImage *image); ///< with new styles and axes; none empties the plot
     /// The image has changed, or another one takes its place under the same styles.
     void ImageChanged(TImage *image, bool resetAxes);
+    /// The samples of the same image have another scale; what measures them stays at them.
+    void ScaleChanged();
     void Follow(TLineTrace &trace); ///< plots its profile
     void ForgetTrace() { mTrace = nullptr; }
     TLineTrace *Trace() const { return mTrace; }
@@ -134,6 +136,8 @@ private:
 
     void ReadCurves();
     void FindExtents();
+    double PlaceFrom(const TSampleAxis &axis, double x) const;
+    void MoveRulers(const TSampleAxis &from);
     void BindImage();
     void StyleCurves(int firstNew);
     int PlotStyle() const;
@@ -164,6 +168,7 @@ private:
     const THabits mHabits;
     TRef<TImage> mImage;
     TLineTrace *mTrace = nullptr; ///< its owner tells when it dies
+    TSampleAxis mSamples; ///< of the curves, when they were read
     TAxisRange mXDrawn, mYDrawn;
     std::optional<DPoint> mCursor; ///< the sample that is read
     TDrag mDrag = TDrag::kNone;

@@ -2,6 +2,7 @@
 #include "core/report.h"
 #include "documents/imagestack.h"
 #include "frame/commandtables.h"
+#include "imagewindow/imagewindow.h"
 #include "imagewindow/kerneldialog.h"
 #include "processing/filters.h"
 #include "volumes/stackmaps.h"
@@ -26,9 +27,7 @@ void RemoveDefects(TView &view)
         RemoveCCDDefects(*member->stack, sigmas);
     else
         operation(*image);
-    image->UpdateDisplay(true);
-    image->UpdateWidget();
-    NotifyImageChanged(image.Get(), true);
+    ShowNewValues(view);
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "frame/commandtables.h"
 #include "frame/imagechoice.h"
 #include "frame/recordform.h"
+#include "imagewindow/imagewindow.h"
 #include "processing/origin.h"
 #include "processing/templatematch.h"
 
@@ -165,9 +166,7 @@ void ChangeOrigin(TView &view)
         return moved->Show();
     }
     image->Shift(float(origin->x), float(origin->y));
-    image->UpdateDisplay(true);
-    image->UpdateWidget();
-    NotifyImageChanged(image.Get(), true);
+    ShowNewValues(view);
 }
 
 } // namespace

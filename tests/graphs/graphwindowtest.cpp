@@ -8,16 +8,19 @@
 #include "core/report.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/linetrace.h"
+#include "displayobjects/mask.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/peak.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "fileformats/peaktext.h"
 #include "frame/screen.h"
 #include "graphs/graphruler.h"
 #include "graphs/graphwindow.h"
 #include "graphs/runningchisquarewindow.h"
+#include "imagewindow/imageproperties.h"
 #include "peaks/markerfits.h"
 #include "peaks/table.h"
 #include "processing/correlation.h"
@@ -462,6 +465,81 @@ private slots:
             const float after = trace->graphWindow->plot.curves[0].y[3];
             QCOMPARE(after, before + 1);
         }
+    }
+
+    /// What measures samples stays at them when these get another scale: those of a profile with its
+    /// image, or those of a spectrum.
+    void rulersFollowTheScale_data()
+    {
+        QTest::addColumn<bool>("isProfile");
+        QTest::newRow("profile") << true;
+        QTest::newRow("spectrum") << false;
+    }
+    void rulersFollowTheScale()
+    {
+        QFETCH(bool, isProfile);
+        const auto image = isProfile ? NewImage(200, 100, "Ramp", [](int x, int y) { return x + 10 * y; })
+                                     : NewLine(100, [](int x) { return x * x; });
+        image->displayType = isProfile ? kPicture : kLines;
+        image->SetCalibration(0.5, 0.5, kAngstrom);
+        image->Show();
+        auto *graph = dynamic_cast<TGraphWindow *>(image->widget);
+        if (isProfile) {
+            auto *const trace = new TLineTrace(QPoint(), image.Get());
+            image->widget->AddDisplayObject(trace);
+            trace->imageStart = {10, 50};
+            trace->imageEnd = {110, 50};
+            QVERIFY(trace->IsValid());
+            graph = trace->graphWindow;
+        }
+        auto *const ruler = new TGraphRuler({100, 100}, graph, {});
+        graph->AddDisplayObject(ruler);
+        ruler->firstX = 10; // sample 20
+        ruler->secondX = 25;
+        graph->plot.MoveCursor(20);
+        image->SetCalibration(0.2, 0.2, kNanometre);
+        TellScale(*image);
+        QCOMPARE(float(ruler->firstX), 4.0f);
+        QCOMPARE(float(ruler->Length()), 6.0f);
+        QCOMPARE(ruler->GetInfoText(), QString("Ruler:\nL=6.000 nm(30.0 Px)"));
+        QVERIFY(std::abs(graph->plot.xAxis.max - 19.8) < 1e-3);
+        SetImageUnitStrings(*image, "mrad");
+        TellScale(*image);
+        QCOMPARE(graph->plot.XUnit(), QString("mrad"));
+    }
+
+    /// Also when masks over its transform filter the image, or a command changes it in place.
+    void aProfileFollowsTheValues()
+    {
+        const auto image = NewImage(128, 128, "Wave", [](int x, int y) { return 10 * std::cos(x) + (y == 7); });
+        image->SetPixel(60, 50, 1e6f);
+        TImageWindow *const window = Open(image);
+        auto *const trace = new TLineTrace(QPoint(), image.Get());
+        window->AddDisplayObject(trace);
+        trace->imageStart = {10, 50};
+        trace->imageEnd = {110, 50};
+        QVERIFY(trace->IsValid());
+        const TPlot &plot = trace->graphWindow->plot;
+        const auto shows = [&plot](double least, double greatest) {
+            return plot.yExtent.min > least && plot.yExtent.max < greatest && plot.yAxis.min <= plot.yExtent.min
+                   && plot.yAxis.max >= plot.yExtent.max && plot.yAxis.Span() < 2 * plot.yExtent.Span();
+        };
+        window->bringToFront();
+        window->RunCommand("doRemoveCCDDefects");
+        QVERIFY(shows(-11, 11));
+
+        window->RunCommand("doCommandLinked_Fourier_Transform");
+        TImageWindow *const transform = FrontImageWindow;
+        transform->AddDisplayObject(new TSpotMask(transform));
+        transform->displayObjects->NewestItem()->SetSelected(true);
+        static_cast<TMask *>(transform->displayObjects->NewestItem())->TellChange();
+        QVERIFY(shows(-11, 11));
+        transform->DeleteSelectedObjects();
+        QVERIFY(shows(-11, 11));
+
+        *image += 1000; // by a script
+        window->Redraw();
+        QVERIFY(shows(980, 1020));
     }
 
     void stacksOfCurves()
