@@ -2,6 +2,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/windowlist.h"
+#include "script/builtins/builtin.h"
 #include "script/elements.h"
 #include "script/evaluator.h"
 #include "script/expressiontarget.h"
@@ -41,19 +42,25 @@ void ShowInNewWindow(const TScriptVariable &variable)
     }
 }
 
-/// "a = sharpen(a)" and "a = a.smooth()" have done what they say when nothing comes back.
-bool HasChangedTarget(const TExpression &assignment)
+bool AreAlike(const TExpressionPtr &a, const TExpressionPtr &b)
 {
-    const auto nameOf = [](const TExpression *expression) -> const TScriptName * {
-        while (expression && expression->evaluate == EvalIndex)
-            expression = expression->parts[0].get();
-        return expression ? expression->name : nullptr;
-    };
-    const TExpression &value = *assignment.parts[1];
+    if (!a || !b)
+        return false;
+    const bool isSame = a->evaluate == b->evaluate && a->joiner == b->joiner && a->symbol == b->symbol
+                        && a->name == b->name && (a->name || a->text == b->text) && a->number == b->number;
+    return isSame && std::equal(a->parts.begin(), a->parts.end(), b->parts.begin(), b->parts.end(), AreAlike);
+}
+
+/// "a = sharpen(a)" and "a = a.smooth()" have done what they say when nothing comes back, and
+/// "a = removebackground(a)" although the background does.
+bool HasChangedTarget(const TExpression &assignment, const TScriptVariable &value)
+{
+    const TExpression &call = *assignment.parts[1];
     const bool isCall =
-        value.evaluate == EvalBuiltin || value.evaluate == EvalMember || value.evaluate == EvalUserFunction;
-    return isCall && !value.parts.empty() && nameOf(value.parts[0].get())
-           && nameOf(value.parts[0].get()) == nameOf(assignment.parts[0].get());
+        call.evaluate == EvalBuiltin || call.evaluate == EvalMember || call.evaluate == EvalUserFunction;
+    const int changed = call.builtin && call.builtin->changed ? call.builtin->changed : value.type <= kVoidType;
+    return isCall && changed > 0 && changed <= int(call.parts.size())
+           && AreAlike(call.parts[size_t(changed - 1)], assignment.parts[0]);
 }
 
 void Apply(int operation, TScriptVariable &target, const TScriptVariable &value)
@@ -92,8 +99,9 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
     TakeTime();
     switch (expression.symbol) {
     case '=':
-        if (value.type > kVoidType || !HasChangedTarget(expression))
-            RunOperation([&] { AssignVariable(target, value); });
+        if (HasChangedTarget(expression, value))
+            break;
+        RunOperation([&] { AssignVariable(target, value); });
         if (!oldPixels.AreUsed() && value.type > kVoidType && value.type != kStringType)
             LetGoOfFile(target);
         TakeOrigin(target, value, expression.parts[1]->evaluate == EvalUserFunction);

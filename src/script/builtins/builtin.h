@@ -20,6 +20,8 @@ struct TScriptBuiltin {
     int most;         ///< arguments at most; more are a syntax error
     void (*handler)(TScriptArguments &arguments);
     const char *help; ///< signature, then a description
+    /// Which argument, from 1, it changes besides giving something else: "a = align(b, a)" aligns a.
+    int changed = 0;
 };
 
 /// For functions that are called with whatever was written.

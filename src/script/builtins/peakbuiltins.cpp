@@ -492,17 +492,21 @@ const TScriptBuiltin kBuiltins[] = {
     {"removebackground", 6, RemoveBackground,
      "image RemoveBackground(image source [, number peakWidth = -1])\n"
      "\tSubtracts the plane through the background in place, constant and tilt, and gives it. The width is\n"
-     "\tthat of FitRamp"},
+     "\tthat of FitRamp",
+     1},
     {"subtractbackground", 6, RemoveBackground,
      "image SubtractBackground(image source [, number peakWidth = -1])\n"
-     "\tAs RemoveBackground"},
+     "\tAs RemoveBackground",
+     1},
     {"removeramp", 6, RemoveRamp,
      "number RemoveRamp(image source [, number peakWidth = -1])\n"
      "\tSubtracts the tilt of the background in place. The constant stays in the image, and is the result.\n"
-     "\tThe width is that of FitRamp"},
+     "\tThe width is that of FitRamp",
+     1},
     {"subtractramp", 6, RemoveRamp,
      "number SubtractRamp(image source [, number peakWidth = -1])\n"
-     "\tAs RemoveRamp"},
+     "\tAs RemoveRamp",
+     1},
     {"findpeaksalonglattice", 5, FindAlongLattice,
      "void FindPeaksAlongLattice(image source [, number searchRadius = 2])\n"
      "\tFinds the peaks near the points of the lattice, which the user draws over the image"},

@@ -199,15 +199,18 @@ const TScriptBuiltin kBuiltins[] = {
     {"aligntwoimages", 6, AlignImages,
      "complexnumber AlignTwoImages(image first, image second [, number method = 0 [, number cutoff = 0.65 [, number "
      "focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tShifts the second image so that it lies on the first, and gives what CalculateImageShift gives"},
+     "\tShifts the second image so that it lies on the first, and gives what CalculateImageShift gives",
+     2},
     {"alignimages", 6, AlignImages,
      "complexnumber AlignImages(image first, image second [, number method = 0 [, number cutoff = 0.65 [, number "
      "focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tAs AlignTwoImages"},
+     "\tAs AlignTwoImages",
+     2},
     {"align", 6, AlignImages,
      "complexnumber Align(image first, image second [, number method = 0 [, number cutoff = 0.65 [, number "
      "focusShift = 0 [, number voltage = 300]]]])\n"
-     "\tAs AlignTwoImages"},
+     "\tAs AlignTwoImages",
+     2},
     {"calculateimageshift", 6, MeasureShift,
      "complexnumber CalculateImageShift(image first, image second [, number method = 0 [, number cutoff = 0.65 [, "
      "number focusShift = 0 [, number voltage = 300]]]])\n"
