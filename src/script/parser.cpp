@@ -748,6 +748,9 @@ TScriptProgram::TScriptProgram(const QString &source) : text(WithoutComments(sou
     if (FindUserFunction("main")) {
         for (const int start : declarations)
             globals.push_back(TParser(*this, start).Body());
+        if (mLeftOut >= 0)
+            WriteToLog(QString("Line %1 is left out: it stands outside the functions and declares nothing\n")
+                           .arg(LineOf(text, mLeftOut)));
         return;
     }
     if (!mFunctions.empty())
@@ -768,6 +771,7 @@ std::vector<int> TScriptProgram::Prescan()
     int braces = 0, parentheses = 0;
     TToken before;
     for (TToken token = tokens.GetToken(); !token.Is(kTextEnd); token = tokens.GetToken()) {
+        const bool isFirst = mLeftOut < 0 && braces == 0 && (before.end == 0 || before.EndsStatement());
         if (token.kind == kBraceToken) {
             braces = std::max(0, braces + (token.symbol == '{' ? 1 : -1));
             parentheses = 0;
@@ -790,7 +794,11 @@ std::vector<int> TScriptProgram::Prescan()
                 tokens.PutBack();
             } else if (before.IsTypeWord()) {
                 declarations.push_back(before.start);
+            } else if (isFirst) {
+                mLeftOut = token.start;
             }
+        } else if (isFirst && token.kind == kKeywordToken && token.symbol >= kIfWord) {
+            mLeftOut = token.start;
         }
         before = token;
     }

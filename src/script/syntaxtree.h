@@ -100,6 +100,7 @@ private:
     int FunctionStart(TTokenizer tokens) const;
 
     std::deque<TUserFunction> mFunctions;
+    int mLeftOut = -1; ///< position of the first statement between functions, where none runs
 };
 
 /// What the parser throws; within statements it becomes a statement that raises it.
