@@ -1,5 +1,6 @@
 #include "documents/image3d.h"
 
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/pixelloops.h"
 #include "core/pixelreader.h"
@@ -306,7 +307,7 @@ void TImage3D::SetTitle(const QString &text)
 void TImage3D::SetFileName(const QString &newPath)
 {
     path = newPath;
-    title = QFileInfo(newPath).fileName();
+    title = WithoutSuffix(QFileInfo(newPath).fileName());
     modified = false;
     if (mSectionImage)
         NameSection();

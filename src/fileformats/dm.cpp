@@ -122,7 +122,6 @@ try {
     series.progressTitle = QString("Reading Gatan DM%1 file").arg(version);
     series.describe = [&](TImage &image, int) {
         TakeScales(*set, image);
-        image.SetName(QFileInfo(path).fileName());
         image.saveType = kSaveRawFloat;
         image.sourceFormat = version == 3 ? kFromDM3 : kFromDM4;
     };

@@ -128,7 +128,7 @@ private slots:
 private:
     TRef<TImage> Open(const QByteArray &bytes, int version)
     {
-        QFile file(mFolder.filePath(QString::fromUtf8("é 测试.dm")));
+        QFile file(mFolder.filePath(QString::fromUtf8("é 测试.dm%1").arg(version)));
         file.open(QIODevice::WriteOnly);
         file.write(bytes);
         file.close();
@@ -187,7 +187,7 @@ void TDMTest::dataTypes()
             QCOMPARE(read->width, 2);
             QCOMPARE(read->isComplex, values.size() == 8);
             QCOMPARE(read->sourceFormat, int(version == 3 ? kFromDM3 : kFromDM4));
-            QCOMPARE(read->name, QString::fromUtf8("é 测试.dm"));
+            QCOMPARE(read->name, QString::fromUtf8("é 测试"));
             QVERIFY(!read->modified);
         }
     }
@@ -342,7 +342,7 @@ void TDMTest::refused()
     QFETCH(QString, message);
     QVERIFY(!Open(bytes, 3));
     QCOMPARE(Recorded().messages,
-             QStringList(message.replace("%1", mFolder.filePath(QString::fromUtf8("é 测试.dm")))));
+             QStringList(message.replace("%1", mFolder.filePath(QString::fromUtf8("é 测试.dm3")))));
 }
 
 TAVRO_TEST(TDMTest)
