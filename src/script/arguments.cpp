@@ -3,6 +3,7 @@
 #include "core/filenames.h"
 #include "core/programstate.h"
 #include "core/report.h"
+#include "fileformats/imagefiles.h"
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
 
@@ -12,19 +13,33 @@
 // --- evaluation
 
 /// An element stands for itself, as a variable does.
-static void EvaluateArgument(const TExpression &argument, TScriptVariable &value, THeldArrays &held)
+static bool EvaluateElement(const TExpression &argument, TScriptVariable &value, THeldArrays &held)
 {
     const bool isElement = argument.evaluate == EvalIndex && argument.parts[0]->evaluate == EvalName;
     auto array = isElement ? HeldArray(argument) : nullptr;
-    if (!array) {
-        Evaluate(argument, value);
-        return;
-    }
+    if (!array)
+        return false;
     held.push_back(std::move(array));
     ReadVariable(NamedVariable(argument), value);
+    return true;
 }
 
-THeldArrays EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TScriptVariable> &values)
+/// False for parts of images too, which are images of their own.
+static bool EvaluatePixel(const TExpression &argument, TScriptVariable &value, THeldArrays &held,
+                          TPixelArgument &pixel)
+{
+    if (argument.evaluate != EvalIndex || argument.parts.size() > 4)
+        return false;
+    held.push_back(HeldArray(argument));
+    pixel.image = &NamedVariable(*argument.parts[0]);
+    pixel.indexes = ReadIndexes(argument);
+    value = ReadElements(*pixel.image, pixel.indexes);
+    pixel.before = value.number;
+    return true;
+}
+
+THeldArrays EvaluateArguments(std::span<const TExpressionPtr> arguments, std::vector<TScriptVariable> &values,
+                              std::vector<TPixelArgument> *pixels)
 {
     THeldArrays held;
     for (size_t i = 0; i < arguments.size(); ++i) {
@@ -33,7 +48,14 @@ THeldArrays EvaluateArguments(std::span<const TExpressionPtr> arguments, std::ve
         // Later arguments must not change the value of earlier ones.
         for (size_t j = 0; j < i && arguments[i]->changesVariables; ++j)
             values[j] = Taken(values[j]);
-        EvaluateArgument(*arguments[i], values[i], held);
+        TPixelArgument pixel;
+        pixel.argument = i;
+        if (EvaluateElement(*arguments[i], values[i], held))
+            continue;
+        if (pixels && EvaluatePixel(*arguments[i], values[i], held, pixel))
+            pixels->push_back(pixel);
+        else
+            Evaluate(*arguments[i], values[i]);
     }
     return held;
 }
@@ -245,6 +267,9 @@ void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
     const int type = arguments.Int(i + 1, 0);
     if (image.ExportScaled(ScriptFilePath(arguments.Text(i)), type, type != 0) == TSaveResult::kWritten)
         RememberSavedFile(image.path);
+    if (type == 0 && image.saveType == kSaveRawFloat && !HoldsRawNumbers(image.path))
+        LogForLine(QFileInfo(image.path).fileName() + " has got bare numbers, without size and scale,",
+                   ": a name with .tif or .mrc keeps both");
 }
 
 void RememberSavedFile(const QString &path)

@@ -2,7 +2,7 @@
 
 #include "core/errors.h"
 #include "core/report.h"
-#include "script/syntaxtree.h"
+#include "script/elements.h"
 
 #include <set>
 #include <span>
@@ -155,9 +155,9 @@ bool Holds(T left, int operation, T right)
 TScriptVariable Taken(TScriptVariable &value);
 /// Complex variables hold complex data, and volumes have sections, whatever they are given.
 void BecomeDeclared(TScriptVariable &variable, int type);
-/// An opened file, an image on screen and what a function of the script returns bring their
-/// name along, and the file that they are saved in. Otherwise images of a series would replace
-/// each other.
+/// Behind "=", pixels keep their name, and an opened file stays that of its image. Otherwise images
+/// of a series would replace each other. A name that the script has given its variable stays,
+/// until a file is opened into that.
 void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned);
 /// Behind a value that was made without what the variable held: a file that was opened isn't its
 /// own any more. Those that the script has saved are.
@@ -166,9 +166,17 @@ void LetGoOfFile(const TScriptVariable &variable);
 // --- arguments
 /// Arrays whose elements are arguments, for as long as the call runs.
 using THeldArrays = std::vector<std::shared_ptr<ScriptArray>>;
+/// A pixel or voxel that is an argument: a parameter may stand for it.
+struct TPixelArgument {
+    size_t argument = 0;
+    TScriptVariable *image = nullptr;
+    TIndexes indexes;
+    std::complex<float> before = 0;
+};
 /// Evaluates from left to right into as many values; none leaves its value empty.
 [[nodiscard]] THeldArrays EvaluateArguments(std::span<const TExpressionPtr> arguments,
-                                            std::vector<TScriptVariable> &values);
+                                            std::vector<TScriptVariable> &values,
+                                            std::vector<TPixelArgument> *pixels = nullptr);
 
 // --- assignments within expressions
 void EvalAssignment(const TExpression &expression, TScriptVariable &result);

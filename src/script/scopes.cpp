@@ -74,6 +74,20 @@ TScriptVariable *FindInFrame(const TScriptName *name)
     return nullptr;
 }
 
+/// Parameters by reference write the pixels that they stand for, when they have changed.
+void StorePixels(const TUserFunction &function, const std::vector<TPixelArgument> &pixels)
+{
+    for (const TPixelArgument &pixel : pixels) {
+        const bool isParameter = pixel.argument < function.parameters.size();
+        const TUserFunction::TParameter *const parameter = isParameter ? &function.parameters[pixel.argument] : nullptr;
+        const TScriptVariable *const value =
+            parameter && parameter->byReference ? FindInFrame(parameter->name) : nullptr;
+        const bool isNumber = value && (value->IsNumber() || value->type == kComplexType);
+        if (isNumber && value->number != pixel.before && pixel.image->GetDocument())
+            StoreElements(*pixel.image, pixel.indexes, *value);
+    }
+}
+
 } // namespace
 
 TScriptName *ScriptName(const QString &text)
@@ -156,7 +170,8 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
         SyntaxError(kParameterError);
 
     std::vector<TScriptVariable> values(arguments.size());
-    const THeldArrays held = EvaluateArguments(arguments, values);
+    std::vector<TPixelArgument> pixels;
+    const THeldArrays held = EvaluateArguments(arguments, values, &pixels);
     if (arguments.size() > function.parameters.size())
         LogUnused(function.name, int(function.parameters.size()), int(arguments.size()));
 
@@ -183,5 +198,6 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
     }
     if (flow != TFlow::kReturn)
         ResetVariable(ScriptResult);
+    StorePixels(function, pixels);
     CurrentRun.position = position;
 }

@@ -204,6 +204,15 @@ void TInterpreterTest::functions_data()
            "getsize(a[0], n[0], n[2]); print(n[0] + n[1] + n[2]); smooth(a[0]); f(n[2], w, h)\n"
            "string s = 0/0; print(s) }"
         << "12 f has used 1 of 3 arguments in line 3 nan";
+    QTest::newRow("pixels by reference")
+        << "void inc(number &x) { x++ }\nvoid twice(complexnumber &z, number &n) { z = 2*z; inc(n); inc(n) }\n"
+           "main() { image a(4, 4, 1), b[2]; number i; inc(a[i++, 0]); print(a[0, 0] + i); compleximage c(3, 3, 1)\n"
+           "image3d v(3, 3, 3); twice(c[1, 1], v[0, 1, 2]); print(c[1, 1]); print(v[0, 1, 2]); b[1] = a; inc(b[1][2, 2])\n"
+           "print(b[1][2, 2] + a[2, 2]) }"
+        << "3 2, 0 2 3";
+    QTest::newRow("statements between functions")
+        << "number n = 1, m[2]\nvoid f()\n{ print(n + m[0]) }\n\nm[0] = 3; n = 5\nif (n) f()\nmain() { f() }"
+        << "Line 5 is left out: it stands outside the functions and declares nothing 1";
     QTest::newRow("by value") << "void f(number x) { x = 5 }\nmain() { number x = 1; f(x); print(x) }" << "1";
     QTest::newRow("variables of the caller") << "void f() { x = 5 }\nmain() { number x = 1; f(); print(x) }"
                                              << "5";
