@@ -74,7 +74,7 @@ bool AreOfOneKind(int a, int b)
 void Replace(TScriptVariable &target, TScriptVariable replacement)
 {
     const int type = target.type;
-    const bool hadObject = target.HasObject() && ShownImage(target);
+    const bool hadObject = target.HasObject() && ShownImage(target), wasNamed = target.isNamed;
     const QString name = hadObject ? NameOf(target) : QString();
     TView *const view = ViewOf(target);
     const TScriptVariable::TObjectOfValue before = target.object; // until its window has let go
@@ -86,6 +86,7 @@ void Replace(TScriptVariable &target, TScriptVariable replacement)
     }
     KeepComplex(target, target.type);
     Rename(target, name);
+    target.isNamed |= wasNamed;
     if (TImage *const next = view ? ShownImage(target) : nullptr) {
         const TImage *const shown = view->ShownImage();
         if (shown && (shown->width != next->width || shown->height != next->height))
@@ -379,6 +380,16 @@ void AssignToStack(TScriptVariable &target, const TScriptVariable &value)
     }
 }
 
+/// What no file has named. Results have no name, and the variables of formulas one that says nothing.
+bool BringsName(const TScriptVariable &value, const TScriptVariable &target, bool isReturned)
+{
+    if (target.isNamed)
+        return false;
+    if (value.hold == TScriptVariable::kCopy)
+        return !ViewOf(target) && !(value.name && FormulaOf(value.name->text));
+    return isReturned || value.hold == TScriptVariable::kReference;
+}
+
 } // namespace
 
 TScriptVariable Taken(TScriptVariable &value)
@@ -416,19 +427,21 @@ void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool is
 {
     const TImage *const source = ShownImage(value);
     TImage *const image = ShownImage(variable);
-    if (!source || !image || image == source || value.hold == TScriptVariable::kCopy)
+    if (!source || !image || image == source)
         return;
-    const bool isOnScreen = value.hold == TScriptVariable::kReference;
-    const bool hasFile = source->hasFile && !isOnScreen;
     const QString name = variable.IsImage() ? source->name : NameOf(value);
-    if (name.isEmpty() || !(hasFile || ((isReturned || isOnScreen) && name != NameOf(variable))))
+    const bool isOpened = IsOpenedFile(value);
+    if (name.isEmpty() || (!isOpened && (name == NameOf(variable) || !BringsName(value, variable, isReturned))))
         return;
-    const bool isSameKind = variable.IsImage() == value.IsImage() && variable.IsVolume() == value.IsVolume();
-    image->path = hasFile && (isSameKind || source->fileType == kSaveMRC) ? source->path : QString();
-    image->fileType = source->fileType;
-    image->saveType = source->saveType;
-    if (TImage3D *const volume = variable.Volume())
-        volume->path = image->path;
+    if (value.hold != TScriptVariable::kCopy) {
+        const bool isSameKind = variable.IsImage() == value.IsImage() && variable.IsVolume() == value.IsVolume();
+        image->path = isOpened && (isSameKind || source->fileType == kSaveMRC) ? source->path : QString();
+        image->fileType = source->fileType;
+        image->saveType = source->saveType;
+        if (TImage3D *const volume = variable.Volume())
+            volume->path = image->path;
+    }
+    variable.isNamed = false;
     Rename(variable, name);
 }
 

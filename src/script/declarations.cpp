@@ -82,6 +82,7 @@ void ConstructImage(TScriptVariable &variable, TConstruction &arguments)
         image->SetName(arguments.title);
     variable = TScriptVariable(std::move(image));
     variable.type = type;
+    variable.isNamed = !arguments.title.isEmpty();
     FillFromNext(variable, arguments);
 }
 
@@ -96,6 +97,7 @@ void ConstructVolume(TScriptVariable &variable, TConstruction &arguments)
         volume->SetTitle(arguments.title);
     variable = TScriptVariable(std::move(volume));
     variable.type = type;
+    variable.isNamed = !arguments.title.isEmpty();
     FillFromNext(variable, arguments);
 }
 

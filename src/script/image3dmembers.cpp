@@ -411,7 +411,10 @@ const TScriptMember<TImage3D> kMembers[] = {
      "Takes the picture as real (0) or reciprocal (1), whose voxels count from the zero frequency",
      SetImageSpace, kRefresh},
     {"setname", Code("sNam"), "\t\tvoid setname(string name) - Names the volume",
-     [](TImage3D &volume, TScriptArguments &arguments) { volume.SetTitle(arguments.Text(0)); }},
+     [](TImage3D &volume, TScriptArguments &arguments) {
+         volume.SetTitle(arguments.Text(0));
+         arguments.owner->isNamed = true;
+     }},
     {"setpeaklist", Code("sPkL"), "\tvoid setpeaklist(image peaks) - "
      "Takes peaks from an image of 4 columns: x, y, z and value",
      SetPeakList},

@@ -854,7 +854,10 @@ const TScriptMember<TImage> kMembers[] = {
      "Shows the image as 1 Raster, 3 Surface, 4 Line, 5 Table, 6 Argand or 7 Complex",
      SetDisplayType},
     {"setname", Code("snam"), "\t\tvoid setname(string name) - Names the image",
-     [](TImage &image, TScriptArguments &arguments) { image.SetName(arguments.Text(0)); }},
+     [](TImage &image, TScriptArguments &arguments) {
+         image.SetName(arguments.Text(0));
+         arguments.owner->isNamed = true;
+     }},
     {"setpalette", Code("splt"), "\tvoid setpalette(number palette) - "
      "Sets the colours: 0 \"gray\", 1 \"lava\", 2 \"rainbow\"",
      SetPalette, kRefresh},

@@ -213,6 +213,7 @@ void SetName(TImageStack &stack, TScriptArguments &arguments)
 {
     arguments.Expect(1, "ImageStack function SetName must be called with a name");
     stack.SetName(arguments.Text(0));
+    arguments.owner->isNamed = true;
 }
 
 void SetSurveyMode(TImageStack &stack, TScriptArguments &arguments)

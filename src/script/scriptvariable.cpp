@@ -100,6 +100,7 @@ TScriptVariable &TScriptVariable::operator=(TScriptVariable &&other) noexcept
     number = other.number;
     object = std::move(other.object);
     hold = other.hold;
+    isNamed = other.isNamed;
     return *this;
 }
 

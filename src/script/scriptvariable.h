@@ -154,6 +154,7 @@ struct TScriptVariable {
     std::complex<float> number = 0;  ///< of a number, its real part, and of a complex one
     TObjectOfValue object;
     THold hold = kOwn;
+    bool isNamed = false; ///< by the script; copies are not
     TScriptName *name = nullptr;     ///< none for temporaries
     /// The variable that a by-reference parameter stands for, or that an argument
     /// was read from.

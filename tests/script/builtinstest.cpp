@@ -28,6 +28,9 @@ private slots:
     void filesOfStacksAndVolumes();
     void imagesOfMRCFilesStayImages();
     void openedFilesBringTheirNames();
+    void namesBelongToPixels();
+    void changedImagesStay();
+    void bareNumbersAreTold();
     void openedFilesKeepWhatIsTheirs();
     void noticesHoldNothingUp();
     void failures_data();
@@ -290,6 +293,21 @@ void TBuiltinsTest::openedFilesBringTheirNames()
                      "The image b does not have a file specification 0 5 0 4 front b"));
 }
 
+/// The best image of a series is told and saved under its own name.
+void TBuiltinsTest::namesBelongToPixels()
+{
+    QCOMPARE(Run(R"(image a("a", 4, 4, 1), b("b", 4, 4, 2), c("c", 5, 5, 3), best = a
+                    best = b; print(getname(best)); best = c; print(getname(best))
+                    best = c*2; best = icol; print(getname(best)); best = 0 ? a : b; print(getname(best))
+                    image list[2]; list[0] = c; list[1] = a; list[0] = list[1]; print(getname(list[0]))
+                    image3d v("v", 4, 4, 4), w; w = iplane; w = v; string t; w.getname(t); print(t)
+                    saveimage(v, "n.mrc"); w = openimage("n.mrc"); w.getname(t); print(t)
+                    image sum("sum", 4, 4), d, e; sum = a; sum = c; print(getname(sum))
+                    d = a; setname(d, "d"); d = b; print(getname(d)); e = a; e.setname("e"); e = b; print(getname(e))
+                    image f = d; f = a; print(getname(f)); show(f); f = b; f = c; print(getname(f)); delete(f))"),
+             QString("b c c b a v n sum d e a a"));
+}
+
 /// Only what is made of an opened image, or saved under a name, may take the place of its file.
 void TBuiltinsTest::openedFilesKeepWhatIsTheirs()
 {
@@ -316,6 +334,27 @@ void TBuiltinsTest::openedFilesKeepWhatIsTheirs()
     }
     QVERIFY(left("image", "\"i.mrc\"", "a = g*mean(a)").endsWith(" 5"));
     QCOMPARE(left("image", "\"i.mrc\"", "saveimage(a, \"i.mrc\"); a = h"), QString("2"));
+}
+
+/// Of functions that change their image, the variable keeps that, whatever else they give.
+void TBuiltinsTest::changedImagesStay()
+{
+    QCOMPARE(Run(R"(number i, j; image source(32, 32), a, b, list[2]; source = 10 + 0.5*icol
+                    a = source; a = removebackground(a); print(round(a.max()))
+                    a = source; a = removeramp(a); print(round(a.max() - a.min()))
+                    a = source; b = removebackground(a); print(round(a.max()) + " " + b.max())
+                    list[0] = source; list[1] = source; list[0] = subtractbackground(list[1]); a = list[0]; print(a.max())
+                    list[1] = source; list[1] = subtractbackground(list[1]); a = list[1]; print(round(a.max()))
+                    a = exp(-1*iradius*iradius/20); b = shift(a, 3, 2); b = align(a, b); b.max(i, j); print(i + " " + j))"),
+             QString("0 0 0 25.5000 25.5000 0 16 16"));
+}
+
+/// Nothing opens them by itself.
+void TBuiltinsTest::bareNumbersAreTold()
+{
+    QCOMPARE(Run(R"(image a(4, 4); for (int i = 0; i < 2; i++) saveimage(a, "bare" + i)
+                    saveimage(a, "bare.raw"); saveimage(a, "bare", 2); saveimage(a, "a.tif"); saveimage(a, "b"))"),
+             QString("bare0 has got bare numbers, without size and scale, in line 1: a name with .tif or .mrc keeps both"));
 }
 
 /// What the user should only know of ends no run, and opens no box that it would wait for.

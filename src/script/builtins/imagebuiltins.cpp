@@ -27,6 +27,7 @@ void MakeImage(TScriptArguments &arguments, int pixelType)
     ScriptResult = TRef<TImage>::Adopt(new TImage(width, height, nullptr, 90, pixelType));
     if (!name.isEmpty())
         ScriptResult.Image()->SetName(name);
+    ScriptResult.isNamed = !name.isEmpty();
 }
 
 void CreateImage(TScriptArguments &arguments)
@@ -180,6 +181,7 @@ void SetName(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to SetName");
     ImageOrThrow(arguments, 0, "Argument %s to SetName is not an image").SetName(arguments.Text(1));
+    arguments.InPlace(0).isNamed = true;
 }
 
 void GetWidth(TScriptArguments &arguments)
