@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 namespace {
@@ -54,14 +55,13 @@ private:
 
     void MarkCandidates()
     {
-        // Thresholds are met by what is printed the same.
-        const float lower = mCriteria.lowerThreshold, upper = mCriteria.upperThreshold;
-        const float margin = std::min(0.0001f, 0.001f * std::abs(upper - lower));
+        const auto range = AcceptedValues(mCriteria);
+        const float lower = range.first, upper = range.second;
         ParallelRanges(mHeight, RowsPerPiece(mWidth), [&](qint64 begin, qint64 end) {
             for (int y = int(begin); y < end; ++y) {
                 for (int x = 0; x < mWidth; ++x) {
                     const float value = mValues[Index(x, y)];
-                    if (value >= lower - margin && value <= upper + margin)
+                    if (value >= lower && value <= upper)
                         mMap[Index(x, y)] = mCriteria.findMaxima ? IsExtreme<true>(x, y) : IsExtreme<false>(x, y);
                 }
             }
@@ -239,21 +239,25 @@ private:
         if (radius == 0 || !mCriteria.useCMRefinement || x < radius || x + radius >= mWidth || y < tall
             || y + tall >= mHeight)
             return peak;
+        const float sign = mCriteria.findMaxima ? 1 : -1;
+        const auto forDisc = [&](auto visit) {
+            for (int dy = -tall; dy <= tall; ++dy)
+                for (int dx = -Reach(radius, dy); dx <= Reach(radius, dy); ++dx)
+                    visit(dx, dy, sign * mValues[Index(x + dx, y + dy)]);
+        };
+        std::vector<float> heights;
+        forDisc([&](int, int, float height) { heights.push_back(height); });
+        const double level = LevelAround(heights);
         double sum = 0, sumX = 0, sumY = 0;
-        for (int dy = -tall; dy <= tall; ++dy) {
-            const int reach = Reach(radius, dy);
-            for (int dx = -reach; dx <= reach; ++dx) {
-                const double value = mValues[Index(x + dx, y + dy)];
-                sum += value;
-                sumX += value * dx;
-                sumY += value * dy;
-            }
-        }
-        // Values of both signs have their centre anywhere.
-        const DPoint offset(sumX / sum, sumY / sum);
-        if (Length(offset) <= radius) {
-            peak.x += offset.x;
-            peak.y += offset.y;
+        forDisc([&](int dx, int dy, float height) {
+            const double weight = std::max(height - level, 0.0);
+            sum += weight;
+            sumX += weight * dx;
+            sumY += weight * dy;
+        });
+        if (sum > 0) {
+            peak.x += sumX / sum;
+            peak.y += sumY / sum;
         }
         return peak;
     }
@@ -298,6 +302,21 @@ private:
 };
 
 } // namespace
+
+std::pair<float, float> AcceptedValues(const PeakFindCriteria &criteria)
+{
+    const float lower = criteria.lowerThreshold, upper = criteria.upperThreshold;
+    const float margin = std::min(0.0001f, 0.001f * std::abs(upper - lower));
+    return {lower - margin, upper + margin};
+}
+
+double LevelAround(std::vector<float> &heights)
+{
+    const double mean = std::accumulate(heights.begin(), heights.end(), 0.0) / double(heights.size());
+    const auto median = heights.begin() + long(heights.size() / 2);
+    std::nth_element(heights.begin(), median, heights.end());
+    return std::min<double>(*median, mean); // the median of a wide, flat peak is its top
+}
 
 std::vector<TPlanePeak> FindPlanePeaks(const float *values, int width, int height, const PeakFindCriteria &criteria,
                                        std::vector<std::uint8_t> &map)

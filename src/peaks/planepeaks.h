@@ -3,6 +3,7 @@
 #include "peaks/peakfind.h"
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 /// A peak of a plane: its place, perhaps between pixels, and the value of its pixel.
@@ -15,3 +16,10 @@ struct TPlanePeak {
 /// becomes 1 at the pixels of the peaks.
 std::vector<TPlanePeak> FindPlanePeaks(const float *values, int width, int height, const PeakFindCriteria &criteria,
                                        std::vector<std::uint8_t> &map);
+
+/// The least and the greatest value of a peak: thresholds are met by what is printed the same.
+std::pair<float, float> AcceptedValues(const PeakFindCriteria &criteria);
+
+/// What lies under all of the surroundings of a peak, given their values with maxima as high ones. Centres of
+/// mass are those of what rises above it: the rest would hold them in the middle.
+double LevelAround(std::vector<float> &heights);
