@@ -14,8 +14,8 @@ struct PeakFindCriteria {
     int edgeDistance = 0; ///< peaks nearer to the border are left out
     int minDistance = 0;  ///< of peaks within it the strongest stays
     bool findMaxima = true; ///< else minima
-    /// Moves peaks to the centre of mass of the disc of cmRadius around them, by raw values
-    /// also for minima. Where that disc reaches over the border, peaks stay on their pixels.
+    /// Moves peaks to the centre of mass of what rises above the background in the disc of cmRadius around
+    /// them, or falls below it. Where that disc reaches over the border, peaks stay on their pixels.
     bool useCMRefinement = true;
     bool createBinaryPeakImage = false; ///< shows the pixels of the peaks ("Binary Peak Image")
 };
@@ -28,9 +28,8 @@ struct PeakFindCriteria {
 std::unique_ptr<TPeakList> FindPeaks2D(const TImage &image, const PeakFindCriteria &criteria,
                                        const IRect *region = nullptr);
 
-/// Finds the peaks of a real volume: voxels that are peaks of enough planes in the three
-/// directions, moved to their centre of mass. A lower threshold above the upper one searches
-/// minima. The radius is a length in the unit of the volume, within which one peak of a plane
-/// stays; in the planes of the sections it is at least 8 voxels. It writes to the log how far
-/// it is.
+/// Finds the peaks of a real volume: voxels that planes of all directions see as peaks, that none within 2
+/// voxels exceeds and that stand out of the noise, moved to their centres of mass. They stand in the order of
+/// the voxels. A lower threshold above the upper one searches minima. The radius is a length in the unit of the
+/// volume, within which only the strongest peak stays. It writes to the log how far it is.
 std::unique_ptr<TListArray<TPeak3D>> FindPeaks3D(const TImage3D &volume, float lower, float upper, float radius);

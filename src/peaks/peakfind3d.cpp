@@ -7,17 +7,23 @@
 #include "peaks/planepeaks.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
 
 namespace {
 
-constexpr int kReach = 2; ///< of a vote, and of the search for the strongest voxel
+constexpr int kReach = 2; ///< of a vote, and of what may be stronger than no peak
+constexpr int kVotesNeeded = 2; ///< so many has a peak of one voxel beside a stronger one in its section
+constexpr std::uint8_t kTop = 1; ///< marks a voxel that may be a peak, when the votes are counted
 
 /// The voxels, and for each one how many planes see a peak near it.
 class TVolumeSearch {
 public:
-    TVolumeSearch(const TImage3D &volume, const PeakFindCriteria &criteria)
+    TVolumeSearch(const TImage3D &volume, const PeakFindCriteria &criteria, float radius)
         : mValues(volume.voxels.Read()), mSize{volume.nx, volume.ny, volume.nz}, mCriteria(criteria),
-          mVotes(size_t(volume.voxels.count), 0)
+          mRadii{radius / volume.samplingX, radius / volume.samplingY, radius / volume.samplingZ},
+          mSign(criteria.findMaxima ? 1 : -1), mVotes(size_t(volume.voxels.count), 0)
     {
     }
 
@@ -51,80 +57,186 @@ public:
                 place[axis] = plane;
                 place[across] = RoundToInt(peak.x);
                 place[down] = RoundToInt(peak.y);
-                ForCube(place[0], place[1], place[2], [&](int x, int y, int z) {
-                    std::uint8_t &votes = mVotes[Index(x, y, z)];
-                    votes = axis == 2 ? 1 : votes + 1;
-                });
+                ForCube({place[0], place[1], place[2]}, kReach,
+                        [&](size_t index) { mVotes[index] = axis == 2 ? 1 : mVotes[index] + 1; });
             }
         }
     }
 
-    /// The strongest voxels of those with enough votes, at their centres of mass.
+    /// The tops among the voxels with enough votes, at their centres of mass.
     std::unique_ptr<TListArray<TPeak3D>> Peaks()
     {
-        ForVoxelsWithVotes([this](int x, int y, int z) {
-            size_t best = Index(x, y, z);
-            ForCube(x, y, z, [&](int i, int j, int k) {
-                const size_t other = Index(i, j, k);
-                if (mCriteria.findMaxima ? mValues[other] > mValues[best] : mValues[other] < mValues[best]) {
-                    mVotes[best] = 0;
-                    best = other;
-                }
-            });
-        });
+        std::vector<size_t> tops = CentresOfPlateaus(Tops());
+        std::sort(tops.begin(), tops.end());
+        Mark(tops);
+        std::vector<size_t> strongestFirst = tops;
+        std::stable_sort(strongestFirst.begin(), strongestFirst.end(),
+                         [this](size_t a, size_t b) { return Height(a) > Height(b); });
+        for (const size_t top : strongestFirst)
+            if (mVotes[top])
+                ClearAround(top);
         auto peaks = std::make_unique<TListArray<TPeak3D>>();
-        ForVoxelsWithVotes([&](int x, int y, int z) { peaks->Append(new TPeak3D(PeakAt(x, y, z))); });
+        for (const size_t top : tops)
+            if (mVotes[top])
+                peaks->Append(new TPeak3D(PeakAt(PlaceOf(top))));
         return peaks;
     }
 
 private:
+    using TPlace = std::array<int, 3>;
+
     size_t Index(int x, int y, int z) const { return (size_t(z) * mSize[1] + y) * mSize[0] + x; }
+    TPlace PlaceOf(size_t index) const
+    {
+        const size_t row = index / mSize[0];
+        return {int(index % mSize[0]), int(row % mSize[1]), int(row / mSize[1])};
+    }
+    /// Peaks are high ones, also those of a search for minima.
+    double Height(size_t index) const { return double(mSign) * mValues[index]; }
 
     template<typename TVisit>
-    void ForCube(int x, int y, int z, TVisit visit) const
+    void ForBox(const TPlace &place, const TPlace &reach, TVisit visit) const
     {
-        for (int k = std::max(z - kReach, 0); k <= std::min(z + kReach, mSize[2] - 1); ++k)
-            for (int j = std::max(y - kReach, 0); j <= std::min(y + kReach, mSize[1] - 1); ++j)
-                for (int i = std::max(x - kReach, 0); i <= std::min(x + kReach, mSize[0] - 1); ++i)
-                    visit(i, j, k);
+        const auto first = [&](int axis) { return std::max(place[axis] - reach[axis], 0); };
+        const auto last = [&](int axis) { return std::min(place[axis] + reach[axis], mSize[axis] - 1); };
+        for (int z = first(2); z <= last(2); ++z)
+            for (int y = first(1); y <= last(1); ++y)
+                for (size_t index = Index(first(0), y, z), end = Index(last(0), y, z); index <= end; ++index)
+                    visit(index);
     }
-
-    /// At faces and edges fewer planes can see a peak.
     template<typename TVisit>
-    void ForVoxelsWithVotes(TVisit visit) const
+    void ForCube(const TPlace &place, int reach, TVisit visit) const
     {
-        const auto atEnd = [this](int place, int axis) { return place == 0 || place == mSize[axis] - 1; };
-        for (int z = 0; z < mSize[2]; ++z) {
-            for (int y = 0; y < mSize[1]; ++y) {
-                const int needed = 4 - atEnd(z, 2) - atEnd(y, 1);
-                for (int x = 0; x < mSize[0]; ++x)
-                    if (mVotes[Index(x, y, z)] >= needed - atEnd(x, 0))
-                        visit(x, y, z);
-            }
-        }
+        ForBox(place, {reach, reach, reach}, visit);
     }
 
-    TPeak3D PeakAt(int x, int y, int z) const
+    bool IsExceeded(size_t index, int reach) const
     {
-        double sum = 0, sumX = 0, sumY = 0, sumZ = 0;
-        ForCube(x, y, z, [&](int i, int j, int k) {
-            const double value = mValues[Index(i, j, k)];
-            sum += value;
-            sumX += value * (i - x);
-            sumY += value * (j - y);
-            sumZ += value * (k - z);
+        const double height = Height(index);
+        bool isExceeded = false;
+        ForCube(PlaceOf(index), reach, [&](size_t other) { isExceeded |= Height(other) > height; });
+        return isExceeded;
+    }
+
+    double MeanHeight(const TPlace &place, int reach) const
+    {
+        double sum = 0, count = 0;
+        ForCube(place, reach, [&](size_t other) {
+            sum += Height(other);
+            ++count;
         });
-        TPeak3D peak{float(x), float(y), float(z)};
-        // Values of both signs have their centre anywhere.
-        if (std::max({std::abs(sumX), std::abs(sumY), std::abs(sumZ)}) <= kReach * std::abs(sum) && sum != 0)
-            peak = TPeak3D(float(x + sumX / sum), float(y + sumY / sum), float(z + sumZ / sum));
-        peak.value1 = mValues[Index(x, y, z)];
+        return sum / count;
+    }
+
+    /// Whether a voxel is more than noise: its neighbours rise with it, or it and they stand far above all
+    /// that lies beyond them.
+    bool StandsOut(size_t index) const
+    {
+        const TPlace place = PlaceOf(index);
+        const double mean = MeanHeight(place, kReach), height = Height(index) - mean;
+        if (MeanHeight(place, 1) - mean >= 0.12 * height)
+            return true;
+        double beyond = 0;
+        ForCube(place, kReach, [&](size_t other) {
+            const auto [x, y, z] = PlaceOf(other);
+            if (std::max({std::abs(x - place[0]), std::abs(y - place[1]), std::abs(z - place[2])}) > 1)
+                beyond = std::max(beyond, Height(other) - mean);
+        });
+        return height >= 3 * beyond;
+    }
+
+    std::vector<size_t> Tops() const
+    {
+        const auto [lower, upper] = AcceptedValues(mCriteria);
+        std::vector<size_t> tops;
+        for (size_t i = 0; i < mVotes.size(); ++i)
+            if (mVotes[i] >= kVotesNeeded && mValues[i] >= lower && mValues[i] <= upper && !IsExceeded(i, 1)
+                && !IsExceeded(i, kReach) && StandsOut(i))
+                tops.push_back(i);
+        return tops;
+    }
+
+    /// From here on the votes are marks.
+    void Mark(const std::vector<size_t> &voxels)
+    {
+        std::fill(mVotes.begin(), mVotes.end(), 0);
+        for (const size_t voxel : voxels)
+            mVotes[voxel] = 1;
+    }
+
+    /// Gives the voxel in the middle of each group of neighbours.
+    std::vector<size_t> CentresOfPlateaus(const std::vector<size_t> &tops)
+    {
+        Mark(tops);
+        std::vector<size_t> centres, open;
+        for (const size_t top : tops) {
+            double sum[3]{}, count = 0;
+            const auto take = [&](size_t index) {
+                if (std::exchange(mVotes[index], 0))
+                    open.push_back(index);
+            };
+            for (take(top); !open.empty(); ++count) {
+                const TPlace place = PlaceOf(open.back());
+                open.pop_back();
+                for (int axis = 0; axis < 3; ++axis)
+                    sum[axis] += place[axis];
+                ForCube(place, 1, take);
+            }
+            if (count > 0)
+                centres.push_back(
+                    Index(RoundToInt(sum[0] / count), RoundToInt(sum[1] / count), RoundToInt(sum[2] / count)));
+        }
+        return centres;
+    }
+
+    /// Takes the marks from the tops within the radius of one, and from equal ones in its cube.
+    void ClearAround(size_t top)
+    {
+        const TPlace place = PlaceOf(top);
+        TPlace reach;
+        for (int axis = 0; axis < 3; ++axis)
+            reach[axis] = std::max(kReach, int(std::min<double>(mRadii[axis] + 1, mSize[axis])));
+        ForBox(place, reach, [&](size_t other) {
+            if (!mVotes[other] || other == top)
+                return;
+            const TPlace otherPlace = PlaceOf(other);
+            double square = 0;
+            int farthest = 0;
+            for (int axis = 0; axis < 3; ++axis) {
+                const int distance = std::abs(otherPlace[axis] - place[axis]);
+                farthest = std::max(farthest, distance);
+                square += distance == 0 ? 0 : std::pow(distance / mRadii[axis], 2);
+            }
+            if (farthest <= kReach || square <= 1 + 1e-5) // 13 of 0.2 are more than 2.6
+                mVotes[other] = 0;
+        });
+    }
+
+    TPeak3D PeakAt(const TPlace &place) const
+    {
+        std::vector<float> heights;
+        ForCube(place, kReach, [&](size_t other) { heights.push_back(float(Height(other))); });
+        const double level = LevelAround(heights);
+        double sum = 0, offset[3]{};
+        ForCube(place, kReach, [&](size_t other) {
+            const double weight = std::max(Height(other) - level, 0.0);
+            sum += weight;
+            for (int axis = 0; axis < 3; ++axis)
+                offset[axis] += weight * (PlaceOf(other)[axis] - place[axis]);
+        });
+        if (!(sum > 0))
+            sum = 1; // all are equal
+        TPeak3D peak(float(place[0] + offset[0] / sum), float(place[1] + offset[1] / sum),
+                     float(place[2] + offset[2] / sum));
+        peak.value1 = mValues[Index(place[0], place[1], place[2])];
         return peak;
     }
 
     const float *const mValues;
     const int mSize[3];
     const PeakFindCriteria mCriteria;
+    const double mRadii[3]; ///< in voxels; within them only the strongest stays
+    const int mSign;        ///< −1 for minima
     std::vector<std::uint8_t> mVotes; ///< at most 251: 1, and 125 in each of two directions
 };
 
@@ -147,7 +259,7 @@ std::unique_ptr<TListArray<TPeak3D>> FindPeaks3D(const TImage3D &volume, float l
     const TJobGuard job; // events run meanwhile
     if (!job)
         return nullptr;
-    TVolumeSearch search(volume, criteria);
+    TVolumeSearch search(volume, criteria, radius);
     WriteToLog("Finding peaks in the XY planes...\n");
     search.Search(2, std::max(8, InVoxels(radius, volume.samplingX, volume.samplingY)));
     WriteToLog("Finding peaks in the XZ planes...\n");

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 
 Q_DECLARE_METATYPE(TImage)
 
@@ -43,18 +44,31 @@ class TPeakFindTest : public QObject {
     Q_OBJECT
 
 private slots:
+    void latticeOfPeaks_data()
+    {
+        QTest::addColumn<int>("background");
+        QTest::addColumn<int>("height");
+        QTest::newRow("on black") << 0 << 1;
+        QTest::newRow("on grey") << 50 << 1;
+        QTest::newRow("dark on grey") << 50 << -1;
+    }
+
     void latticeOfPeaks()
     {
-        const TImage image = Filled(200, 200, [](int x, int y) {
-            double value = 0;
+        QFETCH(const int, background);
+        QFETCH(const int, height);
+        const TImage image = Filled(200, 200, [&](int x, int y) {
+            double value = background;
             for (int n = 0; n < 5; ++n)
-                for (int m = 0; m < 5; ++m)
-                    value += std::exp(
-                        -(std::pow(x - 30.3 - 31.7 * n - 2.6 * m, 2) + std::pow(y - 28.6 - 1.9 * n - 33.1 * m, 2))
-                        / 2.25);
+                for (int m = 0; m < 5; ++m) {
+                    const double dx = x - 30.3 - 31.7 * n - 2.6 * m, dy = y - 28.6 - 1.9 * n - 33.1 * m;
+                    value += height * std::exp(-(dx * dx + dy * dy) / 2.25);
+                }
             return value;
         });
-        PeakFindCriteria criteria = Between(0.3f, 2);
+        const auto [lower, upper] = std::minmax({background + 0.3f * float(height), background + 2.f * float(height)});
+        PeakFindCriteria criteria = Between(lower, upper);
+        criteria.findMaxima = height > 0;
         criteria.minDistance = 8;
         criteria.cmRadius = 3;
         criteria.edgeDistance = 10;
@@ -63,7 +77,7 @@ private slots:
         for (const auto &peak : peaks->Peaks()) {
             const double n = std::round((peak->x - 30.3 - 2.6 * (peak->y - 28.6) / 33.1) / 31.6);
             const double m = std::round((peak->y - 28.6 - 1.9 * n) / 33.1);
-            QVERIFY(std::hypot(peak->x - 30.3 - 31.7 * n - 2.6 * m, peak->y - 28.6 - 1.9 * n - 33.1 * m) < 0.1);
+            QVERIFY(std::hypot(peak->x - 30.3 - 31.7 * n - 2.6 * m, peak->y - 28.6 - 1.9 * n - 33.1 * m) < 0.02);
         }
         criteria.useCMRefinement = false;
         const auto onPixels = FindPeaks2D(image, criteria);
@@ -187,40 +201,96 @@ private slots:
         QCOMPARE(Places(image, criteria), QString("20,20"));
     }
 
+    void volumes_data()
+    {
+        QTest::addColumn<float>("background");
+        QTest::addColumn<float>("height");
+        QTest::addColumn<int>("noise");
+        QTest::addColumn<bool>("isWhole");
+        QTest::newRow("on black") << 0.f << 100.f << 0 << false;
+        QTest::newRow("dark on grey") << 1000.f << -100.f << 0 << false;
+        QTest::newRow("whole numbers") << 0.f << 12.f << 0 << true;
+        QTest::newRow("noise") << 0.f << 100.f << 30 << false;
+    }
+
+    /// Rocksalt: each atom has others within 5 voxels, and half of them are weak.
     void volumes()
     {
-        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(64, 64, 64, TArray::kReal));
-        float *voxel = volume->voxels.Write();
-        for (int z = 0; z < 64; ++z)
-            for (int y = 0; y < 64; ++y)
-                for (int x = 0; x < 64; ++x)
-                    *voxel++ = float(
-                        100
-                        * std::exp(-(std::pow(x - 20.3, 2) + std::pow(y - 30.6, 2) + std::pow(z - 40.2, 2)) / 4));
-        const auto peaks = FindPeaks3D(*volume, 30, 100, 0);
-        QCOMPARE(peaks->Count(), 1);
-        const TPeak3D &peak = *peaks->ItemAt(0);
-        QVERIFY(std::abs(peak.x - 20.204) < 0.002 && std::abs(peak.y - 30.729) < 0.002
-                && std::abs(peak.z - 40.136) < 0.002);
-        QVERIFY(std::abs(peak.value1 - 93.0) < 0.05);
-
-        volume->voxels.Fill(0);
-        *volume->voxels.GetVoxelPtr(10, 10, 10) = 100; // seen by one plane of each direction
-        QCOMPARE(FindPeaks3D(*volume, 30, 100, 0)->Count(), 0);
-        *volume->voxels.GetVoxelPtr(0, 30, 30) = 100; // which is enough on a face
-        QCOMPARE(FindPeaks3D(*volume, 30, 100, 0)->Count(), 1);
-
-        // Lengths of whole voxels are rounded, and mean all of them.
-        voxel = volume->voxels.Write();
-        for (int z = 0; z < 64; ++z)
-            for (int i = 0; i < 64 * 64; ++i) {
-                const double square = std::pow(i % 64 - 20, 2) + std::pow(i / 64 - 30, 2);
-                *voxel++ = float(100 * std::exp(-(square + std::pow(z - 20, 2)) / 4)
-                                 + 90 * std::exp(-(square + std::pow(z - 33, 2)) / 4));
+        QFETCH(const float, background);
+        QFETCH(const float, height);
+        QFETCH(const int, noise);
+        QFETCH(const bool, isWhole);
+        constexpr int kSize = 31;
+        constexpr double kStep = 5.3;
+        std::vector<float> field(size_t(kSize) * kSize * kSize, background);
+        const auto heightAt = [&](int i, int j, int k) { return (i + j + k) % 2 ? 0.6f * height : height; };
+        std::mt19937 random(1);
+        for (size_t index = 0; index < field.size(); ++index) {
+            const int place[] = {int(index % kSize), int(index / kSize % kSize), int(index / kSize / kSize)};
+            for (int atom = 0; atom < 125; ++atom) {
+                const int i = atom % 5, j = atom / 5 % 5, k = atom / 25;
+                const double square = std::pow(place[0] - 4.3 - kStep * i, 2) + std::pow(place[1] - 4.4 - kStep * j, 2)
+                    + std::pow(place[2] - 4.2 - kStep * k, 2);
+                field[index] += heightAt(i, j, k) * float(std::exp(-square / 2.4));
             }
-        volume->SetSampling(0.2f, 0.2f, 0.2f);
-        QCOMPARE(FindPeaks3D(*volume, 30, 100, 2.4f)->Count(), 2);
-        QCOMPARE(FindPeaks3D(*volume, 30, 100, 2.6f)->Count(), 1);
+            if (noise)
+                field[index] += float(random() % noise);
+            if (isWhole)
+                field[index] = std::round(field[index]);
+        }
+        TImage3D volume(kSize, kSize, kSize, TArray::kReal);
+        std::copy(field.begin(), field.end(), volume.voxels.Write());
+        const auto peaks = FindPeaks3D(volume, background + 0.4f * height, background + 2 * height, 0);
+        QCOMPARE(peaks->Count(), 125);
+        for (const auto &peak : peaks->Items()) {
+            const double x = (peak->x - 4.3) / kStep, y = (peak->y - 4.4) / kStep, z = (peak->z - 4.2) / kStep;
+            const double off = std::hypot(x - std::round(x), y - std::round(y), z - std::round(z)) * kStep;
+            QVERIFY2(off < (noise ? 0.5 : isWhole ? 0.2 : 0.1), qPrintable(QString::number(off)));
+        }
+    }
+
+    void flatVolumes()
+    {
+        TImage3D volume(50, 40, 40, TArray::kReal);
+        volume.voxels.Fill(100);
+        QCOMPARE(FindPeaks3D(volume, 30, 200, 0)->Count(), 1);
+
+        float *voxel = volume.voxels.Write();
+        for (int z = 0; z < 40; ++z)
+            for (int y = 0; y < 40; ++y)
+                for (int x = 0; x < 50; ++x)
+                    *voxel++ = std::min(std::hypot(x - 12, y - 20, z - 14), std::hypot(x - 34, y - 20, z - 22)) < 7
+                        ? 100
+                        : 0;
+        const auto balls = FindPeaks3D(volume, 30, 200, 0);
+        QCOMPARE(balls->Count(), 2);
+        QVERIFY(balls->ItemAt(0)->x == 12 && balls->ItemAt(0)->z == 14);
+        QVERIFY(balls->ItemAt(1)->x == 34 && balls->ItemAt(1)->z == 22);
+
+        volume.voxels.Fill(0);
+        *volume.voxels.GetVoxelPtr(10, 10, 10) = 100; // as reflections are
+        *volume.voxels.GetVoxelPtr(14, 12, 10) = 50;
+        *volume.voxels.GetVoxelPtr(0, 30, 30) = 100;
+        QCOMPARE(FindPeaks3D(volume, 30, 200, 0)->Count(), 3);
+    }
+
+    /// Lengths of whole voxels are rounded, and mean all of them.
+    void radiusInVolumes()
+    {
+        TImage3D volume(40, 40, 40, TArray::kReal);
+        volume.SetSampling(0.2f, 0.2f, 0.2f);
+        const int directions[][3] = {{13, 0, 0}, {0, 13, 0}, {0, 0, 13}, {5, 12, 0}};
+        for (const auto &step : directions) {
+            for (int i = 0; i < volume.voxels.count; ++i) {
+                const int x = i % 40 - 12, y = i / 40 % 40 - 12, z = i / 1600 - 12;
+                volume.voxels.Write()[i] =
+                    float(100 * std::exp(-(x * x + y * y + z * z) / 4.0)
+                          + 90 * std::exp(-std::pow(std::hypot(x - step[0], y - step[1], z - step[2]), 2) / 4));
+            }
+            QCOMPARE(FindPeaks3D(volume, 30, 100, 2.4f)->Count(), 2);
+            QCOMPARE(FindPeaks3D(volume, 30, 100, 2.6f)->Count(), 1);
+            QCOMPARE(FindPeaks3D(volume, 30, 95, 0)->Count(), 1); // the flanks of a peak are none
+        }
     }
 };
 
