@@ -66,15 +66,25 @@ QString TTextWindow::Title() const
     return windowTitle().remove("[*]");
 }
 
-/// In the format that the suffix names, else as plain text.
-static QByteArray WrittenAs(const QTextDocument *document, const QString &suffix)
+QString TTextWindow::Text() const
 {
-    QByteArray format = suffix.toLatin1();
+    QString text = editor->document()->toRawText();
+    for (QChar &character : text) {
+        if (character == QChar::ParagraphSeparator || character == QChar::LineSeparator)
+            character = '\n';
+    }
+    return text;
+}
+
+/// In the format that the suffix names, else as plain text.
+static QByteArray WrittenAs(const TTextWindow &window, const QString &suffix)
+{
+    const QByteArray format = suffix.toLatin1();
     if (format.compare("html", Qt::CaseInsensitive) != 0 && format.compare("odt", Qt::CaseInsensitive) != 0)
-        format = "plaintext";
+        return window.Text().toUtf8();
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    QTextDocumentWriter(&buffer, format).write(document);
+    QTextDocumentWriter(&buffer, format).write(window.editor->document());
     return buffer.data();
 }
 
@@ -86,7 +96,7 @@ bool TTextWindow::fileSave()
     QString error;
     // A file that was opened without a suffix keeps its name.
     const bool lacksSuffix = suffix.isEmpty() && !QFileInfo::exists(filePath);
-    if (!WriteWholeFile(lacksSuffix ? filePath + ".txt" : filePath, WrittenAs(editor->document(), suffix), &error)) {
+    if (!WriteWholeFile(lacksSuffix ? filePath + ".txt" : filePath, WrittenAs(*this, suffix), &error)) {
         ShowMessage("The file could not be written:\n" + error);
         return false;
     }

@@ -26,6 +26,9 @@ public:
     bool MaybeSave() override;
     /// That of the window, without the place where the toolkit marks unsaved changes.
     QString Title() const;
+    /// As it was typed. That of the toolkit has ordinary blanks also where others hold a number and
+    /// its unit together.
+    QString Text() const;
 
     QString filePath; ///< where Save writes; empty until known
     QPlainTextEdit *editor;

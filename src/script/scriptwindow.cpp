@@ -185,7 +185,7 @@ void TScriptWindow::runScript()
     ShowRunState();
     {
         const TShownCurves::TRun run(mShownCurves);
-        RunScript(WithPlainQuotes(textEdit->toPlainText()));
+        RunScript(WithPlainQuotes(Text()));
     }
     isRunning = false;
     ShowRunState();

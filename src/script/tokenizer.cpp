@@ -101,6 +101,8 @@ QString WithoutComments(QString text)
             end = last < 0 ? size : last + 2;
         } else if (c[i] == '\\') {
             end = std::min(endOfLine(i) + 1, size);
+        } else if (c[i] == QChar::Nbsp) {
+            // An ordinary blank outside of texts: pages of the web indent with them.
         } else {
             isComment = false;
             if (c[i] == '"') {

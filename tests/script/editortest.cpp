@@ -140,10 +140,10 @@ private slots:
     {
         QTemporaryDir folder;
         const QString path = folder.filePath("Fokus ü.s");
-        const QString text = QString::fromUtf8("a < b && c > d // µm Å 测试\n");
+        const QString text = QString::fromUtf8("a < b && c > d // µm Å 测试 5\u00A0nm\n");
         QVERIFY(WriteWholeFile(path, text.toUtf8()));
         QVERIFY(mWindow->LoadScript(path));
-        QCOMPARE(mText->toPlainText(), text);
+        QCOMPARE(mWindow->Text(), text);
         mText->insertPlainText("x");
         QVERIFY(mWindow->IsModified());
         QVERIFY(mWindow->fileSave());
@@ -181,9 +181,9 @@ private slots:
 
     void runsWithPlainQuotesAndStops()
     {
-        mText->setPlainText(QString::fromUtf8("print(“ja”);"));
+        mText->setPlainText(QString::fromUtf8("string\u00A0s = “5\u00A0nm”; print(s);"));
         QTest::keyClick(mText, Qt::Key_Enter, Qt::KeypadModifier);
-        QCOMPARE(Recorded().log, "ja\n");
+        QCOMPARE(Recorded().log, QString::fromUtf8("5\u00A0nm\n"));
         mText->setPlainText("while (1) { int i = 1; }");
         QTimer::singleShot(0, mWindow, &TScriptWindow::startStop);
         mWindow->startStop();
