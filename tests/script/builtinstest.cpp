@@ -167,11 +167,11 @@ void TBuiltinsTest::closedWindowsAreFreed()
     QVERIFY(RunScript(R"(image a(8, 8); show(a); delete(a)
                          image b(8, 8); show(b); closeimage(b)
                          image3d v(4, 4, 4); show(v); delete(v)
+                         imagestack s; image c(8, 8); s.addimage(c); show(s); delete(s); s.addimage(c); show(s); closeimage(s)
                          createtablefromimage(createimage(3, 3)); image t := getfronttable(); deletetable(t))"));
     QCOMPARE(QApplication::topLevelWidgets().size(), windows);
 }
 
-/// Nothing in a file is lost without a name that says so, and no other file is replaced.
 /// Whatever the user opens while they run.
 void TBuiltinsTest::scriptsStayInTheirFolder()
 {
@@ -199,6 +199,7 @@ void TBuiltinsTest::scriptsStayInTheirFolder()
     RememberOpenDirectory(mFolder.filePath("a.tif"));
 }
 
+/// Nothing in a file is lost without a name that says so, and no other file is replaced.
 void TBuiltinsTest::filesOfStacksAndVolumes()
 {
     QVERIFY(RunScript(R"(image3d v(4, 3, 2); saveimage(v, "plain.mrc"); image a(4, 3); saveimage(a, "single.tif"))"));

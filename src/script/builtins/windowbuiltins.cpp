@@ -219,18 +219,26 @@ void ExpandSelection(TScriptArguments &arguments)
 
 // --- closing
 
+/// An image, volume or stack.
+TScriptVariable &DocumentInPlace(TScriptArguments &arguments, const char *wrongType)
+{
+    TScriptVariable &variable = arguments.InPlace(0);
+    if (!variable.IsImage() && !variable.IsVolume() && !variable.IsStack())
+        arguments.WrongType(0, wrongType);
+    return variable;
+}
+
 /// Unless the user keeps the window open, the variable forgets the image with it.
 void CloseImage(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to CloseImage(Image)");
-    TScriptVariable &variable = arguments.InPlace(0);
-    if (!variable.IsImage())
-        arguments.WrongType(0, "Argument %s to CloseImage is not an image");
-    TWindow *const window = variable.Image() ? WindowOf(*variable.Image()) : nullptr;
+    TScriptVariable &variable = DocumentInPlace(arguments, "Argument %s to CloseImage is not an image");
+    const TImage *const image = ShownImage(variable);
+    TWindow *const window = image ? WindowOf(*image) : nullptr;
     if (!window)
         return LogNoWindow(arguments);
     window->doCommandClose();
-    if (!variable.Image()->widget)
+    if (!ShownImage(variable)->widget)
         InitVariable(variable, variable.type);
     FreeClosed(*window);
 }
@@ -238,15 +246,10 @@ void CloseImage(TScriptArguments &arguments)
 void DeleteImage(TScriptArguments &arguments)
 {
     arguments.Expect(1, 2, "Wrong number of arguments to DeleteImage(Image [,number askToSave = 0 (false)])");
-    TScriptVariable &variable = arguments.InPlace(0);
-    if (!variable.IsImage() && !variable.IsVolume())
-        arguments.WrongType(0, "Argument %s to DeleteImage is not an image");
-    const bool isShown = variable.IsVolume() ? variable.Volume() && variable.Volume()->widget
-                                             : variable.Image() && variable.Image()->widget;
-    if (isShown) {
-        TImage &image = *ShownImage(variable);
-        image.SetModified(arguments.Number(1, 0) == 1);
-        if (TWindow *const window = WindowOf(image)) {
+    TScriptVariable &variable = DocumentInPlace(arguments, "Argument %s to DeleteImage is not an image");
+    if (TImage *const image = ShownImage(variable); image && image->widget) {
+        image->SetModified(arguments.Number(1, 0) == 1);
+        if (TWindow *const window = WindowOf(*image)) {
             window->close();
             FreeClosed(*window);
         }
@@ -304,14 +307,14 @@ const TScriptBuiltin kBuiltins[] = {
     {"expandselection", 1, ExpandSelection, "void ExpandSelection(image source)\n\tSelects the whole image"},
     {"closeimage", 1, CloseImage,
      "void CloseImage(image source)\n"
-     "\tCloses the window of an image and empties the variable. Asks first when the image has changed; Delete\n"
-     "\tdoes not"},
+     "\tCloses the window of an image, volume or stack and empties the variable. Asks first when\n"
+     "\tit has changed; Delete does not"},
     {"deleteimage", 2, DeleteImage,
      "void DeleteImage(image source [, bool askToSave = 0])\n"
-     "\tCloses the window of an image and forgets the image"},
+     "\tCloses the window of an image, volume or stack and forgets it"},
     {"delete", 2, DeleteImage,
      "void Delete(image source [, bool askToSave = 0])\n"
-     "\tCloses the window of an image and forgets the image"},
+     "\tCloses the window of an image, volume or stack and forgets it"},
 };
 
 } // namespace
