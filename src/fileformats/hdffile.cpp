@@ -302,16 +302,19 @@ THDFSizes HDFDataset::BlockSizes(const THDFSizes &count) const
 /// How far apart the values along each dimension come to stand.
 std::vector<qint64> HDFDataset::TargetSteps(const THDFSizes &count, int step) const
 {
-    std::vector<size_t> order{x, y};
+    std::vector<qint64> steps(count.size());
+    qint64 next = step;
+    const auto place = [&](size_t dimension) {
+        if (dimension >= count.size())
+            return; // a list has no y
+        steps[dimension] = next;
+        next *= qint64(count[dimension]);
+    };
+    place(x);
+    place(y);
     for (size_t i = 0; i < count.size(); ++i) {
         if (!IsOfPlane(i))
-            order.push_back(i);
-    }
-    std::vector<qint64> steps(std::max<size_t>(count.size(), 2), 0);
-    qint64 next = step;
-    for (const size_t dimension : order) {
-        steps[dimension] = next;
-        next *= dimension < count.size() ? qint64(count[dimension]) : 1;
+            place(i);
     }
     return steps;
 }

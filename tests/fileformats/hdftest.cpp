@@ -263,7 +263,7 @@ void THDFTest::calibration()
         AddData(spectrum, "data", H5T_IEEE_F32LE, {4}, Counting(4));
         SetText(AddData(spectrum, "dim1", H5T_IEEE_F64LE, {4}, {-18.5, -19, -19.5, -20}), "units", "[e_V]");
 
-        const QByteArray text = kPixelSize;
+        const QByteArray text = QByteArray(kPixelSize).replace("e-11", "e+7").replace("\"m\"", "\"1/m\"");
         std::vector<double> letters;
         for (const char letter : text)
             letters.insert(letters.end(), {double(letter), 0.0}); // for two pictures
@@ -297,7 +297,7 @@ void THDFTest::calibration()
 
     QCOMPARE(picture->samplingX, 0.07f);
     QCOMPARE(picture->samplingY, 0.05f);
-    QCOMPARE(picture->unitCode, int(kNanometre));
+    QCOMPARE(picture->unitCode, int(kPerNanometre)); // a diffraction pattern
 }
 
 void THDFTest::texts()
