@@ -227,12 +227,6 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     kind = ReadMRCKind(header);
     wavelength = DefaultMicroscope.wavelength;
     returnsToReal = space.returnsToReal;
-    if (header.nz == 1) { // scripts take it for an image
-        SectionImage()->xOrigin = space.first;
-        SectionImage()->returnsToReal = returnsToReal;
-        if (!InRealSpace())
-            ShowAsTransform(*SectionImage());
-    }
 }
 
 static TRef<TImage> OpenSeries(const QString &path)

@@ -433,13 +433,11 @@ void TMRCTest::otherUnits()
             QCOMPARE(opened->xOrigin, first);
             QCOMPARE(opened->ShownQuantity(), image.ShownQuantity());
         }
-        TImage3D single(path); // which scripts open
-        QCOMPARE(single.SectionImage()->ShownQuantity(), image.ShownQuantity());
+        TImage3D single(path);
         QCOMPARE(single.InRealSpace(), !isTransform);
         QCOMPARE(Values(single.SectionImage()->array), Values(image.array));
         QCOMPARE(single.SectionImage()->unitX, image.unitX);
-        QCOMPARE(single.SectionImage()->xOrigin, first);
-        QCOMPARE(single.SectionImage()->returnsToReal, isTransform);
+        QCOMPARE(single.returnsToReal, isTransform);
         if (isTransform) {
             opened->IFFT(false);
             QVERIFY(!opened->isComplex && std::abs(opened->PixelValue(1, 0) + 3) < 1e-5f);
