@@ -65,7 +65,7 @@ void ParseArguments(int most, TScriptArguments &arguments)
     // A member call has its object in front.
     const TExpression &call = *CurrentRun.call;
     const std::span<const TExpressionPtr> all(call.parts);
-    arguments.mLeft = all.subspan(call.evaluate == EvalMember ? 1 : 0);
+    arguments.mLeft = arguments.mWritten = all.subspan(call.evaluate == EvalMember ? 1 : 0);
     if (int(arguments.mLeft.size()) > std::abs(most))
         SyntaxError(kParenthesesExpected);
     if (most >= 0) {
@@ -130,9 +130,15 @@ void TScriptArguments::WrongType(int i, const char *text)
     ScriptError(WithName(i, text));
 }
 
+QString TScriptArguments::Name(int i)
+{
+    const bool isResult = !(*this)[i].name && size_t(i) < mWritten.size() && mWritten[size_t(i)];
+    return isResult ? SourceOf(*mWritten[size_t(i)]) : (*this)[i].Name();
+}
+
 QString TScriptArguments::WithName(int i, const char *text)
 {
-    return QString(text).replace("%s", (*this)[i].Name());
+    return QString(text).replace("%s", Name(i));
 }
 
 int TScriptArguments::Int(int i)

@@ -90,7 +90,8 @@ public:
     [[noreturn]] void WrongType(int i, const char *text);
     /// No peaks, no lattice: a series may go on with the next image.
     [[noreturn]] void Missing(int i, const char *text) { throw TScriptException{WithName(i, text)}; }
-    QString WithName(int i, const char *text); ///< the text with the argument's name
+    QString Name(int i); ///< that of a variable, else what stands in the script
+    QString WithName(int i, const char *text);
 
     static constexpr const char *kNoImage = "Argument %s is not an image";
     static constexpr const char *kNoVolume = "Argument %s is not an image3d";
@@ -109,6 +110,7 @@ private:
     std::vector<TScriptVariable> mValues;
     std::vector<std::shared_ptr<ScriptArray>> mHeldArrays;
     int mRead = 0; ///< up to the last one that was asked for
+    std::span<const std::unique_ptr<TExpression>> mWritten;
     std::span<const std::unique_ptr<TExpression>> mLeft; ///< not evaluated yet
 };
 

@@ -96,12 +96,6 @@ void Replace(TScriptVariable &target, TScriptVariable replacement)
     }
 }
 
-/// Only variables have a name to tell.
-QString MissingText(const char *text, const TScriptVariable &value)
-{
-    return value.name ? QString(text).arg(value.Name()) : QStringLiteral("The expression gives no image");
-}
-
 /// Scripts may go on without it.
 [[noreturn]] void ThrowMissing(const char *text, const TScriptVariable &value)
 {
@@ -391,6 +385,11 @@ bool BringsName(const TScriptVariable &value, const TScriptVariable &target, boo
 }
 
 } // namespace
+
+QString MissingText(const char *text, const TScriptVariable &value)
+{
+    return value.name ? QString(text).arg(value.Name()) : QStringLiteral("The expression gives no image");
+}
 
 TScriptVariable Taken(TScriptVariable &value)
 {

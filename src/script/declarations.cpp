@@ -67,7 +67,7 @@ void FillFromNext(TScriptVariable &variable, TConstruction &arguments)
     if (!arguments.HasNext())
         return;
     const TExpressionTarget atWork(variable, variable.type);
-    const TScriptVariable &value = arguments.Next();
+    const TScriptVariable value = arguments.Next(); // as a copy no opened file, which would replace the object
     RunOperation([&] { AssignVariable(variable, value); });
 }
 
@@ -180,7 +180,7 @@ void CheckFamily(const TScriptVariable &variable, const TScriptVariable &value)
     for (const auto &family : kFamilies) {
         if ((value.*family.isKind)() && !(variable.*family.isKind)())
             ScriptError(QString("Cannot assign a variable of type %1 to %2 which is not an %3 variable")
-                            .arg(family.name, value.Name(), family.wanted));
+                            .arg(family.name, variable.Name(), family.wanted));
     }
 }
 
@@ -193,7 +193,7 @@ void Initialise(TScriptVariable &variable, const TExpression &declarator)
 
     if (declarator.joiner == kMoveTo) {
         if (!value.IsImage() && !value.IsVolume() && !value.IsStack())
-            ScriptError(QString("%1 is not an image or stack variable").arg(value.Name()));
+            ScriptError(QString("%1 is not an image or stack variable").arg(SourceOf(*declarator.parts[0])));
         value.hold = TScriptVariable::kOwn; // the object itself, also of another variable
         variable = std::move(value);
         return;

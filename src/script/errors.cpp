@@ -35,6 +35,22 @@ int LineOf(const QString &text, int position)
     return text.leftRef(position).count('\n') + 1;
 }
 
+/// Expressions know where they end. They begin behind a comma, a ":=" or what isn't closed.
+QString SourceOf(const TExpression &operand)
+{
+    const QString &text = CurrentRun.text;
+    int start = operand.end, closed = 0;
+    for (bool isText = false; start > 0; --start) {
+        const QChar before = text[start - 1];
+        isText ^= before == '"';
+        closed += isText ? 0 : int(before == ')' || before == ']') - int(before == '(' || before == '[');
+        const bool isMove = before == '=' && start > 1 && text[start - 2] == ':';
+        if (closed < 0 || (!isText && closed == 0 && (isMove || before == ',')))
+            break;
+    }
+    return text.mid(start, operand.end - start).simplified();
+}
+
 void LogForLine(const QString &text, const QString &behind)
 {
     const int line = LineOf(CurrentRun.text, CurrentRun.position);

@@ -210,6 +210,9 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
 
 // --- errors
 int LineOf(const QString &text, int position); ///< counted from 1
+QString SourceOf(const TExpression &operand); ///< its text in the script
+/// For a value without an image. Only variables have a name to tell, in place of %1.
+QString MissingText(const char *text, const TScriptVariable &value);
 /// Writes "text in line 3", and what comes behind it, to the log: once for each line.
 void LogForLine(const QString &text, const QString &behind = {});
 /// For arguments that a function has not looked at.

@@ -423,7 +423,7 @@ void RefusePair(const TScriptVariable &left, const char *sign, const TScriptVari
             continue;
         if (value->IsVector() || value->IsMatrix())
             ScriptError(QString("%1 is not Defined").arg(KindOf(*value)));
-        ScriptError(QString("The Image %1 does not exist").arg(value->Name()));
+        ScriptError(MissingText("The Image %1 does not exist", *value));
     }
     ScriptError(QString("No match for %1 %2 %3").arg(KindOf(left), sign, KindOf(right)));
 }

@@ -203,6 +203,12 @@ void ResetVariable(TScriptVariable &variable)
     variable = TScriptVariable();
 }
 
+int OwnType(const TScriptVariable &variable)
+{
+    const int type = variable.declaredType;
+    return IsImageType(type) || IsVolumeType(type) || type == kStackType ? type : variable.type;
+}
+
 void SetVariableInt(TScriptVariable &variable, int value)
 {
     ResetVariable(variable);

@@ -159,13 +159,15 @@ struct TScriptVariable {
     /// The variable that a by-reference parameter stands for, or that an argument
     /// was read from.
     TScriptVariable *referent = nullptr;
-    /// Of a variable: an image variable may hold a volume or a stack for a while.
+    /// Of a variable, see OwnType.
     int declaredType = kEmptyType;
 };
 
 /// A variable of a type as a declaration without a value leaves it.
 void InitVariable(TScriptVariable &variable, int type);
 void ResetVariable(TScriptVariable &variable); ///< no value any more
+/// For a variable that forgets its object: an image variable may hold a volume or a stack.
+int OwnType(const TScriptVariable &variable);
 
 void SetVariableInt(TScriptVariable &variable, int value);
 /// A copy of the image or of a part.

@@ -267,9 +267,11 @@ void TBuiltinsTest::imagesOfMRCFilesStayImages()
                         b = openimage("m.mrc"); depth(b); b = openimage("b.mrc"); print(b[0, 0])
                         b = openimage("m.mrc"); b = 2*a; print(b[0, 0]); complexnumber z = twice(a); print(z)
                         imagestack s = openstack("m.mrc"); s = openimage("a.mrc"); print(s.getnumberofimages())
+                        b = openimage("m.mrc"); delete(b); b = openimage("b.mrc"); print(b[0, 0])
+                        image3d full(8, 6, 4, openimage("a.mrc")); print(full[0, 0, 3])
                     }
                     complexnumber twice(compleximage w) { return 2*w[0, 0] })"),
-             QString("1 30 1 1 1 30 10 10 10, 0 1"));
+             QString("1 30 1 1 1 30 10 10 10, 0 1 10 5"));
 }
 
 /// Else the images of a series would replace each other, or the file that was opened first.
@@ -409,8 +411,10 @@ void TBuiltinsTest::failures_data()
            "Argument a to VerticalProjection is not a Real image");
     ends("image a[2]; getwidth(a[1])", "The Image a does not exist");
     throws("image3d v(4, 4, 4); mean(v)", "Argument v to Mean is not an image");
+    throws("image3d v(4, 4, 4); mean(v[0, 0, 0, 2, 2, 2]*(1 + v[0, 1, 2]))",
+           "Argument v[0, 0, 0, 2, 2, 2]*(1 + v[0, 1, 2]) to Mean is not an image");
     throws("image3d v(4, 4, 4); v.mean()", "mean is not a member function of class Image3D");
-    ends("getwidth(3)", "Argument arg to GetWidth is not an image");
+    ends("getwidth(3)", "Argument 3 to GetWidth is not an image");
     ends("image a; getwidth(a)", "The Image a does not exist");
     throws("image a; getpixel(a, 0, 0)", "The Image a does not exist");
     throws("image a(4, 4); getpixel(a, -0.5, 0)", "Pixel [-1,0] is not within image");
@@ -440,7 +444,7 @@ void TBuiltinsTest::failures_data()
     ends("image a(4, 4); real(a)", "The Image a is not Complex");
     throws("exp(\"a\")", "Wrong type of arguments to exp");
     throws("compleximage a(4, 4); clip(a, 0, 1)", "Clip does not take a complex image");
-    throws("image a(4, 4); negate(a*2)", "arg is not an image");
+    throws("image a(4, 4); negate(a*2)", "a*2 is not an image");
     throws("invert(createimage(4, 1))", "Invert is not implemented on a 1D image");
     // Members
     ends("image a(4, 4); a.ceiling()", "Wrong number of arguments to 'ceiling(number x'");
@@ -475,7 +479,7 @@ void TBuiltinsTest::failures_data()
            "The vector must be as long as the matrix has rows");
     ends("complexmatrix a(2, 2); solveaxequalb(a, createvector(2))", "The Matrix a is complex");
 
-    ends("correctaberrations(3)", "Argument 1: arg is not an Image");
+    ends("correctaberrations(3)", "Argument 1: 3 is not an Image");
     ends("image a(4, 4); correctaberrations(a)", "The Image a is not Complex");
     throws("compleximage a(4, 4); correctaberrations(a, 0)", "The sampling must be a number above 0");
 }

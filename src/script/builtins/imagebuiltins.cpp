@@ -57,7 +57,7 @@ void FillByFormula(TScriptArguments &arguments, TScriptVariable object)
     const TExpressionTarget atWork(object, object.type + isComplex);
     if (!arguments.EvaluateNext())
         SyntaxError(kCommaExpected);
-    AssignVariable(object, arguments[arguments.Count() - 1]);
+    AssignVariable(object, TScriptVariable(arguments[arguments.Count() - 1])); // as in a declaration
     ScriptResult = std::move(object);
 }
 
@@ -92,11 +92,12 @@ void CopyFrontImage(TScriptVariable &variable, const TScriptVariable &front)
 {
     if (!variable.IsImage() && !variable.IsVolume() && !variable.IsStack())
         throw TScriptException{"Invalid argument to GetFrontImage(Image or Image3D or ImageStack)"};
-    if (front.HasObject() && variable.IsVolume() && !front.IsVolume())
+    const int type = OwnType(variable);
+    if (front.HasObject() && IsVolumeType(type) && !front.IsVolume())
         throw TScriptException{"Front Image is not a 3D image"};
-    if (front.HasObject() && variable.IsStack() && !front.IsStack())
+    if (front.HasObject() && type == kStackType && !front.IsStack())
         throw TScriptException{"Front Image is not an ImageStack"};
-    InitVariable(variable, variable.type);
+    InitVariable(variable, type);
     if (front.HasObject())
         AssignVariable(variable, variable.IsImage() ? TScriptVariable::Reference(ShownImage(front)) : front);
 }

@@ -214,7 +214,7 @@ void ShowHistogram(TScriptArguments &arguments)
     const TRef<TImage> histogram = HistogramOf(arguments);
     if (!histogram)
         return;
-    histogram->SetName("Histogram of " + arguments[0].Name());
+    histogram->SetName("Histogram of " + arguments.Name(0));
     histogram->Show();
 }
 

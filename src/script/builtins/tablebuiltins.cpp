@@ -30,7 +30,7 @@ void DeleteTable(TScriptArguments &arguments)
         if (window)
             FreeClosed(*window);
     }
-    InitVariable(variable, variable.type);
+    InitVariable(variable, OwnType(variable));
 }
 
 void GetFrontTable(TScriptArguments &)

@@ -239,7 +239,7 @@ void CloseImage(TScriptArguments &arguments)
         return LogNoWindow(arguments);
     window->doCommandClose();
     if (!ShownImage(variable)->widget)
-        InitVariable(variable, variable.type);
+        InitVariable(variable, OwnType(variable));
     FreeClosed(*window);
 }
 
@@ -254,7 +254,7 @@ void DeleteImage(TScriptArguments &arguments)
             FreeClosed(*window);
         }
     }
-    InitVariable(variable, variable.type);
+    InitVariable(variable, OwnType(variable));
 }
 
 const TScriptBuiltin kBuiltins[] = {
