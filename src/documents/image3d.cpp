@@ -171,6 +171,7 @@ void TImage3D::TakeCalibration(const TImage3D &source)
     kind = source.kind;
     wavelength = source.wavelength;
     returnsToReal = source.returnsToReal;
+    keepsImageUnits = source.keepsImageUnits;
 }
 
 TImage3D &TImage3D::operator=(const TImage3D &source)

@@ -91,7 +91,8 @@ public:
     TArray3D voxels;
     int nx = 0, ny = 0, nz = 0;
     bool isComplex = false;
-    bool returnsToReal = false;
+    bool returnsToReal = false; ///< an inverse transform gives real data
+    bool keepsImageUnits = false; ///< of sections that are transformed one by one
 
     float axisAngle = 90;
     float samplingX = 1, samplingY = 1, samplingZ = 1;

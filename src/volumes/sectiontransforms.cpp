@@ -36,6 +36,7 @@ void TransformSections(TImage3D &volume)
         }
     });
     volume.returnsToReal = volume.InRealSpace() && !volume.isComplex;
+    volume.keepsImageUnits = true;
     TakeSections(volume, std::move(spectra));
 }
 
@@ -71,8 +72,8 @@ void TransformSectionsBack(TImage3D &volume, bool keepComplex)
             FFTSpectrumToReal(spectrum, target + z * elements, nx, ny, scale);
     });
     spectra.fourierOrder = 0;
-    const bool wasTransformedHere = std::exchange(volume.returnsToReal, false);
-    if (!wasTransformedHere && volume.unitCode >= kPerPixel && volume.unitCode <= kPerNanometre) {
+    volume.returnsToReal = false;
+    if (!std::exchange(volume.keepsImageUnits, false) && volume.unitCode >= kPerPixel && volume.unitCode <= kPerNanometre) {
         const float depth = volume.samplingZ;
         volume.ToggleReciprocalUnits();
         volume.SetSampling(volume.samplingX, volume.samplingY, depth);

@@ -97,6 +97,15 @@ private slots:
         QCOMPARE(transforms.unitCode, int(kNanometre));
         QCOMPARE(transforms.samplingX, 1 / 6.0f);
         QCOMPARE(transforms.samplingZ, 3.0f);
+
+        // There and back, complex ones are what they were. A file tells that the images were real.
+        transforms.SetUnitCode(kPerNanometre);
+        TransformSections(transforms);
+        TransformSectionsBack(transforms, true);
+        QCOMPARE(transforms.unitCode, int(kPerNanometre));
+        transforms.returnsToReal = true;
+        TransformSectionsBack(transforms, false);
+        QCOMPARE(transforms.unitCode, int(kNanometre));
     }
 
     void phases()
