@@ -201,8 +201,10 @@ TSaveResult TImage::Save()
     if (IsMember(*this))
         return ExportScaled(path, saveType);
     const TSaveResult result = Write(*this, path, saveType, {true, true});
-    if (result == TSaveResult::kWritten)
+    if (result == TSaveResult::kWritten) {
         modified = false;
+        TellMissingScale(*this, path, saveType);
+    }
     return result;
 }
 

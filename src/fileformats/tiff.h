@@ -13,6 +13,8 @@ class TSafeWriter;
 /// Opens an uncompressed TIFF file of either byte order. Several pages become a stack, whose
 /// first image this is; colours become grey. None after a message.
 TRef<TImage> OpenTiffImage(const QString &path);
+/// A tag of files of floats that WriteTiffImage writes. Whoever has no others loses nothing by it.
+bool IsWrittenTiffTag(int tag);
 
 // Writing: first the header, for layout 3 the colour map, then the pixels, row after row.
 

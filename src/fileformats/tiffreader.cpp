@@ -53,6 +53,7 @@ struct TPage {
     int unit = kTiffInch;
     double angstromsPerUnit = 0; ///< of a unit that the description names
     std::vector<quint32> colors; ///< all reds, all greens, all blues
+    bool hasOtherTags = false;   ///< than Tavro writes
 
     int typeCode = 0;
 
@@ -63,6 +64,12 @@ struct TPage {
     int ArrayKind() const
     {
         return IsPairs() || IsComplexType(typeCode) ? TArray::kComplex : TArray::kReal;
+    }
+    /// Whether Tavro would write the same values, and all else that the directory tells.
+    bool IsWrittenAlike() const
+    {
+        const bool isFloat = typeCode == kFloat32 && photometric == 1 && (samples == 1 || IsPairs());
+        return isFloat && !hasOtherTags && (unit != kTiffInch || pixelsPerUnitX == TTiffRational().numerator);
     }
     int Planes() const { return separatePlanes ? samples : 1; }
     int SamplesPerPlane() const { return separatePlanes ? 1 : samples; }
@@ -82,6 +89,7 @@ public:
     TRef<TImage> Read();
     QString Error() const { return mError; }
     bool HadColors() const { return mHadColors; }
+    bool LosesNothing() const { return mLosesNothing; } ///< when the image is saved in it
 
 private:
     bool ReadHeader();
@@ -122,6 +130,7 @@ private:
     std::vector<TPage> mPages;
     QString mError;
     bool mHadColors = false;
+    bool mLosesNothing = false;
 };
 
 TRef<TImage> TTiffFile::Read()
@@ -136,6 +145,7 @@ TRef<TImage> TTiffFile::Read()
         if (!images.back())
             return {};
     }
+    mLosesNothing = mLosesNothing && mPages.front().IsWrittenAlike();
     if (images.size() == 1)
         return images.front();
     const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
@@ -174,6 +184,7 @@ bool TTiffFile::ReadDirectories()
             return false;
         mPages.push_back(std::move(page));
     }
+    mLosesNothing = mPages.size() == 1;
     // Previews are often compressed, and of another size than the image.
     const auto isPreview = [](const TPage &page) { return page.isPreview; };
     if (!std::all_of(mPages.begin(), mPages.end(), isPreview))
@@ -210,6 +221,7 @@ void TTiffFile::ReadEntry(TPage &page)
         const std::vector<quint32> numbers = Numbers(type, count);
         return numbers.empty() ? 0 : numbers.front();
     };
+    page.hasOtherTags = page.hasOtherTags || !IsWrittenTiffTag(tag);
     switch (tag) {
     case 254: page.isPreview = number() & 1; break;
     case 256: page.width = number(); break;
@@ -497,6 +509,8 @@ try {
     if (file.HadColors())
         ShowNotice("RGB Tiff File will be converted to Grayscale");
     image->SetFileName(path);
+    if (file.LosesNothing())
+        image->saveType = image->fileType = kSaveTIFFFloat;
     return image;
 } catch (const std::bad_alloc &) {
     ShowMessage(QString("There is not enough memory for the file %1").arg(path));

@@ -25,6 +25,12 @@ int BitsPerSample(int layout)
 
 } // namespace
 
+bool IsWrittenTiffTag(int tag)
+{
+    constexpr int kTags[] = {254, 256, 257, 258, 259, 262, 273, 277, 278, 279, 282, 283, 296, 339};
+    return std::binary_search(std::begin(kTags), std::end(kTags), tag);
+}
+
 bool WriteTiffImage(TSafeWriter &file, int layout, int width, int height, const TTiffResolution &resolution)
 {
     const bool isFloat = layout >= kTiffFloat, hasColors = layout == kTiffPalette;

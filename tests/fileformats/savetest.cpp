@@ -344,10 +344,17 @@ void TSaveTest::colorsAndTransforms()
     QCOMPARE(transform.PixelValue(0, 0), 6.0f);
 }
 
-/// Files of other formats are never replaced unasked.
+/// Files are never replaced unasked that hold more, as the numbers of a camera, or another type.
 void TSaveTest::saveAgain()
 {
-    MakeImage({0, 1, 2, 3, 4, 5}).ExportScaled(Path("opened.tif"), kSaveTIFFFloat);
+    MakeImage({0, 1, 2, 3, 4, 500}).ExportScaled(Path("own.tif"), kSaveTIFFFloat);
+    const TRef<TImage> own = Read(Path("own.tif"), 0);
+    own->SetPixel(0, 0, 7);
+    QVERIFY(own->SavesUnasked());
+    QCOMPARE(own->Save(), TSaveResult::kWritten);
+    QCOMPARE(Read(Path("own.tif"), 0)->PixelValue(0, 0), 7.0f);
+
+    MakeImage({0, 1, 2, 3, 4, 500}).ExportScaled(Path("opened.tif"), kSaveTIFF16);
     const QByteArray before = Bytes("opened.tif");
     const TRef<TImage> image = Read(Path("opened.tif"), 0);
     QVERIFY(!image->SavesUnasked());

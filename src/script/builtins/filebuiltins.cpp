@@ -193,7 +193,7 @@ void SaveToOwnFile(const TScriptVariable &value)
                                               : !LosesExtendedMRCHeader(image.path, MRCContentOf(image));
     if (!losesNothing)
         throw TScriptException{"The file " + image.path
-                               + " holds more than SaveImage would write into it. SaveImage needs a name"};
+                               + " may hold more than SaveImage would write into it. SaveImage needs a name"};
     if (TImage3D *const volume = value.Volume())
         volume->SaveAsMRC(image.path, TExistingFiles::kReplace);
     else if (TImageStack *const stack = value.Stack())
