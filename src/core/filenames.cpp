@@ -57,7 +57,8 @@ QString WithoutSuffix(const QString &path)
 
 QString WithSuffix(const QString &path, const QString &suffix, Qt::CaseSensitivity sensitivity)
 {
-    const bool isThere = QFileInfo(path).suffix().contains(suffix, sensitivity);
+    const QString given = QFileInfo(path).suffix();
+    const bool isThere = given.contains(suffix, sensitivity) || IsOtherNameOf(suffix, given);
     return isThere ? path : WithoutSuffix(path) + '.' + suffix;
 }
 

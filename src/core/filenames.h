@@ -13,12 +13,14 @@ bool IsFileSuffix(const QString &text);
 /// Whether such files have a format of their own, as "tif", so that neither bare numbers nor a
 /// text may be called so.
 bool IsFormatSuffix(const QString &text);
+/// Whether files with such a suffix are called so too, as those with "mrc" are "rec".
+bool IsOtherNameOf(const QString &suffix, const QString &text);
 /// Whether a name that somebody chose for a file of a known kind ends with a suffix, be it one
 /// that only other programs know, as "csv": letters alone are no part of a number.
 bool HasChosenSuffix(const QString &path);
 QString WithoutSuffix(const QString &path);
 /// The path with the suffix, which takes the place of another one. It stays as it is when it
-/// has one that holds the letters, as "tiff" does those of "tif".
+/// has one that holds the letters, as "tiff" does those of "tif", or means the same files.
 QString WithSuffix(const QString &path, const QString &suffix,
                    Qt::CaseSensitivity sensitivity = Qt::CaseInsensitive);
 /// What a file is called that is made of a document with this title.

@@ -15,27 +15,28 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 
 namespace {
 
 /// The first row with a word that the suffix contains decides, so that "mrcs" is read as
-/// "mrc", and "data" as "dat".
+/// "mrc", and "data" as "dat". Other suffixes are whole ones.
 const struct TReader {
     const char *word;
     TRef<TImage> (*open)(const QString &path);
-    unsigned leftOut = 0;              ///< of these dialogs
-    const char *otherSuffix = nullptr; ///< that they offer too
+    unsigned leftOut = 0;                      ///< of these dialogs
+    std::array<const char *, 3> others = {}; ///< suffixes of the same files, which they offer too
 } kReaders[] = {
     {"dat", OpenRawImage},
     {"raw", OpenRawImage},
     {"wav", OpenRawImage, kForNewStack},
     {"bin", OpenRawImage},
-    {"tif", OpenTiffImage, 0, "tiff"},
+    {"tif", OpenTiffImage, 0, {"tiff"}},
     {"dm3", OpenDM3Image},
     {"dm4", OpenDM4Image},
     {"ebn", OpenEBNImage},
-    {"mrc", OpenMRCImage},
+    {"mrc", OpenMRCImage, 0, {"map", "rec", "st"}},
     {"ser", OpenSERImage, kForNewStack},
     // These open in a window of their own.
     {"emd", OpenHDFFile, kForScript | kForSeries | kForNewStack},
@@ -47,12 +48,19 @@ const struct TReader {
 constexpr const char *kOtherSuffixes[] = {"mrcs", "data", "hdf5", "txt", "mpg", "mpeg", "png",
                                           "jpg",  "jpeg", "gif",  "bmp", "pdf"};
 
+bool IsAmong(const std::array<const char *, 3> &suffixes, const QString &text)
+{
+    return std::any_of(suffixes.begin(), suffixes.end(), [&text](const char *suffix) {
+        return suffix && text.compare(suffix, Qt::CaseInsensitive) == 0;
+    });
+}
+
 /// None for other files than images.
 const TReader *FindReader(const QString &path)
 {
     const QString suffix = QFileInfo(path).suffix();
     for (const TReader &reader : kReaders) {
-        if (suffix.contains(reader.word, Qt::CaseInsensitive))
+        if (suffix.contains(reader.word, Qt::CaseInsensitive) || IsAmong(reader.others, suffix))
             return &reader;
     }
     return nullptr;
@@ -66,7 +74,8 @@ QString ImageFilter(TImageDialog dialog, const QString &others)
     for (const TReader &reader : kReaders) {
         if (reader.leftOut & dialog)
             continue;
-        for (const char *const suffix : {reader.word, reader.otherSuffix})
+        patterns << QString("*.") + reader.word;
+        for (const char *const suffix : reader.others)
             if (suffix)
                 patterns << QString("*.") + suffix;
     }
@@ -77,10 +86,16 @@ QString ImageFilter(TImageDialog dialog, const QString &others)
 
 bool IsFileSuffix(const QString &text)
 {
-    const auto isText = [&text](const char *suffix) { return suffix && text.compare(suffix, Qt::CaseInsensitive) == 0; };
+    const auto isText = [&text](const char *suffix) { return text.compare(suffix, Qt::CaseInsensitive) == 0; };
     return std::any_of(std::begin(kReaders), std::end(kReaders),
-                       [&](const TReader &reader) { return isText(reader.word) || isText(reader.otherSuffix); })
+                       [&](const TReader &reader) { return isText(reader.word) || IsAmong(reader.others, text); })
            || std::any_of(std::begin(kOtherSuffixes), std::end(kOtherSuffixes), isText);
+}
+
+bool IsOtherNameOf(const QString &suffix, const QString &text)
+{
+    const TReader *const reader = FindReader('.' + suffix);
+    return reader && IsAmong(reader->others, text);
 }
 
 bool IsFormatSuffix(const QString &text)

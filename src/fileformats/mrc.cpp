@@ -10,6 +10,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
+#include "fileformats/imagefiles.h"
 #include "fileformats/imagesave.h"
 #include "fileformats/imagewriter.h"
 #include "volumes/stackmaps.h"
@@ -157,6 +158,12 @@ void TellSpace(MRCHeader &header, const TMRCSpace &space)
         SetLabel(header, 1, axis);
 }
 
+void TellAngle(MRCHeader &header, float axisAngle)
+{
+    if (axisAngle > 0 && axisAngle < 180)
+        header.gamma = axisAngle;
+}
+
 /// The cell along the sections. Exactly 1 is what older stacks have, whatever their step is.
 void SetDepth(MRCHeader &header, float depth)
 {
@@ -297,6 +304,7 @@ bool IsSavedMRCVolume(const MRCHeader &header)
 
 void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order)
 {
+    TellAngle(header, image.axisAngle);
     TellSpace(header, {CodeOf(image.unitCode, image.unitX), image.unitX, order,
                        image.returnsToReal && order != TMRCSpace::kAsShown, image.samplingX, image.samplingY,
                        HasOrigin(image) ? image.xOrigin : 0});
@@ -346,6 +354,7 @@ void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
 void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
 {
     SetSize(header, volume.nx, volume.ny, volume.nz, volume.isComplex);
+    TellAngle(header, volume.axisAngle);
     const int unit = CodeOf(volume.unitCode, volume.unitX);
     const TMRCSpace::TOrder order = volume.InRealSpace() ? TMRCSpace::kAsShown
         : volume.nz == 1                                 ? TMRCSpace::kFromCorner
@@ -365,7 +374,7 @@ bool TImage::WriteMRCFile(const QString &target)
 {
     MRCHeader header;
     MakeMRCHeaderForImage(header, *this);
-    const bool named = QFileInfo(target).fileName().contains(".mrc", Qt::CaseInsensitive);
+    const bool named = QFileInfo(target).fileName().contains(".mrc", Qt::CaseInsensitive) || IsMRCFile(target);
     TSafeWriter file(named ? target : target + ".mrc");
     WriteMRCHeader(file, header, path);
     WritePixels(file, array);

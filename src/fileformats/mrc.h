@@ -76,6 +76,7 @@ enum class TMRCDirection { kColumns, kRows, kSections };
 /// Length of a pixel along one of them; 0 when the file doesn't tell.
 double MRCSampling(const MRCHeader &header, TMRCDirection direction);
 float MRCStep(const MRCHeader &header, int kind); ///< distance of the sections; 1 when it doesn't tell
+float MRCAngle(const MRCHeader &header); ///< between columns and rows, where they run along the first axes
 void SetMRCSampling(MRCHeader &header, TMRCDirection direction, double length); ///< the cell follows
 
 // For writing. Statistics that are measured on the way stay in the image.

@@ -105,6 +105,7 @@ TImageSeries TMRCFile::Series() const
         image.SetCalibration(x > 0 ? x : space.x, y > 0 ? y : space.y, space.unitCode);
         TakeForeignUnit(image, space.unitName);
         image.xOrigin = space.first;
+        image.axisAngle = MRCAngle(header);
         image.returnsToReal = space.returnsToReal;
         image.array.fourierOrder = space.BeginsWithZeroFrequency();
         if (space.order == TMRCSpace::kFromMiddle && header.nz == 1)
@@ -207,6 +208,7 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     array.fourierOrder = space.BeginsWithZeroFrequency() && !isStack;
     if (space.order == TMRCSpace::kFromMiddle && header.nz == 1)
         array.ConvertToReciprocalSpaceStorage();
+    axisAngle = MRCAngle(header);
     TakeVoxels(std::move(array));
     if (isStack && !isComplex)
         CentreSections(*this); // as volumes of such stacks are

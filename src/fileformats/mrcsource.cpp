@@ -29,6 +29,11 @@ int AxisOf(const MRCHeader &header, TMRCDirection direction)
     return header.*kAxes[int(direction)] - 1;
 }
 
+bool RunsAlongAxes(const MRCHeader &header)
+{
+    return header.mapc == 1 && header.mapr == 2 && header.maps == 3;
+}
+
 /// How many pixels the cell spans.
 double IntervalsOf(const MRCHeader &header, TMRCDirection direction)
 {
@@ -97,6 +102,8 @@ MRCHeader Joined(const MRCHeader &header, const MRCHeader &former)
 
     TakeLength(joined, header, TMRCDirection::kColumns);
     TakeLength(joined, header, TMRCDirection::kRows);
+    if (MRCAngle(joined) != MRCAngle(header) && RunsAlongAxes(joined))
+        joined.gamma = header.gamma;
     if (header.nz > 1) { // a single image has no depth of its own
         std::int32_t &intervals = joined.*kIntervals[AxisOf(joined, TMRCDirection::kSections)];
         if (intervals == former.nz)
@@ -124,6 +131,12 @@ float MRCStep(const MRCHeader &header, int kind)
         return 1;
     const double step = kind == 8 ? double(cell) / (header.nz - 1) : MRCSampling(header, TMRCDirection::kSections);
     return std::isfinite(step) && step > 0 ? float(step) : 1;
+}
+
+/// Others leave 0 there.
+float MRCAngle(const MRCHeader &header)
+{
+    return RunsAlongAxes(header) && header.gamma > 0 && header.gamma < 180 ? header.gamma : 90;
 }
 
 void SetMRCSampling(MRCHeader &header, TMRCDirection direction, double length)

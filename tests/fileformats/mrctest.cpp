@@ -5,6 +5,7 @@
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
 #include "fileformats/formats.h"
+#include "fileformats/imagefiles.h"
 #include "fileformats/mrc.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -51,6 +52,36 @@ TFileOfBytes CountingFile(int nx, int ny, int nz)
     return file;
 }
 
+/// A tilted map of floats: axes in another order, symmetry, a place in space, labels, and a header
+/// behind the header.
+TFileOfBytes MapOfOthers(bool bigEndian = false)
+{
+    TFileOfBytes file;
+    file.bigEndian = bigEndian;
+    file.Header(4, 3, 2, 2);
+    const qint32 starts[] = {-7, 8, 90}, intervals[] = {2, 10, 3}, order[] = {3, 1, 2};
+    const float cells[] = {3.3f, 7.7f, 1.1f}, angles[] = {90, 101.5f, 90}, origins[] = {1.5f, -2.5f, 1e3f};
+    for (int axis = 0; axis < 3; ++axis) {
+        file.Put(16 + 4 * axis, starts[axis]);
+        file.Put(28 + 4 * axis, intervals[axis]);
+        file.Put(40 + 4 * axis, cells[axis]);
+        file.Put(52 + 4 * axis, angles[axis]);
+        file.Put(64 + 4 * axis, order[axis]);
+        file.Put(196 + 4 * axis, origins[axis]);
+    }
+    file.Put(88, qint32(5)); // symmetry
+    file.Put(92, qint32(40));
+    file.bytes.replace(104, 4, "CAM1");
+    file.bytes.replace(208, 4, "MAP ");
+    file.Put(220, qint32(2));
+    file.bytes.replace(224, 27, "Tilt axis angle = 85.3     ");
+    file.bytes.replace(304, 6, "second");
+    file.bytes.append(40, 'x');
+    for (int i = 0; i < 4 * 3 * 2; ++i)
+        file.Append(float(i));
+    return file;
+}
+
 /// Answers the next dialog that opens: the button of this name is chosen, "" takes what is
 /// proposed, none cancels.
 void AnswerDialog(const QString &choice)
@@ -82,6 +113,8 @@ private slots:
     void modes();
     void byteOrder_data();
     void byteOrder();
+    void angleOfAxes();
+    void otherSuffixes();
     void calibration_data();
     void calibration();
     void orderOfAxes();
@@ -454,6 +487,46 @@ void TMRCTest::otherUnits()
     QCOMPARE(again.samplingZ, 4.0f);
 }
 
+/// The header has a place for it, where others may leave 0 or tell of other axes.
+void TMRCTest::angleOfAxes()
+{
+    TFileOfBytes file = CountingFile(4, 3, 2);
+    const QString path = Write(file), saved = mFolder.filePath("skewed.mrc");
+    TImage image(4, 4);
+    image.axisAngle = 80;
+    QCOMPARE(image.ExportScaled(saved, kSaveMRC), TSaveResult::kWritten);
+    QCOMPARE(OpenMRCImage(saved)->axisAngle, 80.0f);
+    image.axisAngle = 70; // in the header that is there
+    QCOMPARE(image.Save(), TSaveResult::kWritten);
+    QCOMPARE(OpenMRCImage(saved)->axisAngle, 70.0f);
+    QCOMPARE(TImageStack(path).currentImage->axisAngle, 90.0f);
+    TImage3D volume(path);
+    QCOMPARE(volume.axisAngle, 90.0f);
+    volume.axisAngle = 120;
+    QCOMPARE(volume.SaveAsMRC(saved), TSaveResult::kWritten);
+    QCOMPARE(TImage3D(saved).axisAngle, 120.0f);
+    QCOMPARE(TImageStack(saved).GetImage(1)->axisAngle, 120.0f);
+    QCOMPARE(TImage3D(Write(MapOfOthers())).axisAngle, 90.0f);
+}
+
+/// Tilt series and maps have names of their own.
+void TMRCTest::otherSuffixes()
+{
+    TImage image(3, 2);
+    TImage3D volume(3, 2, 4, TArray::kReal);
+    for (const QString name : {"t.rec", "t.MAP", "t.st"}) {
+        const QString path = mFolder.filePath(name);
+        QCOMPARE(image.ExportScaled(path, 0), TSaveResult::kWritten);
+        const TRef<TImage> opened = OpenImageFile(path);
+        QVERIFY(opened);
+        QCOMPARE(opened->name, QString("t"));
+        QCOMPARE(volume.SaveAsMRC(path), TSaveResult::kWritten);
+        QCOMPARE(volume.path, path);
+    }
+    QVERIFY(!OpenImageFile(mFolder.filePath("t.steps")));
+    QCOMPARE(Recorded().messages, QStringList("Cannot read the image. Invalid Image file extension"));
+}
+
 void TMRCTest::calibration()
 {
     QFETCH(float, cell);
@@ -599,36 +672,6 @@ void TMRCTest::changesInSeveralImagesOnDisk()
     stack.currentImage->MakeComplex();
     QCOMPARE(stack.SaveAsMRC(saved, TExistingFiles::kReplace), TSaveResult::kFailed);
     QCOMPARE(Bytes("saved.mrc"), good);
-}
-
-/// A tilted map of floats: axes in another order, symmetry, a place in space, labels, and a header
-/// behind the header.
-static TFileOfBytes MapOfOthers(bool bigEndian = false)
-{
-    TFileOfBytes file;
-    file.bigEndian = bigEndian;
-    file.Header(4, 3, 2, 2);
-    const qint32 starts[] = {-7, 8, 90}, intervals[] = {2, 10, 3}, order[] = {3, 1, 2};
-    const float cells[] = {3.3f, 7.7f, 1.1f}, angles[] = {90, 101.5f, 90}, origins[] = {1.5f, -2.5f, 1e3f};
-    for (int axis = 0; axis < 3; ++axis) {
-        file.Put(16 + 4 * axis, starts[axis]);
-        file.Put(28 + 4 * axis, intervals[axis]);
-        file.Put(40 + 4 * axis, cells[axis]);
-        file.Put(52 + 4 * axis, angles[axis]);
-        file.Put(64 + 4 * axis, order[axis]);
-        file.Put(196 + 4 * axis, origins[axis]);
-    }
-    file.Put(88, qint32(5)); // symmetry
-    file.Put(92, qint32(40));
-    file.bytes.replace(104, 4, "CAM1");
-    file.bytes.replace(208, 4, "MAP ");
-    file.Put(220, qint32(2));
-    file.bytes.replace(224, 27, "Tilt axis angle = 85.3     ");
-    file.bytes.replace(304, 6, "second");
-    file.bytes.append(40, 'x');
-    for (int i = 0; i < 4 * 3 * 2; ++i)
-        file.Append(float(i));
-    return file;
 }
 
 /// All but statistics and stamp.
