@@ -257,15 +257,11 @@ TStatistics TImage::ComputeModulusStatistics()
     array.ResetStatistics();
     if (!array.count) {
         mean = sigma = 0;
-        dataMin = 1e30f;
-        dataMax = -1e30f;
         return {};
     }
     const TStatistics finite = MeasureFinite(array);
     mean = array.mean;
     sigma = array.sigma;
-    dataMin = array.min;
-    dataMax = array.max;
     mSpan = TSpan(finite);
     return finite;
 }

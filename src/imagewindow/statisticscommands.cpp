@@ -33,6 +33,16 @@ QString ExtremesOf(TArray pixels)
     return text + "Max = " + DecimalText(maximum) + QString(" at (%1,%2)\n").arg(x).arg(y);
 }
 
+/// A wave is measured by its modulus, whichever part the picture shows.
+QString MeasuredPart(const TImage &image)
+{
+    static const char *const kParts[] = {"phase", "squared modulus", "real part", "imaginary part"};
+    const int part = image.complexDisplayMode;
+    if (!image.isComplex || part < kShowPhase || part > kShowImaginary)
+        return {};
+    return QString("Modulus (the %1 is shown):\n").arg(kParts[part - kShowPhase]);
+}
+
 /// Of a section those of its volume, but the deviation of the section itself.
 template<unsigned statistics>
 void Report(TView &view)
@@ -49,6 +59,7 @@ void Report(TView &view)
     if (view.CurrentSelection()) // which other commands work on
         text = QString("Whole %1 %2:\n")
                    .arg(section ? "volume" : view.IsGraph() ? "graph" : "image", ShownName(*view.ShownImage()));
+    text += MeasuredPart(image);
     if (statistics & kExtremes)
         text += voxels ? ExtremesOf(*voxels) : ExtremesOf(Picture(image.array));
     if (statistics & kMoments)

@@ -388,6 +388,23 @@ private slots:
                                          "Mean = 0.296296\nStdv = 2.16\nSum = 16.00\n"));
     }
 
+    /// Those of its modulus, which the log tells while the picture shows another part. What that
+    /// shows stays as it is.
+    void statisticsOfAWave()
+    {
+        const auto wave = TRef<TImage>::Adopt(new TImage(TArray(4, 4, TArray::kComplex), 90));
+        wave->SetPixelValue(1, 2, {0, 5});
+        TImageWindow *const window = Open(wave);
+        window->RunCommand("doReportMinMax");
+        QCOMPARE(Recorded().log, QString("Min = 0.000000 at (0,0)\nMax = 5.000000 at (1,2)\n"));
+        window->RunCommand("displayImagePhase");
+        Recorded().Clear();
+        window->RunCommand("doReportMinMax");
+        QCOMPARE(Recorded().log, QString("Modulus (the phase is shown):\n"
+                                         "Min = 0.000000 at (0,0)\nMax = 5.000000 at (1,2)\n"));
+        QCOMPARE(wave->dataMax, float(HalfPi));
+    }
+
     void masksPassWhatTheyCover()
     {
         const TImage *const transform = Result(Open(Wave()), "doCommandFFT");
