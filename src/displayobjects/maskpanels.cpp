@@ -54,7 +54,7 @@ QWidget *VectorLabel(const char *name, const FRGBColor &color)
 } // namespace
 
 /// As a tool of the view's window it stays above that, whose shortcuts keep working.
-TPropertyWindow::TPropertyWindow(QWidget *view) : QWidget(view, Qt::Tool | Qt::WindowStaysOnTopHint) {}
+TPropertyWindow::TPropertyWindow(QWidget *view) : QWidget(view, Qt::Tool) {}
 
 void TPropertyWindow::update()
 {
