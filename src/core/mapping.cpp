@@ -2,6 +2,7 @@
 
 #include "core/numbers.h"
 
+#include <algorithm>
 #include <cmath>
 
 TSkew::TSkew(float axisAngle, int height, bool isTransform)
@@ -29,12 +30,19 @@ DPoint TSkew::EdgeStart() const
     return {start.x - cosine / 2, start.y + (1 - sine) / 2};
 }
 
+/// What lies far outside stays there, at a place that whole numbers can still hold.
+static double OnScreen(double place)
+{
+    constexpr double kFarAway = 5e8;
+    return std::min(kFarAway, std::max(-kFarAway, place));
+}
+
 DPoint TMapping::ToScreen(const DPoint &pixel) const
 {
     const DPoint start = skew.EdgeStart();
     const double x = pixel.x + middle, y = pixel.y + middle;
-    return {(x + y * skew.cosine + start.x) * zoom.x - middle + offset.x,
-            (y * skew.sine + start.y) * zoom.y - middle + offset.y};
+    return {OnScreen((x + y * skew.cosine + start.x) * zoom.x - middle + offset.x),
+            OnScreen((y * skew.sine + start.y) * zoom.y - middle + offset.y)};
 }
 
 DPoint TMapping::ToImage(const DPoint &place) const

@@ -5,6 +5,8 @@
 #include <QFontMetrics>
 #include <QPainter>
 
+#include <algorithm>
+
 namespace {
 
 void ApplyPen(QPainter *painter, float width, const FRGBColor *color)
@@ -190,14 +192,21 @@ void FillRect16Solid(QPainter *painter, const IRect &rect)
 
 TPlotTransform PlotTransform;
 
+/// What lies far outside stays there, at a place that whole numbers can hold.
+static int WholePixel(float place)
+{
+    constexpr float kFarAway = 1e8f;
+    return RoundToInt(std::min(kFarAway, std::max(-kFarAway, place)));
+}
+
 int TPlotTransform::Column(float x) const
 {
-    return RoundToInt(float(width - 1) * (xScale * x + xOffset));
+    return WholePixel(float(width - 1) * (xScale * x + xOffset));
 }
 
 int TPlotTransform::Row(float y) const
 {
-    return height - RoundToInt(float(height - 1) * (yScale * y + yOffset));
+    return height - WholePixel(float(height - 1) * (yScale * y + yOffset));
 }
 
 void SetGraphPainter(QPainter *painter)
