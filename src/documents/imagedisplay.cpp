@@ -207,7 +207,7 @@ bool TImage::ShowsPartOfTransform() const
 
 bool TImage::IsLogarithmic() const
 {
-    if (ShowsPartOfTransform())
+    if (ShowsPartOfTransform() || (widget && widget->IsGraph())) // whose axes are linear
         return false;
     if (logScale)
         return *logScale;

@@ -312,6 +312,7 @@ void TImageControlWindow::ShowValues()
                                     QSignalBlocker(mLogScale)};
     mBrightnessSlider->setValue(RoundToInt(100 * mBrightness));
     mContrastSlider->setValue(RoundToInt(100 * std::atan(std::abs(mContrast)) / HalfPi));
+    mLogScale->setEnabled(!mImage->widget || !mImage->widget->IsGraph());
     mLogScale->setChecked(mImage->IsLogarithmic());
     mBlackEdit->setText(LevelText(mImage->displayMin));
     mWhiteEdit->setText(LevelText(mImage->displayMax));

@@ -90,6 +90,9 @@ void TPlot::BindImage()
     // Its part is chosen in the menu; as x/y data it would mean something else once it is back.
     if (mImage->isComplex && !mImage->InRealSpace() && mImage->displayType == kLines)
         mImage->displayType = kComplexLines;
+    // What Image Control tells of the values may be their logarithms, as of a picture.
+    if (!mImage->displayImage.isNull())
+        mImage->MakeDisplayImage(true);
 }
 
 void TPlot::SetImage(TImage *image)
@@ -469,10 +472,24 @@ void TPlot::SaveAsText()
 
 // --- axes
 
+/// Without the zero frequency where all others would lie on the x axis beside it.
+TAxisRange TPlot::ValuesToShow() const
+{
+    constexpr double kMost = 10; // times all others
+    if (!mImage || (mImage->InRealSpace() && !mImage->unitX.startsWith("1/")))
+        return yExtent;
+    TAxisRange others;
+    for (const TPlottedCurve &curve : curves)
+        for (int i = 0; i < curve.count; ++i)
+            if (curve.x[i] != 0)
+                others.Include(curve.y[i]);
+    return others.IsUsable() && yExtent.Span() > kMost * others.Span() ? others : yExtent;
+}
+
 void TPlot::ResetAxes()
 {
     xAxis = xExtent.Widened();
-    yAxis = yExtent.WithMargins();
+    yAxis = ValuesToShow().WithMargins();
     AxesChanged();
 }
 

@@ -85,7 +85,7 @@ public:
     // --- axes
     TAxisRange xAxis, yAxis;     ///< that are shown
     TAxisRange xExtent, yExtent; ///< of all finite values
-    void ResetAxes();            ///< all data, with margins above and below
+    void ResetAxes();            ///< what there is to see, with margins above and below
     void ShowAllData();          ///< without them
     void AxesChanged();          ///< after a change of the axes: all that shows them follows
     void PixelToData(double &x, double &y) const;
@@ -136,6 +136,7 @@ private:
 
     void ReadCurves();
     void FindExtents();
+    TAxisRange ValuesToShow() const;
     double PlaceFrom(const TSampleAxis &axis, double x) const;
     void MoveRulers(const TSampleAxis &from);
     void BindImage();

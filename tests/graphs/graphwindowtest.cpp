@@ -16,6 +16,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "fileformats/peaktext.h"
+#include "frame/imagecontrolwindow.h"
 #include "frame/screen.h"
 #include "graphs/graphruler.h"
 #include "graphs/graphwindow.h"
@@ -27,6 +28,7 @@
 
 #include <QAction>
 #include <QComboBox>
+#include <QLabel>
 #include <QPainter>
 #include <QTemporaryDir>
 
@@ -464,6 +466,46 @@ private slots:
             QTest::keyClick(window, Qt::Key_Right);
             const float after = trace->graphWindow->plot.curves[0].y[3];
             QCOMPARE(after, before + 1);
+        }
+    }
+
+    /// The zero frequency of a spectrum hides nothing, and Image Control offers no scale that the
+    /// axes don't have.
+    void frequenciesAreSeen()
+    {
+        const auto spectrum = NewLine(100, [](int x) { return x ? x : 1e7; }, 0.01f, kPerPixel);
+        spectrum->displayType = kLines;
+        spectrum->Show();
+        auto *const graph = dynamic_cast<TGraphWindow *>(spectrum->widget);
+        QVERIFY(graph->plot.yAxis.max > 99 && graph->plot.yAxis.max < 110);
+        graph->plot.ShowAllData();
+        QCOMPARE(graph->plot.yAxis.max, 1e7);
+        spectrum->SetCalibration(1, 1, kNanometre); // other curves may have a peak there
+        TellScale(*spectrum);
+        QVERIFY(graph->plot.yAxis.max > 1e7);
+
+        TImageControlWindow control;
+        control.SetImage(spectrum.Get(), true);
+        const auto *const logScale = control.findChild<QAbstractButton *>("LogScale");
+        QVERIFY(!logScale->isEnabled() && !logScale->isChecked());
+        QCOMPARE(control.findChild<QLabel *>("maxValue")->text(), QString("1e+07"));
+    }
+
+    /// What is drawn over a curve is still there where it goes on far beyond the window.
+    void objectsReachFarOutside()
+    {
+        const auto line = NewLine(4000, [](int x) { return x % 7; });
+        TGraphWindow *const graph = OpenGraph(line);
+        graph->SetSelectionRect({0, 0, 3000, 1});
+        graph->selection->SetSelected(true);
+        graph->AddDisplayObject(new TGraphRuler({100, 100}, graph, {}));
+        graph->AddDisplayObject(new TLattice({3, 0}, graph, line.Get()));
+        for (const double span : {1e-3, 1e-6, 1e-12}) {
+            QVERIFY(graph->plot.xAxis.Take(0, span) && graph->plot.yAxis.Take(0, span));
+            const QPoint middle = graph->GetViewRect().center();
+            graph->selection->SyncScreenRect();
+            QVERIFY(graph->selection->bounds.contains(middle));
+            delete graph->RenderToPixmap();
         }
     }
 
