@@ -172,11 +172,10 @@ bool RunOnDisk(TImageStack &stack, const QString &label, const TOperation &opera
     const QString path = stack.MakeOutputName(label);
     if (!WriteStack(stack, path, operation))
         return false;
-    const QString text = QString("%1 is too large for the memory and stays as it is. The result is in %2")
-                             .arg(stack.title, path);
-    WriteToLog(text + '\n');
+    const QString text = stack.title + " is too large for the memory and stays as it is. The result is in";
+    WriteToLog(text + ' ' + path + '\n');
     if (ScriptDirectory.isEmpty()) // a script has the log
-        ShowNotice(text);
+        ShowNotice(text + '\n' + path);
     return true;
 }
 

@@ -112,10 +112,10 @@ private slots:
         Recorded().Clear();
         AcceptDialog();
         window->RunCommand("doSmooth");
-        const QString text = "series.mrc is too large for the memory and stays as it is. The result is in "
-                             + Path("series_Smooth.mrc");
-        QCOMPARE(Recorded().messages, QStringList(text));
-        QVERIFY(Recorded().log.endsWith("of 5\n" + text + '\n'));
+        const QString text = "series.mrc is too large for the memory and stays as it is. The result is in";
+        const QString path = Path("series_Smooth.mrc");
+        QCOMPARE(Recorded().messages, QStringList(text + '\n' + path));
+        QVERIFY(Recorded().log.endsWith("of 5\n" + text + ' ' + path + '\n'));
         stack->SetName("Smoothed");
         const TImage *const average = Result(window, "doAverageStack");
         QVERIFY(average);
