@@ -149,6 +149,12 @@ private slots:
             for (int i = 0; i < stacks[0]->Count(); ++i)
                 QCOMPARE(pixels(*stacks[1], i), pixels(*stacks[0], i));
         }
+        AcceptDialog({{"reciprocalSpace", {}}});
+        dynamic_cast<TImageWindow *>(stacks[1]->window)->RunCommand("doShowImageInfo");
+        QCOMPARE(stacks[1]->SaveAsMRC(Path("declared.mrc")), TSaveResult::kWritten);
+        TImageStack saved(Path("declared.mrc"));
+        for (int i = 0; i < saved.Count(); ++i)
+            QVERIFY(!saved.GetImage(i)->InRealSpace());
     }
 
     void failuresLeaveStacksAsTheyWere()
