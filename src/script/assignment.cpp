@@ -120,9 +120,17 @@ TRef<TImage> ShownSection(TImage3D &volume)
     return image;
 }
 
-/// The image as the only section of a volume. An MRC file holds both alike.
-TRef<TImage3D> VolumeOf(const TImage &image)
+/// Nothing else has it yet, though operators may have changed it.
+bool IsOpenedFile(const TScriptVariable &value)
 {
+    const TImage *const image = value.hold == TScriptVariable::kOwn ? ShownImage(value) : nullptr;
+    return image && image->hasFile;
+}
+
+/// An image as the only section of a volume. An MRC file holds both alike.
+TRef<TImage3D> VolumeOf(const TScriptVariable &value)
+{
+    const TImage &image = *value.Image();
     const auto volume = TRef<TImage3D>::Adopt(
         new TImage3D(image.width, image.height, 1, TArray::kReal, image.axisAngle));
     *volume = image;
@@ -132,7 +140,7 @@ TRef<TImage3D> VolumeOf(const TImage &image)
         volume->unitX = volume->unitY = image.unitX;
     volume->SetSampling(image.samplingX, image.samplingY, 1);
     volume->SetTitle(image.name);
-    if (!image.path.isEmpty() && image.fileType == kSaveMRC)
+    if (IsOpenedFile(value) && !image.path.isEmpty() && image.fileType == kSaveMRC)
         volume->SetFileName(image.path);
     return volume;
 }
@@ -142,13 +150,6 @@ TRef<TImageStack> StackOf(const TImage &image)
     auto stack = TRef<TImageStack>::Adopt(new TImageStack);
     stack->AppendImage(new TStackImage(image, stack.Get()));
     return stack;
-}
-
-/// Nothing else has it yet, though operators may have changed it.
-bool IsOpenedFile(const TScriptVariable &value)
-{
-    const TImage *const image = value.hold == TScriptVariable::kOwn ? ShownImage(value) : nullptr;
-    return image && image->hasFile;
 }
 
 /// An image for a variable that holds several: one that was opened takes the place of all, and so
@@ -163,7 +164,7 @@ bool ReplacesAll(const TScriptVariable &target, const TScriptVariable &value)
 TScriptVariable AsHeldBy(const TScriptVariable &target, const TScriptVariable &image)
 {
     if (!IsImageType(target.declaredType))
-        return target.IsVolume() ? TScriptVariable(VolumeOf(*image.Image())) : StackOf(*image.Image());
+        return target.IsVolume() ? TScriptVariable(VolumeOf(image)) : StackOf(*image.Image());
     return image;
 }
 
@@ -281,7 +282,7 @@ void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
         if (!image)
             FailMissing("The Image %1 does not exist", value);
         if (!volume)
-            return Replace(target, VolumeOf(*image));
+            return Replace(target, VolumeOf(value));
         if (image->width != volume->nx || image->height != volume->ny)
             throw TScriptException{"Images need to have the same dimensions"};
         *volume = *image;
@@ -403,7 +404,7 @@ void BecomeDeclared(TScriptVariable &variable, int type)
 {
     variable.declaredType = type;
     if (variable.Image() && IsVolumeType(type))
-        variable = VolumeOf(*variable.Image());
+        variable = VolumeOf(variable);
     if (AreOfOneKind(variable.type, type))
         variable.type = type;
     KeepComplex(variable, type);

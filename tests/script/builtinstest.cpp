@@ -336,6 +336,7 @@ void TBuiltinsTest::openedFilesKeepWhatIsTheirs()
         QVERIFY(RunScript(R"(image a(4, 4, 5); saveimage(a, "i.mrc"))"));
     }
     QVERIFY(left("image", "\"i.mrc\"", "a = g*mean(a)").endsWith(" 5"));
+    QVERIFY(left("image", "\"i.mrc\"", "image3d v = a; v *= 2; saveimage(v); a = g").endsWith(" 5"));
     QCOMPARE(left("image", "\"i.mrc\"", "saveimage(a, \"i.mrc\"); a = h"), QString("2"));
 }
 
