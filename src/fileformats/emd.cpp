@@ -85,9 +85,53 @@ TEMDAxis ReadAxis(const HDFFileContents &contents, const HDFFileObject &object)
     std::vector<double> values;
     const HDFDataset data(contents.file, object.path);
     if (data.dimensions.size() == 1 && data.dimensions[0] > 1)
-        values = data.ReadNumbers({0}, {2});
-    const bool isKnown = values.size() == 2;
-    return {AxisInUnit(isKnown ? values[0] : 0, isKnown ? values[1] - values[0] : 1, unit), name};
+        values = data.ReadNumbers({0}, data.dimensions);
+    const bool isKnown = values.size() > 1;
+    const TFileAxis axis = AxisInUnit(isKnown ? values[0] : 0, isKnown ? values[1] - values[0] : 1, unit);
+    const double factor = AxisInUnit(0, 1, unit).step;
+    for (double &value : values)
+        value *= factor;
+    return {axis, name, std::move(values)};
+}
+
+/// From the first to the last value: of single precision, two neighbours tell it badly.
+double MeanStep(const std::vector<double> &values)
+{
+    return (values.back() - values.front()) / double(values.size() - 1);
+}
+
+/// Whether a value lies half a step beside its place on an even axis.
+bool HasUnevenSteps(const std::vector<double> &values)
+{
+    const double step = MeanStep(values);
+    for (size_t i = 0; i < values.size(); ++i) {
+        if (std::abs(values[i] - values.front() - double(i) * step) > std::abs(step) / 2)
+            return true;
+    }
+    return false;
+}
+
+/// The values of a row over those of its axis, upwards.
+TRef<TImage> PointsOf(const TArray &row, const TEMDAxis &axis)
+{
+    const int last = row.width - 1;
+    const bool falls = axis.values.front() > axis.values.back();
+    TArray points(row.width, 1, TArray::kComplex);
+    float *target = points.Write();
+    for (int i = 0; i <= last; ++i) {
+        const int source = falls ? last - i : i;
+        *target++ = float(axis.values[size_t(source)]);
+        *target++ = row.Read()[source];
+    }
+    auto image = TRef<TImage>::Adopt(new TImage(std::move(points), 90));
+    image->displayType = kLines;
+    image->complexDisplayMode = kShowImaginary; // the values, where it is a picture
+    const double step = std::abs(MeanStep(axis.values));
+    image->SetCalibration(step, step, axis.unit);
+    TakeForeignUnit(*image, axis.foreignUnit);
+    if (image->unitY == image->unitX)
+        image->unitY = "Pixels"; // the values have none
+    return image;
 }
 
 /// What stands before x or y in the name of an axis, as in "R_x" and "kx", and which it is.
@@ -186,9 +230,17 @@ TRef<TImage> ReadEMDPlane(const HDFDataset &data, const std::vector<TEMDAxis> &a
     TArray pixels = TArray::Unfilled(part.width, part.height, isComplex ? TArray::kComplex : TArray::kReal);
     if (!ReadPart(data, selection, part, pixels.Write()))
         return {};
+    if (axes.empty())
+        return TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
+    const TEMDAxis &x = axes[data.x];
+    const bool isSpectrum = part.height == 1 && part.width > 1 && x.values.size() == size_t(part.width);
+    if (isSpectrum && !isComplex && HasUnevenSteps(x.values))
+        return PointsOf(pixels, x);
     auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
-    if (!axes.empty())
-        Calibrate(*image, axes[data.x], axes[part.height > 1 ? data.y : data.x]);
+    TFileAxis along = x;
+    if (isSpectrum)
+        along.step = MeanStep(x.values);
+    Calibrate(*image, along, axes[part.height > 1 ? data.y : data.x]);
     return image;
 }
 

@@ -12,6 +12,7 @@ struct HDFFileObject;
 /// What a dimension of a data set is, as the file tells.
 struct TEMDAxis : TFileAxis {
     QString name;
+    std::vector<double> values; ///< all that the file has, in the unit of the axis
 
     bool IsComplex() const { return name.compare("complex", Qt::CaseInsensitive) == 0; }
 };
@@ -35,7 +36,8 @@ struct TEMDSelection {
     int complexAxis = -1;       ///< whose first two positions are real and imaginary parts
 };
 
-/// New images; none when they can't be read. A list of numbers is one row.
+/// New images; none when they can't be read. A list of numbers is one row, or points with their
+/// own x when the axis has uneven steps, as that of a grating spectrometer.
 TRef<TImage> ReadEMDPlane(const HDFDataset &data, const std::vector<TEMDAxis> &axes, const TEMDSelection &selection);
 /// Whether more than a plane is chosen.
 bool SpansVolume(const HDFDataset &data, const TEMDSelection &selection);

@@ -83,6 +83,7 @@ private slots:
     void namedAxes_data();
     void namedAxes();
     void calibration();
+    void unevenAxis();
     void texts();
     void listing();
     void inspector();
@@ -298,6 +299,27 @@ void THDFTest::calibration()
     QCOMPARE(picture->samplingX, 0.07f);
     QCOMPARE(picture->samplingY, 0.05f);
     QCOMPARE(picture->unitCode, int(kPerNanometre)); // a diffraction pattern
+}
+
+/// Of a grating, whose wavelengths fall ever faster.
+void THDFTest::unevenAxis()
+{
+    {
+        const THDFHandle file = NewFile(), group = AddGroup(file, "group");
+        SetNumber(group, "emd_group_type", H5T_STD_I64LE, 1);
+        AddData(group, "data", H5T_IEEE_F32LE, {4}, Counting(4));
+        SetText(AddData(group, "dim1", H5T_IEEE_F64LE, {4}, {0.9, 0.85, 0.6, 0.3}), "units", "um");
+    }
+    const QPointer<THDFFileInspectorWindow> window = Inspect();
+    QCOMPARE(window->findChild<QTableView *>()->model()->index(1, 0).data().toString(), QString("1"));
+    SetWindowOpener(kLines, WindowOpenerFor(kPicture));
+    window->selectImageAndDismiss();
+    SetWindowOpener(kLines, nullptr);
+    const TRef<TImage> image = Opened.back();
+    QCOMPARE(Values(image->array), (TFloats{300, 3, 600, 2, 850, 1, 900, 0}));
+    QCOMPARE(image->displayType, int(kLines));
+    QCOMPARE(image->unitX, QString("nm"));
+    QTRY_VERIFY(!window);
 }
 
 void THDFTest::texts()
