@@ -180,6 +180,12 @@ std::optional<int> SaveTypeOf(const QString &path)
     return {};
 }
 
+QString ProposedFile(const TImage &image, const QString &title, const QString &suffix)
+{
+    const QString path = MRCContentOf(image).source;
+    return ProposedFile(path.isEmpty() ? image.fileInfo.filePath() : path, title, suffix);
+}
+
 void BelongsToFile(TImage &image, const QString &path, int saveType)
 {
     image.SetFileName(path);
@@ -215,7 +221,7 @@ TSaveResult TImage::SaveAs()
         formats.push_back({format.name, format.suffix});
     const TSaveFormat *const usual = FindFormat(IsMember(*this) ? kSaveMRC : kSaveTIFFFloat);
     int chosen = int(usual - kFormats);
-    QString file = ProposedFile(MRCContentOf(*this).source, name, usual->suffix);
+    QString file = ProposedFile(*this, name, usual->suffix);
     if (!GetSaveImageName("Save Image As", formats, file, chosen))
         return TSaveResult::kCancelled;
 

@@ -1,10 +1,10 @@
-#include "core/filenames.h"
 #include "core/host.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/peak.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "fileformats/imagesave.h"
 #include "frame/commands.h"
 #include "frame/complexparts.h"
 #include "frame/window.h"
@@ -101,7 +101,7 @@ void Save(TSectionImage &image)
 {
     TImage3D &volume = *image.volume;
     QString path;
-    if (GetSaveFileName("Save File as MRC File...", ProposedFile(volume.path, volume.title, "mrc"), path, Code("MRC ")))
+    if (GetSaveFileName("Save File as MRC File...", ProposedFile(image, volume.title, "mrc"), path, Code("MRC ")))
         volume.SaveAsMRC(path);
 }
 

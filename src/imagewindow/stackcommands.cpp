@@ -4,6 +4,7 @@
 #include "core/memory.h"
 #include "displayobjects/selection.h"
 #include "documents/imagestack.h"
+#include "fileformats/imagesave.h"
 #include "frame/commandtables.h"
 #include "frame/recordform.h"
 #include "imagewindow/stackmovie.h"
@@ -148,7 +149,7 @@ struct TSaveStack {
         if (!stack)
             return;
         QString path;
-        if (GetSaveFileName(title, ProposedFile(stack->path, stack->title, suffix), path, fileType))
+        if (GetSaveFileName(title, ProposedFile(*stack->currentImage, stack->title, suffix), path, fileType))
             (stack.Get()->*save)(path, TExistingFiles::kAsk);
     }
 };

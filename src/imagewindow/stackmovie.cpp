@@ -3,6 +3,7 @@
 #include "core/filenames.h"
 #include "core/host.h"
 #include "documents/imagestack.h"
+#include "fileformats/imagesave.h"
 #include "fileformats/videorecorder.h"
 #include "imagewindow/imagewindow.h"
 
@@ -48,7 +49,7 @@ void SaveStackAsMovie(TView &view)
     if (!stack)
         return;
     QString path;
-    if (GetSaveFileName("Save as a Movie File...", ProposedFile(stack->path, stack->title, "mpg"), path, Code("MPEG")))
+    if (GetSaveFileName("Save as a Movie File...", ProposedFile(*stack->currentImage, stack->title, "mpg"), path, Code("MPEG")))
         stack->SaveAsMovie(path, 1);
 }
 

@@ -388,6 +388,10 @@ void TSaveTest::proposedNames()
     image.SetFileName(monday.filePath("img_001.tif"));
     image.SaveAs();
     QCOMPARE(Recorded().proposed, monday.filePath("img_001.tif"));
+    TImage part(image, IRect(0, 0, 2, 2)); // another day has a file of this name too
+    part.SetName(image.name);
+    part.SaveAs();
+    QCOMPARE(Recorded().proposed, monday.filePath("img_001.tif"));
     const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
     stack->AddImage(new TStackImage(image, nullptr));
     stack->SetFileName(monday.filePath("series.mrc"));
