@@ -3,6 +3,7 @@
 #include "documents/curves.h"
 #include "documents/image.h"
 #include "frame/commandtables.h"
+#include "peaks/fitresults.h"
 
 // The bare numbers of an image as a file.
 
@@ -12,7 +13,7 @@ template<int typeCode>
 void Export(TView &view)
 {
     const TRef<TImage> image = ValuesOf(view);
-    TSaveDialogSetup setup = SaveDialogSetup("untitled.raw", Code("BIN "));
+    TSaveDialogSetup setup = SaveDialogSetup(FileBeside(&view, "untitled.raw"), Code("BIN "));
     setup.others = TSaveDialogSetup::kWithoutFormat;
     QString path;
     if (ChooseFileToSave("Export Image As", setup, path))

@@ -10,6 +10,7 @@
 #include "documents/curves.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
+#include "documents/imagestack.h"
 #include "documents/shownpart.h"
 #include "peaks/table.h"
 
@@ -167,7 +168,9 @@ void LogFits(const TArray &rows, int kind)
 QString FileBeside(const TView *view, const QString &name)
 {
     const TImage *const image = view ? view->ShownImage() : nullptr;
-    return StartFolder(image ? image->path : QString()) + '/' + name;
+    const auto *const member = dynamic_cast<const TStackImage *>(image);
+    const QString path = member && member->stack ? member->stack->path : image ? image->path : QString();
+    return StartFolder(path) + '/' + name;
 }
 
 void SaveFits(const TArray &rows, int kind, const TView *view)
