@@ -50,10 +50,10 @@ bool RunInPieces(const std::vector<TStackImage *> &images, const QString &label,
 }
 
 /// Whether the images can be kept as they are while they change.
-bool HasRoomForBoth(const std::vector<TStackImage *> &images)
+bool HasRoomForBoth(const TImageStack &stack)
 {
     quint64 bytes = 0;
-    for (const TStackImage *const image : images)
+    for (const TStackImage *const image : ImagesOf(stack))
         bytes += quint64(image->array.DataByteCount());
     constexpr quint64 kAlwaysThere = 16'000'000;
     return bytes < kAlwaysThere || bytes < AvailableMemory() / 4; // transforms need twice as much
@@ -95,16 +95,45 @@ void GoBackTo(const TImage &before, bool wasModified, TStackImage &image)
     image.modified = wasModified;
 }
 
+/// False when it has failed. The images are as they were then, or else the log tells it.
+bool Change(TImageStack &stack, const std::function<void()> &change, bool mayGoBack)
+{
+    const std::vector<TStackImage *> images = ImagesOf(stack);
+    std::vector<std::pair<TRef<TImage>, bool>> before;
+    if (mayGoBack)
+        for (const TStackImage *const image : images)
+            before.emplace_back(TRef<TImage>::Adopt(new TImage(*image)), image->modified);
+    const auto goBack = [&] {
+        if (!mayGoBack)
+            WriteToLog((stack.title.isEmpty() ? "A stack" : stack.title) + " is lost: only some of its images have changed\n");
+        for (std::size_t i = 0; i < before.size(); ++i)
+            GoBackTo(*before[i].first, before[i].second, *images[i]);
+        ShowChanges(stack);
+    };
+    const TMessageCollector messages;
+    try {
+        change();
+    } catch (...) {
+        goBack();
+        throw;
+    }
+    if (!messages.IsEmpty())
+        goBack();
+    return messages.IsEmpty();
+}
+
 bool RunInMemory(TImageStack &stack, const QString &label, const TOperation &operation, bool mayStop)
 {
     const std::vector<TStackImage *> images = ImagesOf(stack);
     const TMessageCollector messages;
-    const auto change = [&] { ParallelItems(int(images.size()), [&](int i) { operation(*images[size_t(i)]); }); };
     if (mayStop) {
         if (!RunInPieces(images, label, operation))
             return false;
-    } else if (!(HasRoomForBoth(images) || FitsIntoMemory(images, operation)) || !ChangeAsAWhole(stack, change)) {
-        return false;
+    } else {
+        const auto onAll = [&] { ParallelItems(int(images.size()), [&](int i) { operation(*images[size_t(i)]); }); };
+        const bool mayGoBack = HasRoomForBoth(stack);
+        if ((!mayGoBack && !FitsIntoMemory(images, operation)) || !Change(stack, onAll, mayGoBack))
+            return false;
     }
     ShowChanges(stack);
     return messages.IsEmpty();
@@ -183,28 +212,7 @@ bool RunOnDisk(TImageStack &stack, const QString &label, const TOperation &opera
 
 bool ChangeAsAWhole(TImageStack &stack, const std::function<void()> &change)
 {
-    const std::vector<TStackImage *> images = ImagesOf(stack);
-    std::vector<std::pair<TRef<TImage>, bool>> before;
-    if (HasRoomForBoth(images))
-        for (const TStackImage *const image : images)
-            before.emplace_back(TRef<TImage>::Adopt(new TImage(*image)), image->modified);
-    const auto goBack = [&] {
-        if (before.empty())
-            WriteToLog((stack.title.isEmpty() ? "A stack" : stack.title) + " is lost: only some of its images have changed\n");
-        for (std::size_t i = 0; i < before.size(); ++i)
-            GoBackTo(*before[i].first, before[i].second, *images[i]);
-        ShowChanges(stack);
-    };
-    const TMessageCollector messages;
-    try {
-        change();
-    } catch (...) {
-        goBack();
-        throw;
-    }
-    if (!messages.IsEmpty())
-        goBack();
-    return messages.IsEmpty();
+    return Change(stack, change, HasRoomForBoth(stack));
 }
 
 bool RunOnStack(TImageStack &stack, const QString &label, const TOperation &operation, bool mayStop)
