@@ -39,6 +39,8 @@ struct TSaveDialogSetup {
     QString filter, suffix;
     /// Which others the user may choose in its place.
     enum TOthers { kNone, kWithoutFormat, kAll } others = kNone;
+    /// Numbered files are made of the name, so that one that has it isn't replaced.
+    bool isBaseName = false;
 
     /// The file that a chosen name means. Dialogs add the suffix only to names without a dot.
     QString FileFor(const QString &chosen) const;

@@ -433,7 +433,7 @@ bool ChooseFileToSave(const QString &title, const TSaveDialogSetup &setup, QStri
         return false;
     // The dialog has asked about the name that was chosen.
     const QString file = setup.FileFor(chosen);
-    if (file != chosen && !MayReplaceFiles({file}))
+    if (file != chosen && !setup.isBaseName && !MayReplaceFiles({file}))
         return false;
     path = file;
     return true;

@@ -32,6 +32,7 @@ bool TWindowHost::SavePath(const QString &title, const TSaveDialogSetup &setup, 
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     // The dialog adds the suffix itself, so that it can ask before it replaces a file.
     dialog.setDefaultSuffix(setup.suffix);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, setup.isBaseName);
     dialog.selectFile(start.fileName());
     if (!RunDialog(dialog) || dialog.selectedFiles().value(0).isEmpty())
         return false;

@@ -148,8 +148,10 @@ struct TSaveStack {
         const TRef<TImageStack> stack = ShownStack(view);
         if (!stack)
             return;
+        TSaveDialogSetup setup = SaveDialogSetup(ProposedFile(*stack->currentImage, stack->title, suffix), fileType);
+        setup.isBaseName = save != &TImageStack::SaveAsMRC;
         QString path;
-        if (GetSaveFileName(title, ProposedFile(*stack->currentImage, stack->title, suffix), path, fileType))
+        if (ChooseFileToSave(title, setup, path))
             (stack.Get()->*save)(path, TExistingFiles::kAsk);
     }
 };
