@@ -21,6 +21,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <limits>
 
 namespace {
 
@@ -168,6 +169,42 @@ void TellAngle(MRCHeader &header, float axisAngle)
 void SetDepth(MRCHeader &header, float depth)
 {
     header.cellZ = depth == 1 && header.nz > 1 ? std::nextafter(1.0f, 2.0f) : depth;
+}
+
+/// Of all images, which others draw surfaces by, as at three times the deviation.
+class TMRCStatistics {
+public:
+    void Add(TArray image)
+    {
+        const double mean = image.Mean(), sigma = image.Sigma();
+        mMin = std::min(mMin, image.Min());
+        mMax = std::max(mMax, image.Max());
+        mSum += mean;
+        mSquares += mean * mean + sigma * sigma;
+        ++mCount;
+    }
+    void Tell(MRCHeader &header) const
+    {
+        const double mean = mSum / mCount;
+        header.dmin = mMin;
+        header.dmax = mMax;
+        header.dmean = float(mean);
+        header.rms = float(std::sqrt(std::max(mSquares / mCount - mean * mean, 0.0)));
+    }
+
+private:
+    float mMin = std::numeric_limits<float>::max(), mMax = std::numeric_limits<float>::lowest();
+    double mSum = 0, mSquares = 0;
+    int mCount = 0;
+};
+
+/// Into a file that has a header already.
+bool MendStatistics(TSafeWriter &file, const TMRCStatistics &statistics)
+{
+    MRCHeader header;
+    statistics.Tell(header);
+    return file.Seek(offsetof(MRCHeader, dmin)) && file.Write(&header.dmin, 3 * sizeof(float))
+           && file.Seek(offsetof(MRCHeader, rms)) && file.Write(&header.rms, sizeof(float));
 }
 
 bool WritePixels(TSafeWriter &file, const TArray &array)
@@ -388,6 +425,10 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForVolume(header, *this);
+    TMRCStatistics statistics;
+    for (int z = 0; z < nz; ++z)
+        statistics.Add(GetSection(z)->array);
+    statistics.Tell(header);
     TSafeWriter file(target);
     WriteMRCHeader(file, header, path);
     file.Write(voxels.Read(), voxels.FloatCount() * qint64(sizeof(float)));
@@ -411,8 +452,10 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     MakeMRCHeaderForStack(header, *this);
     TSafeWriter file(target);
     WriteMRCHeader(file, header, path);
-    const auto write = [&file, order = 0](const TStackImage &image, int index) mutable {
+    TMRCStatistics statistics;
+    const auto write = [&, order = 0](const TStackImage &image, int index) mutable {
         TArray pixels = image.array;
+        statistics.Add(pixels);
         if (index == 0)
             order = pixels.fourierOrder; // which the header tells of all
         pixels.BringIntoOrder(order);
@@ -420,6 +463,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     };
     if (!ForImages(*this, 0, Count(), "Saving " + QFileInfo(target).fileName(), write) && file.ErrorText().isEmpty())
         return TSaveResult::kCancelled;
+    MendStatistics(file, statistics);
     const TSaveResult result = FinishFile(file);
     if (result == TSaveResult::kWritten)
         BelongsToFile(*this, target);

@@ -106,6 +106,7 @@ TImageSeries TMRCFile::Series() const
         TakeForeignUnit(image, space.unitName);
         image.xOrigin = space.first;
         image.axisAngle = MRCAngle(header);
+        image.bounds = image.GetDisplayFrame();
         image.returnsToReal = space.returnsToReal;
         image.array.fourierOrder = space.BeginsWithZeroFrequency();
         if (space.order == TMRCSpace::kFromMiddle && header.nz == 1)

@@ -685,6 +685,7 @@ void TMRCTest::headersOfOthers()
 {
     const TFileOfBytes file = MapOfOthers();
     const QString path = Write(file);
+    MRCHeader header;
     const auto stack = TRef<TImageStack>::Adopt(new TImageStack(path));
     const auto volume = TRef<TImage3D>::Adopt(new TImage3D(path));
     for (TImage *const image : {static_cast<TImage *>(stack->currentImage), static_cast<TImage *>(volume->SectionImage())}) {
@@ -693,10 +694,13 @@ void TMRCTest::headersOfOthers()
         QVERIFY(image->SavesUnasked());
         QCOMPARE(image->Save(), TSaveResult::kWritten);
         QCOMPARE(Kept(Bytes("other.mrc")), Kept(file.bytes));
+        QVERIFY(ReadMRCHeader(header, mFolder.filePath("other.mrc")));
+        QCOMPARE(header.dmax, 23.0f);
+        QCOMPARE(header.dmean, 11.5f);
+        QCOMPARE(header.rms, std::sqrt((24 * 24 - 1) / 12.0f));
     }
 
     // A pixel of another size, along the axes that the columns and rows have.
-    MRCHeader header;
     stack->GetImage(0)->SetCalibration(2, 5, kAngstrom);
     QCOMPARE(stack->SaveAsMRC(path), TSaveResult::kWritten);
     QVERIFY(ReadMRCHeader(header, path));
