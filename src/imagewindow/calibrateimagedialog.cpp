@@ -1,7 +1,6 @@
 #include "imagewindow/calibrateimagedialog.h"
 
 #include "core/numbers.h"
-#include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "frame/recordform.h"
 #include "imagewindow/imageproperties.h"
@@ -20,13 +19,6 @@ QLineEdit *NewResult(const char *name)
     return result;
 }
 
-/// Not that of a series, whose images are steps of time, focus or angle apart.
-bool HasDepthInLengths(const TImage &image)
-{
-    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
-    return section && section->volume && section->volume->kind != 8;
-}
-
 QString FourDigits(double value)
 {
     return QString::number(value, 'g', 4);
@@ -37,7 +29,7 @@ QString FourDigits(double value)
 TCalibrateImageDialog::TCalibrateImageDialog(TImage *image, const DPoint &way, QWidget *parent)
     : QDialog(parent), mImage(image), mOldLength(float(Length(InUnits(*image, way)))),
       mPixels(mOldLength / image->samplingX),
-      mLength(mOldLength), mUnit(image->unitCode), mInverse(NewResult("inverseCalibratedLength")),
+      mLength(mOldLength), mUnit(PropertiesOf(*image).unit), mInverse(NewResult("inverseCalibratedLength")),
       mCalibration(NewResult("calibration"))
 {
     setWindowTitle(tr("Calibrate Distance"));
@@ -80,16 +72,13 @@ void TCalibrateImageDialog::ShowCalibration(const QString &text)
 /// that nobody edited keeps its digits.
 void TCalibrateImageDialog::accept()
 {
-    TImageProperties properties = PropertiesOf(*mImage);
+    TImageProperties unit = PropertiesOf(*mImage);
+    double x = unit.samplingX, y = unit.samplingY;
     if (mLength != mOldLength) {
-        const float change = mCalibration->text().toFloat() / properties.samplingX;
-        properties.samplingX = mCalibration->text().toFloat();
-        properties.samplingY *= change;
-        if (HasDepthInLengths(*mImage))
-            properties.samplingZ *= change;
+        y *= mCalibration->text().toDouble() / x;
+        x = mCalibration->text().toDouble();
     }
-    if (mUnit >= 0)
-        properties.unit = mUnit;
-    SetProperties(*mImage, properties);
+    unit.unit = mUnit;
+    SetScale(*mImage, x, y, unit);
     QDialog::accept();
 }

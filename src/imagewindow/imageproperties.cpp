@@ -142,6 +142,19 @@ void SetProperties(TImage &image, const TImageProperties &properties)
     RefreshImageControl(&image);
 }
 
+void SetScale(TImage &image, double x, double y, const TImageProperties &unit)
+{
+    TImageProperties properties = PropertiesOf(image);
+    const TImage3D *const volume = VolumeOf(image);
+    if (volume && volume->kind != 8) // whose images are steps of time, focus or angle apart
+        properties.samplingZ *= float(x / double(properties.samplingX));
+    properties.samplingX = float(x);
+    properties.samplingY = float(y);
+    properties.unit = unit.unit;
+    properties.foreignUnit = unit.foreignUnit;
+    SetProperties(image, properties);
+}
+
 void TellScale(TImage &image)
 {
     if (auto *const window = dynamic_cast<TImageWindow *>(image.widget))

@@ -131,7 +131,7 @@ void TImageWindow::Redraw()
         NotifyImageChanged(image.Get(), true);
     Widget()->update();
     if (image->InRealSpace())
-        mTools.SendTransform();
+        TellLinked();
 }
 
 void ShowNewValues(TView &view)

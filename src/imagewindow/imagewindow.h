@@ -143,6 +143,7 @@ private:
     void ZoomCentre(double factor);
     void MergeFloatingImage();
 
+    void TellLinked(); ///< of new values and another scale
     void SendMaskedInverse();
     void TakeTransform(TImage *transform, TObjectView *sender);
     void ShareScaleWith(TImageWindow &linked);

@@ -148,10 +148,15 @@ bool TImageWindow::EndBrokenLink()
 
 void TImageWindow::SteppedTo(TImage *)
 {
+    TellLinked();
+    TellImageChange();
+}
+
+void TImageWindow::TellLinked()
+{
     mTools.SendTransform();
     if (mLinked)
         mLinked->TakeScaleOf(*image);
-    TellImageChange();
 }
 
 void TImageWindow::TellImageChange()
@@ -205,18 +210,10 @@ void TImageWindow::TakeScaleOf(const TImage &linked)
     scale.unitX = linked.unitX;
     scale.ToggleReciprocalUnits();
 
-    const TImageProperties given = PropertiesOf(scale);
-    TImageProperties properties = PropertiesOf(*image);
-    if (IsSameScale(given.samplingX, properties.samplingX) && IsSameScale(given.samplingY, properties.samplingY)
-        && given.unit == properties.unit && given.foreignUnit == properties.foreignUnit)
-        return;
-    if (image->GetType() == Code("sect")) // voxels keep their shape
-        properties.samplingZ *= given.samplingX / properties.samplingX;
-    properties.samplingX = given.samplingX;
-    properties.samplingY = given.samplingY;
-    properties.unit = given.unit;
-    properties.foreignUnit = given.foreignUnit;
-    SetProperties(*image, properties);
+    const TImageProperties given = PropertiesOf(scale), own = PropertiesOf(*image);
+    if (!IsSameScale(given.samplingX, own.samplingX) || !IsSameScale(given.samplingY, own.samplingY)
+        || given.unit != own.unit || given.foreignUnit != own.foreignUnit)
+        SetScale(*image, given.samplingX, given.samplingY, given);
 }
 
 void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)

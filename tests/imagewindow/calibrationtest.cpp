@@ -1,6 +1,7 @@
 #include "core/host.h"
 #include "core/openers.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "imagewindow/calibrateimagedialog.h"
 #include "support/imagewindows.h"
@@ -53,6 +54,13 @@ private slots:
         for (const char *refused : {"0", "-3", ""})
             QVERIFY(!run({{"calibratedLength", refused}}));
         QCOMPARE(ramp->samplingX, 0.3268f);
+
+        // A unit that isn't offered stays until another one is chosen.
+        SetImageUnitStrings(*ramp, "mrad");
+        QVERIFY(run({{"calibratedLength", "20"}}));
+        QCOMPARE(ramp->unitX, QString("mrad"));
+        QVERIFY(run({{"pixel", {}}}));
+        QCOMPARE(ramp->unitX, QString("Pixels"));
     }
 
     void byARuler()
