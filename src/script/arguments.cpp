@@ -271,8 +271,9 @@ void CheckNewSize(qint64 width, qint64 height, qint64 depth)
 void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
 {
     const int type = arguments.Int(i + 1, 0);
-    if (image.ExportScaled(ScriptFilePath(arguments.Text(i)), type, type != 0) == TSaveResult::kWritten)
-        RememberSavedFile(image.path);
+    if (image.ExportScaled(ScriptFilePath(arguments.Text(i)), type, type != 0) != TSaveResult::kWritten)
+        return;
+    RememberSavedFile(image.path);
     if (type == 0 && image.saveType == kSaveRawFloat && !HoldsRawNumbers(image.path))
         LogForLine(QFileInfo(image.path).fileName() + " has got bare numbers, without size and scale,",
                    ": a name with .tif or .mrc keeps both");
