@@ -9,6 +9,7 @@
 #include "fileformats/imagefiles.h"
 #include "fileformats/imagewriter.h"
 #include "fileformats/mrc.h"
+#include "fileformats/tiff.h"
 
 #include <algorithm>
 #include <limits>
@@ -76,17 +77,24 @@ void MentionOthers(const TImage &image, const QString &path)
         ShowNotice(text + "An \"MRC File\" keeps the whole stack, and so does \"Save As Tiff Sequential Images...\".");
 }
 
-/// Whether another format than MRC would leave one image in the file that holds all of them.
-bool ReplacesOthers(const TImage &image, const QString &path)
+bool IsFileOf(const TMRCContent &content, const QString &path)
 {
-    const TMRCContent whole = MRCContentOf(image);
-    return whole.nz > 1 && !whole.source.isEmpty() && QFileInfo(path) == QFileInfo(whole.source);
+    return !content.source.isEmpty() && QFileInfo(path) == QFileInfo(content.source);
 }
 
-bool MayReplaceOthers(const QString &path)
+/// Whether a single image would take the place of several, its own ones or others.
+bool ReplacesSeries(const QString &path, const TMRCContent &content, int type)
 {
-    return AskTwoButtonQuestion(path + "\nholds all images. Only the one that is shown would be left in it. Do you want "
-                                       "to replace it all the same?",
+    if ((type == kSaveMRC && content.nz > 1) || !QFileInfo::exists(path))
+        return false;
+    const int count = IsMRCFile(path) ? ReadMRCSectionCount(path) : CountTiffPages(path);
+    return count > 1 || (content.nz > 1 && IsFileOf(content, path));
+}
+
+bool MayReplaceSeries(const QString &path)
+{
+    return AskTwoButtonQuestion(path + "\nholds several images. Only the one that is shown would be left in it. Do you "
+                                       "want to replace it all the same?",
                                 "Replace", "Cancel", TDefaultButton::kSecond);
 }
 
@@ -229,16 +237,16 @@ TSaveResult TImage::SaveAs()
     const QString target = WithSuffix(file, format.suffix, Qt::CaseSensitive);
     if (target != file && !MayReplaceFiles({target}))
         return TSaveResult::kCancelled;
-    if (format.type == kSaveMRC)
-        return MayReplaceMRCFile(target, MRCContentOf(*this)) ? ExportScaled(target, format.type) : TSaveResult::kCancelled;
-
-    const bool replacesOthers = ReplacesOthers(*this, target);
-    if (replacesOthers && !MayReplaceOthers(target))
+    const TMRCContent content = MRCContentOf(*this);
+    const bool isAgreed = ReplacesSeries(target, content, format.type)
+                              ? MayReplaceSeries(target)
+                              : format.type != kSaveMRC || MayReplaceMRCFile(target, content);
+    if (!isAgreed)
         return TSaveResult::kCancelled;
     const TSaveResult result = ExportScaled(target, format.type);
-    if (result != TSaveResult::kWritten)
+    if (result != TSaveResult::kWritten || format.type == kSaveMRC)
         return result;
-    if (replacesOthers)
+    if (content.nz > 1 && IsFileOf(content, target))
         SetModified(true); // the others are in no file any more
     else
         MentionOthers(*this, target);

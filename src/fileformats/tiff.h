@@ -13,6 +13,7 @@ class TSafeWriter;
 /// Opens an uncompressed TIFF file of either byte order. Several pages become a stack, whose
 /// first image this is; colours become grey. None after a message.
 TRef<TImage> OpenTiffImage(const QString &path);
+int CountTiffPages(const QString &path); ///< 0 for other files
 /// A tag of files of floats that WriteTiffImage writes. Whoever has no others loses nothing by it.
 bool IsWrittenTiffTag(int tag);
 

@@ -87,6 +87,7 @@ public:
 
     /// None when the file can't be read; see Error.
     TRef<TImage> Read();
+    int CountPages() { return ReadHeader() && ReadDirectories() ? int(mPages.size()) : 0; }
     QString Error() const { return mError; }
     bool HadColors() const { return mHadColors; }
     bool LosesNothing() const { return mLosesNothing; } ///< when the image is saved in it
@@ -493,6 +494,11 @@ void TTiffFile::Describe(const TPage &page, TImage &image)
 }
 
 } // namespace
+
+int CountTiffPages(const QString &path)
+{
+    return TTiffFile(path).CountPages();
+}
 
 TRef<TImage> OpenTiffImage(const QString &path)
 try {

@@ -497,6 +497,18 @@ void TSaveTest::imageOverItsMovie()
         QCOMPARE(Bytes("movie.tif") == movie, !agrees);
         QCOMPARE(image->IsModified(), agrees); // closing would lose the others
     }
+
+    // So does a copy of the image, and a file that isn't its own.
+    QVERIFY(file.open(QIODevice::WriteOnly) && file.write(movie) > 0);
+    file.close();
+    TImage copy(*image);
+    Recorded().Clear();
+    Recorded().format = "Floating Point TIFF";
+    Recorded().paths << Path("movie.tif");
+    Recorded().answers << false;
+    QCOMPARE(copy.SaveAs(), TSaveResult::kCancelled);
+    QCOMPARE(Recorded().questions.size(), 1);
+    QCOMPARE(Bytes("movie.tif"), movie);
 }
 
 void TSaveTest::series()
