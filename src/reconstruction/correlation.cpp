@@ -6,77 +6,14 @@
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "documents/image.h"
-#include "documents/imagefunctions.h"
 #include "processing/checks.h"
 #include "processing/correlation.h"
-#include "reconstruction/preparation.h"
+#include "reconstruction/contrast.h"
 
 #include <algorithm>
 #include <cmath>
 #include <optional>
 #include <utility>
-
-namespace {
-
-using TPixel = std::complex<float>;
-
-/// That of the first image that is calibrated.
-std::optional<DPoint> CommonSampling(const TImage &first, const TImage &second)
-{
-    const std::optional<DPoint> sampling = SamplingInAngstrom(first);
-    return sampling ? sampling : SamplingInAngstrom(second);
-}
-
-/// What phase correlations let through of the frequencies of two images.
-class TFrequencyFilter {
-public:
-    TFrequencyFilter(const TImage &first, const TImage &second, const TShiftMeasure &how, int width, int height)
-        : mWidth(width), mHeight(height), mFocusPhase(Pi * double(how.wavelength) * how.focusDifference)
-    {
-        double cutoff = 0;
-        if (const auto sampling = CommonSampling(first, second)) {
-            mStep = {1 / (width * sampling->x), 1 / (height * sampling->y)};
-            cutoff = how.cutoff;
-        } else if (first.unitCode == kPixels || second.unitCode == kPixels) {
-            mStep = {1. / width, 1. / height};
-            cutoff = how.cutoff / 2;
-        } // of other units nothing is known, and nothing cut off
-        mLimit = cutoff * cutoff;
-    }
-
-    /// Another focus turns waves around whose contrast it reverses.
-    double Weight(int column, int row) const
-    {
-        const double x = FrequencyAt(column, mWidth) * mStep.x, y = FrequencyAt(row, mHeight) * mStep.y;
-        const double squared = x * x + y * y;
-        return squared > mLimit ? 0 : mFocusPhase == 0 ? 1 : std::cos(mFocusPhase * squared);
-    }
-    /// The share of all frequencies.
-    double Share() const { return mStep.x > 0 ? Pi * mLimit / (mStep.x * mWidth * mStep.y * mHeight) : 1; }
-
-private:
-    const int mWidth, mHeight;
-    const double mFocusPhase;
-    DPoint mStep; ///< from one element of the transform to the next
-    double mLimit = 0; ///< squared
-};
-
-/// Puts change(element, column, row) in the place of each element of a transform.
-template<typename TChange>
-void ChangeSpectrum(TArray &spectrum, const TChange &change)
-{
-    const int width = spectrum.width;
-    TPixel *const elements = Elements(spectrum);
-    ParallelRanges(spectrum.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
-        for (qint64 row = begin; row < end; ++row)
-            for (int column = 0; column < width; ++column) {
-                TPixel &element = elements[row * width + column];
-                element = change(element, column, int(row));
-            }
-    });
-}
-
-} // namespace
 
 TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, float cutoff, float focusDifference,
                               float wavelength)
@@ -84,12 +21,12 @@ TRef<TImage> PhaseCorrelation(const TImage &first, const TImage &second, float c
     return CorrelateRegions(first, second, nullptr, nullptr, [&](TArray &a, const TArray &b) {
         const TFrequencyFilter filter(first, second, {kPhaseCorrelation, cutoff, focusDifference, wavelength}, a.width,
                                       a.height);
-        ChangeSpectrum(a, [&, others = Elements(b), width = a.width](const TPixel &element, int column, int row) {
+        ChangeSpectrum(a, [&, others = Elements(b), width = a.width](const TElement &element, int column, int row) {
             // Means play no part.
             const double weight = row + column == 0 ? 0 : filter.Weight(column, row);
             const std::complex<double> product =
                 weight * std::conj(std::complex<double>(element)) * std::complex<double>(others[row * width + column]);
-            return TPixel(product / (std::abs(product) + 0.01));
+            return TElement(product / (std::abs(product) + 0.01));
         });
     });
 }
@@ -103,85 +40,6 @@ float CutoffOfFraction(float fraction, const TImage &first, const TImage &second
 // --- shifts
 
 namespace {
-
-struct TPlaneSums {
-    double values = 0, alongX = 0, alongY = 0;
-
-    void operator+=(const TPlaneSums &other)
-    {
-        values += other.values;
-        alongX += other.alongX;
-        alongY += other.alongY;
-    }
-};
-
-/// Leaves the contrast, which they would drown when it is weak.
-void SubtractMeanAndSlope(TArray &array)
-{
-    if (array.isComplex) {
-        TArray re = array, im = array;
-        re.ToRealPart();
-        im.ToImaginary(false);
-        SubtractMeanAndSlope(re);
-        SubtractMeanAndSlope(im);
-        array = TArray(re, im);
-        return;
-    }
-    const int width = array.width, height = array.height;
-    const double middleX = (width - 1) / 2., middleY = (height - 1) / 2.;
-    float *const pixels = array.Write();
-    const auto sums = GatherParts<TPlaneSums>(height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
-        TPlaneSums part;
-        for (qint64 y = begin; y < end; ++y) {
-            const float *const row = pixels + y * width;
-            double values = 0, alongX = 0;
-            for (int x = 0; x < width; ++x) {
-                values += double(row[x]);
-                alongX += (x - middleX) * double(row[x]);
-            }
-            part += {values, alongX, (double(y) - middleY) * values};
-        }
-        return part;
-    });
-    const auto squares = [&array](double side) { return std::max(side * side - 1, 1.) / 12 * array.count; };
-    const double slopeX = sums.alongX / squares(width), slopeY = sums.alongY / squares(height);
-    const float mean = float(sums.values / array.count);
-    ParallelRanges(height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
-        for (qint64 y = begin; y < end; ++y) {
-            float *const row = pixels + y * width;
-            const float first = float((double(y) - middleY) * slopeY - middleX * slopeX), step = float(slopeX);
-            for (int x = 0; x < width; ++x)
-                row[x] = row[x] - mean - (first + step * float(x));
-        }
-    });
-}
-
-/// What can be compared of a part. Damaged pixels, of which one may outweigh all others, are cut to
-/// what these have. The finest detail is mostly noise.
-TArray ContrastOf(const TImage &image, const QRect &shown, const TFrequencyFilter *filter)
-{
-    constexpr float kMostDeviations = 3;
-    TImage part(image, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
-    ReplaceMissingNumbers(part.array);
-    for (int i = 0; i < 2; ++i) {
-        SubtractMeanAndSlope(part.array);
-        const float deviation = float(part.array.RMS());
-        ChangeFloats(part.array, [scale = deviation > 0 ? 1 / deviation : 0, most = kMostDeviations](float value) {
-            return std::min(std::max(value * scale, -most), most);
-        });
-    }
-    if (filter) {
-        part.array.FFT();
-        ChangeSpectrum(part.array, [filter](const TPixel &element, int column, int row) {
-            return element * float(filter->Weight(column, row));
-        });
-        part.array.IFFT(image.isComplex, true);
-    }
-    part.Smooth();
-    part.Smooth();
-    SubtractMeanAndSlope(part.array);
-    return part.array;
-}
 
 /// The squares in any rectangle: running sums tell them at once.
 class TSquares {
@@ -245,16 +103,49 @@ TArray SpectrumAmidZeros(const TArray &part, int width, int height)
     return result;
 }
 
-/// How alike two parts of one size are at each shift up to the reach, (0, 0) in the middle: 1 is the
-/// same. Only what both show there counts, so that edges draw no shift to where they meet. The second
-/// part begins by the offset further on, less than a pixel.
-TArray Likeness(const TArray &first, const TArray &second, const DPoint &offset, const QSize &reach)
+struct TModuli {
+    double sum = 0, squares = 0;
+
+    void operator+=(const TModuli &other)
+    {
+        sum += other.sum;
+        squares += other.squares;
+    }
+};
+
+/// How many waves carry what two images have in common, by the products of their transforms. A
+/// thousand that agree tell more than ten that agree better.
+double WavesIn(const TArray &products)
+{
+    const TElement *const elements = Elements(products);
+    const auto moduli = GatherParts<TModuli>(products.count, kElementsPerPiece, [=](qint64 begin, qint64 end) {
+        TModuli part;
+        for (qint64 i = begin; i < end; ++i) {
+            const double square = double(std::norm(elements[i]));
+            part.sum += std::sqrt(square);
+            part.squares += square;
+        }
+        return part;
+    });
+    return moduli.squares > 0 ? moduli.sum * moduli.sum / moduli.squares : 0;
+}
+
+struct TLikeness {
+    TArray at; ///< each shift, (0, 0) in the middle: 1 is the same
+    double waves = 0; ///< that carry it
+};
+
+/// How alike two parts of one size are at each shift up to the reach. Only what both show there
+/// counts, so that edges draw no shift to where they meet. The second part begins by the offset
+/// further on, less than a pixel.
+TLikeness Likeness(const TArray &first, const TArray &second, const DPoint &offset, const QSize &reach)
 {
     const int width = first.width, height = first.height;
     const int columns = QuickSize(width + reach.width(), 1), rows = QuickSize(height + reach.height(), 1);
     TArray products = SpectrumAmidZeros(first, columns, rows);
     CombineElements(products, SpectrumAmidZeros(second, columns, rows),
-                    [](const TPixel &a, const TPixel &b) { return std::conj(a) * b; });
+                    [](const TElement &a, const TElement &b) { return std::conj(a) * b; });
+    const double waves = WavesIn(products);
     MoveSpectrum(products, offset);
     products.IFFT(false, true);
 
@@ -284,7 +175,7 @@ TArray Likeness(const TArray &first, const TArray &second, const DPoint &offset,
                 values[i] = float(double(*std::as_const(products).ElementPtrWrapped(x, y)) / norm);
         }
     });
-    return likeness;
+    return {std::move(likeness), waves};
 }
 
 /// From the middle of a parabola to its top, or nowhere when that isn't near.
@@ -413,53 +304,104 @@ TTop BestTop(const TTops &tops, const TArray &likeness)
     return smallest;
 }
 
-enum TContrast { kSameContrast, kAnyContrast };
+enum TSign { kSameSign, kAnySign };
 
-DPoint LookAround(const DPoint &known, int reach, const TImage &first, const TImage &second, const TShiftMeasure &how,
-                  const IRect *region, TContrast contrast)
-{
-    // What both show, but for the edges, where cameras often have odd pixels.
-    const QPoint moved(RoundToInt(known.x), RoundToInt(known.y));
-    const int x = first.width / 64, y = first.height / 64;
-    const QRect inside = QRect(0, 0, first.width, first.height).adjusted(x, y, -x, -y);
-    QRect shown = inside & inside.translated(-moved);
-    if (region)
-        shown &= region->ToRect();
-    if (shown.isEmpty())
-        return known;
-    shown.setSize({QuickSize(shown.width(), -1), QuickSize(shown.height(), -1)});
+/// What one look at two images tells.
+struct TLook {
+    DPoint shift;
+    TContrast contrast = kAllContrast; ///< by which it was found
+    double clarity = 0;                ///< deviations from chance, which reaches about ten itself
+};
 
-    // The first turns its waves around whose contrast another focus has reversed.
-    const bool isFiltered = how.method == kPhaseCorrelation;
-    const TFrequencyFilter ofFirst(first, second, how, shown.width(), shown.height());
-    const TFrequencyFilter ofSecond(first, second, {how.method, how.cutoff}, shown.width(), shown.height());
-    const TArray a = ContrastOf(first, shown, isFiltered ? &ofFirst : nullptr);
-    const TArray b = ContrastOf(second, shown.translated(moved), isFiltered ? &ofSecond : nullptr);
+/// Two images that are compared again and again.
+class TComparison {
+public:
+    TComparison(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
+        : mFirst(first), mSecond(second), mHow(how), mRegion(region)
+    {
+    }
 
-    // One further than peaks may stand, so that each has neighbours.
-    const QSize far(std::min(reach, shown.width() / 2) + 1, std::min(reach, shown.height() / 2) + 1);
-    TArray likeness = Likeness(a, b, known - DPoint(moved), far);
-    constexpr double kSmoothShare = 0.12; ///< of the frequencies is left by smoothing
-    const double share = isFiltered ? std::min(kSmoothShare, ofSecond.Share()) : kSmoothShare;
-    const auto bestOf = [&](const TArray &values) {
-        const TTops tops = FindTops(values, shown.size(), share);
-        return tops.empty() ? TTop{} : BestTop(tops, values);
-    };
-    TTop best = bestOf(likeness);
-    if (contrast == kAnyContrast) {
+    /// So many pixels around a shift, which stays when nothing tells another.
+    TLook LookAround(const DPoint &known, int reach, TContrast contrast, TSign sign) const
+    {
+        const QPoint moved(RoundToInt(known.x), RoundToInt(known.y));
+        const QRect shown = ShownByBoth(moved);
+        if (shown.isEmpty())
+            return {known, contrast};
+        // The first turns its waves around whose contrast another focus has reversed.
+        const bool isFiltered = mHow.method == kPhaseCorrelation;
+        const TFrequencyFilter ofFirst(mFirst, mSecond, mHow, shown.width(), shown.height());
+        const TFrequencyFilter ofSecond(mFirst, mSecond, {mHow.method, mHow.cutoff}, shown.width(), shown.height());
+        const TArray a = ContrastOf(mFirst, shown, {}, contrast, isFiltered ? &ofFirst : nullptr);
+        const DPoint offset = known - DPoint(moved);
+        const TArray b =
+            ContrastOf(mSecond, shown.translated(moved), offset, contrast, isFiltered ? &ofSecond : nullptr);
+
+        // One further than peaks may stand, so that each has neighbours.
+        const QSize far(std::min(reach, shown.width() / 2) + 1, std::min(reach, shown.height() / 2) + 1);
+        TLikeness likeness = Likeness(a, b, offset, far);
+        constexpr double kSmoothShare = 0.12; ///< of the frequencies is left by smoothing
+        const TTop best = BestOf(likeness.at, sign, shown.size(),
+                                 isFiltered ? std::min(kSmoothShare, ofSecond.Share()) : kSmoothShare);
+        if (best.height == 0)
+            return {known, contrast};
+        const QPoint middle(likeness.at.width / 2, likeness.at.height / 2);
+        const DPoint top = TopAround(likeness.at, middle.x() + best.x, middle.y() + best.y);
+        const double clarity = std::atanh(std::min(best.height, 0.999999)) * std::sqrt(likeness.waves);
+        return {known + top - DPoint(middle), contrast, clarity};
+    }
+
+private:
+    /// In the first image. Cameras often have odd pixels at their edges.
+    QRect ShownByBoth(const QPoint &moved) const
+    {
+        const int x = mFirst.width / 64, y = mFirst.height / 64;
+        const QRect inside = QRect(0, 0, mFirst.width, mFirst.height).adjusted(x, y, -x, -y);
+        QRect shown = inside & inside.translated(-moved);
+        if (mRegion)
+            shown &= mRegion->ToRect();
+        if (!shown.isEmpty())
+            shown.setSize({QuickSize(shown.width(), -1), QuickSize(shown.height(), -1)});
+        return shown;
+    }
+
+    /// The likeness is turned around when that shows a better one.
+    static TTop BestOf(TArray &likeness, TSign sign, const QSize &part, double share)
+    {
+        const auto bestOf = [&](const TArray &values) {
+            const TTops tops = FindTops(values, part, share);
+            return tops.empty() ? TTop{} : BestTop(tops, values);
+        };
+        const TTop best = bestOf(likeness);
+        if (sign == kSameSign)
+            return best;
         // Contrast turns around at focus 0, but a crystal also looks so half a period further on.
         constexpr double kClearly = 1.5;
         TArray reversed = likeness;
         reversed *= -1;
-        if (const TTop top = bestOf(reversed); top.height > kClearly * best.height) {
-            best = top;
-            likeness = std::move(reversed);
-        }
+        const TTop other = bestOf(reversed);
+        if (other.height <= kClearly * best.height)
+            return best;
+        likeness = std::move(reversed);
+        return other;
     }
-    if (best.height == 0)
-        return known;
-    const QPoint middle(likeness.width / 2, likeness.height / 2);
-    return known + TopAround(likeness, middle.x() + best.x, middle.y() + best.y) - DPoint(middle);
+
+    const TImage &mFirst, &mSecond;
+    const TShiftMeasure mHow;
+    const IRect *const mRegion;
+};
+
+/// Each kind of contrast mends what misleads the one before, and is misled by something else.
+TLook ClearestLook(const TComparison &images, int reach, int method)
+{
+    TLook best = images.LookAround({}, reach, kAllContrast, kAnySign);
+    if (const TLook look = images.LookAround({}, reach, kFromSpecimen, kAnySign); look.clarity > best.clarity)
+        best = look;
+    // Who chooses cross correlation wants strong contrast to count: phases have to be much clearer then.
+    constexpr double kBeyondChance = 13, kMuchClearer = 3;
+    const double least = std::max(kBeyondChance, (method == kPhaseCorrelation ? 1 : kMuchClearer) * best.clarity);
+    const TLook phases = images.LookAround({}, reach, kPhases, kAnySign);
+    return phases.clarity > least ? phases : best;
 }
 
 bool CanBeCompared(const TImage &first, const TImage &second)
@@ -478,18 +420,27 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
 {
     if (!CanBeCompared(first, second))
         return {};
-    // From the second look on, both parts show the same, as far as the shift is known.
+    const TComparison images(first, second, how, region);
+    const TLook clearest = ClearestLook(images, std::max(first.width, first.height), how.method);
+    // From now on both parts show the same, as far as the shift is known.
     constexpr int kNear = 8, kMostLooks = 4;
-    DPoint shift = LookAround({}, std::max(first.width, first.height), first, second, how, region, kAnyContrast), before;
+    DPoint shift = clearest.shift, before;
     for (int look = 1; look == 1 || (look < kMostLooks && Length(shift - before) > 0.5); ++look)
-        before = std::exchange(shift, LookAround(shift, kNear, first, second, how, region, kAnyContrast));
-    return shift;
+        before = std::exchange(shift, images.LookAround(shift, kNear, clearest.contrast, kAnySign).shift);
+    if (clearest.contrast != kPhases)
+        return shift;
+    // Strong contrast tells parts of a pixel better, where it belongs to what phases have found.
+    constexpr double kSame = 0.3;
+    const DPoint strong = images.LookAround(shift, kNear, kFromSpecimen, kAnySign).shift;
+    return Length(strong - shift) < kSame ? strong : shift;
 }
 
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
                         const TShiftMeasure &how, const IRect *region)
 {
-    return CanBeCompared(first, second) ? LookAround(known, reach, first, second, how, region, kSameContrast) : known;
+    if (!CanBeCompared(first, second))
+        return known;
+    return TComparison(first, second, how, region).LookAround(known, reach, kFromSpecimen, kSameSign).shift;
 }
 
 QString ShiftText(double pixels)
@@ -510,12 +461,12 @@ void MoveSpectrum(TArray &spectrum, const DPoint &shift)
     if (shift == DPoint())
         return;
     const auto ramp = [](int size, double distance) {
-        std::vector<TPixel> factors;
+        std::vector<TElement> factors;
         for (int i = 0; i < size; ++i)
-            factors.push_back(TPixel(std::polar(1.0, TwoPi * FrequencyAt(i, size) * distance / size)));
+            factors.push_back(TElement(std::polar(1.0, TwoPi * FrequencyAt(i, size) * distance / size)));
         return factors;
     };
-    const std::vector<TPixel> columns = ramp(spectrum.width, shift.x), rows = ramp(spectrum.height, shift.y);
+    const std::vector<TElement> columns = ramp(spectrum.width, shift.x), rows = ramp(spectrum.height, shift.y);
     const int width = spectrum.width;
     auto *const elements = Elements(spectrum);
     ParallelRanges(spectrum.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {

@@ -1,6 +1,7 @@
 set(sources
   alignedimageswindow.cpp
   areaswidget.cpp
+  contrast.cpp
   correlation.cpp
   customizedialog.cpp
   exitwaveresults.cpp

@@ -33,6 +33,9 @@ bool IsNear(const DPoint &shift, const DPoint &expected, double tolerance = 0.01
     return Length(shift - expected) < tolerance;
 }
 
+/// Changes the first or the second image.
+using TDisturbance = void (*)(TImage &image, int index);
+
 DPoint Measured(const TImage &first, const TImage &second, float cutoff = 0.5f)
 {
     return MeasureShift(first, second, {kPhaseCorrelation, cutoff});
@@ -42,6 +45,7 @@ DPoint Measured(const TImage &first, const TImage &second, float cutoff = 0.5f)
 
 Q_DECLARE_METATYPE(TImage)
 Q_DECLARE_METATYPE(DPoint)
+Q_DECLARE_METATYPE(TDisturbance)
 
 class TShiftsTest : public QObject {
     Q_OBJECT
@@ -141,7 +145,8 @@ void TShiftsTest::drift()
     }
     const std::vector<DPoint> shifts = AlignImageList(images, {method, 0.67f});
     for (size_t i = 0; i < images.size(); ++i)
-        QVERIFY(IsNear(shifts[i], expected[i], 0.1));
+        QVERIFY2(IsNear(shifts[i], expected[i], 0.1),
+                 qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[i].x - expected[i].x).arg(shifts[i].y - expected[i].y)));
 }
 
 /// A crystal looks the same one period further. It has moved as little as can be, unless a film
@@ -186,13 +191,39 @@ TImage RoundParticles()
     });
 }
 
-/// What belongs to the camera and the beam, and not to the specimen.
-void AddWhatStandsStill(TImage &image)
+// What belongs to the camera and the beam, and not to the specimen.
+
+void AddNothing(TImage &, int) {}
+
+void AddDeadPixels(TImage &image, int)
 {
     for (int y = 0; y < image.height; ++y)
         for (int x = 0; x < image.width; ++x)
             image.SetPixel(x, y, y == 100 ? 0 : image.PixelValue(x, y) + 10 + 0.02f * float(x));
     image.SetPixel(50, 60, std::numeric_limits<float>::quiet_NaN());
+}
+
+void AddBeam(TImage &image, int)
+{
+    for (int y = 0; y < image.height; ++y)
+        for (int x = 0; x < image.width; ++x)
+            image.SetPixel(x, y, (image.PixelValue(x, y) + 10)
+                                     * float(std::exp(-(std::pow(x - 140, 2) + std::pow(y - 120, 2)) / 32768)));
+}
+
+void ReadHalf(TImage &image, int index)
+{
+    image += 10;
+    for (int y = 128; y < image.height && index == 1; ++y)
+        std::fill_n(image.array.PixelPtr(0, y), image.width, 0.f);
+}
+
+/// Strong, and they move elsewhere.
+void AddBendContours(TImage &image, int index)
+{
+    for (int y = 0; y < image.height; ++y)
+        for (int x = 0; x < image.width; ++x)
+            image.SetPixel(x, y, image.PixelValue(x, y) + float(std::sin(x / 25. + index) * std::cos(y / 30. - index)));
 }
 
 } // namespace
@@ -202,11 +233,15 @@ void TShiftsTest::farShifts_data()
     QTest::addColumn<TImage>("specimen");
     QTest::addColumn<DPoint>("shift");
     QTest::addColumn<float>("noise");
-    QTest::addColumn<bool>("standsStill");
+    QTest::addColumn<TDisturbance>("disturb");
+    const TImage film = Smoothed(SmoothNoise(512, 512), 1);
     // Of coarse pictures phases tell little but at their edges.
-    QTest::newRow("coarse") << Smoothed(SmoothNoise(512, 512), 15) << DPoint(20, 40) << 0.f << false;
-    QTest::newRow("particles in noise") << RoundParticles() << DPoint(-24, -14) << 3.f << false;
-    QTest::newRow("dead pixels and gradient") << Smoothed(SmoothNoise(512, 512), 1) << DPoint(7.5, -3) << 0.f << true;
+    QTest::newRow("coarse") << Smoothed(SmoothNoise(512, 512), 15) << DPoint(20, 40) << 0.f << &AddNothing;
+    QTest::newRow("particles in noise") << RoundParticles() << DPoint(-24, -14) << 3.f << &AddNothing;
+    QTest::newRow("dead pixels and gradient") << film << DPoint(7.5, -3) << 0.f << &AddDeadPixels;
+    QTest::newRow("uneven beam") << film << DPoint(12, -31) << 0.f << &AddBeam;
+    QTest::newRow("read in part") << film << DPoint(15, 20) << 0.f << &ReadHalf;
+    QTest::newRow("bend contours") << film << DPoint(9, -14) << 0.f << &AddBendContours;
 }
 
 void TShiftsTest::farShifts()
@@ -214,14 +249,13 @@ void TShiftsTest::farShifts()
     QFETCH(TImage, specimen);
     QFETCH(DPoint, shift);
     QFETCH(float, noise);
-    QFETCH(bool, standsStill);
+    QFETCH(TDisturbance, disturb);
     TImage images[] = {Seen(specimen, {}, 256), Seen(specimen, shift, 256)};
     for (unsigned i = 0; i < 2; ++i) {
         TImage grain = Noise(256, 256, i + 1);
         grain *= noise;
         images[i] += grain;
-        if (standsStill)
-            AddWhatStandsStill(images[i]);
+        disturb(images[i], int(i));
     }
     for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
         const DPoint found = MeasureShift(images[0], images[1], {method, 0.67f});

@@ -1,0 +1,261 @@
+#include "reconstruction/contrast.h"
+
+#include "core/frequency.h"
+#include "core/numbers.h"
+#include "documents/image.h"
+#include "documents/imagefunctions.h"
+#include "reconstruction/correlation.h"
+#include "reconstruction/preparation.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+// --- frequencies
+
+std::optional<DPoint> CommonSampling(const TImage &first, const TImage &second)
+{
+    const std::optional<DPoint> sampling = SamplingInAngstrom(first);
+    return sampling ? sampling : SamplingInAngstrom(second);
+}
+
+TFrequencyFilter::TFrequencyFilter(const TImage &first, const TImage &second, const TShiftMeasure &how, int width,
+                                   int height)
+    : mWidth(width), mHeight(height), mFocusPhase(Pi * double(how.wavelength) * how.focusDifference)
+{
+    double cutoff = 0;
+    if (const auto sampling = CommonSampling(first, second)) {
+        mStep = {1 / (width * sampling->x), 1 / (height * sampling->y)};
+        cutoff = how.cutoff;
+    } else if (first.unitCode == kPixels || second.unitCode == kPixels) {
+        mStep = {1. / width, 1. / height};
+        cutoff = how.cutoff / 2;
+    } // of other units nothing is known, and nothing cut off
+    mLimit = cutoff * cutoff;
+}
+
+double TFrequencyFilter::Weight(int column, int row) const
+{
+    const double x = FrequencyAt(column, mWidth) * mStep.x, y = FrequencyAt(row, mHeight) * mStep.y;
+    const double squared = x * x + y * y;
+    return squared > mLimit ? 0 : mFocusPhase == 0 ? 1 : std::cos(mFocusPhase * squared);
+}
+
+double TFrequencyFilter::Share() const
+{
+    return mStep.x > 0 ? Pi * mLimit / (mStep.x * mWidth * mStep.y * mHeight) : 1;
+}
+
+// --- the beam
+
+namespace {
+
+constexpr size_t kTerms = 3; ///< of a polynomial: up to squares
+using TTerms = std::array<std::vector<double>, kTerms>;
+
+/// Polynomials along a side that are orthonormal where its pixels have weight. Those that it is too
+/// short for are 0.
+TTerms OrthogonalTerms(const std::vector<double> &weights)
+{
+    const auto product = [](const std::vector<double> &a, const std::vector<double> &b) {
+        return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
+    };
+    TTerms terms;
+    for (size_t k = 0; k < kTerms; ++k) {
+        std::vector<double> &term = terms[k];
+        for (size_t i = 0; i < weights.size(); ++i)
+            term.push_back(weights[i] * std::pow((2 * double(i) + 1) / double(weights.size()) - 1, k));
+        for (size_t lower = 0; lower < k; ++lower) {
+            const double share = product(term, terms[lower]);
+            for (size_t i = 0; i < term.size(); ++i)
+                term[i] -= share * terms[lower][i];
+        }
+        const double norm = std::sqrt(product(term, term)), scale = norm > 1e-6 ? 1 / norm : 0;
+        for (double &value : term)
+            value *= scale;
+    }
+    return terms;
+}
+
+struct TShares {
+    double of[kTerms][kTerms] = {}; ///< along x and y
+
+    void operator+=(const TShares &other)
+    {
+        for (size_t k = 0; k < kTerms; ++k)
+            for (size_t l = 0; l < kTerms; ++l)
+                of[k][l] += other.of[k][l];
+    }
+};
+
+/// Rows of one value are damaged, or the image was read in part.
+std::vector<double> WeightsOfRows(const TArray &part)
+{
+    std::vector<double> weights(size_t(part.height), 1);
+    const qint64 floats = part.FloatCount() / part.height;
+    for (int y = 0; y < part.height; ++y) {
+        const float *const row = part.PixelPtr(0, y);
+        if (std::all_of(row, row + floats, [row](float value) { return value == *row; }))
+            weights[size_t(y)] = 0;
+    }
+    const bool isEmpty = std::accumulate(weights.begin(), weights.end(), 0.0) == 0;
+    return isEmpty ? std::vector<double>(weights.size(), 1) : weights; // of layers, each row has one value
+}
+
+/// What of a part stands still while the specimen moves: the beam, and rows that tell nothing.
+class TStillContrast {
+public:
+    /// Of degree 1, the beam has a mean and a slope; of degree 2 it is also brighter in the middle.
+    TStillContrast(const TArray &part, size_t degree)
+        : mDegree(degree), mWeights(WeightsOfRows(part)), mDown(OrthogonalTerms(mWeights)),
+          mAcross(OrthogonalTerms(std::vector<double>(size_t(part.width), 1)))
+    {
+    }
+
+    void SubtractFrom(TArray &part) const
+    {
+        if (!part.isComplex) {
+            SubtractFromReal(part);
+            return;
+        }
+        TArray re = part, im = part;
+        re.ToRealPart();
+        im.ToImaginary(false);
+        SubtractFromReal(re);
+        SubtractFromReal(im);
+        part = TArray(re, im);
+    }
+
+private:
+    TShares SharesIn(const TArray &part) const
+    {
+        const qint64 width = part.width;
+        const float *const pixels = part.Read();
+        return GatherParts<TShares>(part.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+            TShares shares;
+            const double *const slope = mAcross[1].data(), *const bend = mAcross[2].data();
+            for (qint64 y = begin; y < end; ++y) {
+                double sums[kTerms] = {};
+                for (qint64 x = 0; x < width; ++x) {
+                    const double value = double(pixels[y * width + x]);
+                    sums[0] += value;
+                    sums[1] += value * slope[x];
+                    sums[2] += value * bend[x];
+                }
+                sums[0] *= mAcross[0][0];
+                for (size_t k = 0; k < kTerms; ++k)
+                    for (size_t l = 0; k + l <= mDegree; ++l)
+                        shares.of[k][l] += sums[k] * mDown[l][size_t(y)];
+            }
+            return shares;
+        });
+    }
+
+    void SubtractFromReal(TArray &part) const
+    {
+        const TShares shares = SharesIn(part);
+        const qint64 width = part.width;
+        ParallelRanges(part.height, RowsPerPiece(width), [&, pixels = part.Write()](qint64 begin, qint64 end) {
+            const double *const slope = mAcross[1].data(), *const bend = mAcross[2].data();
+            for (qint64 y = begin; y < end; ++y) {
+                double ofRow[kTerms] = {};
+                for (size_t k = 0; k < kTerms; ++k)
+                    for (size_t l = 0; l < kTerms; ++l)
+                        ofRow[k] += shares.of[k][l] * mDown[l][size_t(y)];
+                ofRow[0] *= mAcross[0][0];
+                const double weight = mWeights[size_t(y)];
+                for (qint64 x = 0; x < width; ++x) {
+                    float &value = pixels[y * width + x];
+                    value = float(weight * (double(value) - ofRow[0] - ofRow[1] * slope[x] - ofRow[2] * bend[x]));
+                }
+            }
+        });
+    }
+
+    const size_t mDegree;
+    const std::vector<double> mWeights; ///< of rows
+    const TTerms mDown, mAcross;
+};
+
+// --- the rest
+
+/// Gives the contrast the deviation 1, and none to what isn't more than rounding. One damaged pixel
+/// may outweigh all others.
+void Normalise(TArray &part, float rounding)
+{
+    static constexpr float kMostDeviations = 3;
+    const float deviation = float(part.RMS());
+    ChangeFloats(part, [scale = deviation > rounding ? 1 / deviation : 0](float value) {
+        return std::clamp(value * scale, -kMostDeviations, kMostDeviations);
+    });
+}
+
+/// Else the jump from one edge of a part to the other one is in all its waves, and stands still.
+void FadeEdges(TArray &part, const DPoint &offset)
+{
+    constexpr double kShare = 0.1; ///< of a side, at each end
+    const auto fade = [](int size, double begin) {
+        std::vector<float> weights;
+        for (int i = 0; i < size; ++i) {
+            const double edge = kShare * size, place = i + 0.5 - begin;
+            weights.push_back(size > 1 ? float(EdgeWeight(edge - std::min(place, size - place), edge)) : 1);
+        }
+        return weights;
+    };
+    const std::vector<float> columns = fade(part.width, offset.x), rows = fade(part.height, offset.y);
+    const int floats = part.isComplex ? 2 : 1;
+    for (int y = 0; y < part.height; ++y) {
+        float *const row = part.PixelPtr(0, y);
+        for (int i = 0; i < floats * part.width; ++i)
+            row[i] *= rows[size_t(y)] * columns[size_t(i / floats)];
+    }
+}
+
+/// Makes waves count alike, the slowest ones less: those belong to what is large, as particles that
+/// move over a film.
+void Equalise(TArray &spectrum)
+{
+    constexpr double kSlow = 0.045; ///< in periods per pixel
+    constexpr float kPower = 0.85f; ///< of moduli goes. Not quite 1: the weakest waves are noise
+    ChangeSpectrum(spectrum, [width = spectrum.width, height = spectrum.height](const TElement &element, int column,
+                                                                               int row) {
+        const float power = std::norm(element);
+        if (!(power > 0))
+            return TElement();
+        const double x = double(FrequencyAt(column, width)) / width, y = double(FrequencyAt(row, height)) / height;
+        return element * float(1 - std::exp(-(x * x + y * y) / (kSlow * kSlow))) / std::pow(power, kPower / 2);
+    });
+}
+
+} // namespace
+
+TArray ContrastOf(const TImage &image, const QRect &shown, const DPoint &offset, TContrast contrast,
+                  const TFrequencyFilter *filter)
+{
+    TImage part(image, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
+    ReplaceMissingNumbers(part.array);
+    const TStillContrast still(part.array, contrast == kAllContrast ? 1 : 2);
+    float rounding = 1e-6f * float(part.array.RMS());
+    for (int i = 0; i < 2; ++i) { // since extremes have spoilt the first time
+        still.SubtractFrom(part.array);
+        Normalise(part.array, std::exchange(rounding, 0));
+    }
+    if (contrast == kPhases)
+        FadeEdges(part.array, offset);
+    if (filter || contrast == kPhases) {
+        part.array.FFT();
+        if (contrast == kPhases)
+            Equalise(part.array);
+        if (filter)
+            ChangeSpectrum(part.array, [filter](const TElement &element, int column, int row) {
+                return element * float(filter->Weight(column, row));
+            });
+        part.array.IFFT(image.isComplex, true);
+    }
+    part.Smooth();
+    part.Smooth();
+    still.SubtractFrom(part.array);
+    return part.array;
+}

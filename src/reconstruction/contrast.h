@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/array.h"
+#include "core/elementwise.h"
+
+#include <optional>
+
+class TImage;
+struct TShiftMeasure;
+
+// What of two images is compared, before anybody asks how far one has moved.
+
+/// Puts change(element, column, row) in the place of each element of a transform.
+template<typename TChange>
+void ChangeSpectrum(TArray &spectrum, const TChange &change)
+{
+    const int width = spectrum.width;
+    TElement *const elements = Elements(spectrum);
+    ParallelRanges(spectrum.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
+        for (qint64 row = begin; row < end; ++row)
+            for (int column = 0; column < width; ++column) {
+                TElement &element = elements[row * width + column];
+                element = change(element, column, int(row));
+            }
+    });
+}
+
+/// The sampling in Å of the first image that is calibrated.
+std::optional<DPoint> CommonSampling(const TImage &first, const TImage &second);
+
+/// What phase correlations let through of the frequencies of two images.
+class TFrequencyFilter {
+public:
+    /// For transforms of that size.
+    TFrequencyFilter(const TImage &first, const TImage &second, const TShiftMeasure &how, int width, int height);
+
+    /// Another focus turns waves around whose contrast it reverses.
+    double Weight(int column, int row) const;
+    /// The share of all frequencies.
+    double Share() const;
+
+private:
+    const int mWidth, mHeight;
+    const double mFocusPhase;
+    DPoint mStep; ///< from one element of the transform to the next
+    double mLimit = 0; ///< squared
+};
+
+enum TContrast {
+    kAllContrast,  ///< but for mean and slope; what is strong counts most
+    kFromSpecimen, ///< also without the beam, which is brighter in the middle and stands still
+    kPhases,       ///< all waves count nearly alike: the strong ones may belong to something else that moves
+};
+
+/// A part of an image, ready to be compared. Of damaged pixels, rows that weren't read and the
+/// finest detail, which is mostly noise, little is left. What is compared begins by the offset further
+/// on, less than a pixel.
+TArray ContrastOf(const TImage &image, const QRect &shown, const DPoint &offset, TContrast contrast,
+                  const TFrequencyFilter *filter);
