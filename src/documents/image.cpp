@@ -159,7 +159,7 @@ void TImage::CopyState(const TImage &source)
     unitX = source.unitX;
     unitY = source.unitY;
     xOrigin = source.xOrigin;
-    if (!hasFile) // dialogs propose to save what is made of an image beside its file
+    if (!hasFile)
         fileInfo = source.fileInfo;
 
     complexDisplayMode = source.complexDisplayMode;

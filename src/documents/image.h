@@ -391,7 +391,7 @@ public:
     float xOrigin = 0; ///< first x value of a line plot
 
     QString name, path;
-    QFileInfo fileInfo;
+    QFileInfo fileInfo; ///< of its own file, or of that of the image that it was made from
     bool hasFile = false;
     int saveType = kSaveRawFloat;
     int fileType = 0; ///< save type of the file at `path`; 0 when it has none of their formats

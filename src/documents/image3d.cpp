@@ -121,6 +121,7 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
     TArray3D array = TArray3D::Unfilled(shown->array.width, shown->array.height, stack.Count(),
                                         shown->array.isComplex ? TArray::kComplex : TArray::kReal);
     const qint64 perSection = shown->array.FloatCount();
+    origin = stack.path;
     axisAngle = shown->axisAngle;
     samplingX = shown->extentX / array.nx;
     samplingY = shown->extentY / array.ny;
@@ -172,6 +173,7 @@ void TImage3D::TakeCalibration(const TImage3D &source)
     wavelength = source.wavelength;
     returnsToReal = source.returnsToReal;
     keepsImageUnits = source.keepsImageUnits;
+    origin = source.path.isEmpty() ? source.origin : source.path;
 }
 
 TImage3D &TImage3D::operator=(const TImage3D &source)

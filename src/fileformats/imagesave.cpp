@@ -190,8 +190,7 @@ std::optional<int> SaveTypeOf(const QString &path)
 
 QString ProposedFile(const TImage &image, const QString &title, const QString &suffix)
 {
-    const QString path = MRCContentOf(image).source;
-    return ProposedFile(path.isEmpty() ? image.fileInfo.filePath() : path, title, suffix);
+    return ProposedFile(MRCContentOf(image).source, title, suffix);
 }
 
 void BelongsToFile(TImage &image, const QString &path, int saveType)

@@ -242,7 +242,7 @@ void WriteMRCHeader(TSafeWriter &file, TImage &image, const TImage &source)
     MakeMRCHeaderForImage(header, image);
     if (!source.InRealSpace())
         TellMRCSpace(header, image, TMRCSpace::kFromMiddle);
-    WriteMRCHeader(file, header, source.path);
+    WriteMRCHeader(file, header, MRCContentOf(source).source);
 }
 
 void WriteEBNHeader(TSafeWriter &file, const TArray &array)

@@ -413,7 +413,7 @@ bool TImage::WriteMRCFile(const QString &target)
     MakeMRCHeaderForImage(header, *this);
     const bool named = QFileInfo(target).fileName().contains(".mrc", Qt::CaseInsensitive) || IsMRCFile(target);
     TSafeWriter file(named ? target : target + ".mrc");
-    WriteMRCHeader(file, header, path);
+    WriteMRCHeader(file, header, MRCContentOf(*this).source);
     WritePixels(file, array);
     return FinishFile(file) == TSaveResult::kWritten;
 }
@@ -421,7 +421,8 @@ bool TImage::WriteMRCFile(const QString &target)
 TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
 {
     const QString target = WithSuffix(newPath, "mrc");
-    if (!MayWrite(target, newPath, existing, {path, nx, ny, nz}))
+    const TMRCContent content{path.isEmpty() ? origin : path, nx, ny, nz};
+    if (!MayWrite(target, newPath, existing, content))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForVolume(header, *this);
@@ -430,7 +431,7 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
         statistics.Add(GetSection(z)->array);
     statistics.Tell(header);
     TSafeWriter file(target);
-    WriteMRCHeader(file, header, path);
+    WriteMRCHeader(file, header, content.source);
     file.Write(voxels.Read(), voxels.FloatCount() * qint64(sizeof(float)));
     const TSaveResult result = FinishFile(file);
     if (result == TSaveResult::kWritten)
@@ -446,12 +447,13 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
         return TSaveResult::kFailed;
     }
     const QString target = WithSuffix(newPath, "mrc");
-    if (!MayWrite(target, newPath, existing, MRCContentOf(*currentImage)))
+    const TMRCContent content = MRCContentOf(*currentImage);
+    if (!MayWrite(target, newPath, existing, content))
         return TSaveResult::kCancelled;
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);
     TSafeWriter file(target);
-    WriteMRCHeader(file, header, path);
+    WriteMRCHeader(file, header, content.source);
     TMRCStatistics statistics;
     const auto write = [&, order = 0](const TStackImage &image, int index) mutable {
         TArray pixels = image.array;

@@ -91,7 +91,8 @@ void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack);
 /// cameras holds angle, dose and time of each image, comes along where size and number are the same.
 bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const QString &source);
 
-/// A document that becomes an MRC file: where it comes from, and its size.
+/// A document that becomes an MRC file: its own file, or that of the document that it was made from,
+/// and its size.
 struct TMRCContent {
     QString source;
     int nx = 0, ny = 0, nz = 0;

@@ -69,7 +69,8 @@ int KeptBytes(const MRCHeader &former, const TMRCContent &content)
 void TakeLabels(MRCHeader &header, const MRCHeader &former)
 {
     const int count = std::clamp(header.nlabl, 0, 10), formerCount = std::clamp(former.nlabl, 0, 10);
-    const int left = std::min(CountOwnMRCLabels(former), formerCount);
+    const bool isVolume = IsSavedMRCVolume(header) && IsSavedMRCVolume(former); // which one label tells
+    const int left = std::min(CountOwnMRCLabels(former) + isVolume, formerCount);
     std::memcpy(header.labels[count], former.labels[left], size_t(10 - std::max(count, left)) * sizeof header.labels[0]);
     header.nlabl = std::min(count + formerCount - left, 10);
 }
@@ -170,11 +171,11 @@ TMRCContent MRCContentOf(const TImage &image)
 {
     const auto *const section = dynamic_cast<const TSectionImage *>(&image);
     if (const TImage3D *const volume = section ? section->volume : nullptr)
-        return {volume->path, volume->nx, volume->ny, volume->nz};
+        return {volume->path.isEmpty() ? volume->origin : volume->path, volume->nx, volume->ny, volume->nz};
     const auto *const member = dynamic_cast<const TStackImage *>(&image);
-    if (TImageStack *const stack = member ? member->stack : nullptr)
-        return {stack->path, image.width, image.height, stack->Count()};
-    return {image.path, image.width, image.height, 1};
+    TImageStack *const stack = member ? member->stack : nullptr;
+    const QString path = stack ? stack->path : image.path;
+    return {path.isEmpty() ? image.fileInfo.filePath() : path, image.width, image.height, stack ? stack->Count() : 1};
 }
 
 bool LosesExtendedMRCHeader(const QString &target, const TMRCContent &content)

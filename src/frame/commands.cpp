@@ -237,12 +237,10 @@ void RunOnVolume(const TView &view, const TImage3D &source, const TImageCommand 
     const std::optional<IRect> rect = command.options & kPartOfVolume ? SelectedRect(view) : std::nullopt;
     if (rect && rect->ToRect().isEmpty())
         return;
-    const QFileInfo file = view.ShownImage()->fileInfo;
     const auto result = TRef<TImage3D>::Adopt(rect ? new TImage3D(source, *rect) : new TImage3D(source));
     if (!Succeeds(command.onVolume, *result))
         return;
     result->SetTitle(title);
-    result->SectionImage()->fileInfo = file; // where it will be saved
     result->Show();
 }
 

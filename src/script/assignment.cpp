@@ -416,8 +416,10 @@ void LetGoOfFile(const TScriptVariable &variable)
     if (!image || image->path.isEmpty() || CurrentRun.savedFiles.count(image->path))
         return;
     image->path.clear();
+    image->fileInfo = {};
+    image->hasFile = false;
     if (TImage3D *const volume = variable.Volume())
-        volume->path.clear();
+        volume->path = volume->origin = QString();
     TImageStack *const stack = variable.Stack();
     for (int i = 0; stack && !stack->fileBacked && i < stack->Count(); ++i)
         stack->GetImage(i)->path.clear();

@@ -720,6 +720,16 @@ void TMRCTest::headersOfOthers()
         QCOMPARE(QByteArray(header.labels[2]), QByteArray("second"));
     }
 
+    // A filtered volume or image lies where the first one did.
+    const auto filtered = TRef<TImage3D>::Adopt(new TImage3D(*volume));
+    QCOMPARE(filtered->SaveAsMRC(mFolder.filePath("filtered.mrc")), TSaveResult::kWritten);
+    TImage part(*stack->GetImage(1));
+    QCOMPARE(part.ExportScaled(mFolder.filePath("image.mrc"), kSaveMRC), TSaveResult::kWritten);
+    for (const char *const name : {"filtered.mrc", "image.mrc"}) {
+        QVERIFY(ReadMRCHeader(header, mFolder.filePath(name)));
+        QCOMPARE(header.originY, -2.5f);
+    }
+
     // An image of the series knows where it lay, one of another size only the labels.
     QCOMPARE(stack->SaveAsFiles(mFolder.filePath("single.mrc")), TSaveResult::kWritten);
     QVERIFY(ReadMRCHeader(header, mFolder.filePath("single_001.mrc")));
