@@ -11,6 +11,7 @@
 #include "displayobjects/linetrace.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
+#include "fileformats/imagesave.h"
 #include "frame/objectview.h"
 #include "frame/printing.h"
 #include "graphs/graphruler.h"
@@ -464,7 +465,8 @@ QByteArray TPlot::Text() const
 void TPlot::SaveAsText()
 {
     QString path, error;
-    if (!GetSaveFileName("Save Graph Data as Text File:", "graph_data.txt", path, Code("TEXT")))
+    const QString proposed = mImage ? ProposedFile(*mImage, "graph_data", "txt") : "graph_data.txt";
+    if (!GetSaveFileName("Save Graph Data as Text File:", proposed, path, Code("TEXT")))
         return;
     if (!WriteWholeFile(path, Text(), &error))
         ShowOpenFailure(path, error);

@@ -10,8 +10,8 @@
 #include "documents/curves.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
-#include "documents/imagestack.h"
 #include "documents/shownpart.h"
+#include "fileformats/imagesave.h"
 #include "peaks/table.h"
 
 #include <cmath>
@@ -168,9 +168,7 @@ void LogFits(const TArray &rows, int kind)
 QString FileBeside(const TView *view, const QString &name)
 {
     const TImage *const image = view ? view->ShownImage() : nullptr;
-    const auto *const member = dynamic_cast<const TStackImage *>(image);
-    const QString path = member && member->stack ? member->stack->path : image ? image->path : QString();
-    return StartFolder(path) + '/' + name;
+    return image ? ProposedFile(*image, name, QFileInfo(name).suffix()) : StartFolder() + '/' + name;
 }
 
 void SaveFits(const TArray &rows, int kind, const TView *view)
