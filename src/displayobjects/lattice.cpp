@@ -27,6 +27,7 @@ constexpr double kStepDistance2 = 10;
 
 constexpr double kRowWidth = 3; // a peak this far from a row of points is no longer in it
 constexpr int kMostLines = 1000; // to either side of the origin
+constexpr double kFirstReach = 2.5; // of a fit that grows, in vectors
 
 const FRGBColor &kColorU = StandardColors[2], &kColorV = StandardColors[4];
 
@@ -171,12 +172,18 @@ double TLattice::AngleBetween(const DPoint &one, const DPoint &other) const
 
 TLatticePlace TLattice::PlaceOf(double x, double y) const
 {
+    return PlaceOf(IsOnGraph() ? DPoint(PeakPlace(widget, x), origin.y) : DPoint(x, y));
+}
+
+/// Of a point in the units of the lattice.
+TLatticePlace TLattice::PlaceOf(const DPoint &point) const
+{
     TLatticePlace place;
+    const DPoint from = point - origin;
     if (IsOnGraph()) {
-        SplitIndex((PeakPlace(widget, x) - origin.x) / U.x, place.n, place.offU);
+        SplitIndex(from.x / U.x, place.n, place.offU);
         return place;
     }
-    const DPoint from = DPoint(x, y) - origin;
     if (IsPlane()) {
         const double area = Cross(U, V);
         SplitIndex(Cross(from, V) / area, place.n, place.offU);
@@ -445,6 +452,8 @@ QString TLattice::GetInfoText()
         {"Lattice: \nU=1/%.2fnm V=1/%.2fnm \nGa=%.1f Deg", "Lattice: \nU=1/%.2fnm V=1/%.2fnm"},
     };
     const TImage *image = Image();
+    if (image && IsOnGraph() && image->unitCode > kPerNanometre) // a spectrum
+        return QString("Lattice: \nU=%1 %2").arg(U.x, 0, 'f', 2).arg(image->unitX);
     if (!image || image->unitCode < kPixels || image->unitCode > kPerNanometre)
         return {};
     const bool reciprocal = image->unitCode >= kPerPixel;
@@ -492,16 +501,20 @@ struct TLattice::TFitSums {
     }
 };
 
+/// In the units of the lattice: on a graph everything is measured along x, in those of the data.
+DPoint TLattice::PointOf(const TPeakArray &peaks, int i) const
+{
+    return IsOnGraph() ? DPoint(PeakPlace(widget, peaks.x[i]), origin.y) : DPoint(peaks.x[i], peaks.y[i]);
+}
+
 /// Of the peaks as far from the origin as `reach` times the vectors.
 TLattice::TFitSums TLattice::SumsOver(const TPeakArray &peaks, float tolerance, double reach) const
 {
-    // On a graph everything is measured along x, in data units.
-    const bool graph = IsOnGraph();
     TFitSums sums;
     for (int i = 0; i < peaks.count; ++i) {
-        const TLatticePlace place = PlaceOf(peaks.x[i], peaks.y[i]);
+        const DPoint point = PointOf(peaks, i);
+        const TLatticePlace place = PlaceOf(point);
         const double distance = std::hypot(place.n, place.m);
-        const DPoint point = graph ? DPoint(PeakPlace(widget, peaks.x[i]), origin.y) : DPoint(peaks.x[i], peaks.y[i]);
         if (distance > reach)
             sums.hasFurther |= std::isfinite(distance);
         else if (place.IsAtPoint(tolerance))
@@ -519,9 +532,14 @@ float TLattice::FitToPeaks(const TPeakArray &peaks, float tolerance)
     return float(measured.Deviation() / PeakSampling(widget));
 }
 
-float TLattice::SettleOnPeaks(const TPeakArray &peaks, float tolerance)
+std::optional<float> TLattice::SettleOnPeaks(const TPeakArray &peaks, float tolerance)
 {
+    const TLattice laid(*this);
     GrowOverPeaks(peaks, tolerance);
+    if (!SumsOver(peaks, tolerance).Span(IsPlane())) {
+        *this = laid;
+        return std::nullopt;
+    }
     constexpr int kMostRounds = 10; // some fits swing between two results
     float deviation = 0;
     for (int round = 0; round < kMostRounds; ++round) {
@@ -530,25 +548,62 @@ float TLattice::SettleOnPeaks(const TPeakArray &peaks, float tolerance)
         if (origin == before[0] && U == before[1] && V == before[2])
             break; // with the same peaks the next round would give the same
     }
+    const TLatticePlace back = PlaceOf(laid.origin);
+    origin = origin + back.n * U + back.m * V;
+    VectorsChanged();
     return deviation;
 }
 
-/// Vectors that are a little off meet the wrong peaks far away: those around the origin
-/// come first.
+/// Vectors that are a little off meet the wrong peaks far away: those around a start come first.
 void TLattice::GrowOverPeaks(const TPeakArray &peaks, float tolerance)
 {
+    constexpr double kClearlyMore = 1.25; // for a start that fits less well
     const TLattice laid(*this);
-    const double laidCount = SumsOver(peaks, tolerance).count;
-    bool hasFurther = true;
-    for (double reach = 2.5; hasFurther; reach *= 1.5) {
-        const TFitSums sums = SumsOver(peaks, tolerance, reach);
-        hasFurther = sums.hasFurther;
-        if (sums.Span(IsPlane()))
-            Fit(sums);
-    }
-    // Where few peaks are around the origin, the hand may have been better.
-    if (SumsOver(peaks, tolerance).count < laidCount)
+    TLattice best(*this); // where few peaks are around the origin, the hand may have been better
+    double most = SumsOver(peaks, tolerance).count / kClearlyMore;
+    for (const DPoint &start : StartsFor(peaks)) {
         *this = laid;
+        origin = start;
+        bool hasFurther = true;
+        for (double reach = kFirstReach; hasFurther; reach *= 1.5) {
+            const TFitSums sums = SumsOver(peaks, tolerance, reach);
+            hasFurther = sums.hasFurther;
+            if (sums.Span(IsPlane()))
+                Fit(sums);
+        }
+        const double count = SumsOver(peaks, tolerance).count;
+        if (count >= kClearlyMore * most) {
+            best = *this;
+            most = count;
+        }
+    }
+    *this = best;
+}
+
+/// The origin, or when it lies beside the peaks, some of the nearest: first what is best at a lattice point, since
+/// others may be second atoms of the cells.
+std::vector<DPoint> TLattice::StartsFor(const TPeakArray &peaks) const
+{
+    if (SumsOver(peaks, 1, kFirstReach).Span(IsPlane()))
+        return {origin};
+    struct TStart {
+        double distance, off;
+        DPoint point;
+    };
+    std::vector<TStart> starts;
+    double nearest = HUGE_VAL;
+    for (int i = 0; i < peaks.count; ++i) {
+        const DPoint point = PointOf(peaks, i);
+        const TLatticePlace place = PlaceOf(point);
+        starts.push_back({std::hypot(place.n, place.m), std::hypot(place.offU, place.offV) + place.across, point});
+        nearest = std::min(nearest, starts.back().distance);
+    }
+    std::erase_if(starts, [&](const TStart &start) { return !(start.distance < nearest + kFirstReach); });
+    std::stable_sort(starts.begin(), starts.end(), [](const TStart &a, const TStart &b) { return a.off < b.off; });
+    std::vector<DPoint> points;
+    for (size_t i = 0; i < std::min<size_t>(starts.size(), 10); ++i)
+        points.push_back(starts[i].point);
+    return points;
 }
 
 bool TLattice::Fit(const TFitSums &sums)

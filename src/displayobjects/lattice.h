@@ -3,6 +3,8 @@
 #include "core/object.h"
 
 #include <cmath>
+#include <optional>
+#include <vector>
 
 class TImage;
 class TPeakArray;
@@ -39,9 +41,10 @@ public:
     TLatticePlace PlaceOf(double x, double y) const;
     /// Least squares; the deviation, 0 when nothing was fitted.
     float FitToPeaks(const TPeakArray &peaks, float tolerance);
-    /// The same from the peaks around the origin outwards, then until the vectors stand still:
-    /// a better lattice has more peaks at its points.
-    float SettleOnPeaks(const TPeakArray &peaks, float tolerance);
+    /// The same from near peaks outwards, then until the vectors stand still: a better lattice has more peaks at
+    /// its points. The origin may lie beside all peaks. Without a result the lattice stays as it is: too few of
+    /// the peaks lie at its points.
+    std::optional<float> SettleOnPeaks(const TPeakArray &peaks, float tolerance);
     void StepCounts(QMouseEvent *event); ///< Alt-click on a tip
     double GetAngle() const { return AngleBetween(U, V); }
     double AngleBetween(const DPoint &one, const DPoint &other) const; ///< degrees, in the specimen
@@ -80,11 +83,18 @@ private:
     void DrawOnGraph(QPainter *painter);
     bool IsPlane() const { return countU >= 1 && countV >= 1 && !IsOnGraph(); }
     TFitSums SumsOver(const TPeakArray &peaks, float tolerance, double reach = HUGE_VAL) const;
+    DPoint PointOf(const TPeakArray &peaks, int i) const;
+    TLatticePlace PlaceOf(const DPoint &point) const;
+    std::vector<DPoint> StartsFor(const TPeakArray &peaks) const;
     void GrowOverPeaks(const TPeakArray &peaks, float tolerance);
     bool Fit(const TFitSums &sums);
     bool FitRow(const TFitSums &sums);
     bool FitPlane(const TFitSums &sums);
 };
+
+/// When it doesn't settle.
+inline constexpr const char *kTooFewAtLattice =
+    "Too few peaks lie at points of the lattice. Draw it nearer to them, or allow a larger tolerance.";
 
 /// The newest lattice of a view, or none.
 TLattice *LatticeOf(const TView &view);

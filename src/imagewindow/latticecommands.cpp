@@ -62,9 +62,12 @@ void FitLattice(TView &view)
         return;
 
     *lattice = estimate;
-    lattice->SettleOnPeaks(*PeaksInSelection(*list, view.CurrentSelection()), tolerance);
-    view.DropSelection();
+    const bool isFitted = lattice->SettleOnPeaks(*PeaksInSelection(*list, view.CurrentSelection()), tolerance).has_value();
+    if (isFitted)
+        view.DropSelection();
     Choose(lattice, view);
+    if (!isFitted)
+        ShowMessage(kTooFewAtLattice);
 }
 
 // --- fewer peaks

@@ -1,3 +1,4 @@
+#include "core/host.h"
 #include "core/lists.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/objectmenu.h"
@@ -92,9 +93,12 @@ bool TLattice::ContextMenu(QContextMenuEvent *event)
     const QAction *chosen = ChooseFromMenu(menu, event->globalPos(), this);
     if (chosen == fit) {
         // The list may be another one by now.
+        bool isFitted = true;
         if (auto *list = static_cast<TPeakList *>(view->DisplayObjects()->FindOfType(Code("pkLs"), 0)))
-            SettleOnPeaks(*PeaksInSelection(*list, view->CurrentSelection()), 0.1f);
+            isFitted = SettleOnPeaks(*PeaksInSelection(*list, view->CurrentSelection()), 0.1f).has_value();
         Update();
+        if (!isFitted)
+            ShowMessage(kTooFewAtLattice);
     } else if (chosen == copy) {
         if (auto *window = dynamic_cast<TWindow *>(widget))
             window->doCommandCopy();

@@ -71,6 +71,7 @@ private slots:
     void fitsThatFail();
     void settles_data();
     void settles();
+    void settlesFromAfar();
     void onGraph();
     void infoText_data();
     void infoText();
@@ -279,9 +280,8 @@ void TLatticeTest::fitsThatFail()
     QCOMPARE(Recorded().messages, QStringList());
     QCOMPARE(lattice.FitToPeaks(same, 0.1f), 0.0f);
     QCOMPARE(Recorded().messages, QStringList("\nDeterminant = 0 in Solve3LinearEquation"));
-    Recorded().Clear();
-    lattice.SettleOnPeaks(same, 0.1f);
-    QCOMPARE(Recorded().messages.size(), 1);
+    QVERIFY(!lattice.SettleOnPeaks(same, 0.1f));
+    QCOMPARE(lattice.origin, DPoint(10, 10));
 
     Recorded().Clear();
     SetLattice(lattice, {10, 10}, {20, 0}, {0, 20}, 1, 0);
@@ -380,6 +380,18 @@ void TLatticeTest::settles()
     lattice.SettleOnPeaks(peaks, 0.1f);
     for (const auto &[found, expected] : {std::pair(lattice.origin, origin), {lattice.U, trueU}, {lattice.V, trueV}})
         QVERIFY2(Near(found, expected, 1e-3), qPrintable(QString::number(Length(found - expected))));
+}
+
+/// As a lattice whose origin lies in a film, when it is fitted to the substrate.
+void TLatticeTest::settlesFromAfar()
+{
+    const DPoint origin(30, 30), U(20, 0), V(2.1, 21);
+    for (const int away : {3, 8, 25}) {
+        TLattice lattice;
+        SetLattice(lattice, origin + DPoint(0.5, -0.5), 1.02 * U + DPoint(0, 0.3), 0.98 * V);
+        QVERIFY(lattice.SettleOnPeaks(PeaksAt(origin + away * U - away / 2 * V, U, V, 20, 20), 0.1f));
+        QVERIFY(Near(lattice.U, U, 1e-3) && Near(lattice.V, V, 1e-3) && Near(lattice.origin, origin, 0.01));
+    }
 }
 
 void TLatticeTest::drawing()

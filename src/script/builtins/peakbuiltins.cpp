@@ -181,7 +181,8 @@ struct TPeakedView {
 
     void RefineLattice()
     {
-        lattice->SettleOnPeaks(peaks, 0.1f);
+        if (!lattice->SettleOnPeaks(peaks, 0.1f))
+            ShowNotice(kTooFewAtLattice);
         view->Widget()->update();
     }
 

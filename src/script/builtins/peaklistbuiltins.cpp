@@ -284,8 +284,11 @@ void FitLattice(TScriptArguments &arguments)
     if (!peaks)
         throw TScriptException{"The image does not have a peak list associated with it"};
     TSelection *const selection = view->IsGraph() ? nullptr : view->CurrentSelection();
-    ScriptResult = lattice->SettleOnPeaks(*PeaksInSelection(*peaks, selection), tolerance);
+    const std::optional<float> deviation = lattice->SettleOnPeaks(*PeaksInSelection(*peaks, selection), tolerance);
     view->Widget()->update();
+    if (!deviation)
+        throw TScriptException{kTooFewAtLattice};
+    ScriptResult = *deviation;
 }
 
 const TScriptBuiltin kBuiltins[] = {
