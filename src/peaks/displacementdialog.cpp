@@ -18,6 +18,7 @@
 #include <QRadioButton>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -116,8 +117,19 @@ void AnalyzeDisplacements(TView &view)
     const IRect rect = selection ? selection->imageRect.ToIRect() : IRect();
     const TPeakArray peaks(*list, selection ? &rect : nullptr);
     TLattice lattice(*shown);
-    if (!AskForSettings(settings, lattice, last, view.Widget()))
+    // Until somebody types a limit, none cuts off what grows in a film.
+    const float preset = TDisplacementSettings().longest;
+    const bool isPreset = settings.longest == preset;
+    TDisplacementSettings chosen = settings;
+    if (isPreset)
+        chosen.longest = std::max(
+            preset, float(std::ceil(ExtremesOf(MatchPeaksToLattice(peaks, lattice, settings.tolerance)).longest)));
+    const float offered = chosen.longest;
+    if (!AskForSettings(chosen, lattice, last, view.Widget()))
         return;
+    settings = chosen;
+    if (isPreset && chosen.longest == offered)
+        settings.longest = preset; // the next film may be thicker
 
     const std::vector<TDisplacement> pairs = MatchPeaksToLattice(peaks, lattice, settings.tolerance);
     last = ExtremesOf(pairs);
@@ -127,5 +139,5 @@ void AnalyzeDisplacements(TView &view)
     if (settings.saveDisplacements)
         SaveDisplacements(view, DisplacementText(pairs, planes, settings, image->height));
     if (settings.createImage)
-        ShowArrows(*image, pairs, planes, settings);
+        ShowArrows(*image, pairs, planes, chosen);
 }

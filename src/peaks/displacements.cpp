@@ -1,36 +1,12 @@
 #include "peaks/displacements.h"
 
 #include "core/numbers.h"
-#include "displayobjects/lattice.h"
 #include "displayobjects/line.h"
 #include "displayobjects/linearray.h"
-#include "displayobjects/peakarray.h"
-#include "peaks/latticesearch.h"
 
 #include <algorithm>
 #include <cmath>
 #include <map>
-
-std::vector<TDisplacement> MatchPeaksToLattice(const TPeakArray &peaks, const TLattice &lattice, float tolerance)
-{
-    const DPoint &U = lattice.U, &V = lattice.V;
-    if (!SpansLattice(U, V))
-        return {};
-    const double area = Cross(U, V);
-    std::vector<TDisplacement> pairs;
-    for (int i = 0; i < peaks.count; ++i) {
-        const DPoint peak(peaks.x[i], peaks.y[i]), from = peak - lattice.origin;
-        const double a = Cross(from, V) / area, b = Cross(U, from) / area;
-        const double n = std::round(a), m = std::round(b);
-        const bool isNear = std::abs(a - n) < tolerance && std::abs(b - m) < tolerance;
-        if (isNear && std::abs(n) < 1e9 && std::abs(m) < 1e9)
-            pairs.push_back({peak, lattice.origin + n * U + m * V, int(n), int(m)});
-    }
-    std::stable_sort(pairs.begin(), pairs.end(), [](const TDisplacement &one, const TDisplacement &other) {
-        return one.m != other.m ? one.m < other.m : one.n < other.n;
-    });
-    return pairs;
-}
 
 std::vector<TPlaneDisplacement> AverageAlongPlanes(const std::vector<TDisplacement> &pairs,
                                                    const TDisplacementSettings &settings)

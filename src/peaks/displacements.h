@@ -14,7 +14,7 @@ class TView;
 
 // How far the peaks of an image lie from the points of a lattice.
 
-/// A peak next to the lattice point n · U + m · V.
+/// A peak and its lattice point n · U + m · V.
 struct TDisplacement {
     DPoint peak, point;
     int n = 0, m = 0;
@@ -31,7 +31,7 @@ struct TPlaneDisplacement {
 
 /// What the user has chosen, for the rest of the run.
 struct TDisplacementSettings {
-    float tolerance = 0.3f; ///< of each lattice coordinate, as a fraction
+    float tolerance = 0.3f; ///< of each lattice coordinate, as a fraction, from where the peaks around lead
 
     bool createImage = true;
     int plotMode = 0; ///< 0 each peak, 1 averages of planes, 2 their differences
@@ -47,7 +47,8 @@ struct TDisplacementSettings {
     int direction = 0; ///< 0 planes along a: of the same m; 1 along b: of the same n
 };
 
-/// Sorted by m, then by n. A lattice without points, as SpansLattice tells, has no pairs.
+/// Sorted by m, then by n. In strained parts the lattice is followed from peak to peak, so that displacements may
+/// grow beyond half a vector. A lattice without points, as SpansLattice tells, has no pairs.
 std::vector<TDisplacement> MatchPeaksToLattice(const TPeakArray &peaks, const TLattice &lattice, float tolerance);
 
 /// For each pair the displacement of its plane; empty unless they shall be averaged.

@@ -1,6 +1,7 @@
 set(sources
   circlefit.cpp
   displacementdialog.cpp
+  displacementpairs.cpp
   displacements.cpp
   fitresults.cpp
   fittedpeakimage.cpp

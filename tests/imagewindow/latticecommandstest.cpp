@@ -108,6 +108,13 @@ private slots:
         window->RunCommand("doFitLattice");
         for (const DPoint &off : {lattice->origin - origin, lattice->U - U, lattice->V - V})
             QVERIFY2(Length(off) < 1e-4, qPrintable(QString::number(Length(off))));
+
+        QCOMPARE(Recorded().messages, QStringList());
+        const DPoint fitted = lattice->U;
+        AcceptDialog({{"ox", "47"}, {"oy", "51"}, {"toleranse", "0.01"}});
+        window->RunCommand("doFitLattice");
+        QCOMPARE(Recorded().messages, QStringList(kTooFewAtLattice));
+        QCOMPARE(lattice->U, fitted);
     }
 
     void filters()
@@ -160,6 +167,26 @@ private slots:
             QVERIFY(std::abs(cells[10].toDouble() - 0.1 * m) < 1e-4);
             QVERIFY(std::abs(cells[12].toDouble() - (m < 9 ? 0.1 : 0)) < 1e-4);
         }
+    }
+
+    /// They grow beyond half a vector, and none is cut off until somebody types a limit.
+    void displacementsOfFilms()
+    {
+        TImageWindow *const window =
+            OpenCrystal(20, {15, 15}, {20, 0}, {0, 20}, [](int, int m) { return DPoint(0, 1.2 * std::max(m - 5, 0)); });
+        PutLattice(window, {15, 15}, {20, 0}, {0, 20});
+        const auto countArrows = [window] {
+            const TImage *const result = Result(window, "doAnalyzePeakDisplacements");
+            const auto *const arrows =
+                dynamic_cast<TLineArray *>(result->widget->DisplayObjects()->FindOfType(TLineArray().GetType(), 0));
+            return arrows->lines.Count();
+        };
+        AcceptDialog();
+        QCOMPARE(countArrows(), 400);
+        AcceptDialog({{"maxValue", "5"}});
+        QCOMPARE(countArrows(), 200); // the substrate, and four rows
+        AcceptDialog({{"maxValue", "10"}}); // as at the start
+        countArrows();
     }
 
     /// As programs want them that count y from below.

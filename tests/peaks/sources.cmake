@@ -1,5 +1,6 @@
 set(sources
   circlefittest.cpp
+  displacementstest.cpp
   latticesearchtest.cpp
   peakfindtest.cpp
   peakfitstest.cpp
