@@ -154,7 +154,7 @@ QLayout *TAnalyzeAberrationWindow::PeakControls()
     grid->addWidget(new QLabel("Max:"), 1, 0);
     grid->addWidget(ShortField("maxPeakValue"), 1, 1);
     grid->addWidget(new QLabel("Min Peak Separation"), 2, 0);
-    grid->addWidget(ShortField("minPeakDistance", "0"), 2, 1);
+    grid->addWidget(ShortField("minPeakDistance", mPresets["minPeakDistance"] = "0"), 2, 1);
     auto *const minima = Named(new QCheckBox("Find Minima"), "findMinima");
     connect(minima, &QCheckBox::clicked, this, [this] { RunStep(&TAnalyzeAberrationWindow::SetPeakSearchCriteria); });
     grid->addWidget(minima, 3, 0, 1, 2);
@@ -266,7 +266,8 @@ QWidget *TAnalyzeAberrationWindow::LowerPane()
     const double sampling = mAnalysis.Sampling().x;
     addField("Calibration", "calibration", QString::number(sampling, 'g', 6), "A/Px");
     addField("Voltage", "voltage", QString::number(double(ReconstructionSetup().microscope.voltage), 'g', 6), "kV");
-    addField("Max  Distance", "maxR", QString::number(std::clamp(std::round(3 / sampling), 0.0, 1e6), 'f', 0), {});
+    mPresets["maxR"] = QString::number(std::clamp(std::round(3 / sampling), 0.0, 1e6), 'f', 0);
+    addField("Max  Distance", "maxR", mPresets["maxR"], {});
     columns->addLayout(scale);
 
     const auto addButtons = [columns](std::initializer_list<QWidget *> buttons) {
@@ -361,6 +362,18 @@ std::optional<double> TAnalyzeAberrationWindow::Number(const char *name, const Q
         return value;
     ShowMessage(QString("%1 must be a number from %2 to %3").arg(caption).arg(least).arg(most));
     return {};
+}
+
+bool TAnalyzeAberrationWindow::IsPreset(const char *name) const
+{
+    const auto &field = Control<QLineEdit>(name);
+    return !field.isModified() && field.text() == mPresets.at(name);
+}
+
+void TAnalyzeAberrationWindow::SetPreset(const char *name, int value)
+{
+    mPresets[name] = QString::number(value);
+    Control<QLineEdit>(name).setText(mPresets[name]);
 }
 
 void TAnalyzeAberrationWindow::SetList(const char *name, const QStringList &lines)

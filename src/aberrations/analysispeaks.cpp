@@ -6,6 +6,7 @@
 #include "displayobjects/peaklist.h"
 #include "documents/shownpart.h"
 #include "frame/imagewidget.h"
+#include "peaks/fitresults.h"
 #include "peaks/peakfind.h"
 
 #include <QCheckBox>
@@ -113,15 +114,49 @@ void TAnalyzeAberrationWindow::FindPeaks()
     PeakFindCriteria criteria;
     criteria.lowerThreshold = Text("minPeakValue").toFloat();
     criteria.upperThreshold = Text("maxPeakValue").toFloat();
-    criteria.minDistance = int(std::clamp(Text("minPeakDistance").toDouble(), 0.0, 1e6));
     criteria.findMaxima = !Control<QCheckBox>("findMinima").isChecked();
     criteria.useCMRefinement = false;
-    auto peaks = FindPeaks2D(*ShownPart(*mWavePane->image), criteria);
+    const TRef<TImage> shown = ShownPart(*mWavePane->image);
+    if (IsPreset("minPeakDistance")) // noise makes several peaks of a column
+        SetPreset("minPeakDistance", ColumnRadius(PlacesOf(*FindPeaks2D(*shown, criteria))));
+    criteria.minDistance = int(std::clamp(Text("minPeakDistance").toDouble(), 0.0, 1e6));
+    auto peaks = FindPeaks2D(*shown, criteria);
     if (peaks->Count() == 0)
         return ShowMessage("Failed to find any peaks for the specified parameters");
     ReplacePeaks(*mWavePane, std::move(peaks));
     PeaksChanged();
     ColorPeaks();
+}
+
+/// How far the wave falls around columns, or rises around dark ones, in widths of a pixel and on the average: beyond
+/// begin the next ones, also those that are no peaks. At most 3 Å.
+int TAnalyzeAberrationWindow::ColumnRadius(const std::vector<DPoint> &places) const
+{
+    constexpr std::size_t kEnough = 1000; // columns
+    const TRef<TImage> shown = ShownPart(*mWavePane->image);
+    const double pixelHeight = mAnalysis.Sampling().y / mAnalysis.Sampling().x;
+    const int most = int(std::clamp(std::round(3 / mAnalysis.Sampling().x), 3.0, 60.0));
+    std::vector<double> sums(std::size_t(most) + 1), counts(sums.size());
+    for (std::size_t i = 0; i < places.size(); i += places.size() / kEnough + 1) {
+        const DPoint &place = places[i];
+        const int reachY = int(most / pixelHeight) + 1, column = RoundToInt(place.x), row = RoundToInt(place.y);
+        for (int y = std::max(row - reachY, 0); y <= std::min(row + reachY, shown->height - 1); ++y)
+            for (int x = std::max(column - most, 0); x <= std::min(column + most, shown->width - 1); ++x) {
+                const auto distance = std::size_t(std::lround(std::hypot(x - place.x, (y - place.y) * pixelHeight)));
+                if (distance < sums.size()) {
+                    sums[distance] += shown->ValueAt(x, y);
+                    ++counts[distance];
+                }
+            }
+    }
+    const auto level = [&](int distance) {
+        return sums[std::size_t(distance)] / std::max(counts[std::size_t(distance)], 1.0);
+    };
+    int radius = 3;
+    const double sign = level(0) < level(radius) ? -1 : 1;
+    while (radius < most && sign * level(radius + 1) <= sign * level(radius))
+        ++radius;
+    return radius;
 }
 
 // --- their types

@@ -239,11 +239,13 @@ bool TAnalyzeAberrationWindow::FindDistances()
 {
     if (!TakeScale())
         return false;
+    const std::vector<DPoint> places = PeakPlaces();
+    if (IsPreset("maxR")) // next to columns that are no peaks the errors would hide
+        SetPreset("maxR", ColumnRadius(places));
     const std::optional<double> reach = Number("maxR", "The maximum distance", 2, 1000);
     if (!reach)
         return false;
     const TWaitCursor waiting;
-    const std::vector<DPoint> places = PeakPlaces();
     const std::vector<int> types = PeakTypes();
     std::vector<TAtomColumn> columns;
     for (std::size_t i = 0; i < places.size(); ++i)

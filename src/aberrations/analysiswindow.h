@@ -4,6 +4,7 @@
 #include "frame/window.h"
 
 #include <initializer_list>
+#include <map>
 
 class QAbstractButton;
 class QLayout;
@@ -60,6 +61,8 @@ private:
     /// That a field holds, or none after a message.
     std::optional<double> Number(const char *name, const QString &caption, double least, double most) const;
     void SetList(const char *name, const QStringList &lines);
+    bool IsPreset(const char *name) const; ///< nobody has typed into the field
+    void SetPreset(const char *name, int value);
 
     // --- what the panes show
     void Show(TImageWidget &pane, const TArray &values);
@@ -77,6 +80,7 @@ private:
     void ShowSingleType();
     void SetPeakSearchCriteria();
     void FindPeaks();
+    int ColumnRadius(const std::vector<DPoint> &places) const;
     void ColorPeaks();
     void SelectRulerTool(bool isOn);
     void ShowTypes();
@@ -114,5 +118,6 @@ private:
     const QString mName; ///< of the wave
     int mDisplayMode;    ///< of all waves
     std::vector<DPoint> mKnownPeaks; ///< those that the others were made from
+    std::map<QByteArray, QString> mPresets; ///< of fields that follow the columns
     bool mChecksFocus = true; ///< the button then scans it, else it applies it
 };

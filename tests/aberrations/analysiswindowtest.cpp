@@ -17,6 +17,8 @@
 #include <QListWidget>
 #include <QSpinBox>
 
+#include <random>
+
 /// The analysis as a user meets it.
 class TAnalysisWindowTest : public QObject {
     Q_OBJECT
@@ -25,6 +27,7 @@ private slots:
     void init() { Recorded().Clear(); }
     void cleanup() { CloseAll(); }
     void twofoldAstigmatism();
+    void columnsBetweenPeaks();
     void focus();
     void peakTypes();
     void regions();
@@ -132,6 +135,42 @@ void TAnalysisWindowTest::twofoldAstigmatism()
     QVERIFY(!Pane("SymmetrizedWaveFunction")->image);
     QVERIFY(!Find<QAbstractButton>("fitAberrations")->isEnabled());
     QCOMPARE(Recorded().messages, QStringList());
+}
+
+/// MoS2, in noise: those of sulphur are weaker than the preset, and stand 1.8 Å from those of molybdenum.
+void TAnalysisWindowTest::columnsBetweenPeaks()
+{
+    const DPoint step(15.8, 27.367), half(7.9, 13.683);
+    const TRef<TImage> wave = CrystalWave({-0.2, 0.8}, {{{3.3, 4.2}, step},
+                                                        {DPoint(3.3, 4.2) + half, step},
+                                                        {{3.3, 13.322}, step, 0.65},
+                                                        {DPoint(3.3, 13.322) + half, step, 0.65}});
+    const double coefficient = 600 / AberrationTerms[1].factor * Pi / ElectronWavelength(300);
+    Disturb(*wave, [coefficient](double k, double angle) { return coefficient * k * k * k * std::cos(3 * angle + Pi / 2); });
+    std::mt19937 random(1);
+    std::normal_distribution<float> noise(0, 0.03f);
+    float *const values = wave->array.Write();
+    for (qint64 n = 0; n < wave->array.FloatCount(); ++n)
+        values[n] += noise(random);
+    Analyze(wave);
+    Click("findPeaks");
+    const auto &peaks = PeaksOf(*Pane("exitWave"))->Peaks();
+    for (const auto &peak : peaks)
+        for (const auto &other : peaks)
+            QVERIFY(peak == other || std::hypot(peak->x - other->x, peak->y - other->y) > 12);
+    Click("createSymmetrizedWave");
+    Click("fitAberrations");
+    const QString threefold = Row("aberrations2", 1);
+    QVERIFY2(std::abs(NumberAfter(threefold, "=") - 600) < 40, qPrintable(threefold));
+    QVERIFY(Find<QLineEdit>("maxR")->text().toInt() < 9);
+
+    // What is typed counts.
+    Type("maxR", "12");
+    Type("minPeakDistance", "0");
+    Click("findPeaks");
+    Click("createSymmetrizedWave");
+    QCOMPARE(Find<QLineEdit>("maxR")->text(), QString("12"));
+    QCOMPARE(Find<QLineEdit>("minPeakDistance")->text(), QString("0"));
 }
 
 void TAnalysisWindowTest::focus()
