@@ -67,16 +67,16 @@ void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits)
     }
 }
 
-TLineOnAxis::TLineOnAxis(const TView &graph, double sample, double widthInSamples)
-    : place(PeakPlace(&graph, sample)),
-      width(std::abs(PeakPlace(&graph, sample + widthInSamples / 2) - PeakPlace(&graph, sample - widthInSamples / 2)))
+TLineOnAxis::TLineOnAxis(const TView &graph, double sample, double sigmaInSamples) : place(PeakPlace(&graph, sample))
 {
+    const double half = std::sqrt(std::log(2)) * sigmaInSamples; // exp(−r²/sigma²) is 0.5 there
+    width = std::abs(PeakPlace(&graph, sample + half) - PeakPlace(&graph, sample - half));
 }
 
 QStringList TLineOnAxis::Titles(const TView &graph)
 {
     const QString unit = " (" + graph.ShownImage()->unitX + ')';
-    return {"X" + unit, "Sigma" + unit};
+    return {"X" + unit, "FWHM" + unit};
 }
 
 void TellPlacesOnAxis(TTable &table, const TView *view)

@@ -27,10 +27,10 @@ TPeakFits FitOrTell(const std::function<TPeakFits()> &fit, const char *nothing =
 /// peak of index i.
 void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits);
 
-/// Lines along a curve are fitted, and listed, in samples. These are place and width as the
-/// axis of their graph has them, and the titles with its unit.
+/// Lines along a curve are fitted, and listed, in samples. These are their place and full width at half height as
+/// the axis of their graph has them, and the titles with its unit.
 struct TLineOnAxis {
-    TLineOnAxis(const TView &graph, double sample, double widthInSamples);
+    TLineOnAxis(const TView &graph, double sample, double sigmaInSamples);
     static QStringList Titles(const TView &graph);
     double place, width;
 };

@@ -196,8 +196,8 @@ private slots:
         QFile file(folder.filePath("Peaks.txt"));
         QVERIFY(file.open(QIODevice::ReadOnly));
         const QList<QByteArray> lines = file.readAll().split('\n');
-        QVERIFY2(lines[0].endsWith("\tChi-Square\tX (eV)\tSigma (eV)"), lines[0]);
-        QVERIFY2(lines[1].endsWith("\t60.3000\t2.0000"), lines[1]);
+        QVERIFY2(lines[0].endsWith("\tChi-Square\tX (eV)\tFWHM (eV)"), lines[0]);
+        QVERIFY2(lines[1].endsWith("\t60.3000\t3.3302"), lines[1]);
         QCOMPARE(Places(window), QString("120.60,0.00 60.30,0.00"));
         FitParabolas(*PeaksOf(*window));
         QCOMPARE(PeaksOf(*window)->Count(), 2);
