@@ -235,6 +235,15 @@ QString TTable::RowTitle(int row) const
     return mModel->headerData(row, Qt::Vertical, Qt::DisplayRole).toString();
 }
 
+/// Counted columns need none: who reads plain numbers would stumble over them.
+QStringList TTable::GivenTitles() const
+{
+    QStringList titles;
+    for (int column = 0; column < CountColumns() && !mModel->columnTitles.isEmpty(); ++column)
+        titles << ColumnTitle(column).trimmed();
+    return titles;
+}
+
 void TTable::SetColumnTitles(const QStringList &titles)
 {
     mModel->SetTitles(Qt::Horizontal, titles);
@@ -323,10 +332,13 @@ void TTable::SetHeading(const QString &title)
 /// With the tabs and lines that spreadsheets know.
 void TTable::doCommandCopy()
 {
+    const QItemSelectionRange all(mModel->index(0, 0), mModel->index(CountRows() - 1, CountColumns() - 1));
     QItemSelection cells = mCells->selectionModel()->selection();
     if (cells.isEmpty())
-        cells.select(mModel->index(0, 0), mModel->index(CountRows() - 1, CountColumns() - 1));
+        cells << all;
     QString text;
+    if (const QStringList titles = GivenTitles(); cells.indexOf(all) >= 0 && !titles.isEmpty())
+        text = titles.join('\t') + '\n';
     for (int row = 0; row < CountRows(); ++row) {
         QStringList numbers;
         for (int column = 0; column < CountColumns(); ++column)
@@ -341,6 +353,8 @@ void TTable::doCommandCopy()
 bool TTable::SaveAsText(const QString &path)
 {
     QByteArray text;
+    if (const QStringList titles = GivenTitles(); !titles.isEmpty())
+        text = '\t' + titles.join('\t').toUtf8() + '\n';
     for (int row = 0; row < CountRows(); ++row) {
         for (int column = 0; column < CountColumns(); ++column)
             if (const float *const cell = mModel->Cell(row, column))

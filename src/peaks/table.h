@@ -42,7 +42,7 @@ public:
 
     int SelectedRow() const; ///< from 1; −1 none
     void ShowRow(int row);   ///< selects it without telling the listeners
-    bool SaveAsText(const QString &path); ///< tells the user what went wrong
+    bool SaveAsText(const QString &path); ///< below a line of titles, if it has any; tells the user what went wrong
 
     // --- TWindow
     void Redraw() override; ///< the image may also have another size
@@ -58,7 +58,7 @@ signals:
     void rowSelected(int row); ///< after the listeners have heard of it
 
 public slots:
-    void doCommandCopy() override; ///< the numbers of the selected cells as text; without any, all
+    void doCommandCopy() override; ///< the selected cells as text; without any, all, below their titles
     void on_actionFileMenuAboutToShow() override;
     void on_actionCommandMenuAboutToShow() override;
 
@@ -67,6 +67,7 @@ protected:
 
 private:
     TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers);
+    QStringList GivenTitles() const; ///< of all columns, or none
     void FitToCells(); ///< the window
     void TellRow(int row);
     void LetGo() override;

@@ -10,6 +10,7 @@
 #include "graphs/graphwindow.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image3d.h"
+#include "fileformats/peaktext.h"
 #include "peaks/table.h"
 
 #include <QAction>
@@ -111,6 +112,27 @@ private slots:
         QCOMPARE(QGuiApplication::clipboard()->text(), QString("0.00000000125000\n16777216\n"));
         table->UpdateMenus();
         QVERIFY(table->MenuAction("actionCopy")->isEnabled());
+    }
+
+    /// Titles go with whole tables.
+    void titlesOfTexts()
+    {
+        auto *const table = new TTable(SmallImage().Get(), 60, 16);
+        table->SetColumnTitles({" IX ", "X (eV)"});
+        table->doCommandCopy();
+        QVERIFY(QGuiApplication::clipboard()->text().startsWith("IX\tX (eV)\t3\n1\t"));
+        table->findChild<QTableView *>()->selectAll();
+        table->doCommandCopy();
+        QVERIFY(QGuiApplication::clipboard()->text().startsWith("IX\t"));
+        table->findChild<QTableView *>()->selectRow(0);
+        table->doCommandCopy();
+        QCOMPARE(QGuiApplication::clipboard()->text(), QString("1\t1.500000\t10\n"));
+
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("table.txt");
+        QVERIFY(table->SaveAsText(path));
+        const TRef<TImage> read = ReadPeakList(path); // which skips a line of titles
+        QVERIFY(read && read->height == 2);
     }
 
     /// View As gives the image back, with its changes, its file and what is drawn over it, and under
