@@ -62,11 +62,16 @@ void TRepresentationWindow::TakePlace(TImage &image)
     ImageRenamed();
 }
 
+void TRepresentationWindow::DescribeSelected() const
+{
+    ShowInfoOfObject(ShownImage());
+}
+
 void TRepresentationWindow::changeEvent(QEvent *event)
 {
     if (event->type() == QEvent::ActivationChange && isActiveWindow() && ShownImage()) {
         NotifyImageChanged(ShownImage(), false);
-        ShowInfoOfObject(ShownImage());
+        DescribeSelected();
     }
     TWindow::changeEvent(event);
 }

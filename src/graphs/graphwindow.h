@@ -54,6 +54,7 @@ public slots:
 
 protected:
     void DrawCanvas(QPainter *painter) override { plot.Paint(painter); }
+    void DescribeSelected() const override { plot.DescribeSelected(); }
     void changeEvent(QEvent *event) override;
     void CanvasResize(QResizeEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;

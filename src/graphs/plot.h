@@ -116,6 +116,7 @@ public:
     bool showsXNumbers = true, showsYNumbers = true, axesOnTop = true;
 
     // --- input
+    void DescribeSelected() const; ///< in Info, or the image
     void Press(QMouseEvent *event);
     void Move(QMouseEvent *event);
     void Release(QMouseEvent *event);
@@ -155,7 +156,6 @@ private:
     void DrawCursor(QPainter *painter) const;
 
     TObject *ObjectAt(const QPoint &point) const;
-    void DescribeSelected() const; ///< or the image
     void PressPointer(QMouseEvent *event);
     void BeginSelection(const QPoint &point);
     void BeginRuler(const QPoint &point);

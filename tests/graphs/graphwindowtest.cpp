@@ -1051,18 +1051,18 @@ private slots:
             cells << table->CellText(0, column);
             titles << table->ColumnTitle(column);
         }
-        QCOMPARE(cells, QStringList({"123.0", "8061.7", "123.4", "4.000"}));
-        QCOMPARE(titles, QStringList({"IX", "X (eV)", "X-Pos", "Sigma (eV)"}));
+        QCOMPARE(cells, QStringList({"123.0", "8061.7", "123.4", "6.660"}));
+        QCOMPARE(titles, QStringList({"IX", "X (eV)", "X-Pos", "FWHM (eV)"}));
 
         const QTemporaryDir folder;
         const QString path = folder.filePath("lines.txt");
         QVERIFY(peaks.SaveToFile(path, 0));
         QFile file(path);
         QVERIFY(file.open(QIODevice::ReadOnly));
-        QCOMPARE(file.readLine(), QByteArray("X\tY\tIntensity\tX (eV)\tSigma (eV)\n"));
+        QCOMPARE(file.readLine(), QByteArray("X\tY\tIntensity\tX (eV)\tFWHM (eV)\n"));
         const QList<QByteArray> line = file.readLine().trimmed().split('\t');
         QCOMPARE(line.size(), 5);
-        QVERIFY(std::abs(line[3].toDouble() - 8061.7) < 0.01 && std::abs(line[4].toDouble() - 4) < 0.01);
+        QVERIFY(std::abs(line[3].toDouble() - 8061.7) < 0.01 && std::abs(line[4].toDouble() - 6.66) < 0.01);
         const TRef<TImage> read = ReadPeakList(path);
         QVERIFY(read && std::abs(read->PixelValue(0, 0) - 123.4) < 0.01);
     }
@@ -1082,6 +1082,10 @@ private slots:
         QVERIFY(lattice);
         QVERIFY(std::abs(lattice->U.x - 10) < 1e-4);
         QVERIFY(std::abs(lattice->origin.x - 3.5) < 1e-4);
+        QApplication::setActiveWindow(nullptr); // as behind the dialog
+        Recorded().description.clear();
+        QApplication::setActiveWindow(graph);
+        QVERIFY2(Recorded().description.startsWith("Lattice"), qPrintable(Recorded().description));
         Recorded().numbers = {0.1};
         QVERIFY(graph->RunCommand("doKeepPeaksNotAtLattice"));
         QCOMPARE(PeaksOf(*graph)->Count(), 0);
