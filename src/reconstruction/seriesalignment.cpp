@@ -8,7 +8,7 @@
 #include "exitwave/wave.h"
 #include "reconstruction/correlation.h"
 
-#include <optional>
+#include <algorithm>
 
 namespace {
 
@@ -89,83 +89,163 @@ bool IsSteady(const std::vector<DPoint> &shifts)
     return true;
 }
 
+bool IsStopped()
+{
+    ProcessEvents();
+    return bool(StopFlag);
+}
+
+/// Where the images of a series lie. The first focus is known least, and contrast that turns around
+/// elsewhere takes crystals half a period further on: all foci may be wrong by the same.
+struct TPlacement {
+    float focusError;
+    std::vector<DPoint> shifts;
+    TPlacedImages placed;
+    double likelihood = 0;
+    bool isKnown = false; ///< perhaps corrected by hand
+};
+
+/// Finds it, by what the others let expect of each image.
+class TSeriesPlacer {
+public:
+    TSeriesPlacer(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup,
+                  const std::vector<float> &foci, int method, const IRect *region)
+        : mImages(images), mFoci(foci), mMicroscope(setup.microscope.InAngstrom()), mSampling(setup.sampling),
+          mHow{method, setup.phaseCorrelationCutoff}, mRegion(region), mWidth(images[0]->width),
+          mHeight(images[0]->height), mFar(std::min(mWidth, mHeight) / 4)
+    {
+        mMicroscope.focusSpread = mMicroscope.convergence = 0; // where little is transferred, little is known
+        mMicroscope.aperture = std::min(mMicroscope.aperture, setup.phaseCorrelationCutoff);
+    }
+
+    /// The likeliest of three, or a steady drift that is nearly as likely: its shifts are right, and
+    /// the others only have to tell the focus.
+    TPlacement PlaceAnew() const
+    {
+        constexpr double kNearlyAsLikely = 0.95;
+        TPlacement best = PlaceAt(0, {});
+        bool isSteady = IsSteady(best.shifts);
+        for (const float error : {-kFocusError, kFocusError}) {
+            TPlacement other = PlaceAt(error, isSteady ? best.shifts : std::vector<DPoint>());
+            const bool isFirstSteady = !isSteady && IsSteady(other.shifts);
+            if (other.likelihood <= (isFirstSteady ? kNearlyAsLikely : 1) * best.likelihood)
+                continue;
+            best = std::move(other);
+            isSteady |= isFirstSteady;
+        }
+        return best;
+    }
+
+    /// Only the focus is looked for.
+    TPlacement PlaceAgain(const std::vector<DPoint> &known) const
+    {
+        TPlacement best = PlaceAt(0, known);
+        for (const float error : {-kFocusError, kFocusError}) {
+            TPlacement other = PlaceAt(error, known);
+            if (other.likelihood > best.likelihood)
+                best = std::move(other);
+        }
+        best.isKnown = true;
+        return best;
+    }
+
+    /// Measures each image against all others. The log tells where it lies.
+    void Refine(TPlacement &placement) const
+    {
+        constexpr int kNear = 8;
+        std::vector<DPoint> &shifts = placement.shifts;
+        for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i) {
+            const TArray transfer = TransferAt(mFoci[i] + placement.focusError);
+            TArray spectrum = SpectrumOf(i, shifts[i]);
+            placement.placed.Put(spectrum, transfer, -1);
+            // In focus there may be nothing to see, or what looks the same half a period further on. The
+            // place between both neighbours counts then.
+            const DPoint before = shifts[i];
+            const bool hasNeighbours = i > 0 && i + 1 < shifts.size();
+            const DPoint path =
+                hasNeighbours && !placement.isKnown ? 0.5 * (shifts[i - 1] + shifts[i + 1]) : before;
+            const int reach = std::min(kNear + int(Length(before - path)), mFar);
+            shifts[i] = Measure(i, placement.placed.Expected(transfer), path, reach);
+            LogShift(mHow.method, int(i), shifts[i]);
+            MoveSpectrum(spectrum, shifts[i] - before);
+            placement.placed.Put(spectrum, transfer);
+        }
+    }
+
+private:
+    static constexpr float kFocusError = 100; ///< Å
+
+    /// With the known shifts, or one image after the other when there are none.
+    TPlacement PlaceAt(float focusError, const std::vector<DPoint> &known) const
+    {
+        TPlacement result{focusError, known, TPlacedImages(mWidth, mHeight)};
+        result.shifts.resize(mImages.size());
+        for (size_t i = 0; i < mImages.size() && !IsStopped(); ++i) {
+            const TArray transfer = TransferAt(mFoci[i] + focusError);
+            if (i > 0 && known.empty())
+                result.shifts[i] = Measure(i, result.placed.Expected(transfer), result.shifts[i - 1], mFar);
+            result.placed.Put(SpectrumOf(i, result.shifts[i]), transfer);
+        }
+        result.likelihood = result.placed.Likelihood();
+        return result;
+    }
+
+    TArray TransferAt(float focus) const
+    {
+        TMicroscope microscope = mMicroscope;
+        microscope.startFocus = focus;
+        return TransferFunction(microscope, mWidth, mHeight, mSampling, mSampling);
+    }
+
+    TArray SpectrumOf(size_t image, const DPoint &shift) const
+    {
+        TArray spectrum = mImages[image]->array;
+        spectrum.FFT();
+        MoveSpectrum(spectrum, shift);
+        return spectrum;
+    }
+
+    DPoint Measure(size_t image, const TImage &expected, const DPoint &known, int reach) const
+    {
+        return MeasureShiftNear(known, reach, expected, *mImages[image], mHow, mRegion);
+    }
+
+    const std::vector<TRef<TImage>> &mImages;
+    const std::vector<float> &mFoci;
+    TMicroscope mMicroscope;
+    const float mSampling;
+    const TShiftMeasure mHow;
+    const IRect *const mRegion;
+    const int mWidth, mHeight, mFar;
+};
+
+/// Known shifts may have been corrected by hand, or come from a run that went wrong. They stay unless
+/// new ones explain more, by half of what a single image shows.
+TPlacement Placed(const TSeriesPlacer &placer, const std::vector<DPoint> &known)
+{
+    TPlacement anew = placer.PlaceAnew();
+    if (known.size() != anew.shifts.size())
+        return anew;
+    TPlacement again = placer.PlaceAgain(known);
+    if (again.likelihood >= (1 - 0.5 / double(known.size())) * anew.likelihood)
+        return again;
+    WriteToLog("Previous shifts don't fit the images. New ones are taken\n");
+    return anew;
+}
+
 } // namespace
 
 std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup,
                                 const std::vector<float> &foci, int method, const IRect *region)
 {
-    constexpr int kNear = 8;
-    constexpr float kFocusError = 100;
-    const int width = images[0]->width, height = images[0]->height, far = std::min(width, height) / 4;
-    TMicroscope microscope = setup.microscope.InAngstrom();
-    microscope.focusSpread = microscope.convergence = 0; // where little is transferred, little is known
-    microscope.aperture = std::min(microscope.aperture, setup.phaseCorrelationCutoff);
-    const auto transferAt = [&](float focus) {
-        microscope.startFocus = focus;
-        return TransferFunction(microscope, width, height, setup.sampling, setup.sampling);
-    };
-    const auto spectrumOf = [&](size_t i, const DPoint &shift) {
-        TArray spectrum = images[i]->array;
-        spectrum.FFT();
-        MoveSpectrum(spectrum, shift);
-        return spectrum;
-    };
-    const auto measure = [&](size_t i, const TImage &expected, const DPoint &known, int reach) {
-        return MeasureShiftNear(known, reach, expected, *images[i], {method, setup.phaseCorrelationCutoff}, region);
-    };
-    const auto isStopped = [] {
-        ProcessEvents();
-        return bool(StopFlag);
-    };
-
-    const bool isKnown = setup.imageShiftTable.size() == images.size();
-    WriteToLog(isKnown ? "\nInitial Alignment of Images (Pass One) Using Previous shifts ...\n"
-                       : "\nInitial Alignment of Images (Pass One) ...\n");
-    // The first focus is known least, and contrast that turns around elsewhere takes crystals half a
-    // period further on. The likeliest of three counts, or a steady drift that is nearly as likely:
-    // its shifts are right, and the others only have to tell the focus.
-    struct TTrial {
-        float focusError;
-        std::vector<DPoint> shifts;
-        TPlacedImages placed;
-    };
-    std::optional<TTrial> best;
-    std::vector<DPoint> known;
-    if (isKnown)
-        known = setup.imageShiftTable;
-    for (const float error : {0.f, -kFocusError, kFocusError}) {
-        TTrial trial{error, known, TPlacedImages(width, height)};
-        trial.shifts.resize(images.size());
-        for (size_t i = 0; i < images.size() && !isStopped(); ++i) {
-            const TArray transfer = transferAt(foci[i] + error);
-            if (i > 0 && known.empty())
-                trial.shifts[i] = measure(i, trial.placed.Expected(transfer), trial.shifts[i - 1], far);
-            trial.placed.Put(spectrumOf(i, trial.shifts[i]), transfer);
-        }
-        const bool isSteady = known.empty() && IsSteady(trial.shifts);
-        constexpr double kNearlyAsLikely = 0.95;
-        if (best && trial.placed.Likelihood() <= (isSteady ? kNearlyAsLikely : 1) * best->placed.Likelihood())
-            continue;
-        best = std::move(trial);
-        if (isSteady)
-            known = best->shifts;
-    }
-    std::vector<DPoint> &shifts = best->shifts;
+    WriteToLog(setup.imageShiftTable.size() == images.size()
+                   ? "\nInitial Alignment of Images (Pass One) Using Previous shifts ...\n"
+                   : "\nInitial Alignment of Images (Pass One) ...\n");
+    const TSeriesPlacer placer(images, setup, foci, method, region);
+    TPlacement placement = Placed(placer, setup.imageShiftTable);
     WriteToLog("\nInitial Alignment of Images (Pass Two) ...\n\n");
-    for (size_t i = 0; i < images.size() && !isStopped(); ++i) {
-        const TArray transfer = transferAt(foci[i] + best->focusError);
-        TArray spectrum = spectrumOf(i, shifts[i]);
-        best->placed.Put(spectrum, transfer, -1);
-        // In focus there may be nothing to see, or what looks the same half a period further on. The
-        // place between both neighbours counts then.
-        const DPoint before = shifts[i];
-        const DPoint path = i > 0 && i + 1 < images.size() ? 0.5 * (shifts[i - 1] + shifts[i + 1]) : before;
-        const int reach = isKnown ? far : std::min(kNear + int(Length(before - path)), far);
-        shifts[i] = measure(i, best->placed.Expected(transfer), path, reach);
-        LogShift(method, int(i), shifts[i]);
-        MoveSpectrum(spectrum, shifts[i] - before);
-        best->placed.Put(spectrum, transfer);
-    }
+    placer.Refine(placement);
+    std::vector<DPoint> &shifts = placement.shifts;
     if (StopFlag)
         return shifts; // which would mislead the next run
     for (size_t i = images.size(); i-- > 0;) {

@@ -87,6 +87,8 @@ private slots:
     void noisyField();
     void throughFocus_data();
     void throughFocus();
+    void previousShifts_data();
+    void previousShifts();
     void lateFocus();
     void potential();
     void phase();
@@ -210,6 +212,18 @@ void TExitWavesTest::nonLinear()
 
 namespace {
 
+/// That of a crystal, or of atoms.
+TImage LargePhase(bool isCrystal)
+{
+    if (isCrystal)
+        return Filled(768, 768, [](int x, int y) {
+            return 0.1 * (std::cos(TwoPi * (48 * x + 8 * y) / 768) + std::cos(TwoPi * (48 * y - 8 * x) / 768));
+        });
+    TImage phase = AtomPhase(0.8);
+    phase.Repeat(3, 3);
+    return phase;
+}
+
 /// A part of a larger field, with noise. From image to image it drifts by (2, 4) pixels.
 TSeries DriftingField(const TImage &phase, const TReconstructionSetup &setup, const std::vector<float> &foci)
 {
@@ -261,17 +275,12 @@ void TExitWavesTest::throughFocus()
     QFETCH(bool, isCrystal);
     QFETCH(float, step);
     QFETCH(float, error);
-    TImage phase = isCrystal ? Filled(768, 768, [](int x, int y) {
-        return 0.1 * (std::cos(TwoPi * (48 * x + 8 * y) / 768) + std::cos(TwoPi * (48 * y - 8 * x) / 768));
-    }) : AtomPhase(0.8);
-    if (!isCrystal)
-        phase.Repeat(3, 3);
     TReconstructionSetup setup;
     setup.microscope.cs = -0.015f;
     setup.microscope.startFocus = -5 * step;
     setup.microscope.focusStep = step;
     setup.AllocateImageTables(11);
-    const TSeries images = DriftingField(phase, setup, setup.foundFocusTable);
+    const TSeries images = DriftingField(LargePhase(isCrystal), setup, setup.foundFocusTable);
     for (float &focus : setup.foundFocusTable)
         focus += error;
     for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
@@ -281,6 +290,36 @@ void TExitWavesTest::throughFocus()
             QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
                      qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
     }
+}
+
+void TExitWavesTest::previousShifts_data()
+{
+    QTest::addColumn<bool>("isCorrected");
+    QTest::newRow("from a run that went wrong") << false;
+    QTest::newRow("corrected by a period of the crystal") << true;
+}
+
+void TExitWavesTest::previousShifts()
+{
+    QFETCH(bool, isCorrected);
+    const DPoint change = isCorrected ? DPoint(15.568, 2.595) : DPoint(60, 30);
+    constexpr int kCount = 20, kChanged = 6;
+    TReconstructionSetup setup;
+    setup.microscope.startFocus = -800;
+    setup.microscope.focusStep = 20;
+    setup.AllocateImageTables(kCount);
+    const TSeries images = DriftingField(LargePhase(isCorrected), setup, setup.foundFocusTable);
+    std::vector<DPoint> expected;
+    for (int i = 0; i < kCount; ++i) {
+        const DPoint drift(-2 * i, -4 * i);
+        setup.imageShiftTable.push_back(i == kChanged || (isCorrected && i > kChanged) ? drift + change : drift);
+        expected.push_back(isCorrected ? setup.imageShiftTable.back() : drift);
+    }
+    const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, kPhaseCorrelation);
+    for (size_t i = 0; i < kCount; ++i)
+        QVERIFY2(Length(shifts[i] - expected[i]) < 0.5,
+                 qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[i].x).arg(shifts[i].y)));
+    QCOMPARE(Recorded().log.contains("Previous shifts don't fit the images"), !isCorrected);
 }
 
 /// Foci that the last cycle finds make the wave too.
