@@ -316,8 +316,10 @@ void THDFFileInspectorWindow::SelectionChanged()
 void THDFFileInspectorWindow::ShowPlane()
 {
     mPlane = ReadEMDPlane(*mData, mAxes, Selection());
-    if (mPlane)
+    if (mPlane) {
         mPlane->SetName(NameOfImage(*mContents, *mObject));
+        mPlane->fileInfo = QFileInfo(mContents->path); // dialogs to save it begin there
+    }
     if (mPlane && mData->dimensions.size() < 2) {
         const TArray values = ReadEMDPlane(*mData, {}, Selection())->array; // in the order of the file
         const auto text = [values](int row, int) { return QString::number(double(values.Read()[row])); };
@@ -364,10 +366,13 @@ void THDFFileInspectorWindow::selectImage()
     }
     const int count = ++mOpened[mPlane->name];
     const QString name = count == 1 ? mPlane->name : mPlane->name + ' ' + QString::number(count);
-    if (isVolume) // what is made from it is named after it
-        static_cast<TSectionImage &>(*image).volume->SetTitle(name);
-    else
+    if (isVolume) {
+        TImage3D &volume = *static_cast<TSectionImage &>(*image).volume;
+        volume.SetTitle(name); // what is made from it is named after it
+        volume.origin = mContents->path;
+    } else {
         image->SetName(name);
+    }
     image->SetModified(false);
     image->Show();
 }
