@@ -410,16 +410,21 @@ void BecomeDeclared(TScriptVariable &variable, int type)
     KeepComplex(variable, type);
 }
 
-void LetGoOfFile(const TScriptVariable &variable)
+void LetGoOfFile(const TScriptVariable &variable, const TScriptVariable &value)
 {
     TImage *const image = ShownImage(variable);
     if (!image || image->path.isEmpty() || CurrentRun.savedFiles.count(image->path))
         return;
+    const QString folder = QFileInfo(image->path).absolutePath() + '/'; // where the user will save it
+    const TImage *const source = ShownImage(value);
+    const bool hasOrigin = source && !source->fileInfo.filePath().isEmpty();
     image->path.clear();
-    image->fileInfo = {};
+    image->fileInfo = hasOrigin ? source->fileInfo : QFileInfo(folder);
     image->hasFile = false;
-    if (TImage3D *const volume = variable.Volume())
-        volume->path = volume->origin = QString();
+    if (TImage3D *const volume = variable.Volume()) {
+        volume->path.clear();
+        volume->origin = volume->origin.isEmpty() ? folder : volume->origin;
+    }
     TImageStack *const stack = variable.Stack();
     for (int i = 0; stack && !stack->fileBacked && i < stack->Count(); ++i)
         stack->GetImage(i)->path.clear();

@@ -161,7 +161,7 @@ void BecomeDeclared(TScriptVariable &variable, int type);
 void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned);
 /// Behind a value that was made without what the variable held: a file that was opened isn't its
 /// own any more. Those that the script has saved are.
-void LetGoOfFile(const TScriptVariable &variable);
+void LetGoOfFile(const TScriptVariable &variable, const TScriptVariable &value);
 
 // --- arguments
 /// Arrays whose elements are arguments, for as long as the call runs.

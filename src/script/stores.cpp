@@ -103,7 +103,7 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
             break;
         RunOperation([&] { AssignVariable(target, value); });
         if (!oldPixels.AreUsed() && value.type > kVoidType && value.type != kStringType)
-            LetGoOfFile(target);
+            LetGoOfFile(target, value);
         TakeOrigin(target, value, expression.parts[1]->evaluate == EvalUserFunction);
         break;
     case kMoveTo:
