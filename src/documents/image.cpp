@@ -108,7 +108,7 @@ TImage::TImage(const TImage &source) : TImage()
     kept = source.kept;
     mean = source.mean;
     sigma = source.sigma;
-    mSpan = source.mSpan;
+    mSpan = source.mSpan.load();
 }
 
 TImage::TImage(const TImage &source, const IRect &rect) : TImage()
@@ -214,7 +214,7 @@ TImage &TImage::operator=(const TImage &source)
     histogram = source.histogram;
     mean = source.mean;
     sigma = source.sigma;
-    mSpan = source.mSpan;
+    mSpan = source.mSpan.load();
     shown = widget;
     return *this;
 }
@@ -254,7 +254,7 @@ void TImage::ValuesChanged()
 {
     array.ResetStatistics();
     mean = sigma = kStatNotComputed;
-    mSpan.reset();
+    mSpan = TSpan();
     mPictureCurrent = false;
     modified = true;
 }

@@ -444,10 +444,12 @@ private:
     void CopyState(const TImage &source);
     void CopyRanges(const TImage &source);
 
-    struct TSpan {
+    struct alignas(4) TSpan { // small enough for an atomic without a lock
+        TSpan() = default;
         explicit TSpan(const TStatistics &ofFiniteValues);
-        bool isWide; ///< too much to be seen on a linear scale
-        bool hasNegative;
+        bool isKnown = false;
+        bool isWide = false; ///< too much to be seen on a linear scale
+        bool hasNegative = false;
     };
     TSpan Span() const;
     bool ShowsPartOfTransform() const;
@@ -461,7 +463,8 @@ private:
     void ColourPicture();
 
     qint64 mAccountedBytes = 0; ///< this image's share of imageMemory
-    std::optional<TSpan> mSpan; ///< of the values, once they were measured
+    /// Of the values, from when someone asks until they change. Several threads may ask at once.
+    mutable std::atomic<TSpan> mSpan;
     bool mSheared = false;      ///< displayArray has the size of a skewed picture
     bool mInverted = false;     ///< the picture's colours, until the next palette
     bool mPictureCurrent = false; ///< made of the present values and display range

@@ -238,18 +238,21 @@ static TStatistics MeasureFinite(TArray &array)
 }
 
 TImage::TSpan::TSpan(const TStatistics &ofFiniteValues)
-    : isWide(std::isfinite(ofFiniteValues.max) && ofFiniteValues.max - ofFiniteValues.min > 1e6f),
+    : isKnown(true), isWide(std::isfinite(ofFiniteValues.max) && ofFiniteValues.max - ofFiniteValues.min > 1e6f),
       hasNegative(ofFiniteValues.min < 0)
 {
 }
 
-/// Measured on the spot until a refresh has done it.
 TImage::TSpan TImage::Span() const
 {
-    if (mSpan)
-        return *mSpan;
+    const TSpan known = mSpan;
+    if (known.isKnown)
+        return known;
     TArray values = array;
-    return TSpan(MeasureFinite(values));
+    const TSpan span(MeasureFinite(values));
+    if (!array.data.IsView()) // whose volume changes without telling it
+        mSpan = span;
+    return span;
 }
 
 TStatistics TImage::ComputeModulusStatistics()

@@ -190,7 +190,13 @@ void TImageTest::partsOfTransforms()
     real.array.fourierOrder = 1;
     real.array -= 20.0f;
     real.logScale = true;
-    QVERIFY(!TImage(real, IRect(2, 2, 4, 4)).IsLogarithmic());
+    const auto isLogarithmic = [&real] { return TImage(real, IRect(2, 2, 4, 4)).IsLogarithmic(); };
+    QVERIFY(!isLogarithmic());
+    // What was found is kept until someone says that the values have changed.
+    real.array += 20.0f;
+    QVERIFY(!isLogarithmic());
+    real.ValuesChanged();
+    QVERIFY(isLogarithmic());
 }
 
 void TImageTest::assignment()
