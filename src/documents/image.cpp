@@ -161,6 +161,7 @@ void TImage::CopyState(const TImage &source)
     xOrigin = source.xOrigin;
     if (!hasFile)
         fileInfo = source.fileInfo;
+    projectedSide = source.projectedSide;
 
     complexDisplayMode = source.complexDisplayMode;
     logScale = source.logScale;

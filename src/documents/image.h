@@ -389,6 +389,7 @@ public:
     int unitCode = kPixels;
     QString unitX = "Pixels", unitY = "Pixels";
     float xOrigin = 0; ///< first x value of a line plot
+    int projectedSide = 0; ///< of the square that a sinogram is made of, or 0
 
     QString name, path;
     QFileInfo fileInfo; ///< of its own file, or of that of the image that it was made from

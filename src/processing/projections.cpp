@@ -140,6 +140,7 @@ TRef<TImage> RadonTransform(const TImage &image, int projections, bool anglesAlo
     auto result = TRef<TImage>::Adopt(new TImage(std::move(sinogram), 90));
     if (!anglesAlongX)
         result->Transpose();
+    result->projectedSide = image.width == image.height ? image.width : 0;
     result->SetName("Radon Transform of " + ShownName(image));
     return result;
 }

@@ -22,6 +22,8 @@ print(x + ", " + y)
 image slice = backproject(filtersinogram(r))
 print(getwidth(slice) + ", " + round(100*mean(slice, 50, 50, 78, 78)))
 print(getwidth(backproject(filtersinogram(r, 1), 60, 20, 40)))
+for (int side = 63; side <= 67; side++)
+	print(getwidth(backproject(filtersinogram(radon(createimage(side, side), 4)))))
 try { sinogram("none.txt") } catch { print("no file") }
 try { backproject(r, 60, 0) } catch { print("no blocks") }
 try { backproject(3) } catch { print("no projections") }

@@ -41,16 +41,25 @@ void RadonAtAngle(TScriptArguments &arguments)
     ScriptResult = RadonProjection(image, arguments.Number(1));
 }
 
-/// At most the largest square that all projections cross.
+/// The side of a slice: that of the projected square, where the sinogram still knows it, at most
+/// that of the largest one that all projections cross.
+int SideOfSlice(TScriptArguments &arguments, const TImage &sinogram, int samples)
+{
+    const int most = RoundToInt(samples / std::sqrt(2.0));
+    const int projected = sinogram.projectedSide;
+    const bool isKnown = projected > 0 && std::abs(projected - most) <= 1; // as long as it was
+    const int side = std::min(arguments.Int(1, isKnown ? projected : most), most);
+    CheckNewSize(side, side);
+    return side;
+}
+
 void InverseRadon(TScriptArguments &arguments)
 {
     arguments.Expect(
         1, 3, "Wrong number of arguments to IRadon(Image [,imageSize=imageHeight/sqrt(2)][,thetaIsXaxis=true]))");
     const TImage &sinogram = RealImage(arguments, "Argument %s to IRadon is not a Real image");
     const bool anglesAlongX = arguments.Flag(2, true);
-    const int most = RoundToInt((anglesAlongX ? sinogram.height : sinogram.width) / std::sqrt(2.0));
-    const int size = std::min(arguments.Int(1, most), most);
-    CheckNewSize(size, size);
+    const int size = SideOfSlice(arguments, sinogram, anglesAlongX ? sinogram.height : sinogram.width);
     ScriptResult = InverseRadonTransform(sinogram, size, anglesAlongX);
 }
 
@@ -74,7 +83,6 @@ void ReadSinogram(TScriptArguments &arguments)
         ScriptResult = LoadSinogram(path);
 }
 
-/// Of an image at most the largest square that all projections cross.
 void BackProject(TScriptArguments &arguments)
 {
     constexpr const char *kWrongCount =
@@ -91,10 +99,7 @@ void BackProject(TScriptArguments &arguments)
     if (arguments[0].type != kImageType)
         throw TScriptException{kWrongCount};
     const TImage &sinogram = RealImage(arguments, kWrongCount);
-    const int most = RoundToInt(sinogram.height / std::sqrt(2.0));
-    const int size = std::min(arguments.Int(1, most), most);
-    CheckNewSize(size, size);
-    ScriptResult = BackProjectSinogramImage(sinogram, size, limits);
+    ScriptResult = BackProjectSinogramImage(sinogram, SideOfSlice(arguments, sinogram, sinogram.height), limits);
 }
 
 void AverageOverRings(TScriptArguments &arguments)
@@ -189,7 +194,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"iradon", 3, InverseRadon,
      "image IRadon(image sinogram [, number size [, bool anglesAlongX = 1]])\n"
      "\tProjects a sinogram back as it is, which blurs the image: BackProject(FilterSinogram(sinogram))\n"
-     "\tgives its values. Without a size the largest square that all projections cross"},
+     "\tgives its values. Without a size that of the image whose projections they are, or the largest square\n"
+     "\tthat all of them cross"},
     {"filtersinogram", 2, FilterProjections,
      "image FilterSinogram(image sinogram [, number filter = 0])\n"
      "\tFilters projections, one in each column, before they are projected back: the higher a frequency, the\n"
@@ -201,9 +207,9 @@ const TScriptBuiltin kBuiltins[] = {
      "\tis in pixels, then the first sample of all projections, the second, and so on"},
     {"backproject", 4, BackProject,
      "image BackProject(image sinogram [, number size [, number blockSize = 128 [, number splitSize = 256]]])\n"
-     "\tThe slice that belongs to a filtered sinogram, or to the text file of one. Without a size the\n"
-     "\tlargest square that all projections cross, of a file 512 pixels. Slices above splitSize are computed\n"
-     "\tin parts down to blockSize, which is faster and less exact"},
+     "\tThe slice that belongs to a filtered sinogram, or to the text file of one. Without a size that of the\n"
+     "\timage whose projections they are, or the largest square that all of them cross, of a file 512 pixels.\n"
+     "\tSlices above splitSize are computed in parts down to blockSize, which is faster and less exact"},
     {"radialaverage", 3, AverageOverRings,
      "image RadialAverage(image source [, number type = 0 [, bool fillCorners = 0]])\n"
      "\tAverage over rings around the middle: 0 as a curve, 1 in the right half of the image, 2 as an image.\n"
