@@ -245,6 +245,8 @@ template<float (TArray::*find)(int &, int &), std::complex<float> (TArray::*find
 void Extreme(TImage &image, TScriptArguments &arguments)
 {
     if (image.isComplex) {
+        if (arguments.Count() > 0)
+            LogForLine("The place is not set", ": the image is complex");
         const TMeasured measured(image);
         return GiveComplex((measured.pixels.*findParts)(measured.region));
     }
@@ -565,10 +567,10 @@ void SetDisplayType(TImage &image, TScriptArguments &arguments)
     auto *const window = dynamic_cast<TWindow *>(image.widget);
     if (window && type == kSurface && !HasOpenGL())
         return;
-    if (window)
-        ShowAs(*window, type);
-    else
-        image.SetDisplayType(type);
+    if (!window)
+        return image.SetDisplayType(type);
+    ShowAs(*window, type);
+    FreeClosed(*window);
 }
 
 void Save(TImage &image, TScriptArguments &arguments)
@@ -849,7 +851,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
      "Takes the picture as real (0, \"real\") or reciprocal (1, \"reciprocal\"), whose "
      "pixels count from the zero frequency",
-     SetImageSpace},
+     SetImageSpace, kRefresh},
     {"setdisplaytype", Code("sDsT"), "\tvoid setdisplaytype(number type) - "
      "Shows the image as 1 Raster, 3 Surface, 4 Line, 5 Table, 6 Argand or 7 Complex",
      SetDisplayType},

@@ -168,6 +168,7 @@ void TBuiltinsTest::closedWindowsAreFreed()
                          image b(8, 8); show(b); closeimage(b)
                          image3d v(4, 4, 4); show(v); delete(v)
                          imagestack s; image c(8, 8); s.addimage(c); show(s); delete(s); s.addimage(c); show(s); closeimage(s)
+                         image d(8, 8); show(d); setdisplaytype(d, 5); d.setdisplaytype(1); delete(d)
                          createtablefromimage(createimage(3, 3)); image t := getfronttable(); deletetable(t))"));
     QCOMPARE(QApplication::topLevelWidgets().size(), windows);
 }

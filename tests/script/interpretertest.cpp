@@ -270,6 +270,9 @@ void TInterpreterTest::images_data()
     QTest::newRow("arguments without an effect")
         << "image a(4, 4); a = icol; print(sum(a, 0, 1, 2, 3))\nprint(a.mean(0, 0, 1, 1))\nprint(median(a, 0, 0, 1, 1))"
         << "6 mean has used 0 of 4 arguments in line 2 1.5000 median has used 1 of 5 arguments in line 3 1.5000";
+    QTest::newRow("places of complex extremes")
+        << "number x = 7, y; compleximage a(4, 4); a = complex(1, 2); print(a.max(x, y))\nprint(x)"
+        << "The place is not set in line 1: the image is complex 1, 2 7";
     QTest::newRow("masks")
         << "image a(4, 4); a = icol; image m = a > 1.5; print(m[1, 0] + 2*m[2, 0]); m = 2 < a; print(m[2, 0])"
         << "2 0";

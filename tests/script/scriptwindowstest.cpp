@@ -126,6 +126,11 @@ void TScriptWindowsTest::membersReachTheWindow()
     const QImage before = shown->displayImage.copy();
     QVERIFY(RunScript("A7.setpixel(0, 0, 99); A7.update()"));
     QVERIFY(shown->displayImage != before);
+    const float black = shown->displayMin;
+    QVERIFY(RunScript("A7.setimagespace(1)")); // which shows the range of a spectrum
+    QVERIFY(shown->displayMin != black);
+    QVERIFY(RunScript("A7.setimagespace(0)"));
+    QCOMPARE(shown->displayMin, black);
     QVERIFY(RunScript("A7.resize(200, 100)"));
     QCOMPARE(shown->displayImage.size(), QSize(200, 100));
     QVERIFY(!shown->frameChanged); // the window has followed

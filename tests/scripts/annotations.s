@@ -27,6 +27,7 @@ setannotationrect(a, 4, 5, 10, 30, 60)
 getannotationrect(a, 4, top, left, bottom, right)
 print(top + ", " + left + ", " + bottom + ", " + right)
 moveannotation(a, 3, 1, 2, 3, 4)
+moveannotation(a, 99, 1, 2, 3, 4)
 getannotationrect(a, 3, top, left, bottom, right)
 print(top + ", " + left + ", " + bottom + ", " + right)
 

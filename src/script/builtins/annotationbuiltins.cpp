@@ -5,6 +5,7 @@
 #include "imagewindow/imagewindow.h"
 #include "imagewindow/vectormap.h"
 #include "script/builtins/builtin.h"
+#include "script/evaluator.h"
 
 #include <array>
 
@@ -181,7 +182,7 @@ void RequireImage(TScriptArguments &arguments, const char *function, TWrongType 
 }
 
 /// The annotation that the second argument numbers, or none.
-TAnnotation *Find(TScriptArguments &arguments, const char *function, TWrongType wrongType)
+TAnnotation *LookFor(TScriptArguments &arguments, const char *function, TWrongType wrongType)
 {
     RequireImage(arguments, function, wrongType);
     const int number = arguments.Int(1);
@@ -189,10 +190,21 @@ TAnnotation *Find(TScriptArguments &arguments, const char *function, TWrongType 
     return window ? window->FindAnnotation(number) : nullptr;
 }
 
+/// For calls that do nothing without it: the log tells why.
+TAnnotation *Find(TScriptArguments &arguments, const char *function, TWrongType wrongType)
+{
+    TAnnotation *const annotation = LookFor(arguments, function, wrongType);
+    if (!annotation && !WindowOf(arguments))
+        LogNoWindow(arguments);
+    else if (!annotation)
+        LogForLine(QString("There is no annotation %1").arg(arguments.Int(1)));
+    return annotation;
+}
+
 void AnnotationType(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to AnnotationType(image,number)");
-    const TAnnotation *const annotation = Find(arguments, "AnnotationType", TWrongType::kEnds);
+    const TAnnotation *const annotation = LookFor(arguments, "AnnotationType", TWrongType::kEnds);
     ScriptResult = annotation ? annotation->subtype : 0;
 }
 
@@ -207,7 +219,7 @@ void CountAnnotations(TScriptArguments &arguments)
 void ValidAnnotation(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to ValidAnnotation(image,number)");
-    ScriptResult = Find(arguments, "ValidAnnotation", TWrongType::kCaught) ? 1 : 0;
+    ScriptResult = LookFor(arguments, "ValidAnnotation", TWrongType::kCaught) ? 1 : 0;
 }
 
 void GetNthAnnotationID(TScriptArguments &arguments)
@@ -223,7 +235,7 @@ void GetNthAnnotationID(TScriptArguments &arguments)
 void IsAnnotationSelected(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to IsAnnotationSelected(image,number)");
-    TAnnotation *const annotation = Find(arguments, "IsAnnotationSelected", TWrongType::kCaught);
+    TAnnotation *const annotation = LookFor(arguments, "IsAnnotationSelected", TWrongType::kCaught);
     ScriptResult = annotation && annotation->IsSelected() ? 1 : 0;
 }
 

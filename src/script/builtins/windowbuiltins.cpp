@@ -76,8 +76,10 @@ void SetDisplayType(TScriptArguments &arguments)
         ScriptError(QString("The display type %1 is not available in this version").arg(type));
     if (shows && type == kSurface && !HasOpenGL())
         return;
-    if (window)
-        return ShowAs(*window, type);
+    if (window) {
+        ShowAs(*window, type);
+        return FreeClosed(*window);
+    }
     image.SetDisplayType(type);
     if (shows)
         image.Show();
