@@ -43,6 +43,18 @@ double OffOf(const DPoint &place)
     return std::max(std::abs(off.x), std::abs(off.y));
 }
 
+/// Where cells hold heaps of peaks, as those of a lattice that was drawn far too large, none leads to the next cell,
+/// and to look at all pairs would take minutes.
+bool IsCrowded(const std::vector<TPlacedPeak> &sorted)
+{
+    constexpr double kMostPairs = 4e6;
+    double cells = 0;
+    for (size_t i = 0; i < sorted.size(); ++i)
+        cells += i == 0 || sorted[i].key.first != sorted[i - 1].key.first
+            || std::floor(sorted[i].key.second) != std::floor(sorted[i - 1].key.second);
+    return std::pow(double(sorted.size()), 2) > kMostPairs * cells;
+}
+
 class TLatticeField {
 public:
     explicit TLatticeField(const std::vector<TPlacedPeak> &peaks) ///< sorted by their keys
@@ -72,6 +84,8 @@ public:
     /// The mean displacement around a peak, or none where no step has led.
     DPoint DisplacementAround(int peak) const
     {
+        if (!mHasSteps)
+            return {};
         for (const int reach : {1, kFarStep}) {
             DPoint sum;
             int count = 0;
@@ -151,7 +165,7 @@ private:
         std::priority_queue<TStep> steps;
         const auto reach = [&](int peak, const DPoint &displacement) {
             mDisplacements[peak] = mPeaks[peak].place - Rounded(mPeaks[peak].place - displacement);
-            mIsReached[peak] = true;
+            mIsReached[peak] = mHasSteps = true;
             int next = 0;
             ForNear(peak, 1, [&](int near) {
                 ++next;
@@ -176,7 +190,7 @@ private:
             steps.push({off + penalty, to, mDisplacements[from]});
     }
 
-    /// Where peaks lie anyhow, as in amorphous parts, single steps fit by chance.
+    /// Where peaks lie anyhow, as in amorphous parts, single steps fit by chance. Strain adds up with the distance.
     bool IsLikeMost(const TStep &step) const
     {
         const DPoint displacement = mPeaks[step.to].place - Rounded(mPeaks[step.to].place - step.displacement);
@@ -185,7 +199,9 @@ private:
             if (!mIsReached[near])
                 return;
             const DPoint change = mDisplacements[near] - displacement;
-            ++(std::max(std::abs(change.x), std::abs(change.y)) < kSureStep ? alike : others);
+            const DPoint way = mPeaks[near].place - mPeaks[step.to].place;
+            const double most = kSureStep * std::max({std::abs(way.x), std::abs(way.y), 1.0});
+            ++(std::max(std::abs(change.x), std::abs(change.y)) < most ? alike : others);
         });
         return alike >= 3 * others;
     }
@@ -193,6 +209,7 @@ private:
     const std::vector<TPlacedPeak> &mPeaks;
     std::vector<DPoint> mDisplacements;
     std::vector<bool> mIsReached;
+    bool mHasSteps = false; ///< some peak is reached
 };
 
 } // namespace
@@ -213,7 +230,8 @@ std::vector<TDisplacement> MatchPeaksToLattice(const TPeakArray &peaks, const TL
     std::stable_sort(placed.begin(), placed.end(),
                      [](const TPlacedPeak &one, const TPlacedPeak &other) { return one.key < other.key; });
     TLatticeField field(placed);
-    field.Follow(tolerance);
+    if (!IsCrowded(placed))
+        field.Follow(tolerance);
     std::vector<TDisplacement> pairs;
     for (size_t i = 0; i < placed.size(); ++i) {
         const DPoint moved = placed[i].place - field.DisplacementAround(int(i)), index = Rounded(moved);

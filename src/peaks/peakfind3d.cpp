@@ -256,6 +256,9 @@ std::unique_ptr<TListArray<TPeak3D>> FindPeaks3D(const TImage3D &volume, float l
     criteria.upperThreshold = std::max(lower, upper);
     criteria.findMaxima = lower < upper;
 
+    if (!(radius > 0))
+        radius = 0;
+
     const TJobGuard job; // events run meanwhile
     if (!job)
         return nullptr;

@@ -17,7 +17,7 @@ private slots:
         QTest::addColumn<int>("percentMissing");
         QTest::addColumn<QPointF>("origin"); // of the lattice, in its vectors from the first column
         QTest::newRow("on its substrate") << 0.03 << 0.0 << 0 << QPointF(0, 0);
-        QTest::newRow("much strain and shear") << 0.08 << 0.08 << 0 << QPointF(0, 0);
+        QTest::newRow("much strain and shear") << 0.12 << 0.12 << 0 << QPointF(0, 0);
         QTest::newRow("missing columns") << -0.03 << 0.03 << 15 << QPointF(0, 0);
         QTest::newRow("lattice drawn in the film") << 0.03 << 0.0 << 0 << QPointF(20, 45);
         QTest::newRow("no strain") << 0.0 << 0.0 << 90 << QPointF(0, 0);
