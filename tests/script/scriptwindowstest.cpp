@@ -7,6 +7,7 @@
 #include "documents/imagestack.h"
 #include "frame/window.h"
 #include "frame/windowlist.h"
+#include "imagewindow/imagewindow.h"
 #include "script/interpreter.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -30,6 +31,7 @@ private slots:
     void windowFollowsReplacedImage();
     void windowOutlivesTheScript();
     void membersReachTheWindow();
+    void linkedImagesTakeTheScale();
     void choosesTwoImages();
     void lattices();
     void averagesOverLattices();
@@ -142,6 +144,24 @@ void TScriptWindowsTest::membersReachTheWindow()
 }
 
 /// Places mean nothing in a picture of another shape.
+/// From every function that sets one.
+void TScriptWindowsTest::linkedImagesTakeTheScale()
+{
+    const TRef<TImage> image = TRef<TImage>::Adopt(new TImage(16, 16));
+    image->windowTag = 5;
+    image->Show();
+    dynamic_cast<TWindow *>(image->widget)->RunCommand("doCommandLinked_Fourier_Transform");
+    FrontImageWindow->AssignWindowTag(6);
+    const auto scaleOf = [](const QString &tag) { return QString("; print(getscale(%1) + getunitstring(%1))").arg(tag); };
+    QCOMPARE(Log("setscale(A6, 0.25)" + scaleOf("A5")), QString("0.250000Pixels"));
+    QCOMPARE(Log("setcalibrationunit(A6, 5)" + scaleOf("A5")), QString("0.250000nm"));
+    QCOMPARE(Log("setunitstring(A6, \"1/mrad\")" + scaleOf("A5")), QString("0.250000mrad"));
+    QCOMPARE(Log("A6.setcalibration(0.125, 4)" + scaleOf("A5")), QString("0.500000A"));
+    QCOMPARE(Log("setcalibration(A5, 0.25, \"nm\")" + scaleOf("A6")), QString("0.2500001/nm"));
+    Close("A6");
+    Close("A5");
+}
+
 void TScriptWindowsTest::drawnObjectsGoWithTheShape()
 {
     const char *const image = "image a(64, 64, 3); A7 = a", *const volume = "image3d v(64, 64, 4, 3); A7 = v",
