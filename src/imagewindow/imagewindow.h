@@ -22,7 +22,7 @@ class TVideoRecorder;
 /// Two windows can be linked by 'Lfft': the window of a transform listens to its
 /// source, which sends the transform of its selected region; or the source
 /// listens to the transform, which sends back what its masks let through, and shows
-/// that in the place of its own values.
+/// that in the place of its own values. Both have one scale, whichever of them gets it.
 ///
 /// Its menus run the rows of frame/commands.h on it.
 class TImageWindow : public TWindow {

@@ -14,9 +14,11 @@
 namespace {
 
 /// Allows for the rounding of a scale that has gone to a transform and back.
-bool IsSameScale(float a, float b)
+bool HaveOneScale(const TImageProperties &a, const TImageProperties &b)
 {
-    return std::abs(a - b) <= 1e-6f * std::abs(b);
+    const auto isNear = [](float x, float y) { return std::abs(x - y) <= 1e-6f * std::abs(y); };
+    return isNear(a.samplingX, b.samplingX) && isNear(a.samplingY, b.samplingY) && a.unit == b.unit
+           && a.foreignUnit == b.foreignUnit;
 }
 
 /// Whether both can be seen.
@@ -204,15 +206,11 @@ void TImageWindow::TakeScaleOf(const TImage &linked)
     TImage scale; // that this image has when it is transformed
     scale.width = transform.width;
     scale.height = transform.height;
-    scale.samplingX = linked.samplingX;
-    scale.samplingY = linked.samplingY;
-    scale.unitCode = linked.unitCode;
-    scale.unitX = linked.unitX;
+    TakeMissingCalibration(scale, linked);
     scale.ToggleReciprocalUnits();
 
-    const TImageProperties given = PropertiesOf(scale), own = PropertiesOf(*image);
-    if (!IsSameScale(given.samplingX, own.samplingX) || !IsSameScale(given.samplingY, own.samplingY)
-        || given.unit != own.unit || given.foreignUnit != own.foreignUnit)
+    const TImageProperties given = PropertiesOf(scale);
+    if (!HaveOneScale(given, PropertiesOf(*image)))
         SetScale(*image, given.samplingX, given.samplingY, given);
 }
 
@@ -232,10 +230,10 @@ void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
     image->returnsToReal = transform->returnsToReal;
     image->ArrayReplaced();
     image->axisAngle = transform->axisAngle;
-    image->SetCalibration(transform->samplingX, transform->samplingY, transform->unitCode);
-    TakeForeignUnit(*image, transform->unitX);
-    image->extentX = transform->extentX;
-    image->extentY = transform->extentY;
+    if (!HaveOneScale(PropertiesOf(*transform), PropertiesOf(*image))) { // else the digits stay that someone typed
+        image->SetCalibration(transform->samplingX, transform->samplingY, transform->unitCode);
+        TakeForeignUnit(*image, transform->unitX);
+    }
     image->ValuesChanged();
     Redraw();
     // That of a larger part may have grown over its source.
