@@ -211,7 +211,8 @@ void TImage3D::Combine(const TImage3D &other, TArray3D &(TArray3D::*operation)(c
         return;
     }
     const bool isCalibrated = unitCode != kPixels || samplingX != 1 || samplingY != 1 || samplingZ != 1;
-    if (!isCalibrated) // as a formula
+    const bool isMask = InRealSpace() && !BelongsToTransform(unitCode) && BelongsToTransform(other.unitCode);
+    if (!isCalibrated || (isMask && !other.InRealSpace())) // as a formula
         TakeCalibration(other);
     if (!other.InRealSpace())
         voxels.ConvertToReciprocalSpaceStorage();

@@ -144,9 +144,16 @@ void TransformBack(TImage &image)
     image.IFFT(!image.returnsToReal || (!image.InRealSpace() && ReturnsToImaginary(image.array)));
 }
 
+bool BelongsToTransform(int unitCode)
+{
+    return unitCode == kPerPixel || unitCode == kPerAngstrom || unitCode == kPerNanometre;
+}
+
 void TakeMissingCalibration(TImage &image, const TImage &other)
 {
-    if (image.unitCode != kPixels || image.samplingX != 1 || image.samplingY != 1)
+    const bool hasNone = image.unitCode == kPixels && image.samplingX == 1 && image.samplingY == 1;
+    const bool hasLengths = !BelongsToTransform(image.unitCode) && BelongsToTransform(other.unitCode);
+    if (!hasNone && (image.InRealSpace() || !hasLengths))
         return;
     image.unitCode = other.unitCode;
     image.unitX = other.unitX;

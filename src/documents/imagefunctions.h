@@ -45,7 +45,9 @@ bool ReturnToReal(const TImage &a, const TImage &b);
 /// An inverse transform, to real values if the image returns to them. What would next to vanish
 /// then, as i times the transform of a real image, stays complex.
 void TransformBack(TImage &image);
+bool BelongsToTransform(int unitCode); ///< a reciprocal length
 /// An image without calibration, such as a formula, takes that of the one it is combined with.
+/// So does a mask in lengths that has been combined with a transform.
 void TakeMissingCalibration(TImage &image, const TImage &other);
 
 /// A way over the pixels, which need not be square, in the unit of the image. What is measured

@@ -3,6 +3,7 @@
 #include "core/fft.h"
 #include "core/parallel.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 
 #include <algorithm>
 #include <utility>
@@ -73,7 +74,7 @@ void TransformSectionsBack(TImage3D &volume, bool keepComplex)
     });
     spectra.fourierOrder = 0;
     volume.returnsToReal = false;
-    if (!std::exchange(volume.keepsImageUnits, false) && volume.unitCode >= kPerPixel && volume.unitCode <= kPerNanometre) {
+    if (!std::exchange(volume.keepsImageUnits, false) && BelongsToTransform(volume.unitCode)) {
         const float depth = volume.samplingZ;
         volume.ToggleReciprocalUnits();
         volume.SetSampling(volume.samplingX, volume.samplingY, depth);

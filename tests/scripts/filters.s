@@ -8,6 +8,20 @@ image t = fft(a)
 print(getcalibrationunit(t) + ", " + getcalibration(t) + ", " + t.iscomplex())
 image back = ifft(t)
 print(getcalibrationunit(back) + ", " + back.iscomplex() + ", " + (max(abs(back - a)) < 0.001))
+// A mask that was drawn over the image has its unit, on whatever side of the transform it stands.
+image mask = a > 10
+image masked[4]
+masked[0] = mask*t
+masked[1] = t*mask
+masked[2] = mask ? t : 0
+masked[3] = mask < modulus(t)
+for (int i = 0; i < 4; i++)
+	print(getcalibrationunit(masked[i]) + ", " + getcalibration(masked[i]))
+image3d box = mask, spectrum = a
+spectrum.fft()
+spectrum = box*spectrum
+spectrum.ifft()
+print(getcalibration(spectrum.getimage(0)))
 print(getwidth(fft(a, 10, 20, 110, 220)) + " x " + getheight(fft(a, 10, 20, 110, 220)))
 try { print(fft(a, 1)) }
 catch { print("two arguments are wrong") }
