@@ -8,6 +8,7 @@
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "frame/screen.h"
+#include "peaks/fitresults.h"
 
 #include <QAbstractTableModel>
 #include <QClipboard>
@@ -371,7 +372,7 @@ bool TTable::SaveAsText(const QString &path)
 void TTable::SaveResult()
 {
     QString path;
-    if (GetSaveFileName("Save Table as Text File:", "table.txt", path, Code("TEXT")))
+    if (GetSaveFileName("Save Table as Text File:", FileBeside(this, "table.txt"), path, Code("TEXT")))
         SaveAsText(path);
 }
 

@@ -248,9 +248,12 @@ private slots:
     {
         const QTemporaryDir folder;
         const QString path = folder.filePath("table.txt");
-        auto *const table = new TTable(SmallImage().Get(), 60, 16);
+        const auto image = SmallImage();
+        image->SetFileName(folder.filePath("image.tif"));
+        auto *const table = new TTable(image.Get(), 60, 16);
         Recorded().paths = QStringList{path, path + "/inside"};
         table->doCommandSaveAs();
+        QCOMPARE(Recorded().proposed, path);
         QFile file(path);
         QVERIFY(file.open(QIODevice::ReadOnly));
         const QList<QByteArray> lines = file.readAll().split('\n');
