@@ -4,6 +4,7 @@
 #include "imagewindow/imageproperties.h"
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"
+#include "script/evaluator.h"
 #include "script/expressiontarget.h"
 #include "script/imageoperations.h"
 #include "script/imagevalues.h"
@@ -357,7 +358,7 @@ void SetPixel(TScriptArguments &arguments)
 {
     arguments.Expect(4, "Wrong number of arguments to SetPixel");
     if (!arguments[0].referent)
-        return;
+        return LogForLine("Nothing has changed", ": the image is no variable");
     TImage &image = ImageOrThrow(arguments, 0, "Argument %s to SetPixel is not an image");
     const QPoint pixel = PixelOf(arguments, image);
     const TScriptVariable &value = arguments[3];

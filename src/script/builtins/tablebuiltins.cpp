@@ -1,6 +1,7 @@
 #include "core/programstate.h"
 #include "peaks/table.h"
 #include "script/builtins/builtin.h"
+#include "script/evaluator.h"
 
 // Images that are shown as tables. Columns and rows count from 1.
 
@@ -69,7 +70,7 @@ void SetTableEntry(TScriptArguments &arguments)
 {
     arguments.Expect(4, "Wrong number of arguments to SetTableEntry");
     if (!arguments[0].referent)
-        return; // the table of an expression is lost anyway
+        return LogForLine("Nothing has changed", ": the table is no variable");
     TImage &table = ImageOrThrow(arguments, 0, "Argument %s to SetTableEntry is not an image/table",
                                  "The Image/Table %s does not exist");
     const QPoint place = EntryOf(arguments, table);
