@@ -256,6 +256,33 @@ TPeakFits FitPeakShapes(const TImage &image, const std::vector<DPoint> &places, 
     return rows.Take();
 }
 
+bool FitPeakForAlignment(TPeak &peak, const TImage &image, const TPeakFitOptions &options, TPeakModel model)
+{
+    if (!IsWindowPossible(image, options.windowSize))
+        return false;
+    if (options.minPixels < 10) {
+        ShowMessage("Number of pixels per Peak is too small");
+        return false;
+    }
+    TPeakPixels pixels(image.array, TValleys::kPlain, options.windowSize / 2);
+    const auto pixel = pixels.PixelAt({peak.x, peak.y});
+    if (!pixel)
+        return false;
+    if (pixels.IsDark(*pixel)) {
+        ShowMessage("Badly Formed Peak. Is this a Minima instead of a Maxima?");
+        return false;
+    }
+    TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
+    std::vector<double> fit;
+    const auto chiSquare = FitShape(kShapes[model], pixels, order, *pixel, options, fit);
+    if (!IsAccepted(*pixel, fit, chiSquare, kReach, options.maxChiSquare, false))
+        return false;
+    peak.x = pixel->x() + fit[0];
+    peak.y = pixel->y() + fit[1];
+    peak.height = float(model == kCosinePeak ? fit[3] : kShapes[model].columns(fit).front());
+    return true;
+}
+
 TPeakFits FitDonuts(const TImage &image, const std::vector<DPoint> &places, const TPeakFitOptions &options)
 {
     const int size = options.windowSize, most = MostPixels(size);

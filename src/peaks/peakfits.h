@@ -6,6 +6,7 @@
 
 class TImage;
 class TPeakList;
+struct TPeak;
 
 // Peaks measured by fitting shapes to the pixels around them. Images are real, in real space:
 // of others, documents/shownpart.h gives what is fitted. What a fit can't do at all it tells
@@ -51,3 +52,7 @@ struct TPairFitOptions : TPeakFitOptions {
 /// Two Gaussians at a time, with their width and base in common. A row has place and height
 /// of both, width, base and chi-square; peaks isn't filled.
 TPeakFits FitDoublePeaks(const TImage &image, const TPeakList &peaks, const TPairFitOptions &options);
+
+/// Moves the maximum of a correlation to between the pixels, and gives it the fitted height. False
+/// when the fit is rejected; then the peak stays as it is.
+bool FitPeakForAlignment(TPeak &peak, const TImage &image, const TPeakFitOptions &options, TPeakModel model);

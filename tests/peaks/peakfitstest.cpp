@@ -302,6 +302,25 @@ private slots:
         }
     }
 
+    void alignment()
+    {
+        TImage correlation = Filled(64, 64, [](int x, int y) { return Bell(x, y, 30.3, 33.8, 1, 4); });
+        const TPeakFitOptions options{10, 25, 100, 10};
+        TPeak peak(30, 34, 0.9f);
+        QVERIFY(FitPeakForAlignment(peak, correlation, options, kGaussianPeak));
+        QVERIFY(std::hypot(peak.x - 30.3, peak.y - 33.8) < 0.001);
+        QVERIFY(std::abs(peak.height - 1) < 0.001f);
+        TPeak outside(5, 5, 1), beside(24, 34, 1), dark(30, 34, 1);
+        QVERIFY(!FitPeakForAlignment(outside, correlation, options, kGaussianPeak));
+        QVERIFY(!FitPeakForAlignment(beside, correlation, options, kGaussianPeak));
+        QCOMPARE(beside.x, 24.0);
+        QVERIFY(Recorded().log.contains("Peak at (24,34) NOT FITTED"));
+        correlation *= -1.f;
+        QVERIFY(!FitPeakForAlignment(dark, correlation, options, kGaussianPeak));
+        QCOMPARE(Recorded().messages, QStringList("Badly Formed Peak. Is this a Minima instead of a Maxima?"));
+        Recorded().Clear();
+    }
+
     void senselessOptions_data()
     {
         QTest::addColumn<int>("window");
