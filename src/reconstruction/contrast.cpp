@@ -237,7 +237,7 @@ TArray ContrastOf(const TImage &image, const QRect &shown, const DPoint &offset,
     TImage part(image, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
     ReplaceMissingNumbers(part.array);
     const TStillContrast still(part.array, contrast == kAllContrast ? 1 : 2);
-    float rounding = 1e-6f * float(part.array.RMS());
+    float rounding = 1e-9f * float(part.array.RMS());
     for (int i = 0; i < 2; ++i) { // since extremes have spoilt the first time
         still.SubtractFrom(part.array);
         Normalise(part.array, std::exchange(rounding, 0));
