@@ -391,6 +391,8 @@ private:
     const IRect *const mRegion;
 };
 
+constexpr double kBeyondChance = 13; ///< what is clearer
+
 /// Each kind of contrast mends what misleads the one before, and is misled by something else.
 TLook ClearestLook(const TComparison &images, int reach, int method)
 {
@@ -398,7 +400,7 @@ TLook ClearestLook(const TComparison &images, int reach, int method)
     if (const TLook look = images.LookAround({}, reach, kFromSpecimen, kAnySign); look.clarity > best.clarity)
         best = look;
     // Who chooses cross correlation wants strong contrast to count: phases have to be much clearer then.
-    constexpr double kBeyondChance = 13, kMuchClearer = 3;
+    constexpr double kMuchClearer = 3;
     const double least = std::max(kBeyondChance, (method == kPhaseCorrelation ? 1 : kMuchClearer) * best.clarity);
     const TLook phases = images.LookAround({}, reach, kPhases, kAnySign);
     return phases.clarity > least ? phases : best;
@@ -424,9 +426,17 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
     const TLook clearest = ClearestLook(images, std::max(first.width, first.height), how.method);
     // From now on both parts show the same, as far as the shift is known.
     constexpr int kNear = 8, kMostLooks = 4;
-    DPoint shift = clearest.shift, before;
-    for (int look = 1; look == 1 || (look < kMostLooks && Length(shift - before) > 0.5); ++look)
-        before = std::exchange(shift, images.LookAround(shift, kNear, clearest.contrast, kAnySign).shift);
+    TLook last = clearest;
+    DPoint before;
+    for (int look = 1; look == 1 || (look < kMostLooks && Length(last.shift - before) > 0.5); ++look) {
+        before = last.shift;
+        last = images.LookAround(before, kNear, clearest.contrast, kAnySign);
+    }
+    // What was alike by chance, as where an image has moved out of sight, is so no longer.
+    constexpr double kConfirmed = 0.5;
+    if (clearest.clarity < kBeyondChance && last.clarity < kConfirmed * clearest.clarity)
+        return {};
+    const DPoint shift = last.shift;
     if (clearest.contrast != kPhases)
         return shift;
     // Strong contrast tells parts of a pixel better, where it belongs to what phases have found.
@@ -534,6 +544,8 @@ DPoint TSeriesAligner::Align(TImage &next)
         DPoint step = MeasureShift(*mBefore, next, how, &region);
         if (step == DPoint() && mLast) // it may have been the earlier one that shows nothing
             step = MeasureShift(*mLast, next, mHow, &region);
+        if (step == DPoint())
+            WriteToLog(QString("Nothing tells how far image # %1 has moved. It stays with the one before\n").arg(mCount + 1));
         mUnplaced = step == DPoint() ? mUnplaced + 1 : 0;
         mShift = mShift + step;
         shift = mWholePixels ? DPoint(RoundToInt(mShift.x), RoundToInt(mShift.y)) : mShift;

@@ -57,6 +57,7 @@ private slots:
     void periods();
     void farShifts_data();
     void farShifts();
+    void outOfSight();
     void focusDifference();
     void cutoffs_data();
     void cutoffs();
@@ -260,6 +261,22 @@ void TShiftsTest::farShifts()
     for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
         const DPoint found = MeasureShift(images[0], images[1], {method, 0.67f});
         QVERIFY2(IsNear(found, shift, 0.5), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
+    }
+}
+
+/// No shift at all is better than a wrong one.
+void TShiftsTest::outOfSight()
+{
+    const TImage film = Smoothed(SmoothNoise(512, 512), 1);
+    for (const DPoint &shift : {DPoint(250, 30), DPoint(-140, 220), DPoint(200, 200)}) {
+        const std::vector<TRef<TImage>> images = {TRef<TImage>::Adopt(new TImage(Seen(film, {}, 256))),
+                                                  TRef<TImage>::Adopt(new TImage(Seen(film, shift, 256)))};
+        for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+            Recorded().Clear();
+            const DPoint found = AlignImageList(images, {method, 0.67f})[1];
+            QVERIFY2(found == DPoint(), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
+            QVERIFY(Recorded().log.contains("Nothing tells how far image # 2 has moved"));
+        }
     }
 }
 
