@@ -403,8 +403,17 @@ TScriptVariable Taken(TScriptVariable &value)
 void BecomeDeclared(TScriptVariable &variable, int type)
 {
     variable.declaredType = type;
+    const QString name = NameOf(variable);
     if (variable.Image() && IsVolumeType(type))
         variable = VolumeOf(variable);
+    else if (variable.Stack() && IsVolumeType(type))
+        variable = TRef<TImage3D>::Adopt(new TImage3D(*variable.Stack()));
+    else if (variable.Image() && type == kStackType)
+        variable = StackOf(*variable.Image());
+    else if (variable.Volume() && type == kStackType)
+        variable = TRef<TImageStack>::Adopt(new TImageStack(*variable.Volume()));
+    if (NameOf(variable) != name)
+        Rename(variable, name);
     if (AreOfOneKind(variable.type, type))
         variable.type = type;
     KeepComplex(variable, type);

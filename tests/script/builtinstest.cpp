@@ -261,6 +261,7 @@ void TBuiltinsTest::imagesOfMRCFilesStayImages()
     init();
     QCOMPARE(Run(R"(void depth(image3d v) { print(v.getdepth()) }
                     void kind(compleximage w) { print(modulus(w)[0, 0]) }
+                    void count(imagestack s) { print(s.getnumberofimages()) }
                     main() {
                         image3d m(8, 6, 30); saveimage(m, "m.mrc"); image a = openimage("a.mrc"), b
                         image3d v = openimage("a.mrc"); depth(v); v = openimage("m.mrc"); depth(v)
@@ -268,11 +269,12 @@ void TBuiltinsTest::imagesOfMRCFilesStayImages()
                         b = openimage("m.mrc"); depth(b); b = openimage("b.mrc"); print(b[0, 0])
                         b = openimage("m.mrc"); b = 2*a; print(b[0, 0]); complexnumber z = twice(a); print(z)
                         imagestack s = openstack("m.mrc"); s = openimage("a.mrc"); print(s.getnumberofimages())
+                        count(a); count(openimage("m.mrc")); depth(openstack("m.mrc"))
                         b = openimage("m.mrc"); delete(b); b = openimage("b.mrc"); print(b[0, 0])
                         image3d full(8, 6, 4, openimage("a.mrc")); print(full[0, 0, 3])
                     }
                     complexnumber twice(compleximage w) { return 2*w[0, 0] })"),
-             QString("1 30 1 1 1 30 10 10 10, 0 1 10 5"));
+             QString("1 30 1 1 1 30 10 10 10, 0 1 1 30 30 10 5"));
 }
 
 /// Else the images of a series would replace each other, or the file that was opened first.
