@@ -15,7 +15,7 @@
 
 class TFileReader;
 class TImage3D;
-class TSafeWriter;
+struct TMRCOutput;
 
 /// The region and the images of a cut; the ends are included.
 struct TStackRange {
@@ -110,8 +110,7 @@ public:
     std::optional<int> transformOrder; ///< in the file, of images that are transforms
     std::vector<TDeclaredSpace> declared; ///< for the images of the file, one after the other
     std::shared_ptr<TFileReader> file;
-    std::unique_ptr<TSafeWriter> output; ///< what an operation is writing
-    qint64 outputStart = 0;              ///< of its first image
+    std::shared_ptr<TMRCOutput> output; ///< what an operation is writing
     std::map<int, TArray> changed; ///< what the user has changed since the last save, but in the shown image
     bool losesChanges = false;     ///< of these images, which therefore count as modified
 

@@ -171,42 +171,6 @@ void SetDepth(MRCHeader &header, float depth)
     header.cellZ = depth == 1 && header.nz > 1 ? std::nextafter(1.0f, 2.0f) : depth;
 }
 
-/// Of all images, which others draw surfaces by, as at three times the deviation.
-class TMRCStatistics {
-public:
-    void Add(TArray image)
-    {
-        const double mean = image.Mean(), sigma = image.Sigma();
-        mMin = std::min(mMin, image.Min());
-        mMax = std::max(mMax, image.Max());
-        mSum += mean;
-        mSquares += mean * mean + sigma * sigma;
-        ++mCount;
-    }
-    void Tell(MRCHeader &header) const
-    {
-        const double mean = mSum / mCount;
-        header.dmin = mMin;
-        header.dmax = mMax;
-        header.dmean = float(mean);
-        header.rms = float(std::sqrt(std::max(mSquares / mCount - mean * mean, 0.0)));
-    }
-
-private:
-    float mMin = std::numeric_limits<float>::max(), mMax = std::numeric_limits<float>::lowest();
-    double mSum = 0, mSquares = 0;
-    int mCount = 0;
-};
-
-/// Into a file that has a header already.
-bool MendStatistics(TSafeWriter &file, const TMRCStatistics &statistics)
-{
-    MRCHeader header;
-    statistics.Tell(header);
-    return file.Seek(offsetof(MRCHeader, dmin)) && file.Write(&header.dmin, 3 * sizeof(float))
-           && file.Seek(offsetof(MRCHeader, rms)) && file.Write(&header.rms, sizeof(float));
-}
-
 bool WritePixels(TSafeWriter &file, const TArray &array)
 {
     return file.Write(array.Read(), array.DataByteCount());
@@ -251,6 +215,33 @@ int ReadMRCSectionCount(const QString &path)
 {
     MRCHeader header;
     return ReadMRCHeader(header, path) ? std::max(header.nz, 0) : 0;
+}
+
+void TMRCStatistics::Add(TArray image)
+{
+    image.ComputeStatistics();
+    mMin = std::min(mMin, image.min);
+    mMax = std::max(mMax, image.max);
+    mSum += image.mean;
+    mSquares += image.mean * image.mean + image.sigma * image.sigma;
+    ++mCount;
+}
+
+void TMRCStatistics::Tell(MRCHeader &header) const
+{
+    const double mean = mSum / mCount;
+    header.dmin = mMin;
+    header.dmax = mMax;
+    header.dmean = float(mean);
+    header.rms = float(std::sqrt(std::max(mSquares / mCount - mean * mean, 0.0)));
+}
+
+bool TMRCStatistics::Mend(TSafeWriter &file) const
+{
+    MRCHeader header;
+    Tell(header);
+    return file.Seek(offsetof(MRCHeader, dmin)) && file.Write(&header.dmin, 3 * sizeof(float))
+           && file.Seek(offsetof(MRCHeader, rms)) && file.Write(&header.rms, sizeof(float));
 }
 
 /// Programs disagree on what the machine stamp says, so the order is the one in which
@@ -465,7 +456,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     };
     if (!ForImages(*this, 0, Count(), "Saving " + QFileInfo(target).fileName(), write) && file.ErrorText().isEmpty())
         return TSaveResult::kCancelled;
-    MendStatistics(file, statistics);
+    statistics.Mend(file);
     const TSaveResult result = FinishFile(file);
     if (result == TSaveResult::kWritten)
         BelongsToFile(*this, target);

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 
 class TFileReader;
 class TImage;
@@ -83,6 +84,19 @@ void SetMRCSampling(MRCHeader &header, TMRCDirection direction, double length); 
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image);
 void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack); ///< unchanged without images
 void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume);
+/// Of all images of a file, by which other programs draw surfaces, as at three times the deviation.
+class TMRCStatistics {
+public:
+    void Add(TArray image);
+    void Tell(MRCHeader &header) const;
+    bool Mend(TSafeWriter &file) const; ///< that has its header already
+
+private:
+    float mMin = std::numeric_limits<float>::max(), mMax = std::numeric_limits<float>::lowest();
+    double mSum = 0, mSquares = 0;
+    int mCount = 0;
+};
+
 /// Number, distance and kind of the images, for the header of one of them.
 void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack);
 

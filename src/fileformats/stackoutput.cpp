@@ -5,6 +5,12 @@
 
 // The new MRC file that an operation on a stack on disk writes, image by image.
 
+struct TMRCOutput {
+    TSafeWriter file;
+    qint64 start = 0; ///< of the first image
+    TMRCStatistics statistics;
+};
+
 QString TImageStack::MakeOutputName(const QString &label) const
 {
     const QString name = path.isEmpty() ? QString("ImageStack") : WithoutSuffix(title);
@@ -13,8 +19,8 @@ QString TImageStack::MakeOutputName(const QString &label) const
 
 bool TImageStack::OpenOutputMRCFile(const QString &target)
 {
-    output = std::make_unique<TSafeWriter>(WithSuffix(target, "mrc"));
-    if (!output->IsOpen())
+    output.reset(new TMRCOutput{TSafeWriter(WithSuffix(target, "mrc")), 0, {}});
+    if (!output->file.IsOpen())
         output.reset();
     return output != nullptr;
 }
@@ -27,19 +33,20 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
         MRCHeader header;
         MakeMRCHeaderForImage(header, image);
         DescribeMRCSeries(header, *this);
-        if (!WriteMRCHeader(*output, header, path))
+        if (!WriteMRCHeader(output->file, header, path))
             return false;
-        outputStart = output->Position();
+        output->start = output->file.Position();
     }
     // An image of another size than the first, or out of order, would spoil the file.
     const qint64 bytes = image.array.DataByteCount();
-    if (output->Position() != outputStart + index * bytes)
+    if (output->file.Position() != output->start + index * bytes)
         return false;
-    return output->Write(image.array.Read(), bytes);
+    output->statistics.Add(image.array);
+    return output->file.Write(image.array.Read(), bytes);
 }
 
 bool TImageStack::CloseOutputMRCFile()
 {
-    const std::unique_ptr<TSafeWriter> file = std::move(output);
-    return file && file->Commit();
+    const std::shared_ptr<TMRCOutput> whole = std::move(output);
+    return whole && whole->statistics.Mend(whole->file) && whole->file.Commit();
 }

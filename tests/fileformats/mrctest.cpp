@@ -17,6 +17,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <random>
@@ -915,9 +916,13 @@ void TMRCTest::outputOfAnOperation()
     QVERIFY(stack.OpenOutputMRCFile(mFolder.filePath("result.mrc")));
     QVERIFY(stack.AddImageToMRCFile(result, 0));
     QVERIFY(!stack.AddImageToMRCFile(other, 1));
+    result.array = 4.0f;
     QVERIFY(stack.AddImageToMRCFile(result, 1));
     QVERIFY(!QFile::exists(mFolder.filePath("result.mrc")));
     QVERIFY(stack.CloseOutputMRCFile() && !stack.output);
+    MRCHeader header;
+    QVERIFY(ReadMRCHeader(header, mFolder.filePath("result.mrc")));
+    QCOMPARE((std::array{header.dmin, header.dmax, header.dmean, header.rms}), (std::array{0.0f, 4.0f, 2.0f, 2.0f}));
     QCOMPARE(TImageStack(mFolder.filePath("result.mrc")).Count(), 2);
     QVERIFY(!stack.OpenOutputMRCFile(mFolder.filePath("result.mrc/below.mrc")));
 }
