@@ -78,11 +78,6 @@ QString StartFolder(const QString &documentPath)
     return DefaultOpenDirectory.isEmpty() ? QDir::homePath() : DefaultOpenDirectory;
 }
 
-QString ProposedFile(const QString &documentPath, const QString &title, const QString &suffix)
-{
-    return StartFolder(documentPath) + '/' + FileNameFor(title, suffix);
-}
-
 QString TSaveDialogSetup::FileFor(const QString &chosen) const
 {
     const QString given = QFileInfo(chosen).suffix();

@@ -30,8 +30,6 @@ QString FileNameFor(const QString &title, const QString &suffix);
 /// that of the script, all else in that of the document's file, if it has one, or of the file
 /// that was opened last.
 QString StartFolder(const QString &documentPath = {});
-/// What dialogs propose for a file that a document is saved in.
-QString ProposedFile(const QString &documentPath, const QString &title, const QString &suffix);
 
 /// How a dialog for a file to save begins, and what its answer means.
 struct TSaveDialogSetup {

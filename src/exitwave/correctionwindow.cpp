@@ -13,6 +13,7 @@
 #include "exitwave/lens.h"
 #include "exitwave/wave.h"
 #include "fileformats/imagefiles.h"
+#include "fileformats/imagesave.h"
 #include "fileformats/series.h"
 #include "frame/imagewidget.h"
 #include "frame/screen.h"
@@ -379,7 +380,7 @@ void TAberrationCorrectionWindow::RecreateSeries()
 void TAberrationCorrectionWindow::SaveParameters()
 {
     const bool hasSeries = mSetup.baseName != " -";
-    const QString folder = hasSeries ? mSetup.seriesDirectory : StartFolder(mShownWave->path);
+    const QString folder = hasSeries ? mSetup.seriesDirectory : FolderOf(*mShownWave);
     const QString name = (hasSeries ? mSetup.baseName : mWave->name) + "_Aberrations.txt";
     QString path, error;
     if (!GetSaveFileName("Save aberration correction parameters:", folder.isEmpty() ? name : folder + '/' + name, path,
@@ -392,7 +393,7 @@ void TAberrationCorrectionWindow::SaveParameters()
 
 void TAberrationCorrectionWindow::LoadParameters()
 {
-    const QString folder = mSetup.seriesPath.isEmpty() ? StartFolder(mShownWave->path) : mSetup.seriesDirectory;
+    const QString folder = mSetup.seriesPath.isEmpty() ? FolderOf(*mShownWave) : mSetup.seriesDirectory;
     QString path = folder + '/' + mSetup.baseName + "_Aberrations.txt";
     if (!ChooseFileToOpen(path) || !CanBeRead(path))
         return;

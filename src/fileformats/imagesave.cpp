@@ -188,9 +188,14 @@ std::optional<int> SaveTypeOf(const QString &path)
     return {};
 }
 
+QString FolderOf(const TImage &image)
+{
+    return StartFolder(MRCContentOf(image).source);
+}
+
 QString ProposedFile(const TImage &image, const QString &title, const QString &suffix)
 {
-    return ProposedFile(MRCContentOf(image).source, title, suffix);
+    return FolderOf(image) + '/' + FileNameFor(title, suffix);
 }
 
 void BelongsToFile(TImage &image, const QString &path, int saveType)

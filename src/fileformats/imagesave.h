@@ -15,8 +15,10 @@ std::optional<int> SaveTypeOf(const QString &path);
 /// one. Only of formats that open by themselves: of others the user would miss it before then.
 void TellMissingScale(const TImage &image, const QString &path, int type);
 
-/// How a dialog begins that saves the image, or its whole stack or volume: beside its own file, or
+/// Where files belong that are made of the image, or of its stack or volume: beside its own file, or
 /// that of the image from which it was made.
+QString FolderOf(const TImage &image);
+/// How a dialog begins that saves it.
 QString ProposedFile(const TImage &image, const QString &title, const QString &suffix);
 
 /// The image is now what the file holds: its path, name, save type and source format, and

@@ -168,7 +168,7 @@ void LogFits(const TArray &rows, int kind)
 QString FileBeside(const TView *view, const QString &name)
 {
     const TImage *const image = view ? view->ShownImage() : nullptr;
-    return image ? ProposedFile(*image, name, QFileInfo(name).suffix()) : StartFolder() + '/' + name;
+    return (image ? FolderOf(*image) : StartFolder()) + '/' + name;
 }
 
 void SaveFits(const TArray &rows, int kind, const TView *view)

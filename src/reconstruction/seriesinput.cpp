@@ -8,6 +8,7 @@
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
+#include "fileformats/imagesave.h"
 #include "fileformats/mrc.h"
 #include "fileformats/rawimport.h"
 #include "fileformats/series.h"
@@ -254,7 +255,7 @@ void TSeriesInput::ChooseShownStack(int index)
         mSetup.byteSwap = false;
         const QFileInfo file(image.path);
         mSetup.seriesPath = image.path.isEmpty() ? ShownName(image) : image.path;
-        mSetup.seriesDirectory = StartFolder(image.path);
+        mSetup.seriesDirectory = FolderOf(image);
         mSetup.baseName = WithoutSuffix(ShownName(image));
         mSetup.seriesExtension = image.path.isEmpty() ? QString() : '.' + file.suffix();
         mSetup.seriesReady = true;
