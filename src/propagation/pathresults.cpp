@@ -6,6 +6,7 @@
 #include "core/numbers.h"
 #include "core/safewriter.h"
 #include "documents/image.h"
+#include "fileformats/imagesave.h"
 #include "graphs/graphwindow.h"
 #include "processing/histogram.h"
 
@@ -89,7 +90,7 @@ void ShowFocusPlate(const TPeakPaths &paths, int width, int height)
     plate->Show();
 }
 
-void SaveFittedData(const TPeakPaths &paths)
+void SaveFittedData(const TPeakPaths &paths, const TImage &wave)
 {
     const DPoint common = paths.commonPoint.value_or(DPoint());
     const auto columns = [](std::initializer_list<double> values) {
@@ -110,7 +111,7 @@ void SaveFittedData(const TPeakPaths &paths)
         text += columns({circle.centre.x, circle.centre.y, circle.radius, opposite.x, opposite.y, path.focus.value_or(0)});
     }
     QString path, error;
-    if (GetSaveFileName("Save Fitted Data to:", "FocusPropagationData.txt", path, Code("TEXT"))
+    if (GetSaveFileName("Save Fitted Data to:", ProposedFile(wave, "FocusPropagationData", "txt"), path, Code("TEXT"))
         && !WriteWholeFile(path, text.toUtf8(), &error))
         ShowOpenFailure(path, error);
 }

@@ -517,7 +517,7 @@ void TPropagatePeaksWindow::RunJob(int id)
         ShowFocusPlate(*mPaths, mWave->width, mWave->height);
         break;
     case kSaveFittedData:
-        SaveFittedData(*mPaths);
+        SaveFittedData(*mPaths, *mWave);
         break;
     }
 }

@@ -7,6 +7,7 @@
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
 #include "documents/reconstructionsetup.h"
+#include "fileformats/imagesave.h"
 #include "frame/commands.h"
 #include "frame/controls.h"
 #include "frame/look.h"
@@ -499,8 +500,11 @@ void TBackPropagateTomographyWindow::BackPropagate()
 
 void TBackPropagateTomographyWindow::SaveModulusAsMRC()
 {
+    if (!mModulus)
+        return;
+    const TImage &source = mWave ? *mWave : *mModulus->SectionImage();
     QString path;
-    if (mModulus && GetSaveFileName("Save as MRC File:", "untitled.mrc", path, Code("MRC ")))
+    if (GetSaveFileName("Save as MRC File:", ProposedFile(source, "untitled", "mrc"), path, Code("MRC ")))
         mModulus->SaveAsMRC(path);
 }
 

@@ -340,7 +340,9 @@ void TPeakPathsTest::pathsWithoutCircle()
 
 void TPeakPathsTest::allButtonsInOrder()
 {
-    const TImage wave = TwoColumns();
+    const QTemporaryDir folder;
+    TImage wave = TwoColumns();
+    wave.SetFileName(folder.filePath("wave.mrc"));
     const TPeakList peaks = PeaksAt(kColumns);
     const TOpened opened(wave, &peaks);
     QVERIFY(!opened.IsEnabled("fitCircles") || !opened.IsEnabled("analyzeWave"));
@@ -376,10 +378,10 @@ void TPeakPathsTest::allButtonsInOrder()
     QVERIFY(std::abs(plate->ValueAt(32, 34) - 40) < 0.1f);
     QCOMPARE(plate->ValueAt(32, 35), 0.f);
 
-    QTemporaryDir folder;
     const QString path = folder.filePath("data.txt");
     Recorded().paths = QStringList{path, path + "/below.txt"};
     opened.Button("saveFittedData")->click();
+    QCOMPARE(Recorded().proposed, folder.filePath("FocusPropagationData.txt"));
     QFile file(path);
     QVERIFY(file.open(QIODevice::ReadOnly));
     const QList<QByteArray> lines = file.readAll().split('\n');
