@@ -174,6 +174,8 @@ void GetImage(TImage3D &volume, TScriptArguments &arguments)
     TRef<TImage> section = volume.GetSection(z);
     section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);
     TakeForeignUnit(*section, volume.unitX);
+    if (volume.keepsImageUnits) // which the transform of a single image doesn't
+        section->ToggleReciprocalUnits();
     ScriptResult = std::move(section);
 }
 

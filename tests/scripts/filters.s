@@ -22,6 +22,8 @@ spectrum.fft()
 spectrum = box*spectrum
 spectrum.ifft()
 print(getcalibration(spectrum.getimage(0)))
+spectrum.fft2()
+print(getcalibration(spectrum.getimage(0)) + ", " + getcalibration(ifft(spectrum.getimage(0))))
 print(getwidth(fft(a, 10, 20, 110, 220)) + " x " + getheight(fft(a, 10, 20, 110, 220)))
 try { print(fft(a, 1)) }
 catch { print("two arguments are wrong") }
