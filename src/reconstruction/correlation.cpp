@@ -545,7 +545,8 @@ DPoint TSeriesAligner::Align(TImage &next)
         if (step == DPoint() && mLast) // it may have been the earlier one that shows nothing
             step = MeasureShift(*mLast, next, mHow, &region);
         if (step == DPoint())
-            WriteToLog(QString("Nothing tells how far image # %1 has moved. It stays with the one before\n").arg(mCount + 1));
+            WriteToLog(QString("Nothing tells how far image # %1 has moved. It stays with the one before\n")
+                           .arg(mCount + 1));
         mUnplaced = step == DPoint() ? mUnplaced + 1 : 0;
         mShift = mShift + step;
         shift = mWholePixels ? DPoint(RoundToInt(mShift.x), RoundToInt(mShift.y)) : mShift;

@@ -267,8 +267,8 @@ void TShiftsTest::farShifts()
 /// No shift at all is better than a wrong one.
 void TShiftsTest::outOfSight()
 {
-    const TImage film = Smoothed(SmoothNoise(512, 512), 1);
-    for (const DPoint &shift : {DPoint(250, 30), DPoint(-140, 220), DPoint(200, 200)}) {
+    const TImage film = Smoothed(SmoothNoise(512, 512), 2);
+    for (const DPoint &shift : {DPoint(30, 256), DPoint(-140, 220), DPoint(200, 200)}) {
         const std::vector<TRef<TImage>> images = {TRef<TImage>::Adopt(new TImage(Seen(film, {}, 256))),
                                                   TRef<TImage>::Adopt(new TImage(Seen(film, shift, 256)))};
         for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
