@@ -12,6 +12,8 @@
 #include "reconstruction/propagatedimageswindow.h"
 #include "reconstruction/series.h"
 
+#include <QDir>
+
 #include <cmath>
 
 namespace {
@@ -55,7 +57,7 @@ void ShowDamping(const TArray &damping, const TReconstructionSetup &setup)
 void ShowWave(TImage &wave, const TReconstructionSetup &setup)
 {
     wave.SetName(setup.baseName + "_ExitWave");
-    wave.Show();
+    ShowResult(wave, setup);
     const IRect area = PixelsOf(setup.reconstructionRect, wave);
     if (wave.widget && (area.Width() != wave.width || area.Height() != wave.height))
         wave.widget->SetSelectionRect(area);
@@ -183,6 +185,12 @@ void ReportDrift(const std::vector<DPoint> &shifts)
 }
 
 } // namespace
+
+void ShowResult(TImage &result, const TReconstructionSetup &setup)
+{
+    result.fileInfo = QFileInfo(QDir(setup.seriesDirectory), setup.baseName);
+    result.Show();
+}
 
 void ShowExitWave(TExitWave result, const TReconstructionSetup &setup)
 {

@@ -144,7 +144,7 @@ void RunPotential()
         return;
     const auto progress = NewProgressReporter("Shiske Projected Potential Reconstruction in Progress");
     if (const TRef<TImage> potential = ReconstructPotential(images, setup)) {
-        potential->Show();
+        ShowResult(*potential, setup);
         WriteToLog("\nFinished Shiske Filter Reconstruction\n");
     }
 }
@@ -168,7 +168,7 @@ void RunPhase()
     const TRef<TImage> phase = ReconstructPhase(images, setup);
     if (!phase)
         return;
-    phase->Show();
+    ShowResult(*phase, setup);
     if (setup.showAlignedImages)
         new TAlignedImagesWindow(setup, std::move(images));
     WriteToLog("Finished\n");
