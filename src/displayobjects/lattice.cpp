@@ -580,12 +580,10 @@ void TLattice::GrowOverPeaks(const TPeakArray &peaks, float tolerance)
     *this = best;
 }
 
-/// The origin, or when it lies beside the peaks, some of the nearest: first what is best at a lattice point, since
-/// others may be second atoms of the cells.
+/// The origin, and some of the nearest peaks, since it may lie beside them: first what is best at a lattice point,
+/// as others may be second atoms of the cells.
 std::vector<DPoint> TLattice::StartsFor(const TPeakArray &peaks) const
 {
-    if (SumsOver(peaks, 1, kFirstReach).Span(IsPlane()))
-        return {origin};
     struct TStart {
         double distance, off;
         DPoint point;
@@ -600,7 +598,7 @@ std::vector<DPoint> TLattice::StartsFor(const TPeakArray &peaks) const
     }
     std::erase_if(starts, [&](const TStart &start) { return !(start.distance < nearest + kFirstReach); });
     std::stable_sort(starts.begin(), starts.end(), [](const TStart &a, const TStart &b) { return a.off < b.off; });
-    std::vector<DPoint> points;
+    std::vector<DPoint> points{origin};
     for (size_t i = 0; i < std::min<size_t>(starts.size(), 10); ++i)
         points.push_back(starts[i].point);
     return points;

@@ -382,13 +382,13 @@ void TLatticeTest::settles()
         QVERIFY2(Near(found, expected, 1e-3), qPrintable(QString::number(Length(found - expected))));
 }
 
-/// As a lattice whose origin lies in a film, when it is fitted to the substrate.
+/// As a lattice whose origin lies in a film, when it is fitted to the substrate, or one that was drawn in a hurry.
 void TLatticeTest::settlesFromAfar()
 {
     const DPoint origin(30, 30), U(20, 0), V(2.1, 21);
-    for (const int away : {3, 8, 25}) {
+    for (const auto &[away, off] : {std::pair(3, 0.5), {8, 0.5}, {25, 0.5}, {0, 3.0}}) {
         TLattice lattice;
-        SetLattice(lattice, origin + DPoint(0.5, -0.5), 1.02 * U + DPoint(0, 0.3), 0.98 * V);
+        SetLattice(lattice, origin + DPoint(off, -off), 1.02 * U + DPoint(0, 0.3), 0.98 * V);
         QVERIFY(lattice.SettleOnPeaks(PeaksAt(origin + away * U - away / 2 * V, U, V, 20, 20), 0.1f));
         QVERIFY(Near(lattice.U, U, 1e-3) && Near(lattice.V, V, 1e-3) && Near(lattice.origin, origin, 0.01));
     }

@@ -110,11 +110,10 @@ private slots:
             QVERIFY2(Length(off) < 1e-4, qPrintable(QString::number(Length(off))));
 
         QCOMPARE(Recorded().messages, QStringList());
-        const DPoint fitted = lattice->U;
-        AcceptDialog({{"ox", "47"}, {"oy", "51"}, {"toleranse", "0.01"}});
+        AcceptDialog({{"ux", "31"}, {"uy", "9"}, {"toleranse", "0.001"}});
         window->RunCommand("doFitLattice");
         QCOMPARE(Recorded().messages, QStringList(kTooFewAtLattice));
-        QCOMPARE(lattice->U, fitted);
+        QCOMPARE(lattice->U, DPoint(31, 9));
     }
 
     void filters()
