@@ -274,8 +274,14 @@ void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
     if (image.ExportScaled(ScriptFilePath(arguments.Text(i)), type, type != 0) != TSaveResult::kWritten)
         return;
     RememberSavedFile(image.path);
-    if (type == 0 && image.saveType == kSaveRawFloat && !HoldsRawNumbers(image.path))
-        LogForLine(QFileInfo(image.path).fileName() + " has got bare numbers, without size and scale,",
+    if (type == 0 && image.saveType == kSaveRawFloat)
+        TellBareNumbers(image.path);
+}
+
+void TellBareNumbers(const QString &path)
+{
+    if (!HoldsRawNumbers(path))
+        LogForLine(QFileInfo(path).fileName() + " has got bare numbers, without size and scale,",
                    ": a name with .tif or .mrc keeps both");
 }
 

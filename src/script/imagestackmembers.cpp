@@ -1,5 +1,6 @@
 #include "core/host.h"
 #include "documents/imagefunctions.h"
+#include "fileformats/imagesave.h"
 #include "imagewindow/imagewindow.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
@@ -267,8 +268,10 @@ void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
     arguments.Expect(0, 1, "Argument to Save is either none or a filename");
     const QString path = ChoosePath(arguments, "Save Series Using Base Name", arguments.owner->Name(), Code("BIN "),
                                     "Argument to SaveAsImageSeries must be a string");
-    if (!path.isEmpty())
-        stack.SaveAsFiles(path, TExistingFiles::kReplace);
+    if (path.isEmpty() || stack.SaveAsFiles(path, TExistingFiles::kReplace) != TSaveResult::kWritten)
+        return;
+    if (SaveTypeOf(path) == 0)
+        TellBareNumbers(path);
 }
 
 void SaveMovie(TImageStack &stack, TScriptArguments &arguments)

@@ -361,9 +361,12 @@ void TBuiltinsTest::bareNumbersAreTold()
 {
     QCOMPARE(Run(R"(image a(4, 4); for (int i = 0; i < 2; i++) saveimage(a, "bare" + i)
                     saveimage(a, "bare.raw"); saveimage(a, "bare", 2); saveimage(a, "a.tif"); saveimage(a, "b")
-                    try { saveimage(createimage(3, 3), "a.jpg") } catch { })"),
+                    try { saveimage(createimage(3, 3), "a.jpg") } catch { }
+                    imagestack s = a; s.saveasimageseries("s.tif"); s.saveasimageseries("s.raw")
+                    s.saveasimageseries("series"))"),
              QString("bare0 has got bare numbers, without size and scale, in line 1: a name with .tif or .mrc keeps both "
-                     "Caught in line 3: Images can't be saved in files of the kind \"jpg\""));
+                     "Caught in line 3: Images can't be saved in files of the kind \"jpg\" "
+                     "series has got bare numbers, without size and scale, in line 5: a name with .tif or .mrc keeps both"));
 }
 
 /// What the user should only know of ends no run, and opens no box that it would wait for.
