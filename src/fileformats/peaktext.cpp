@@ -71,10 +71,10 @@ TRef<TImage> ReadPeakList(const QString &file)
     }
     std::vector<TPeakRow> rows;
     TPeakRow row;
-    while (ReadNextLine(text, position, line)) {
+    do { // the first line too, since tables of plain numbers have no titles
         if (ReadRow(line, row))
             rows.push_back(row);
-    }
+    } while (ReadNextLine(text, position, line));
     if (rows.empty())
         return nullptr;
     std::reverse(rows.begin(), rows.end());

@@ -22,6 +22,7 @@ void TPeakTextTest::read_data()
         << QByteArray("\r\n  X\tY\tHeight\r\n\t+1\t-2e3 \t.5 more 8 9 10\r4 5 6") << TRows{4, 5, 6, 1, -2000, 0.5};
     QTest::newRow("other lines") << QByteArray("X Y Height\n1, 2, 3\n1 2\n# 1 2 3\n\n1 2 nan\n1 2 3") << TRows{1, 2, 3};
     QTest::newRow("long line") << "X Y Height\n1 2 3" + QByteArray(600, ' ') + "4 5 6 7 8\n" << TRows{1, 2, 3};
+    QTest::newRow("no titles") << QByteArray("\t1\t2\t3\n\t4\t5\t6\n") << TRows{4, 5, 6, 1, 2, 3};
     QTest::newRow("titles only") << QByteArray("X Y Height\n") << TRows();
     QTest::newRow("two titles") << QByteArray("X Y\n1 2 3\n") << TRows();
     QTest::newRow("empty") << QByteArray() << TRows();
@@ -44,8 +45,8 @@ void TPeakTextTest::read()
         QCOMPARE(image->width, 3);
         QCOMPARE(QVector<float>(image->array.Read(), image->array.Read() + image->array.count), rows);
     }
-    const bool hasTitles = text.simplified().startsWith("X Y Height");
-    QCOMPARE(Recorded().messages, hasTitles ? QStringList() : QStringList("Error Reading the file " + file.fileName()));
+    const bool isPeakFile = image || text.startsWith("X Y Height");
+    QCOMPARE(Recorded().messages, isPeakFile ? QStringList() : QStringList("Error Reading the file " + file.fileName()));
 }
 
 TAVRO_TEST(TPeakTextTest)
