@@ -581,7 +581,7 @@ void TLattice::GrowOverPeaks(const TPeakArray &peaks, float tolerance)
 }
 
 /// The origin, and some of the nearest peaks, since it may lie beside them: first what is best at a lattice point,
-/// as others may be second atoms of the cells.
+/// as others may be second atoms of the cells. Among peaks the lattice was drawn over some of them, and stays there.
 std::vector<DPoint> TLattice::StartsFor(const TPeakArray &peaks) const
 {
     struct TStart {
@@ -598,8 +598,10 @@ std::vector<DPoint> TLattice::StartsFor(const TPeakArray &peaks) const
     }
     std::erase_if(starts, [&](const TStart &start) { return !(start.distance < nearest + kFirstReach); });
     std::stable_sort(starts.begin(), starts.end(), [](const TStart &a, const TStart &b) { return a.off < b.off; });
+    constexpr double kSameAtom = 0.15; // of the vectors
+    const double most = nearest < kFirstReach ? starts.front().off + kSameAtom : HUGE_VAL;
     std::vector<DPoint> points{origin};
-    for (size_t i = 0; i < std::min<size_t>(starts.size(), 10); ++i)
+    for (size_t i = 0; i < std::min<size_t>(starts.size(), 10) && starts[i].off < most; ++i)
         points.push_back(starts[i].point);
     return points;
 }

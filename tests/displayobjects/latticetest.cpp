@@ -72,6 +72,7 @@ private slots:
     void settles_data();
     void settles();
     void settlesFromAfar();
+    void settlesOnItsOwnAtoms();
     void onGraph();
     void infoText_data();
     void infoText();
@@ -392,6 +393,21 @@ void TLatticeTest::settlesFromAfar()
         QVERIFY(lattice.SettleOnPeaks(PeaksAt(origin + away * U - away / 2 * V, U, V, 20, 20), 0.1f));
         QVERIFY(Near(lattice.U, U, 1e-3) && Near(lattice.V, V, 1e-3) && Near(lattice.origin, origin, 0.01));
     }
+}
+
+/// Though the cells hold others, of which far more are found.
+void TLatticeTest::settlesOnItsOwnAtoms()
+{
+    const DPoint origin(30, 30), U(20, 0), V(2.1, 21), second = origin + 0.5 * U + 0.5 * V;
+    TPeakArray peaks = PeaksAt(origin - 5 * U - 5 * V, U, V, 20, 20);
+    const TPeakArray few = PeaksAt(second - U - V, U, V, 3, 3);
+    peaks.Resize(peaks.count + few.count);
+    std::copy(few.x.begin(), few.x.end(), peaks.x.end() - few.count);
+    std::copy(few.y.begin(), few.y.end(), peaks.y.end() - few.count);
+    TLattice lattice;
+    SetLattice(lattice, second + DPoint(0.5, -0.5), 1.01 * U, 0.99 * V);
+    QVERIFY(lattice.SettleOnPeaks(peaks, 0.1f));
+    QVERIFY(Near(lattice.origin, second, 0.01));
 }
 
 void TLatticeTest::drawing()
