@@ -8,6 +8,7 @@
 #include "core/numbers.h"
 #include "core/pictureorder.h"
 #include "core/safewriter.h"
+#include "displayobjects/lattice.h"
 #include "displayobjects/linetrace.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
@@ -150,7 +151,7 @@ void TPlot::ScaleChanged()
         return Update(); // the unit is another
     const std::optional<DPoint> cursor = std::exchange(mCursor, std::nullopt);
     ImageChanged(mImage.Get(), true);
-    MoveRulers(before);
+    MoveMeasures(before);
     if (cursor)
         MoveCursor(PlaceFrom(before, cursor->x));
 }
@@ -161,16 +162,21 @@ double TPlot::PlaceFrom(const TSampleAxis &axis, double x) const
     return mSamples.first + (x - axis.first) / axis.step * mSamples.step;
 }
 
-void TPlot::MoveRulers(const TSampleAxis &from)
+void TPlot::MoveMeasures(const TSampleAxis &from)
 {
     if (!mView.DisplayObjects() || (from.first == mSamples.first && from.step == mSamples.step))
         return;
-    for (TObject *const object : *mView.DisplayObjects())
-        if (object->GetType() == Code("RulR")) {
-            auto *const ruler = static_cast<TGraphRuler *>(object);
+    for (TObject *const object : *mView.DisplayObjects()) {
+        if (auto *const ruler = dynamic_cast<TGraphRuler *>(object)) {
             ruler->firstX = PlaceFrom(from, ruler->firstX);
             ruler->secondX = PlaceFrom(from, ruler->secondX);
+        } else if (auto *const lattice = dynamic_cast<TLattice *>(object)) {
+            const double tip = PlaceFrom(from, lattice->origin.x + lattice->U.x);
+            lattice->origin.x = PlaceFrom(from, lattice->origin.x);
+            lattice->U.x = tip - lattice->origin.x;
+            lattice->VectorsChanged();
         }
+    }
 }
 
 void TPlot::FindExtents()
@@ -278,7 +284,7 @@ void TPlot::Follow(TLineTrace &trace)
     }
     const bool isFirst = curves.empty();
     ImageChanged(mImage.Get(), isFirst);
-    MoveRulers(before);
+    MoveMeasures(before);
     const bool showsNothing = yExtent.max < yAxis.min || yExtent.min > yAxis.max; // of other values
     if (!sameLength && !isFirst)
         ShowAllData();

@@ -139,7 +139,7 @@ private:
     void FindExtents();
     TAxisRange ValuesToShow() const;
     double PlaceFrom(const TSampleAxis &axis, double x) const;
-    void MoveRulers(const TSampleAxis &from);
+    void MoveMeasures(const TSampleAxis &from); ///< rulers and lattices stay at their samples
     void BindImage();
     void StyleCurves(int firstNew);
     int PlotStyle() const;

@@ -538,9 +538,16 @@ private slots:
         graph->AddDisplayObject(ruler);
         ruler->firstX = 10; // sample 20
         ruler->secondX = 25;
+        auto *const lattice = new TLattice(QPoint(100, 100), graph, graph->ShownImage());
+        graph->AddDisplayObject(lattice);
+        lattice->origin.x = 5; // sample 10
+        lattice->U.x = 3;
+        lattice->VectorsChanged();
         graph->plot.MoveCursor(20);
         image->SetCalibration(0.2, 0.2, kNanometre);
         TellScale(*image);
+        QCOMPARE(float(lattice->origin.x), 2.0f);
+        QCOMPARE(float(lattice->spanU.x), 1.2f);
         QCOMPARE(float(ruler->firstX), 4.0f);
         QCOMPARE(float(ruler->Length()), 6.0f);
         QCOMPARE(ruler->GetInfoText(), QString("Ruler:\nL=6.000 nm(30.0 Px)"));
