@@ -34,7 +34,7 @@ print(getpixel(b, 39, 9))
 a.save("member.tif")
 b = openimage("member.tif")
 print(getpixel(b, 39, 29))
-s.saveasimageseries("run")
+s.saveasimageseries("run.raw")
 b = openimage("run_004.raw", 8, 6)
 print(getpixel(b, 0, 0))
 
