@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <utility>
 
@@ -90,18 +91,27 @@ struct TShares {
     }
 };
 
-/// Rows of one value are damaged, or the image was read in part.
+/// Rows that weren't read all hold one value, and a few damaged ones another. Those of layers hold many.
 std::vector<double> WeightsOfRows(const TArray &part)
 {
     std::vector<double> weights(size_t(part.height), 1);
     const qint64 floats = part.FloatCount() / part.height;
+    std::map<float, int> rowsOf; // each value
     for (int y = 0; y < part.height; ++y) {
         const float *const row = part.PixelPtr(0, y);
-        if (std::all_of(row, row + floats, [row](float value) { return value == *row; }))
-            weights[size_t(y)] = 0;
+        if (std::any_of(row, row + floats, [row](float value) { return value != *row; }))
+            continue;
+        weights[size_t(y)] = 0;
+        ++rowsOf[*row];
     }
-    const bool isEmpty = std::accumulate(weights.begin(), weights.end(), 0.0) == 0;
-    return isEmpty ? std::vector<double>(weights.size(), 1) : weights; // of layers, each row has one value
+    int uniform = 0, ofOneValue = 0;
+    for (const auto &[value, rows] : rowsOf) {
+        uniform += rows;
+        ofOneValue = std::max(ofOneValue, rows);
+    }
+    const int few = part.height / 32;
+    const bool areLayers = uniform - ofOneValue > few || part.height - uniform <= few;
+    return areLayers ? std::vector<double>(weights.size(), 1) : weights;
 }
 
 /// What of a part stands still while the specimen moves: the beam, and rows that tell nothing.

@@ -181,8 +181,11 @@ TLikeness Likeness(const TArray &first, const TArray &second, const DPoint &offs
 /// From the middle of a parabola to its top, or nowhere when that isn't near.
 DPoint WayToTop(const DPoint &slope, const DPoint &bend, double twist, double near)
 {
-    const double determinant = bend.x * bend.y - twist * twist;
-    const DPoint way(twist * slope.y - bend.y * slope.x, twist * slope.x - bend.x * slope.y);
+    // On a ridge, rounding would tell the place along it.
+    constexpr double kLeastBend = 1e-5;
+    const double least = kLeastBend * (bend.x + bend.y), bendX = bend.x + least, bendY = bend.y + least;
+    const double determinant = bendX * bendY - twist * twist;
+    const DPoint way(twist * slope.y - bendY * slope.x, twist * slope.x - bendX * slope.y);
     return std::max(std::abs(way.x), std::abs(way.y)) < near * determinant ? 1 / determinant * way : DPoint();
 }
 
@@ -261,10 +264,10 @@ TTops FindTops(const TArray &likeness, const QSize &part, double share)
         TTops tops;
         for (int y = int(begin) + 1; y <= end; ++y)
             for (int x = 1; x < likeness.width - 1; ++x) {
-                const float value = likeness.ValueAt(x, y);
+                const float value = likeness.ValueAt(x, y), rounding = 1e-5f * value;
                 bool isHighest = value > 0;
                 for (int i = 0; i < 9 && isHighest; ++i)
-                    isHighest = value >= likeness.ValueAt(x + i % 3 - 1, y + i / 3 - 1);
+                    isHighest = value + rounding >= likeness.ValueAt(x + i % 3 - 1, y + i / 3 - 1);
                 if (!isHighest)
                     continue;
                 const int shiftX = x - middleX, shiftY = y - middleY;
@@ -296,9 +299,11 @@ TTop BestTop(const TTops &tops, const TArray &likeness)
     };
     const auto distance = [](const TTop &top) { return std::hypot(top.x, top.y); };
     const double least = std::max(best.height - best.Doubt() - 0.01, best.height / 2);
+    constexpr double kRounding = 1e-4;
     TTop smallest = best;
     for (const TTop &top : tops) {
-        if (top.height >= least && distance(top) < distance(smallest) && isBehindValley(top))
+        const bool isAsGood = top.height >= best.height - kRounding; // as all along a line, where nothing tells
+        if (top.height >= least && distance(top) < distance(smallest) && (isAsGood || isBehindValley(top)))
             smallest = top;
     }
     return smallest;
@@ -311,6 +316,7 @@ struct TLook {
     DPoint shift;
     TContrast contrast = kAllContrast; ///< by which it was found
     double clarity = 0;                ///< deviations from chance, which reaches about ten itself
+    double likeness = 0;               ///< 1 is the same
 };
 
 /// Two images that are compared again and again.
@@ -348,7 +354,7 @@ public:
         const QPoint middle(likeness.at.width / 2, likeness.at.height / 2);
         const DPoint top = TopAround(likeness.at, middle.x() + best.x, middle.y() + best.y);
         const double clarity = std::atanh(std::min(best.height, 0.999999)) * std::sqrt(likeness.waves);
-        return {known + top - DPoint(middle), contrast, clarity};
+        return {known + top - DPoint(middle), contrast, clarity, best.height};
     }
 
 private:
@@ -403,7 +409,11 @@ TLook ClearestLook(const TComparison &images, int reach, int method)
     constexpr double kMuchClearer = 3;
     const double least = std::max(kBeyondChance, (method == kPhaseCorrelation ? 1 : kMuchClearer) * best.clarity);
     const TLook phases = images.LookAround({}, reach, kPhases, kAnySign);
-    return phases.clarity > least ? phases : best;
+    // Where all contrast is slow and moves, the edges are left for phases: they stand still.
+    constexpr double kAll = 0.99, kStill = 2;
+    const double moved = Length(phases.shift);
+    const bool areEdges = best.likeness > kAll && moved < kStill && moved < Length(best.shift);
+    return phases.clarity > least && !areEdges ? phases : best;
 }
 
 bool CanBeCompared(const TImage &first, const TImage &second)

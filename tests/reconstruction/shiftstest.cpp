@@ -57,6 +57,8 @@ private slots:
     void periods();
     void farShifts_data();
     void farShifts();
+    void layers_data();
+    void layers();
     void outOfSight();
     void focusDifference();
     void cutoffs_data();
@@ -261,6 +263,41 @@ void TShiftsTest::farShifts()
     for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
         const DPoint found = MeasureShift(images[0], images[1], {method, 0.67f});
         QVERIFY2(IsNear(found, shift, 0.5), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
+    }
+}
+
+void TShiftsTest::layers_data()
+{
+    QTest::addColumn<bool>("areSmooth");
+    QTest::addColumn<bool>("areRows");
+    QTest::addColumn<float>("pixel"); // that is damaged
+    QTest::newRow("slow waves") << true << true << 0.f;
+    QTest::newRow("slow waves across") << true << false << 0.f;
+    QTest::newRow("slow waves, damaged") << true << true << 9.f;
+    QTest::newRow("one layer") << false << true << 0.f;
+    QTest::newRow("one layer, damaged") << false << true << 9.f;
+}
+
+/// Simulated without noise, each row holds one value, but was read all the same. Nothing tells of a
+/// shift along them.
+void TShiftsTest::layers()
+{
+    QFETCH(bool, areSmooth);
+    QFETCH(bool, areRows);
+    QFETCH(float, pixel);
+    const auto image = [&](int shift) {
+        TImage layers = Filled(256, 256, [&](int x, int y) {
+            const double place = (areRows ? y : x) - shift;
+            return areSmooth ? std::sin(TwoPi * place / 90) + 0.7 * std::sin(TwoPi * place / 37 + 1)
+                             : double(std::abs(place - 120) < 40);
+        });
+        *layers.array.PixelPtr(50, 70) += pixel;
+        return layers;
+    };
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        const DPoint found = MeasureShift(image(0), image(7), {method, 0.67f});
+        QVERIFY2(IsNear(found, areRows ? DPoint(0, 7) : DPoint(7, 0), 0.3),
+                 qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
     }
 }
 
