@@ -460,7 +460,8 @@ DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, con
 {
     if (!CanBeCompared(first, second))
         return known;
-    return TComparison(first, second, how, region).LookAround(known, reach, kFromSpecimen, kSameSign).shift;
+    const TContrast contrast = how.beamCounts ? kAllContrast : kFromSpecimen;
+    return TComparison(first, second, how, region).LookAround(known, reach, contrast, kSameSign).shift;
 }
 
 QString ShiftText(double pixels)

@@ -25,11 +25,12 @@ float CutoffOfFraction(float fraction, const TImage &first, const TImage &second
 
 enum TAlignmentMethod { kCrossCorrelation = 0, kPhaseCorrelation = 1 };
 
-/// What shifts are measured by. All but the method is for phase correlations, as above.
+/// What shifts are measured by. Cut-off and focus are for phase correlations, as above.
 struct TShiftMeasure {
     int method = kCrossCorrelation;
     float cutoff = 0;
     float focusDifference = 0, wavelength = 0;
+    bool beamCounts = false; ///< for MeasureShiftNear
 };
 
 /// To parts of a pixel, also where the contrast of one image is that of the other turned around,

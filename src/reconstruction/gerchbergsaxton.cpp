@@ -78,7 +78,7 @@ private:
     void BeginNonLinear();
     void ScaleToNonLinear();
 
-    DPoint ShiftAgainst(const TImage &reference, const TImage &image, float focusDifference) const;
+    DPoint ShiftAgainst(const TImage &reference, const TImage &image, const TShiftMeasure &how) const;
     bool AcceptsShift(const QString &check, int index, const DPoint &shift);
 
     float FindFocus(int index) const;
@@ -297,13 +297,11 @@ void TExitWaveRun::PropagateBack()
     });
 }
 
-DPoint TExitWaveRun::ShiftAgainst(const TImage &reference, const TImage &image, float focusDifference) const
+DPoint TExitWaveRun::ShiftAgainst(const TImage &reference, const TImage &image, const TShiftMeasure &how) const
 {
     // Moduli turn around at focus 0 too, and then look like the crystal half a period further on.
     constexpr int kFar = 4;
-    DPoint shift = MeasureShiftNear({}, kFar, reference, image,
-                                    {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff, focusDifference,
-                                     mMicroscope.wavelength});
+    DPoint shift = MeasureShiftNear({}, kFar, reference, image, how);
     if (mSetup.integerPixelShifts)
         shift = DPoint(RoundToInt(shift.x), RoundToInt(shift.y));
     return shift;
@@ -358,7 +356,10 @@ void TExitWaveRun::CheckBackward()
             continue;
         }
         const float difference = mSetup.foundFocusTable[size_t(i)] - mSetup.foundFocusTable[size_t(i - 1)];
-        const DPoint shift = ShiftAgainst(reference, part, difference);
+        // Moduli show so little of thin specimens that what remains of a beam without its bend would lead.
+        constexpr bool kBeamCounts = true;
+        const DPoint shift = ShiftAgainst(reference, part, {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff,
+                                                            difference, mMicroscope.wavelength, kBeamCounts});
         if (AcceptsShift("Comparing Back-Propagated Complex Waves", i, shift)) {
             part.Shift(float(shift.x), float(shift.y));
             MoveSpectrum(plane.wave, shift);
@@ -383,7 +384,7 @@ void TExitWaveRun::CheckForward()
         TArray wave = WaveAt(plane.transfer);
         wave.IFFT(true, true);
         const TImage calculated(Amplitudes(wave), mAlignmentSquare), measured(*plane.measured, mAlignmentSquare);
-        shifts[size_t(i)] = ShiftAgainst(calculated, measured, 0);
+        shifts[size_t(i)] = ShiftAgainst(calculated, measured, {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff});
     });
     // What all have in common would only make the wave wander: the first image stays.
     for (int i = 1; i < int(mPlanes.size()); ++i) {
