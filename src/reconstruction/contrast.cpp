@@ -53,7 +53,7 @@ double TFrequencyFilter::Share() const
 
 namespace {
 
-constexpr size_t kTerms = 3; ///< of a polynomial: up to squares
+constexpr size_t kTerms = 5; ///< of a polynomial: up to the fourth power
 using TTerms = std::array<std::vector<double>, kTerms>;
 
 /// Polynomials along a side that are orthonormal where its pixels have weight. Those that it is too
@@ -145,19 +145,16 @@ private:
         const float *const pixels = part.Read();
         return GatherParts<TShares>(part.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
             TShares shares;
-            const double *const slope = mAcross[1].data(), *const bend = mAcross[2].data();
             for (qint64 y = begin; y < end; ++y) {
-                double sums[kTerms] = {};
-                for (qint64 x = 0; x < width; ++x) {
-                    const double value = double(pixels[y * width + x]);
-                    sums[0] += value;
-                    sums[1] += value * slope[x];
-                    sums[2] += value * bend[x];
-                }
-                sums[0] *= mAcross[0][0];
-                for (size_t k = 0; k < kTerms; ++k)
+                const float *const row = pixels + y * width;
+                for (size_t k = 0; k <= mDegree; ++k) {
+                    const double *const term = mAcross[k].data();
+                    double sum = 0;
+                    for (qint64 x = 0; x < width; ++x)
+                        sum += double(row[x]) * term[x];
                     for (size_t l = 0; k + l <= mDegree; ++l)
-                        shares.of[k][l] += sums[k] * mDown[l][size_t(y)];
+                        shares.of[k][l] += sum * mDown[l][size_t(y)];
+                }
             }
             return shares;
         });
@@ -168,18 +165,18 @@ private:
         const TShares shares = SharesIn(part);
         const qint64 width = part.width;
         ParallelRanges(part.height, RowsPerPiece(width), [&, pixels = part.Write()](qint64 begin, qint64 end) {
-            const double *const slope = mAcross[1].data(), *const bend = mAcross[2].data();
             for (qint64 y = begin; y < end; ++y) {
-                double ofRow[kTerms] = {};
-                for (size_t k = 0; k < kTerms; ++k)
-                    for (size_t l = 0; l < kTerms; ++l)
-                        ofRow[k] += shares.of[k][l] * mDown[l][size_t(y)];
-                ofRow[0] *= mAcross[0][0];
-                const double weight = mWeights[size_t(y)];
-                for (qint64 x = 0; x < width; ++x) {
-                    float &value = pixels[y * width + x];
-                    value = float(weight * (double(value) - ofRow[0] - ofRow[1] * slope[x] - ofRow[2] * bend[x]));
+                float *const row = pixels + y * width;
+                for (size_t k = 0; k <= mDegree; ++k) {
+                    const double *const term = mAcross[k].data();
+                    double ofRow = 0;
+                    for (size_t l = 0; k + l <= mDegree; ++l)
+                        ofRow += shares.of[k][l] * mDown[l][size_t(y)];
+                    for (qint64 x = 0; x < width; ++x)
+                        row[x] -= float(ofRow * term[x]);
                 }
+                if (mWeights[size_t(y)] == 0)
+                    std::fill_n(row, width, 0.0f);
             }
         });
     }
@@ -246,7 +243,7 @@ TArray ContrastOf(const TImage &image, const QRect &shown, const DPoint &offset,
 {
     TImage part(image, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
     ReplaceMissingNumbers(part.array);
-    const TStillContrast still(part.array, contrast == kAllContrast ? 1 : 2);
+    const TStillContrast still(part.array, contrast == kAllContrast ? 1 : contrast == kFineContrast ? 4 : 2);
     float rounding = 1e-9f * float(part.array.RMS());
     for (int i = 0; i < 2; ++i) { // since extremes have spoilt the first time
         still.SubtractFrom(part.array);

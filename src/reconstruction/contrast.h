@@ -2,11 +2,9 @@
 
 #include "core/array.h"
 #include "core/elementwise.h"
+#include "reconstruction/correlation.h"
 
 #include <optional>
-
-class TImage;
-struct TShiftMeasure;
 
 // What of two images is compared, before anybody asks how far one has moved.
 
@@ -44,12 +42,6 @@ private:
     const double mFocusPhase;
     DPoint mStep; ///< from one element of the transform to the next
     double mLimit = 0; ///< squared
-};
-
-enum TContrast {
-    kAllContrast,  ///< but for mean and slope; what is strong counts most
-    kFromSpecimen, ///< also without the beam, which is brighter in the middle and stands still
-    kPhases,       ///< all waves count nearly alike: the strong ones may belong to something else that moves
 };
 
 /// A part of an image, ready to be compared. Of damaged pixels, rows that weren't read and the

@@ -460,8 +460,7 @@ DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, con
 {
     if (!CanBeCompared(first, second))
         return known;
-    const TContrast contrast = how.beamCounts ? kAllContrast : kFromSpecimen;
-    return TComparison(first, second, how, region).LookAround(known, reach, contrast, kSameSign).shift;
+    return TComparison(first, second, how, region).LookAround(known, reach, how.contrast, kSameSign).shift;
 }
 
 QString ShiftText(double pixels)

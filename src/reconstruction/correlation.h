@@ -25,12 +25,20 @@ float CutoffOfFraction(float fraction, const TImage &first, const TImage &second
 
 enum TAlignmentMethod { kCrossCorrelation = 0, kPhaseCorrelation = 1 };
 
+/// What is compared.
+enum TContrast {
+    kAllContrast,  ///< but for mean and slope; what is strong counts most
+    kFromSpecimen, ///< also without the beam, which is brighter in the middle and stands still
+    kFineContrast, ///< nor what is left of the beam, of which weak crystals show less than that
+    kPhases,       ///< all waves count nearly alike: the strong ones may belong to something else that moves
+};
+
 /// What shifts are measured by. Cut-off and focus are for phase correlations, as above.
 struct TShiftMeasure {
     int method = kCrossCorrelation;
     float cutoff = 0;
     float focusDifference = 0, wavelength = 0;
-    bool beamCounts = false; ///< for MeasureShiftNear
+    TContrast contrast = kFromSpecimen; ///< for MeasureShiftNear; MeasureShift tries several
 };
 
 /// To parts of a pixel, also where the contrast of one image is that of the other turned around,

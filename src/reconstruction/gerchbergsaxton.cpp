@@ -357,9 +357,8 @@ void TExitWaveRun::CheckBackward()
         }
         const float difference = mSetup.foundFocusTable[size_t(i)] - mSetup.foundFocusTable[size_t(i - 1)];
         // Moduli show so little of thin specimens that what remains of a beam without its bend would lead.
-        constexpr bool kBeamCounts = true;
         const DPoint shift = ShiftAgainst(reference, part, {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff,
-                                                            difference, mMicroscope.wavelength, kBeamCounts});
+                                                            difference, mMicroscope.wavelength, kAllContrast});
         if (AcceptsShift("Comparing Back-Propagated Complex Waves", i, shift)) {
             part.Shift(float(shift.x), float(shift.y));
             MoveSpectrum(plane.wave, shift);

@@ -111,7 +111,7 @@ public:
     TSeriesPlacer(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup,
                   const std::vector<float> &foci, int method, const IRect *region)
         : mImages(images), mFoci(foci), mMicroscope(setup.microscope.InAngstrom()), mSampling(setup.sampling),
-          mHow{method, setup.phaseCorrelationCutoff}, mRegion(region), mWidth(images[0]->width),
+          mHow{method, setup.phaseCorrelationCutoff, 0, 0, kFineContrast}, mRegion(region), mWidth(images[0]->width),
           mHeight(images[0]->height), mFar(std::min(mWidth, mHeight) / 4)
     {
         mMicroscope.focusSpread = mMicroscope.convergence = 0; // where little is transferred, little is known

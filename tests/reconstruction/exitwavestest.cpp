@@ -87,6 +87,7 @@ private slots:
     void noisyField();
     void throughFocus_data();
     void throughFocus();
+    void unevenBeam();
     void previousShifts_data();
     void previousShifts();
     void lateFocus();
@@ -290,6 +291,28 @@ void TExitWavesTest::throughFocus()
             QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
                      qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
     }
+}
+
+/// It stands still, and a thin crystal shows less than that.
+void TExitWavesTest::unevenBeam()
+{
+    TReconstructionSetup setup;
+    setup.microscope.startFocus = -900;
+    setup.microscope.focusStep = 20;
+    setup.AllocateImageTables(11);
+    TImage phase = LargePhase(true);
+    phase.array *= 0.3f;
+    const TSeries images = DriftingField(phase, setup, setup.foundFocusTable);
+    for (const TRef<TImage> &image : images)
+        for (int y = 0; y < image->height; ++y)
+            for (int x = 0; x < image->width; ++x) {
+                const double fromMiddle = std::hypot(2. * x / image->width - 1, 2. * y / image->height - 1);
+                *image->array.PixelPtr(x, y) *= float(std::exp(-0.5 * fromMiddle * fromMiddle));
+            }
+    const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, kPhaseCorrelation);
+    for (int i = 0; i < 11; ++i)
+        QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
+                 qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
 }
 
 void TExitWavesTest::previousShifts_data()
