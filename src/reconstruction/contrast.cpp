@@ -212,12 +212,13 @@ void FadeEdges(TArray &part, const DPoint &offset)
         return weights;
     };
     const std::vector<float> columns = fade(part.width, offset.x), rows = fade(part.height, offset.y);
-    const int floats = part.isComplex ? 2 : 1;
-    for (int y = 0; y < part.height; ++y) {
-        float *const row = part.PixelPtr(0, y);
-        for (int i = 0; i < floats * part.width; ++i)
-            row[i] *= rows[size_t(y)] * columns[size_t(i / floats)];
-    }
+    const qint64 width = part.width, floats = part.isComplex ? 2 : 1;
+    ParallelRanges(part.height, RowsPerPiece(width), [&, pixels = part.Write()](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y)
+            for (qint64 x = 0; x < width; ++x)
+                for (qint64 i = 0; i < floats; ++i)
+                    pixels[(y * width + x) * floats + i] *= rows[size_t(y)] * columns[size_t(x)];
+    });
 }
 
 /// Makes waves count alike, the slowest ones less: those belong to what is large, as particles that
@@ -232,7 +233,9 @@ void Equalise(TArray &spectrum)
         if (!(power > 0))
             return TElement();
         const double x = double(FrequencyAt(column, width)) / width, y = double(FrequencyAt(row, height)) / height;
-        return element * float(1 - std::exp(-(x * x + y * y) / (kSlow * kSlow))) / std::pow(power, kPower / 2);
+        const double slowness = (x * x + y * y) / (kSlow * kSlow);
+        const float weight = slowness < 20 ? float(1 - std::exp(-slowness)) : 1; // most waves are quick
+        return element * weight / std::pow(power, kPower / 2);
     });
 }
 
