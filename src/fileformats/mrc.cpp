@@ -29,7 +29,8 @@ constexpr char kMaker[] = "Ostrevan LLC";
 constexpr char kScatteringSeries[] = "STEM Images as a function of scattering angle";
 constexpr char kWavelength[] = "Wavelength: ";
 constexpr char kVolume[] = "3D Image Volume"; ///< behind those; later files take it over, as labels of others
-constexpr char kUnit[] = "Unit: ", kPixel[] = "Pixel: ", kOfRealValues[] = ", of real values";
+constexpr char kUnit[] = "Unit: ", kPixel[] = "Pixel: ", kOfRealValues[] = ", of real values",
+               kOfSections[] = ", of sections";
 constexpr const char *kOrders[] = {"", ", zero frequency first", ", zero frequency in the middle",
                                    ", zero frequency first in depth too"};
 constexpr struct {
@@ -148,12 +149,14 @@ void TellSpace(MRCHeader &header, const TMRCSpace &space)
         : space.unitCode == kPerNanometre         ? kPerAngstrom
                                                   : space.unitCode;
     header.nlabl = 0;
-    if (!hasAxis && space.order == TMRCSpace::kAsShown && (unit == kPixels || unit == kAngstrom))
+    const bool isPicture = space.order == TMRCSpace::kAsShown && !space.keepsImageUnits;
+    if (!hasAxis && isPicture && (unit == kPixels || unit == kAngstrom))
         return;
     for (const auto &[code, name] : kUnits) {
         if (code == unit)
             SetLabel(header, 0, kUnit + (foreign.isEmpty() ? QByteArray(name) : foreign) + kOrders[space.order]
-                                    + (space.returnsToReal ? kOfRealValues : ""));
+                                    + (space.returnsToReal ? kOfRealValues : "")
+                                    + (space.keepsImageUnits ? kOfSections : ""));
     }
     if (hasAxis && header.nlabl == 1)
         SetLabel(header, 1, axis);
@@ -290,6 +293,7 @@ TMRCSpace ReadMRCSpace(const MRCHeader &header)
         label.chop(isThere ? end.size() : 0);
         return isThere;
     };
+    space.keepsImageUnits = takeEnd(kOfSections);
     space.returnsToReal = takeEnd(kOfRealValues);
     for (const auto order : {TMRCSpace::kFromCorner, TMRCSpace::kFromMiddle, TMRCSpace::kFromCornerInDepth}) {
         if (takeEnd(kOrders[order]))
@@ -388,7 +392,7 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
         : volume.nz == 1                                 ? TMRCSpace::kFromCorner
                                                          : TMRCSpace::kFromCornerInDepth;
     TellSpace(header, {unit, volume.unitX, order, !volume.InRealSpace() && volume.returnsToReal, volume.samplingX,
-                       volume.samplingY});
+                       volume.samplingY, 0, volume.keepsImageUnits});
     // The depth of a series over the scattering angle is no length.
     SetDepth(header, volume.kind == 8       ? volume.sizeZ
                      : volume.InRealSpace() ? DepthOfImages(volume.sizeZ, unit)

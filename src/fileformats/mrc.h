@@ -63,6 +63,7 @@ struct TMRCSpace {
     bool returnsToReal = false;
     float x = 0, y = 0; ///< of a pixel, where the cell doesn't tell it
     float first = 0;    ///< of a curve
+    bool keepsImageUnits = false; ///< of a volume whose sections are transformed one by one
     int labelCount = 0; ///< that tell it
 };
 TMRCSpace ReadMRCSpace(const MRCHeader &header);

@@ -230,6 +230,7 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     kind = ReadMRCKind(header);
     wavelength = DefaultMicroscope.wavelength;
     returnsToReal = space.returnsToReal;
+    keepsImageUnits = space.keepsImageUnits;
 }
 
 static TRef<TImage> OpenSeries(const QString &path)

@@ -30,3 +30,9 @@ spot = exp(0 - (sq(icol - 30) + sq(irow - 33))/4); moved = exp(0 - (sq(icol - 34
 imagestack s; s.addimage(spot); s.addimage(moved); s.align(1)
 moved = s.getimage(1); moved.max(x, y); print("aligned " + x + " " + y)
 try { body.rotatex(0/0) } catch print("refused")
+
+// Transformed sections keep the units of images, also in a file. A single one is a transform.
+plane.setscale(0.5, 1); imagestack planes; planes.addimage(plane); planes.addimage(plane); planes.save("planes.mrc")
+image3d sections = openimage("planes.mrc"); sections.fft2(); sections.save("sections.mrc")
+sections = openimage("sections.mrc"); image section = sections.getimage(1); print("transform " + getscale(section))
+section.ifft(); print("image " + getscale(section)); sections.ifft2(); section = sections.getimage(1); print("sections " + getscale(section))
