@@ -456,6 +456,13 @@ QString TLattice::GetInfoText()
         return QString("Lattice: \nU=%1 %2").arg(U.x, 0, 'f', 2).arg(image->unitX);
     if (!image || image->unitCode < kPixels || image->unitCode > kPerNanometre)
         return {};
+    if (IsForeignUnit(image->unitX)) {
+        const auto length = [&](const DPoint &vector) {
+            return QString::number(Length(InUnits(vector)), 'f', 2) + ' ' + image->unitX;
+        };
+        const QString text = "Lattice: \nU=" + length(U) + " V=" + length(V);
+        return IsPlane() ? text + QString(" \nGa=%1 Deg").arg(double(GetAngle()), 0, 'f', 1) : text;
+    }
     const bool reciprocal = image->unitCode >= kPerPixel;
     const auto shown = [&](const DPoint &vector) {
         const double length = Length(InUnits(vector));

@@ -51,13 +51,15 @@ QString ShownAngle(double degrees)
     return QString::number(degrees, 'f', 2);
 }
 
-/// Of lengths in an image; none when its unit is of another kind.
-const char *UnitOf(const TImage *image, bool exponents = false)
+/// Of lengths in an image; null when its unit is of another kind.
+QString UnitOf(const TImage *image, bool exponents = false)
 {
     static constexpr const char *kUnits[6] = {"Px", "A", "nm", "1/Px", "1/A", "1/nm"};
     static constexpr const char *kExponents[6] = {"Px", "A", "nm", "Px-1", "A-1", "nm-1"};
     if (!image || image->unitCode < kPixels || image->unitCode > kPerNanometre)
-        return nullptr;
+        return {};
+    if (IsForeignUnit(image->unitX))
+        return image->unitX;
     return (exponents ? kExponents : kUnits)[image->unitCode];
 }
 
@@ -445,8 +447,8 @@ void TLineMask::StepIndex(QMouseEvent *event)
 QString TCircleMask::GetInfoText()
 {
     const TImage *const image = Image();
-    const char *const unit = UnitOf(image);
-    if (!unit)
+    const QString unit = UnitOf(image);
+    if (unit.isNull())
         return {};
     return QString("Circular Mask: \nR1 = %1 %3 \nR2 = %2 %3")
         .arg(Shown(innerRadius * image->samplingX), Shown(outerRadius * image->samplingX), unit);
@@ -455,8 +457,8 @@ QString TCircleMask::GetInfoText()
 QString TSpotMask::GetInfoText()
 {
     const TImage *const image = Image();
-    const char *const unit = UnitOf(image);
-    if (!unit)
+    const QString unit = UnitOf(image);
+    if (unit.isNull())
         return {};
     const DPoint offset = InUnits(*image, spotOffset);
     return QString("Spot Mask: \nU = %1 %2 \nGa = %3 Deg")
@@ -466,8 +468,8 @@ QString TSpotMask::GetInfoText()
 QString TLatticeMask::GetInfoText()
 {
     const TImage *const image = Image();
-    const char *const unit = UnitOf(image, true);
-    if (!unit)
+    const QString unit = UnitOf(image, true);
+    if (unit.isNull())
         return {};
     const DPoint u = InUnits(*image, vectorU), v = InUnits(*image, vectorV);
     const double lengthU = Length(u), lengthV = Length(v);
@@ -490,8 +492,8 @@ QString TWedgeMask::GetInfoText()
 QString TLineMask::GetInfoText()
 {
     const TImage *const image = Image();
-    const char *const unit = UnitOf(image);
-    if (!unit)
+    const QString unit = UnitOf(image);
+    if (unit.isNull())
         return {};
     // Lines that cross their spacing at right angles in pixels needn't do so in the specimen.
     const DPoint along = InUnits(*image, direction), spacing = InUnits(*image, spacingVector);

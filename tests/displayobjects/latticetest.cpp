@@ -350,6 +350,8 @@ void TLatticeTest::infoText()
     SetLattice(lattice, {10, 10}, {10, 0}, {10, 5});
     QVERIFY(std::abs(lattice.GetAngle() - 45) < 1e-6);
     QVERIFY(unit != int(kNanometre) || lattice.GetInfoText().contains("V=7.07nm"));
+    image.unitX = "mrad"; // has no code
+    QVERIFY(unit > int(kPerNanometre) || lattice.GetInfoText() == "Lattice: \nU=5.00 mrad V=7.07 mrad \nGa=45.0 Deg");
 }
 
 void TLatticeTest::settles_data()

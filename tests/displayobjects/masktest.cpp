@@ -534,6 +534,8 @@ void TMaskTest::textsOfFlatPixels()
     bars->numSpacings = 1;
     // Lines at 45 degrees through (0, 0) and (0.01, 0.04).
     QCOMPARE(bars->GetInfoText(), QString("Line Mask: \nSpacing = 0.0354 1/A \nGa = 45.00 Deg"));
+    transform.image.unitX = "1/mrad"; // has no code
+    QCOMPARE(mask->GetInfoText(), QString("Spot Mask: \nU = 0.0283 1/mrad \nGa = 45.00 Deg"));
 }
 
 void TMaskTest::deletedWhileInUse()
