@@ -304,8 +304,9 @@ void TShiftsTest::layers()
 /// No shift at all is better than a wrong one.
 void TShiftsTest::outOfSight()
 {
-    const TImage film = Smoothed(SmoothNoise(512, 512), 2);
-    for (const DPoint &shift : {DPoint(30, 256), DPoint(-140, 220), DPoint(200, 200)}) {
+    const TImage film = Smoothed(SmoothNoise(512, 512), 6);
+    for (const DPoint &shift : {DPoint(30, 256), DPoint(-140, 220), DPoint(200, 200), DPoint(-180, 190), DPoint(250, 10),
+                                DPoint(-256, -60), DPoint(170, -230)}) {
         const std::vector<TRef<TImage>> images = {TRef<TImage>::Adopt(new TImage(Seen(film, {}, 256))),
                                                   TRef<TImage>::Adopt(new TImage(Seen(film, shift, 256)))};
         for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
