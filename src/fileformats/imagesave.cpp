@@ -209,7 +209,8 @@ void BelongsToFile(TImage &image, const QString &path, int saveType)
 
 bool TImage::SavesUnasked() const
 {
-    return !path.isEmpty() && fileType == saveType && !(fileType == kSaveMRC && LosesExtendedMRCHeader(path, MRCContentOf(*this)));
+    return !path.isEmpty() && fileType == saveType
+           && !(fileType == kSaveMRC && LosesExtendedMRCHeader(path, MRCContentOf(*this)));
 }
 
 TSaveResult TImage::Save()

@@ -239,6 +239,31 @@ void Equalise(TArray &spectrum)
     });
 }
 
+/// How much of the contrast of neighbouring blocks is no noise, which differs from one to the next.
+double ShareOfContrast(const TImage &image, int side)
+{
+    constexpr int kStep = 4; ///< blocks; what is slower doesn't count
+    const int floats = image.isComplex ? 2 : 1, columns = image.width / side;
+    std::vector<double> blocks;
+    double products = 0, squares = 0;
+    for (int y = 0; y + side <= image.height; y += side) {
+        blocks.assign(size_t(columns), 0);
+        for (int i = 0; i < side; ++i) {
+            const float *const row = image.array.PixelPtr(0, y + i);
+            for (int x = 0; x < columns * side; ++x)
+                blocks[size_t(x / side)] += double(row[x * floats]);
+        }
+        double before = 0;
+        for (int x = 0; x + kStep < columns; ++x) {
+            const double difference = blocks[size_t(x + kStep)] - blocks[size_t(x)];
+            products += difference * before;
+            squares += difference * difference;
+            before = difference;
+        }
+    }
+    return squares > 0 ? products / squares : 0;
+}
+
 } // namespace
 
 TArray ContrastOf(const TImage &image, const QRect &shown, const DPoint &offset, TContrast contrast,
@@ -268,4 +293,10 @@ TArray ContrastOf(const TImage &image, const QRect &shown, const DPoint &offset,
     part.Smooth();
     still.SubtractFrom(part.array);
     return part.array;
+}
+
+bool HasLittleNoise(const TImage &image)
+{
+    constexpr double kLeastShare = 0.3;
+    return std::max(ShareOfContrast(image, 1), ShareOfContrast(image, 4)) > kLeastShare;
 }

@@ -49,3 +49,5 @@ private:
 /// on, less than a pixel.
 TArray ContrastOf(const TImage &image, const QRect &shown, const DPoint &offset, TContrast contrast,
                   const TFrequencyFilter *filter);
+
+bool HasLittleNoise(const TImage &image); ///< beside its contrast

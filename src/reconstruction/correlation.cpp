@@ -416,31 +416,6 @@ TLook ClearestLook(const TComparison &images, int reach, int method)
     return phases.clarity > least && !areEdges ? phases : best;
 }
 
-/// How much of the contrast of neighbouring blocks is no noise, which differs from one to the next.
-double ShareOfContrast(const TImage &image, int side)
-{
-    constexpr int kStep = 4; ///< blocks; what is slower doesn't count
-    const int floats = image.isComplex ? 2 : 1, columns = image.width / side;
-    std::vector<double> blocks;
-    double products = 0, squares = 0;
-    for (int y = 0; y + side <= image.height; y += side) {
-        blocks.assign(size_t(columns), 0);
-        for (int i = 0; i < side; ++i) {
-            const float *const row = image.array.PixelPtr(0, y + i);
-            for (int x = 0; x < columns * side; ++x)
-                blocks[size_t(x / side)] += double(row[x * floats]);
-        }
-        double before = 0;
-        for (int x = 0; x + kStep < columns; ++x) {
-            const double difference = blocks[size_t(x + kStep)] - blocks[size_t(x)];
-            products += difference * before;
-            squares += difference * difference;
-            before = difference;
-        }
-    }
-    return squares > 0 ? products / squares : 0;
-}
-
 bool CanBeCompared(const TImage &first, const TImage &second)
 {
     if (!AreInRealSpace(first, second))
@@ -470,13 +445,10 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
     // What was alike by chance, as where an image has moved out of sight, is so no longer.
     constexpr double kConfirmed = 0.5;
     // Images that are hardly alike and have little noise don't show the same.
-    constexpr double kHardlyAlike = 0.3, kMostlyContrast = 0.3;
-    const auto isClean = [](const TImage &image) {
-        return std::max(ShareOfContrast(image, 1), ShareOfContrast(image, 4)) > kMostlyContrast;
-    };
+    constexpr double kHardlyAlike = 0.3;
     if (clearest.clarity < kBeyondChance
         && (last.clarity < kConfirmed * clearest.clarity
-            || (last.likeness < kHardlyAlike && isClean(first) && isClean(second))))
+            || (last.likeness < kHardlyAlike && HasLittleNoise(first) && HasLittleNoise(second))))
         return {};
     const DPoint shift = last.shift;
     if (clearest.contrast != kPhases)

@@ -105,7 +105,8 @@ bool Change(TImageStack &stack, const std::function<void()> &change, bool mayGoB
             before.emplace_back(TRef<TImage>::Adopt(new TImage(*image)), image->modified);
     const auto goBack = [&] {
         if (!mayGoBack)
-            WriteToLog((stack.title.isEmpty() ? "A stack" : stack.title) + " is lost: only some of its images have changed\n");
+            WriteToLog((stack.title.isEmpty() ? "A stack" : stack.title)
+                       + " is lost: only some of its images have changed\n");
         for (std::size_t i = 0; i < before.size(); ++i)
             GoBackTo(*before[i].first, before[i].second, *images[i]);
         ShowChanges(stack);
