@@ -118,7 +118,7 @@ int main(int argc, char **argv)
     TImageWindow *const linked = FrontImageWindow;
     Report("moving a linked selection of 256 x 256", 50, [&] {
         window->selection->MoveBy(1, 1);
-        window->TellSelectionChange();
+        window->NotifySelectionChange();
         window->Widget()->grab();
         linked->Widget()->grab();
     });

@@ -172,7 +172,7 @@ struct CifCategory::TKeyCheck {
     }
 };
 
-bool CifCategory::TellRowsApart(const ReVarCifArray<CifString> &keys)
+bool CifCategory::CanDistinguishRows(const ReVarCifArray<CifString> &keys)
 {
     return keys.Count() > 1 || (keys.Count() == 1 && keys[0].CompareNoCase("datablock_id") != 0);
 }
@@ -236,7 +236,7 @@ void CifCategory::CheckKeys(CifCategory &other, const ReVarCifArray<CifString> &
         for (int i = 0; i < found; ++i)
             if (items[columns[i].item].GetValueStatus(row) == kCifUnknown)
                 reportMissing(row, kKeyValue, keys[i]);
-    if (TellRowsApart(keys))
+    if (CanDistinguishRows(keys))
         MergeEqualRows(other, columns, otherColumns, check);
 }
 

@@ -31,7 +31,7 @@ public:
 
     /// False when the dictionary gives the category no key of its own: the identifier that
     /// the reader adds is the same for all rows of a block.
-    static bool TellRowsApart(const ReVarCifArray<CifString> &keys);
+    static bool CanDistinguishRows(const ReVarCifArray<CifString> &keys);
     /// Reports keys that are missing or occur twice, and merges each row into the earlier
     /// one with its keys, unless their values differ: into a row of this category, or of the
     /// other when that is another one. As a row is merged, the one after it is not compared.

@@ -142,7 +142,7 @@ void CifDataBlock::DeleteDuplicateRows()
 {
     ReportProgress("Deleting duplicate rows ");
     for (CifCategory &category : categories) {
-        if (!CifCategory::TellRowsApart(category.keyNames))
+        if (!CifCategory::CanDistinguishRows(category.keyNames))
             continue;
         // Without any key item all rows are the same.
         std::vector<const CifDataItem *> keys;

@@ -132,6 +132,8 @@ struct TLogarithm {
     float operator()(float v) const { return function(v); }
     TElement operator()(TElement z) const { return {function(std::abs(z)), std::arg(z)}; }
 };
+template<typename TFunction>
+TLogarithm(TFunction) -> TLogarithm<TFunction>; // clang 14 wants it told
 
 /// Limits the modulus and keeps the phase; 0 has the phase 0.
 struct TLimits {

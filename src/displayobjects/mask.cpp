@@ -32,10 +32,10 @@ TMask::~TMask()
     // Those who hear of it look for the masks that are left.
     if (ownerList)
         ownerList->Forget(this);
-    TellChange();
+    NotifyChange();
 }
 
-void TMask::TellChange()
+void TMask::NotifyChange()
 {
     TMessage changed{nullptr, Code("cMsk"), nullptr};
     Broadcast(&changed);

@@ -26,7 +26,7 @@ public:
     void ApplyToImage(TImage &image); ///< multiplies in place; the caller tells of the change
     void SetSoftEdge(int width); ///< and ticks it; 0 takes it off
     int SoftEdge() const { return useSoftEdge ? edgeWidth : 0; }
-    void TellChange(); ///< 'cMsk'
+    void NotifyChange(); ///< 'cMsk'
 
     /// The lines and arrows from which the shape is built: the part of this code, or all.
     virtual void DrawHighlight(QPainter *painter, int part) = 0;

@@ -333,7 +333,7 @@ bool TMask::MousePress(QMouseEvent *event, int)
     if (!selected || !(event->modifiers() & Qt::AltModifier))
         return false;
     StepIndex(event);
-    TellChange();
+    NotifyChange();
     return true;
 }
 

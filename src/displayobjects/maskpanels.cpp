@@ -88,7 +88,7 @@ QCheckBox *TMaskPanel::NewCheck(const char *name, const QString &text, bool &fie
     box->setChecked(field);
     connect(box, &QCheckBox::clicked, this, [this, &field](bool checked) {
         field = checked;
-        mMask->TellChange();
+        mMask->NotifyChange();
     });
     return box;
 }
@@ -100,7 +100,7 @@ QLineEdit *TMaskPanel::NewEdit(const char *name, const TAccept &accept)
     edit->setFixedWidth(kEditWidth);
     connect(edit, &QLineEdit::textEdited, this, [this, accept](const QString &text) {
         if (accept(std::min(text.toInt(), kMostTyped)))
-            mMask->TellChange();
+            mMask->NotifyChange();
     });
     return edit;
 }

@@ -225,10 +225,10 @@ void TImageStack::AppendImage(TStackImage *image)
         width = image->array.width;
         height = image->array.height;
     }
-    TellPosition();
+    NotifyPosition();
 }
 
-void TImageStack::TellPosition()
+void TImageStack::NotifyPosition()
 {
     if (!window || !currentImage)
         return;
@@ -277,7 +277,7 @@ void TImageStack::Remove(TObject *object)
         currentImage = nullptr;
     currentIndex = std::max(IndexOf(currentImage), 0);
     image->Release();
-    TellPosition();
+    NotifyPosition();
 }
 
 TStackImage *TImageStack::SelectImage(int index)

@@ -121,7 +121,7 @@ private:
 
     void LetLeave(TStackImage *image);
     void RemoveImages();
-    void TellPosition(); ///< what the user is told of the shown image
+    void NotifyPosition(); ///< what the user is told of the shown image
     bool ReadImage(int index, TStackImage &image);
     void KeepChanges(); ///< of the shown image, before another takes its place
 

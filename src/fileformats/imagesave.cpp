@@ -156,7 +156,7 @@ TSaveResult Write(const TImage &image, const QString &path, int type, TWriteOpti
 
 } // namespace
 
-void TellMissingScale(const TImage &image, const QString &path, int type)
+void LogMissingScale(const TImage &image, const QString &path, int type)
 {
     const bool isTIFF = type == kSaveTIFF8 || type == kSaveTIFF16 || type == kSaveTIFFFloat;
     const bool isForeign = IsForeignUnit(image.unitX);
@@ -222,7 +222,7 @@ TSaveResult TImage::Save()
     const TSaveResult result = Write(*this, path, saveType, {true, true});
     if (result == TSaveResult::kWritten) {
         modified = false;
-        TellMissingScale(*this, path, saveType);
+        LogMissingScale(*this, path, saveType);
     }
     return result;
 }
@@ -269,7 +269,7 @@ TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
     const TSaveResult result = Write(*this, file, chosen, {mayScale});
     if (result == TSaveResult::kWritten) {
         BelongsToFile(*this, file, chosen);
-        TellMissingScale(*this, file, chosen);
+        LogMissingScale(*this, file, chosen);
     }
     return result;
 }
@@ -295,7 +295,7 @@ bool TImage::ExportRaw(const QString &target, int typeCode, bool swap) const
         return false;
     TSafeWriter file(target);
     const TScale scale = ScaleFor(values, typeCode);
-    TellScale(target, scale);
+    LogScale(target, scale);
     WriteNumbers(file, values, typeCode, swap, scale);
     return FinishFile(file) == TSaveResult::kWritten;
 }

@@ -241,7 +241,7 @@ void WriteMRCHeader(TSafeWriter &file, TImage &image, const TImage &source)
     MRCHeader header;
     MakeMRCHeaderForImage(header, image);
     if (!source.InRealSpace())
-        TellMRCSpace(header, image, TMRCSpace::kFromMiddle);
+        FillMRCSpace(header, image, TMRCSpace::kFromMiddle);
     WriteMRCHeader(file, header, MRCContentOf(source).source);
 }
 
@@ -297,7 +297,7 @@ TArray NumbersOf(const TImage &image, int type)
     return numbers.array;
 }
 
-void TellScale(const QString &path, const TScale &scale, bool ofSeries)
+void LogScale(const QString &path, const TScale &scale, bool ofSeries)
 {
     if (!scale.ChangesValues())
         return;
@@ -358,7 +358,7 @@ TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, 
     case kSaveEBN: WriteEBNHeader(file, image.array); break;
     }
     if (!std::exchange(options.isScaleTold, options.ofSeries.has_value()))
-        TellScale(path, scale, options.ofSeries.has_value());
+        LogScale(path, scale, options.ofSeries.has_value());
     WriteNumbers(file, image.array, NumberType(type), false, scale);
     return FinishFile(file);
 }

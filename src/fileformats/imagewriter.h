@@ -39,7 +39,7 @@ struct TScale {
     bool ChangesValues() const { return from != 0 || range != top; }
 };
 /// Into the log; nothing where values stay as they are.
-void TellScale(const QString &path, const TScale &scale, bool ofSeries = false);
+void LogScale(const QString &path, const TScale &scale, bool ofSeries = false);
 
 /// All floats of an array as numbers of a type; complex codes mean their parts. Nothing is
 /// written for an unknown code.

@@ -72,7 +72,7 @@ bool ReadsAsScatteringSeries(const MRCHeader &header)
 
 /// For a stack or a volume.
 template<typename T>
-void TellKind(MRCHeader &header, const T &series)
+void FillKind(MRCHeader &header, const T &series)
 {
     if (series.kind != 8)
         return;
@@ -131,7 +131,7 @@ void SetLabel(MRCHeader &header, int index, const QByteArray &text)
 
 /// The cell, and labels for what it doesn't tell. Pixels and energies are no lengths: 0 is what
 /// readers take for unknown.
-void TellSpace(MRCHeader &header, const TMRCSpace &space)
+void FillSpace(MRCHeader &header, const TMRCSpace &space)
 {
     const bool isLength = IsLength(space.unitCode);
     header.cellX = isLength ? InFile(space.x * float(header.nx), space.unitCode) : 0;
@@ -162,7 +162,7 @@ void TellSpace(MRCHeader &header, const TMRCSpace &space)
         SetLabel(header, 1, axis);
 }
 
-void TellAngle(MRCHeader &header, float axisAngle)
+void FillAngle(MRCHeader &header, float axisAngle)
 {
     if (axisAngle > 0 && axisAngle < 180)
         header.gamma = axisAngle;
@@ -334,10 +334,10 @@ bool IsSavedMRCVolume(const MRCHeader &header)
     return LabelText(header, CountOwnMRCLabels(header)) == kVolume;
 }
 
-void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order)
+void FillMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order)
 {
-    TellAngle(header, image.axisAngle);
-    TellSpace(header, {CodeOf(image.unitCode, image.unitX), image.unitX, order,
+    FillAngle(header, image.axisAngle);
+    FillSpace(header, {CodeOf(image.unitCode, image.unitX), image.unitX, order,
                        image.returnsToReal && order != TMRCSpace::kAsShown, image.samplingX, image.samplingY,
                        HasOrigin(image) ? image.xOrigin : 0});
 }
@@ -345,7 +345,7 @@ void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder orde
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)
 {
     SetSize(header, image.array.width, image.array.height, 1, image.array.isComplex);
-    TellMRCSpace(header, image, image.InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner);
+    FillMRCSpace(header, image, image.InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner);
     header.cellZ = 1;
     header.dmin = image.array.Min();
     header.dmax = image.array.Max();
@@ -365,7 +365,7 @@ void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack)
 {
     const int count = stack.Count(), unit = CodeOf(stack.currentImage->unitCode, stack.currentImage->unitX);
     header.nz = header.mz = count;
-    TellKind(header, stack);
+    FillKind(header, stack);
     if (stack.kind == 8)
         return SetDepth(header, stack.zStep * float(count - 1)); // an angle
     SetDepth(header, DepthOfImages(double(stack.zStep) * count, unit));
@@ -377,7 +377,7 @@ void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
     if (!first)
         return;
     SetSize(header, first->array.width, first->array.height, stack.Count(), first->array.isComplex);
-    TellMRCSpace(header, *first, first->InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner);
+    FillMRCSpace(header, *first, first->InRealSpace() ? TMRCSpace::kAsShown : TMRCSpace::kFromCorner);
     first->sigma = first->array.Sigma();
     header.rms = float(first->sigma);
     DescribeMRCSeries(header, stack);
@@ -386,18 +386,18 @@ void MakeMRCHeaderForStack(MRCHeader &header, TImageStack &stack)
 void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
 {
     SetSize(header, volume.nx, volume.ny, volume.nz, volume.isComplex);
-    TellAngle(header, volume.axisAngle);
+    FillAngle(header, volume.axisAngle);
     const int unit = CodeOf(volume.unitCode, volume.unitX);
     const TMRCSpace::TOrder order = volume.InRealSpace() ? TMRCSpace::kAsShown
         : volume.nz == 1                                 ? TMRCSpace::kFromCorner
                                                          : TMRCSpace::kFromCornerInDepth;
-    TellSpace(header, {unit, volume.unitX, order, !volume.InRealSpace() && volume.returnsToReal, volume.samplingX,
+    FillSpace(header, {unit, volume.unitX, order, !volume.InRealSpace() && volume.returnsToReal, volume.samplingX,
                        volume.samplingY, 0, volume.keepsImageUnits});
     // The depth of a series over the scattering angle is no length.
     SetDepth(header, volume.kind == 8       ? volume.sizeZ
                      : volume.InRealSpace() ? DepthOfImages(volume.sizeZ, unit)
                                             : InFile(volume.sizeZ, unit));
-    TellKind(header, volume);
+    FillKind(header, volume);
     if (volume.path.isEmpty() && volume.nz > 1 && volume.kind != 8)
         SetLabel(header, header.nlabl, kVolume);
 }

@@ -67,7 +67,7 @@ struct TMRCSpace {
     int labelCount = 0; ///< that tell it
 };
 TMRCSpace ReadMRCSpace(const MRCHeader &header);
-void TellMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order);
+void FillMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order);
 /// How many labels at the beginning are ours.
 int CountOwnMRCLabels(const MRCHeader &header);
 /// Whether it began as a volume of ours. Stacks, and files of others, don't tell what they are.

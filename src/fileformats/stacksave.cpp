@@ -68,7 +68,7 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, int type, TExist
     if (!reasons.isEmpty())
         ShowMessage(reasons.first());
     if (result == TSaveResult::kWritten && stack.currentImage)
-        TellMissingScale(*stack.currentImage, path, type);
+        LogMissingScale(*stack.currentImage, path, type);
     return result;
 }
 

@@ -129,7 +129,7 @@ void TImageTools::AddCopy(TObject *copy)
     if (auto *const line = dynamic_cast<TLine *>(copy))
         line->MoveIntoPicture();
     if (TMask *const mask = AsMask(copy))
-        mask->TellChange();
+        mask->NotifyChange();
 }
 
 TToolChange TImageTools::PointerRelease(QMouseEvent *event)
@@ -137,7 +137,7 @@ TToolChange TImageTools::PointerRelease(QMouseEvent *event)
     if (mView.hitObject) {
         mView.hitObject->MouseRelease(event, kPointerTool);
         if (TMask *const mask = AsMask(mView.hitObject))
-            mask->TellChange();
+            mask->NotifyChange();
         return TToolChange::kObjects;
     }
     if (!mView.selection || !mView.selection->IsSelected())
@@ -244,7 +244,7 @@ void TImageTools::BeginMask(int tool)
     }
     AddCurrent(mask);
     SetCurrentTool(kPointerTool);
-    mask->TellChange();
+    mask->NotifyChange();
 }
 
 bool TImageTools::Drag(QMouseEvent *event, int tool)

@@ -72,7 +72,7 @@ protected:
     void PinchTriggered(QPinchGesture *gesture) override;
 
     void PlacePicture(bool tell = true); ///< imageRect follows zoom and offsets; 'draw'
-    void TellSelectionChange();
+    void NotifySelectionChange();
 
 private:
     void Replace(TImage *newImage);

@@ -27,7 +27,7 @@ bool IsMaskTool(int tool)
 
 } // namespace
 
-void TImageWidget::TellSelectionChange()
+void TImageWidget::NotifySelectionChange()
 {
     TMessage changed{nullptr, Code("chsl"), this};
     Broadcast(&changed);
@@ -41,7 +41,7 @@ void TImageWidget::TellSelectionChange()
 void TImageWidget::DropSelection()
 {
     SetSelection(nullptr);
-    TellSelectionChange();
+    NotifySelectionChange();
 }
 
 // --- mouse
@@ -124,7 +124,7 @@ void TImageWidget::mouseReleaseEvent(QMouseEvent *event)
     }
     currentObject = std::exchange(hitObject, nullptr);
     if (change == TToolChange::kSelection || change == TToolChange::kSelectionGone)
-        TellSelectionChange();
+        NotifySelectionChange();
     mTools.ShowInfoOfSelected();
     update();
 }
@@ -141,7 +141,7 @@ void TImageWidget::mouseDoubleClickEvent(QMouseEvent *event)
         ResetZoom();
         PlacePicture();
     } else if (tool == kPolygonSelectionTool && mTools.ClosePolygon()) {
-        TellSelectionChange();
+        NotifySelectionChange();
     } else if (image && !(doubleClickHook && doubleClickHook(this))) {
         OpenInWindow(event->modifiers() & Qt::AltModifier);
     }
@@ -235,7 +235,7 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
         return;
     case TToolChange::kSelection:
     case TToolChange::kSelectionGone:
-        TellSelectionChange();
+        NotifySelectionChange();
         break;
     case TToolChange::kObjects:
         break;

@@ -138,7 +138,7 @@ void SetProperties(TImage &image, const TImageProperties &properties)
     image.frameChanged = image.frameChanged || image.PictureSize() != size;
     image.UpdateWidget();
     if (isCalibrated)
-        TellScale(image);
+        NotifyScaleChange(image);
     RefreshImageControl(&image);
 }
 
@@ -155,7 +155,7 @@ void SetScale(TImage &image, double x, double y, const TImageProperties &unit)
     SetProperties(image, properties);
 }
 
-void TellScale(TImage &image)
+void NotifyScaleChange(TImage &image)
 {
     if (auto *const window = dynamic_cast<TImageWindow *>(image.widget))
         window->ScaleChanged();

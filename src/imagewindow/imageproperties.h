@@ -31,4 +31,4 @@ void SetScale(TImage &image, double x, double y, const TImageProperties &unit);
 
 /// After a shown image got another scale: its linked transform, or the source of that, takes the
 /// reciprocal one, and profiles and rulers follow.
-void TellScale(TImage &image);
+void NotifyScaleChange(TImage &image);

@@ -131,14 +131,14 @@ void TImageWindow::Redraw()
         NotifyImageChanged(image.Get(), true);
     Widget()->update();
     if (image->InRealSpace())
-        TellLinked();
+        NotifyLinked();
 }
 
 void ShowNewValues(TView &view)
 {
     if (auto *const window = dynamic_cast<TImageWindow *>(&view)) {
         window->Redraw();
-        return window->TellImageChange();
+        return window->NotifyContentChange();
     }
     TImage *const image = view.ShownImage();
     image->UpdateDisplay(true);

@@ -76,15 +76,15 @@ public:
     // --- messages
     bool RespondToMessage(TMessage *message) override;
     bool CanBeLinked() const override; ///< is not linked with a transform or its source
-    void TellSelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
-    void TellSelectionGone();   ///< also ends the link
-    void TellImageChange();     ///< to profiles, whose axes follow too
+    void NotifySelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
+    void NotifySelectionGone(); ///< also ends the link
+    void NotifyContentChange(); ///< to profiles, whose axes follow too
     void DropSelection() override;
     /// Shows what the masks over its transform let through, as long as both are open.
     void FollowMasksOf(TImageWindow &transform);
     /// From now on the window of a transform follows this one, and both have one scale.
     void SendTransformsTo(TImageWindow &follower);
-    void ScaleChanged(); ///< see TellScale
+    void ScaleChanged(); ///< see NotifyScaleChange
 
     TRef<TImage> image; ///< never none; SetShownImage replaces it
     QRect imageRect;    ///< of the whole picture, on the canvas
@@ -143,7 +143,7 @@ private:
     void ZoomCentre(double factor);
     void MergeFloatingImage();
 
-    void TellLinked(); ///< of new values and another scale
+    void NotifyLinked(); ///< of new values and another scale
     void SendMaskedInverse();
     void TakeTransform(TImage *transform, TObjectView *sender);
     void ShareScaleWith(TImageWindow &linked);

@@ -88,7 +88,7 @@ void TImageWindow::mouseMoveEvent(QMouseEvent *event)
             Pan(delta);
             break;
         case TToolChange::kSelection:
-            TellSelectionChange(selection->imageRect.Width() * selection->imageRect.Height()
+            NotifySelectionChange(selection->imageRect.Width() * selection->imageRect.Height()
                                 <= kLiveTransformPixels);
             break;
         default:
@@ -123,9 +123,9 @@ void TImageWindow::mouseReleaseEvent(QMouseEvent *event)
     }
     currentObject = std::exchange(hitObject, nullptr);
     if (change == TToolChange::kSelection)
-        TellSelectionChange();
+        NotifySelectionChange();
     else if (change == TToolChange::kSelectionGone)
-        TellSelectionGone();
+        NotifySelectionGone();
     mTools.ShowInfoOfSelected();
     // A selection or another object decides which commands there are.
     on_actionEditMenuAboutToShow();
@@ -146,7 +146,7 @@ void TImageWindow::mouseDoubleClickEvent(QMouseEvent *event)
         break;
     case kPolygonSelectionTool:
         if (mTools.ClosePolygon())
-            TellSelectionChange();
+            NotifySelectionChange();
         break;
     }
     Widget()->update();
@@ -244,10 +244,10 @@ void TImageWindow::keyPressEvent(QKeyEvent *event)
         QMainWindow::keyPressEvent(event);
         return;
     case TToolChange::kSelection:
-        TellSelectionChange();
+        NotifySelectionChange();
         break;
     case TToolChange::kSelectionGone:
-        TellSelectionGone();
+        NotifySelectionGone();
         break;
     case TToolChange::kObjects:
         break;

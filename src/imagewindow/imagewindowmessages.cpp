@@ -49,7 +49,7 @@ bool TImageWindow::RespondToMessage(TMessage *message)
     case Code("Lown"):
         mLinkedSource->ShowOwn();
         Redraw();
-        TellImageChange();
+        NotifyContentChange();
         break;
     case Code("cMsk"):
         SendMaskedInverse();
@@ -69,7 +69,7 @@ bool TImageWindow::CanBeLinked() const
            && !ListensTo(Code("Lfft"));
 }
 
-void TImageWindow::TellSelectionChange(bool linkFollows)
+void TImageWindow::NotifySelectionChange(bool linkFollows)
 {
     TMessage changed{nullptr, Code("chsl"), this};
     Broadcast(&changed);
@@ -78,7 +78,7 @@ void TImageWindow::TellSelectionChange(bool linkFollows)
     Widget()->update();
 }
 
-void TImageWindow::TellSelectionGone()
+void TImageWindow::NotifySelectionGone()
 {
     TMessage changed{nullptr, Code("chsl"), this};
     Broadcast(&changed);
@@ -90,7 +90,7 @@ void TImageWindow::TellSelectionGone()
 void TImageWindow::DropSelection()
 {
     SetSelection(nullptr);
-    TellSelectionGone();
+    NotifySelectionGone();
 }
 
 /// What the masks over a transform let through, to the window of its source.
@@ -136,7 +136,7 @@ void TImageWindow::EndFollowing()
     StopListeningTo(Code("Lown"));
     mLinkedSource.reset();
     Redraw();
-    TellImageChange();
+    NotifyContentChange();
 }
 
 /// An image that someone else has changed or saved follows its masks no longer.
@@ -150,18 +150,18 @@ bool TImageWindow::EndBrokenLink()
 
 void TImageWindow::SteppedTo(TImage *)
 {
-    TellLinked();
-    TellImageChange();
+    NotifyLinked();
+    NotifyContentChange();
 }
 
-void TImageWindow::TellLinked()
+void TImageWindow::NotifyLinked()
 {
     mTools.SendTransform();
     if (mLinked)
         mLinked->TakeScaleOf(*image);
 }
 
-void TImageWindow::TellImageChange()
+void TImageWindow::NotifyContentChange()
 {
     TMessage changed{nullptr, Code("chIM"), image.Get()};
     Broadcast(&changed);
@@ -188,7 +188,7 @@ void TImageWindow::ScaleChanged()
         FitWindowToImage();
     if (mLinked)
         mLinked->TakeScaleOf(*image);
-    TellImageChange();
+    NotifyContentChange();
     Widget()->update();
 }
 
@@ -223,7 +223,7 @@ void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
             return;
         mLinkedSource->ShowFiltered(transform->array);
         Redraw();
-        return TellImageChange();
+        return NotifyContentChange();
     }
     // In the image that is shown already, which keeps its name and how it is shown.
     image->array = transform->array;

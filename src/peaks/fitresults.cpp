@@ -79,7 +79,7 @@ QStringList TLineOnAxis::Titles(const TView &graph)
     return {"X" + unit, "FWHM" + unit};
 }
 
-void TellPlacesOnAxis(TTable &table, const TView *view)
+void FillPlacesOnAxis(TTable &table, const TView *view)
 {
     if (!view || !view->IsGraph())
         return;
@@ -147,7 +147,7 @@ TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *
     table->SetPlaceColumns(kind == kPairFit ? std::vector{0, 1, 3, 4} : std::vector{0, 1, 2, 3});
     if (peaks) {
         if (kind == kGaussianPeak)
-            TellPlacesOnAxis(*table, peaks->widget);
+            FillPlacesOnAxis(*table, peaks->widget);
         LinkTable(*table, *peaks, kind == kPairFit ? 2 : 1);
     }
     return table;

@@ -35,7 +35,7 @@ struct TLineOnAxis {
     double place, width;
 };
 /// Puts them into the two columns for y, which lines leave empty. Nothing for other views.
-void TellPlacesOnAxis(TTable &table, const TView *view);
+void FillPlacesOnAxis(TTable &table, const TView *view);
 /// Both peaks of each pair, in that order too.
 std::unique_ptr<TPeakList> PeaksOfPairs(const TArray &rows);
 

@@ -140,7 +140,7 @@ void FitToGaussians(TPeakList &peaks, TFitTable table)
     KeepFittedPeaks(peaks, fits);
     if (table == TFitTable::kShown) {
         TTable &rows = ShowRows<TRefinedPeaksTable>(fits.rows, "Fitted Gaussians");
-        TellPlacesOnAxis(rows, view);
+        FillPlacesOnAxis(rows, view);
         LinkTable(rows, peaks);
     }
     peaks.Update();

@@ -156,7 +156,7 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
     mCells->verticalHeader()->setFixedWidth(columnWidth);
     setCentralWidget(mCells);
     connect(mCells->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
-            [this](const QModelIndex &current) { TellRow(current.isValid() ? current.row() + 1 : -1); });
+            [this](const QModelIndex &current) { NotifyRow(current.isValid() ? current.row() + 1 : -1); });
 
     SetupMenuCallBacks();
     FitToCells();
@@ -272,7 +272,7 @@ int TTable::SelectedRow() const
     return current.isValid() ? current.row() + 1 : -1;
 }
 
-void TTable::TellRow(int row)
+void TTable::NotifyRow(int row)
 {
     if (!mTells)
         return;

@@ -69,7 +69,7 @@ private:
     TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers);
     QStringList GivenTitles() const; ///< of all columns, or none
     void FitToCells(); ///< the window
-    void TellRow(int row);
+    void NotifyRow(int row);
     void LetGo() override;
 
     TRef<TImage> mImage;

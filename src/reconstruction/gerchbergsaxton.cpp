@@ -71,7 +71,7 @@ private:
     void ReplaceAmplitudes();
     void ReplaceLinear(TPlane &plane);
     void ReplaceNonLinear(int index, TArray wave);
-    void TellStop();
+    void LogStop();
     void CountIncrease();
     bool EndsCycle(int iteration);
     void FadeAgain();
@@ -466,7 +466,7 @@ void TExitWaveRun::ReplaceAmplitudes()
     for (int i = 0; i < int(mPlanes.size()); ++i) {
         ProcessEventsIfDue();
         if (StopFlag)
-            TellStop();
+            LogStop();
         WriteToLog(QString("..%1").arg(i + 1));
         ReplaceNonLinear(i, exitWave);
     }
@@ -505,7 +505,7 @@ void TExitWaveRun::ScaleToNonLinear()
 // --- the cycles
 
 /// Once: the iteration is completed first.
-void TExitWaveRun::TellStop()
+void TExitWaveRun::LogStop()
 {
     if (!std::exchange(mHasToldStop, true))
         WriteToLog("\nCancel Requested. Upon completion of Iteration, current Exit Wave will be shown\n");
@@ -566,7 +566,7 @@ bool TExitWaveRun::RunCycle()
     for (int i = 1; i <= iterations; ++i) {
         ProcessEvents();
         if (StopFlag)
-            TellStop();
+            LogStop();
         if (StopFlag && mWave.count)
             break;
         ++mIteration;

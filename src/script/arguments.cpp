@@ -275,10 +275,10 @@ void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
         return;
     RememberSavedFile(image.path);
     if (type == 0 && image.saveType == kSaveRawFloat)
-        TellBareNumbers(image.path);
+        LogBareNumbers(image.path);
 }
 
-void TellBareNumbers(const QString &path)
+void LogBareNumbers(const QString &path)
 {
     if (!HoldsRawNumbers(path))
         LogForLine(QFileInfo(path).fileName() + " has got bare numbers, without size and scale,",

@@ -142,7 +142,7 @@ QString ExistingFile(TScriptArguments &arguments, const char *noName);
 /// answered whether values may be scaled; without one the name decides.
 void SaveToFile(TImage &image, TScriptArguments &arguments, int i);
 /// In the log, unless the name says that it means them.
-void TellBareNumbers(const QString &path);
+void LogBareNumbers(const QString &path);
 /// A file of the script's own: its variable keeps it, whatever is assigned.
 void RememberSavedFile(const QString &path);
 /// The same for a volume or stack.

@@ -128,7 +128,7 @@ bool IsOpenedFile(const TScriptVariable &value)
 }
 
 /// An image as the only section of a volume. An MRC file holds both alike.
-TRef<TImage3D> VolumeOf(const TScriptVariable &value)
+TRef<TImage3D> MakeVolume(const TScriptVariable &value)
 {
     const TImage &image = *value.Image();
     const auto volume = TRef<TImage3D>::Adopt(
@@ -145,7 +145,7 @@ TRef<TImage3D> VolumeOf(const TScriptVariable &value)
     return volume;
 }
 
-TRef<TImageStack> StackOf(const TImage &image)
+TRef<TImageStack> MakeStack(const TImage &image)
 {
     auto stack = TRef<TImageStack>::Adopt(new TImageStack);
     stack->AppendImage(new TStackImage(image, stack.Get()));
@@ -164,7 +164,7 @@ bool ReplacesAll(const TScriptVariable &target, const TScriptVariable &value)
 TScriptVariable AsHeldBy(const TScriptVariable &target, const TScriptVariable &image)
 {
     if (!IsImageType(target.declaredType))
-        return target.IsVolume() ? TScriptVariable(VolumeOf(image)) : StackOf(*image.Image());
+        return target.IsVolume() ? TScriptVariable(MakeVolume(image)) : MakeStack(*image.Image());
     return image;
 }
 
@@ -282,7 +282,7 @@ void AssignToVolume(TScriptVariable &target, const TScriptVariable &value)
         if (!image)
             FailMissing("The Image %1 does not exist", value);
         if (!volume)
-            return Replace(target, VolumeOf(value));
+            return Replace(target, MakeVolume(value));
         if (image->width != volume->nx || image->height != volume->ny)
             throw TScriptException{"Images need to have the same dimensions"};
         *volume = *image;
@@ -344,7 +344,7 @@ void FillStack(TScriptVariable &target, const TScriptVariable &value)
     if (value.IsImage() && !value.Image())
         ThrowMissing("The Image %1 does not exist", value);
     if (value.IsImage() && (!stack || stack->Count() == 0))
-        return Replace(target, StackOf(*value.Image()));
+        return Replace(target, MakeStack(*value.Image()));
     if (stack && stack->fileBacked)
         throw TScriptException{"The images of a stack on disk can only be changed all together"};
     for (int i = 0; stack && i < stack->Count(); ++i) {
@@ -405,11 +405,11 @@ void BecomeDeclared(TScriptVariable &variable, int type)
     variable.declaredType = type;
     const QString name = NameOf(variable);
     if (variable.Image() && IsVolumeType(type))
-        variable = VolumeOf(variable);
+        variable = MakeVolume(variable);
     else if (variable.Stack() && IsVolumeType(type))
         variable = TRef<TImage3D>::Adopt(new TImage3D(*variable.Stack()));
     else if (variable.Image() && type == kStackType)
-        variable = StackOf(*variable.Image());
+        variable = MakeStack(*variable.Image());
     else if (variable.Volume() && type == kStackType)
         variable = TRef<TImageStack>::Adopt(new TImageStack(*variable.Volume()));
     if (NameOf(variable) != name)

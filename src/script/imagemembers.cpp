@@ -45,7 +45,7 @@ void Get(TImage &image, TScriptArguments &)
 void Nothing(TImage &, TScriptArguments &) {}
 
 /// For calls that change nothing, and that scripts may go on after.
-void TellWanted(const char *text)
+void LogNoChange(const char *text)
 {
     LogForLine("Nothing has changed", QString(": ") + text);
 }
@@ -54,7 +54,7 @@ void TellWanted(const char *text)
 void Update(TImage &image, TScriptArguments &)
 {
     if (!image.widget)
-        TellWanted("the image has no window");
+        LogNoChange("the image has no window");
 }
 
 /// An image value without an image.
@@ -287,7 +287,7 @@ void GetCalibration(TImage &image, TScriptArguments &arguments)
 void SetCalibration(TImage &image, TScriptArguments &arguments)
 {
     if (arguments.Count() < 1 || arguments.Count() > 2)
-        return TellWanted("the member takes one size and a unit");
+        return LogNoChange("the member takes one size and a unit");
     SetPixelSize(image, arguments.Number(0), arguments.Number(0));
     if (arguments.Count() == 2)
         SetUnit(image, arguments.Rounded(1));
@@ -317,7 +317,7 @@ void Resize(TImage &image, TScriptArguments &arguments)
         height = RoundToInt(arguments.Number(0) * image.height / 100);
     }
     if (arguments.Count() < 1 || arguments.Count() > 2)
-        return TellWanted("the member takes width and height, or percents");
+        return LogNoChange("the member takes width and height, or percents");
     CheckNewSize(width, height);
     image.Resize(width, height);
 }
@@ -351,7 +351,7 @@ void AdjustPixels(TImage &image, TScriptArguments &arguments)
 void OversampleBy(TImage &image, TScriptArguments &arguments)
 {
     if (arguments.Count() != 1)
-        return TellWanted("the member takes a factor");
+        return LogNoChange("the member takes a factor");
     const int factor = arguments.Rounded(0);
     if (image.width > 1 && image.height > 1)
         return Oversample(image, factor);
@@ -432,7 +432,7 @@ void ApplyHanningMask(TImage &image, TScriptArguments &arguments)
 void ApplyMask(TImage &image, TScriptArguments &arguments)
 {
     if (arguments.Count() == 0)
-        return TellWanted("the member takes the kind of a mask");
+        return LogNoChange("the member takes the kind of a mask");
     switch (arguments.Rounded(0)) {
     case 0:
         return image.Mask(kCircularMask, arguments.Rounded(1, DefaultRadius(image)), arguments.Rounded(2, 0));
@@ -491,7 +491,7 @@ void ApplyPlate(TImage &image, TScriptArguments &arguments)
                     "sampling])'");
     const TImage *const plate = arguments[0].Image();
     if (!plate || plate->isComplex || !image.isComplex)
-        return TellWanted("the member takes a real image, and changes a complex one");
+        return LogNoChange("the member takes a real image, and changes a complex one");
     const TWaveOptions options(arguments, 1, image, image.samplingX);
     if (const auto wave = ApplyFocusPlate(image, *plate, options.voltage, options.samplingX, options.samplingY))
         image = *wave;

@@ -34,7 +34,7 @@ void SetPixelSize(TImage &image, float x, float y)
     image.samplingY = y;
     image.extentX = float(image.width) * x;
     image.extentY = float(image.height) * y;
-    TellScale(image);
+    NotifyScaleChange(image);
 }
 
 void SetUnit(TImage &image, int code)
@@ -43,7 +43,7 @@ void SetUnit(TImage &image, int code)
         ScriptError("Units are numbers from 0 to 7");
     image.unitCode = code;
     image.UpdateUnitStrings();
-    TellScale(image);
+    NotifyScaleChange(image);
 }
 
 TImageOperation Ceiling(TScriptArguments &arguments)

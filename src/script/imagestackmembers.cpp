@@ -271,7 +271,7 @@ void SaveSeries(TImageStack &stack, TScriptArguments &arguments)
     if (path.isEmpty() || stack.SaveAsFiles(path, TExistingFiles::kReplace) != TSaveResult::kWritten)
         return;
     if (SaveTypeOf(path) == 0)
-        TellBareNumbers(path);
+        LogBareNumbers(path);
 }
 
 void SaveMovie(TImageStack &stack, TScriptArguments &arguments)

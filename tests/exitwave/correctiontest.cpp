@@ -217,11 +217,11 @@ void TCorrectionTest::region()
     };
     for (const auto &[selected, taken] : cases) {
         mSource->selection->imageRect = DRect(selected);
-        mSource->TellSelectionChange();
+        mSource->NotifySelectionChange();
         QVERIFY(regionIs(taken));
     }
     mSource->SetSelection(nullptr);
-    mSource->TellSelectionGone();
+    mSource->NotifySelectionGone();
     QVERIFY(regionIs({0, 0, 256, 256}));
 }
 
@@ -308,7 +308,7 @@ void TCorrectionTest::recreatedSeries()
     // A region shows what lies there, and what the lens has spread into it.
     for (const IRect &region : {IRect(190, 60, 254, 124), IRect(100, 60, 164, 124)}) {
         mSource->selection->imageRect = DRect(region);
-        mSource->TellSelectionChange();
+        mSource->NotifySelectionChange();
         const TArray part = mWindow->findChild<TImageWidget *>("image")->image->array, expected(pane, region);
         QVERIFY(std::equal(part.Read(), part.Read() + part.count, expected.Read(), isNear));
     }

@@ -481,12 +481,12 @@ private slots:
         graph->plot.ShowAllData();
         QCOMPARE(graph->plot.yAxis.max, 1e7);
         spectrum->SetCalibration(1, 1, kNanometre); // other curves may have a peak there
-        TellScale(*spectrum);
+        NotifyScaleChange(*spectrum);
         QVERIFY(graph->plot.yAxis.max > 1e7);
 
         TImageControlWindow control;
         control.SetImage(spectrum.Get(), true);
-        const auto *const logScale = control.findChild<QAbstractButton *>("LogScale");
+        const auto *const logScale = control.findChild<QAbstractButton *>("NotifyScaleChange");
         QVERIFY(!logScale->isEnabled() && !logScale->isChecked());
         QCOMPARE(control.findChild<QLabel *>("maxValue")->text(), QString("1e+07"));
     }
@@ -545,7 +545,7 @@ private slots:
         lattice->VectorsChanged();
         graph->plot.MoveCursor(20);
         image->SetCalibration(0.2, 0.2, kNanometre);
-        TellScale(*image);
+        NotifyScaleChange(*image);
         QCOMPARE(float(lattice->origin.x), 2.0f);
         QCOMPARE(float(lattice->spanU.x), 1.2f);
         QCOMPARE(float(ruler->firstX), 4.0f);
@@ -553,7 +553,7 @@ private slots:
         QCOMPARE(ruler->GetInfoText(), QString("Ruler:\nL=6.000 nm(30.0 Px)"));
         QVERIFY(std::abs(graph->plot.xAxis.max - 19.8) < 1e-3);
         SetImageUnitStrings(*image, "mrad");
-        TellScale(*image);
+        NotifyScaleChange(*image);
         QCOMPARE(graph->plot.XUnit(), QString("mrad"));
     }
 
@@ -581,7 +581,7 @@ private slots:
         TImageWindow *const transform = FrontImageWindow;
         transform->AddDisplayObject(new TSpotMask(transform));
         transform->displayObjects->NewestItem()->SetSelected(true);
-        static_cast<TMask *>(transform->displayObjects->NewestItem())->TellChange();
+        static_cast<TMask *>(transform->displayObjects->NewestItem())->NotifyChange();
         QVERIFY(shows(-11, 11));
         transform->DeleteSelectedObjects();
         QVERIFY(shows(-11, 11));

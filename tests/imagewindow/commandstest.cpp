@@ -119,7 +119,7 @@ private slots:
         mask->SetSelected(false);
         linked->AddDisplayObject(mask);
         LinkListeners(mask, linked, Code("cMsk"));
-        mask->TellChange();
+        mask->NotifyChange();
         for (int x = 0; x < 512; ++x)
             QVERIFY(std::abs(wave->PixelValue(x, 9) - 3 * std::cos(2 * M_PI * x / 32)) < 1e-4);
         mask->SetSelected(true);

@@ -479,7 +479,7 @@ private slots:
         const TImage *const transform = Result(window, "doCommandLinked_Fourier_Transform");
         auto *const linked = dynamic_cast<TImageWindow *>(transform->widget);
         window->SetSelectionRect({0, 0, 450, 450});
-        window->TellSelectionChange();
+        window->NotifySelectionChange();
         QCOMPARE(transform->width, 450);
         QVERIFY(!linked->frameGeometry().intersects(window->frameGeometry()));
     }
@@ -611,21 +611,21 @@ private slots:
             QCOMPARE(volume->samplingZ, 0.3f); // voxels keep their shape
         if (hasSelection) {
             window->SetSelectionRect({10, 10, 60, 60});
-            window->TellSelectionChange();
+            window->NotifySelectionChange();
             QCOMPARE(transform->samplingX, 0.2f);
         }
 
         SetImageUnitStrings(*window->image, "mrad");
-        TellScale(*window->image);
+        NotifyScaleChange(*window->image);
         QCOMPARE(transform->unitX, QString("1/mrad"));
         transform->SetCalibration(1, 1, kPerAngstrom);
-        TellScale(*transform);
+        NotifyScaleChange(*transform);
         QCOMPARE(window->image->samplingX, 1.0f / float(transform->width));
         QCOMPARE(window->image->unitX, QString("A"));
 
         // Not after the end of the link, nor when the other one has become something else.
         transform->IFFT(false);
-        TellScale(*transform);
+        NotifyScaleChange(*transform);
         QCOMPARE(window->image->unitX, QString("A"));
         transform->FFT();
         if (hasSelection)
@@ -633,7 +633,7 @@ private slots:
         else
             linked->close();
         transform->SetCalibration(1, 1, kPerNanometre);
-        TellScale(*transform);
+        NotifyScaleChange(*transform);
         QCOMPARE(window->image->unitX, QString("A"));
     }
 

@@ -95,7 +95,7 @@ struct TBlob {
 };
 const std::vector<TBlob> kBlobs = {{20, 20, 10, 1}, {24, 20, 10, 0.9}, {45, 40, 6, 0.5}};
 
-TImage3D VolumeOf(int nx, int ny, int nz, const std::vector<TBlob> &blobs)
+TImage3D MakeVolume(int nx, int ny, int nz, const std::vector<TBlob> &blobs)
 {
     TImage3D volume(nx, ny, nz, TArray::kReal);
     for (int z = 0; z < nz; ++z) {
@@ -282,7 +282,7 @@ void TTomographyTest::cleanedPhase()
 
 void TTomographyTest::peaks()
 {
-    const TOpened opened(VolumeOf(64, 64, 20, kBlobs));
+    const TOpened opened(MakeVolume(64, 64, 20, kBlobs));
     QVERIFY(!opened.IsEnabled("propagatePhase"));
     using TPlaces = std::vector<std::array<int, 3>>;
     opened.Button("findPeaks")->click();
@@ -301,7 +301,7 @@ void TTomographyTest::peaks()
     QVERIFY(!opened.pane->CurrentSelection());
 
     // The fields say how far the planes lie apart.
-    const TOpened deep(VolumeOf(64, 64, 20, {{30, 30, 5, 1}, {30, 30, 14, 0.9}}));
+    const TOpened deep(MakeVolume(64, 64, 20, {{30, 30, 5, 1}, {30, 30, 14, 0.9}}));
     deep.Type("useHighestPeakWithinRadius", "3");
     for (const auto &[end, count] : {std::pair("19", 2), {"3.8", 1}}) {
         deep.Type("propagateEnd", end);
@@ -312,7 +312,7 @@ void TTomographyTest::peaks()
 
 void TTomographyTest::peaksByHand()
 {
-    const TOpened opened(VolumeOf(64, 64, 20, kBlobs));
+    const TOpened opened(MakeVolume(64, 64, 20, kBlobs));
     opened.Button("findPeaks")->click();
     opened.Press(20, 20);
     QCOMPARE(opened.Text("peakModulus").left(4), QString("1.00"));
@@ -340,7 +340,7 @@ void TTomographyTest::motif()
     std::vector<TBlob> blobs;
     for (int i = 0; i < 9; ++i)
         blobs.push_back({10 + 16 * (i % 3), 10 + 16 * (i / 3), 8 + i % 2, 1 + 0.1 * i});
-    TImage3D volume = VolumeOf(64, 64, 20, blobs);
+    TImage3D volume = MakeVolume(64, 64, 20, blobs);
     volume.SetVoxel(55, 55, 10, 1); // noise
     const TOpened opened(volume);
     opened.Button("findPeaks")->click();
@@ -370,7 +370,7 @@ void TTomographyTest::motif()
 
 void TTomographyTest::squareAndFilter()
 {
-    const TOpened opened(VolumeOf(32, 32, 5, {{16, 16, 2, 0.5}}));
+    const TOpened opened(MakeVolume(32, 32, 5, {{16, 16, 2, 0.5}}));
     const TArray3D before = opened.Volume().voxels;
     opened.Button("findPeaks")->click();
     opened.Button("squareModulus")->click();
@@ -414,7 +414,7 @@ void TTomographyTest::wilsonFilter()
 void TTomographyTest::interrupted()
 {
     TBusyHost host;
-    const TOpened opened(VolumeOf(64, 64, 20, kBlobs));
+    const TOpened opened(MakeVolume(64, 64, 20, kBlobs));
     opened.Button("findPeaks")->click();
     host.meanwhile = [&] { QTest::keyClick(opened.window, Qt::Key_Period, Qt::ControlModifier); };
     opened.Button("findPeaks")->click();
@@ -436,7 +436,7 @@ void TTomographyTest::interrupted()
 
 void TTomographyTest::volumes()
 {
-    TImage3D volume = VolumeOf(16, 16, 8, {{8, 8, 4, 1}});
+    TImage3D volume = MakeVolume(16, 16, 8, {{8, 8, 4, 1}});
     volume.SetSampling(0.02f, 0.02f, 0.1f);
     volume.SetUnitCode(kNanometre);
     volume.MakeComplex();

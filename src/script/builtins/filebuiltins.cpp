@@ -140,7 +140,7 @@ void OpenImage(TScriptArguments &arguments)
 }
 
 /// A stack even of a single image, so that a script can treat all files alike.
-TRef<TImageStack> StackOf(const TImage &image)
+TRef<TImageStack> MakeStack(const TImage &image)
 {
     auto stack = TRef<TImageStack>::Adopt(new TImageStack);
     stack->AddImage(new TStackImage(image, stack.Get()));
@@ -167,7 +167,7 @@ void OpenStack(TScriptArguments &arguments)
     } else if (const TRef<TImage> image = ReadImage(path)) {
         ScriptResult = DocumentOf(image.Get());
         if (!ScriptResult.IsStack())
-            ScriptResult = StackOf(*image);
+            ScriptResult = MakeStack(*image);
     }
 }
 

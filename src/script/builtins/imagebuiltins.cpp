@@ -256,7 +256,7 @@ void SetCalibration(TScriptArguments &arguments)
     if (arguments.Count() > 2) {
         image.unitCode = kPixels; // the old unit doesn't fit the new number
         SetImageUnitStrings(image, arguments.Text(2));
-        TellScale(image);
+        NotifyScaleChange(image);
     }
 }
 
@@ -293,7 +293,7 @@ void SetUnitString(TScriptArguments &arguments)
     arguments.Expect(2, "Wrong number of arguments to 'SetUnitString(image,string)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to SetUnitString is not an image");
     SetImageUnitStrings(image, arguments.Text(1));
-    TellScale(image);
+    NotifyScaleChange(image);
 }
 
 // --- pixels
