@@ -143,7 +143,6 @@ void TScriptWindowsTest::membersReachTheWindow()
     Close("A7");
 }
 
-/// Places mean nothing in a picture of another shape.
 /// From every function that sets one.
 void TScriptWindowsTest::linkedImagesTakeTheScale()
 {
@@ -162,6 +161,7 @@ void TScriptWindowsTest::linkedImagesTakeTheScale()
     Close("A5");
 }
 
+/// Places mean nothing in a picture of another shape.
 void TScriptWindowsTest::drawnObjectsGoWithTheShape()
 {
     const char *const image = "image a(64, 64, 3); A7 = a", *const volume = "image3d v(64, 64, 4, 3); A7 = v",
