@@ -111,7 +111,7 @@ struct TPair {
 
     explicit TPair(const TView &view) : first(view.ShownImage()), second(ImageBeside(view.ShownImage())) {}
 
-    void AddTo(TRecordForm &form, std::initializer_list<TCode> kindsOfFirst = {Code("imag"), Code("stkI")})
+    void AddTo(TRecordForm &form, std::initializer_list<TCode> kindsOfFirst)
     {
         ImageChoice(form, "firstImage", "Choose Image 1", first, kindsOfFirst);
         ImageChoice(form, "secondImage", "Choose Image 2", second, {Code("imag")});
@@ -130,7 +130,7 @@ void AskForCrossCorrelation(TView &view)
 {
     TPair images(view);
     TRecordForm form("TImageCrossCorrelateDialog", "Image Cross Correlation", view.Widget());
-    images.AddTo(form);
+    images.AddTo(form, {Code("imag"), Code("stkI")});
     if (!form.Run() || !IsChosen(images.second))
         return;
 
@@ -171,7 +171,7 @@ void AskForPhaseCorrelation(TView &view)
     bool usesFocus = false;
     float cutoff = 0.667f;
     TRecordForm form("TPhaseCorrelateDialog", "Phase Correlate", view.Widget());
-    images.AddTo(form);
+    images.AddTo(form, {Code("imag"), Code("stkI")});
     const auto *const uses =
         form.Check("useFocusShift", "Use Relative image Focus Shift /Electron Energy", usesFocus);
     for (QWidget *const field : difference.AddTo(form)) {

@@ -25,13 +25,15 @@ float Checked(TScriptArguments &arguments, int i, TRange range)
     return value;
 }
 
-template<float TMicroscope::*field, float unit = 1.f>
+constexpr float kOne = 1, kMilliradian = 0.001f;
+
+template<float TMicroscope::*field, const float &unit = kOne>
 void Get(TScriptMicroscope &scope, TScriptArguments &)
 {
     ScriptResult = scope.microscope.*field / unit;
 }
 
-template<float TMicroscope::*field, TRange range = kAnyNumber, float unit = 1.f>
+template<float TMicroscope::*field, TRange range = kAnyNumber, const float &unit = kOne>
 void Set(TScriptMicroscope &scope, TScriptArguments &arguments)
 {
     scope.microscope.*field = Checked(arguments, 0, range) * unit;
@@ -277,7 +279,7 @@ const TScriptMember<TScriptMicroscope> kMembers[] = {
      Get<&TMicroscope::focusSpread>},
     {"divergence", Code("gDiv"),
      "number divergence() - The convergence of the beam in mrad: half its width at half of its height",
-     Get<&TMicroscope::convergence, 0.001f>},
+     Get<&TMicroscope::convergence, kMilliradian>},
     {"focus", Code("gfoc"), "number focus() - The focus in A", Get<&TMicroscope::startFocus>},
     {"focusspread", Code("gDel"), "number focusspread() - As delta"},
     {"inneraperture", Code("gAp2"), "number inneraperture() - The inner radius of the aperture in 1/A",
@@ -381,7 +383,7 @@ const TScriptMember<TScriptMicroscope> kMembers[] = {
      Set<&TMicroscope::focusSpread, kNotNegative>},
     {"setdivergence", Code("sDiv"),
      "void setdivergence(number divergence) - Sets the convergence of the beam in mrad: half its width at half of its height",
-     Set<&TMicroscope::convergence, kNotNegative, 0.001f>},
+     Set<&TMicroscope::convergence, kNotNegative, kMilliradian>},
     {"setfocus", Code("sfoc"), "void setfocus(number focus) - Sets the focus in A", Set<&TMicroscope::startFocus>},
     {"setfocusspread", Code("sDel"), "void setfocusspread(number spread) - As setdelta"},
     {"setinneraperture", Code("sAp2"),
