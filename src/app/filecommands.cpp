@@ -43,7 +43,6 @@ void OpenImage(const QString &path)
     const TRef<TImage> image = ReadImage(path);
     if (!image)
         return;
-    image->SetFileInfo(QFileInfo(path));
     image->Show();
     NotifyImageChanged(image.Get(), true);
     image->SetModified(false);

@@ -19,6 +19,12 @@ void TDocument::Release()
         delete this;
 }
 
+void TDocument::ComeFrom(const TDocument &source)
+{
+    if (!origin.isOwn)
+        origin = {source.origin.path, false, source.origin.header};
+}
+
 void TDocument::JoinHolder(TDocument *holder)
 {
     mHolder = holder;

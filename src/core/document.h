@@ -1,9 +1,24 @@
 #pragma once
 
+#include <QString>
+
 #include <atomic>
+#include <memory>
 #include <utility>
 
-/// Reference count of images, volumes and stacks. They live as long as someone
+struct TMRCFileHeader;
+
+/// The file of a document, or of the one that it was made from. What is made of the document belongs
+/// beside it.
+struct TOrigin {
+    QString path;
+    bool isOwn = false; ///< the document was opened or saved there, whatever was done with it since
+    /// What other programs have told of an MRC file; new ones take it over. It stays as it was when
+    /// the file is written anew, or goes.
+    std::shared_ptr<const TMRCFileHeader> header;
+};
+
+/// Reference count and origin of images, volumes and stacks. They live as long as someone
 /// uses them: a window, a script variable, a list.
 ///
 /// Whoever makes a document on the heap has one reference to it and ends it
@@ -29,6 +44,11 @@ public:
     /// The document stands by itself again; the caller has one reference to it
     /// and must hold the former holder itself.
     void LeaveHolder();
+
+    /// For what gets the values of another document. One with a file of its own stays there.
+    void ComeFrom(const TDocument &source);
+
+    TOrigin origin;
 
 private:
     std::atomic<int> mReferences = 1;

@@ -40,6 +40,16 @@ TCode TypeOfSuffix(const QString &suffix, TCode otherwise)
     return otherwise;
 }
 
+/// Of a folder that was renamed, or has gone with its disk, the nearest one above. Another with the same
+/// names in it would be worse.
+QString ExistingPart(const QString &wished)
+{
+    QString folder = wished;
+    while (!QFileInfo(folder).isDir())
+        folder = QFileInfo(folder).path();
+    return folder != wished && QDir(folder).isRoot() ? QDir::homePath() : folder;
+}
+
 } // namespace
 
 bool HasChosenSuffix(const QString &path)
@@ -73,9 +83,8 @@ QString StartFolder(const QString &documentPath)
     // The user goes on working elsewhere while a script runs.
     if (!ScriptDirectory.isEmpty() && !TJobGuard::IsInterrupted())
         return ScriptDirectory;
-    if (const QFileInfo folder(QFileInfo(documentPath).absolutePath()); !documentPath.isEmpty() && folder.isDir())
-        return folder.filePath();
-    return DefaultOpenDirectory.isEmpty() ? QDir::homePath() : DefaultOpenDirectory;
+    const QString wished = documentPath.isEmpty() ? DefaultOpenDirectory : QFileInfo(documentPath).absolutePath();
+    return wished.isEmpty() ? QDir::homePath() : ExistingPart(wished);
 }
 
 QString TSaveDialogSetup::FileFor(const QString &chosen) const

@@ -28,7 +28,7 @@ QString FileNameFor(const QString &title, const QString &suffix);
 
 /// The folder in which names without one lie, and dialogs begin. What a script does lies in
 /// that of the script, all else in that of the document's file, if it has one, or of the file
-/// that was opened last.
+/// that was opened last. Of a folder that has gone, the nearest one above that is there, or home.
 QString StartFolder(const QString &documentPath = {});
 
 /// How a dialog for a file to save begins, and what its answer means.

@@ -84,6 +84,7 @@ TImage::TImage(const TImage &real, const TImage &imaginary) : TImage()
         ShowMessage("Images need to have the same dimensions");
         Adopt(real.array, real.axisAngle);
     }
+    ComeFrom(real);
     extentX = real.extentX;
     extentY = real.extentY;
     samplingX = real.samplingX;
@@ -159,8 +160,7 @@ void TImage::CopyState(const TImage &source)
     unitX = source.unitX;
     unitY = source.unitY;
     xOrigin = source.xOrigin;
-    if (!hasFile)
-        fileInfo = source.fileInfo;
+    ComeFrom(source);
     projectedSide = source.projectedSide;
 
     complexDisplayMode = source.complexDisplayMode;

@@ -8,7 +8,6 @@
 #include "core/statistics.h"
 #include "documents/imagepalette.h"
 
-#include <QFileInfo>
 #include <QImage>
 
 #include <array>
@@ -187,8 +186,7 @@ public:
     void UpdateUnitStrings();
     void ToggleReciprocalUnits();
     void SetName(const QString &text); ///< titles its window too
-    void SetFileName(const QString &path);
-    void SetFileInfo(const QFileInfo &info);
+    void SetFileName(const QString &path); ///< of its own file, after which it is named
     void SetDisplayType(int code); ///< for the next showing
     /// Sampling and what follows from it; 0 or infinite values leave the image
     /// uncalibrated.
@@ -392,8 +390,6 @@ public:
     int projectedSide = 0; ///< of the square that a sinogram is made of, or 0
 
     QString name, path;
-    QFileInfo fileInfo; ///< of its own file, or of that of the image that it was made from
-    bool hasFile = false;
     int saveType = kSaveRawFloat;
     int fileType = 0; ///< save type of the file at `path`; 0 when it has none of their formats
     int sourceFormat = kFromNowhere;

@@ -121,7 +121,7 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
     TArray3D array = TArray3D::Unfilled(shown->array.width, shown->array.height, stack.Count(),
                                         shown->array.isComplex ? TArray::kComplex : TArray::kReal);
     const qint64 perSection = shown->array.FloatCount();
-    origin = stack.path;
+    ComeFrom(stack);
     axisAngle = shown->axisAngle;
     samplingX = shown->extentX / array.nx;
     samplingY = shown->extentY / array.ny;
@@ -173,7 +173,7 @@ void TImage3D::TakeCalibration(const TImage3D &source)
     wavelength = source.wavelength;
     returnsToReal = source.returnsToReal;
     keepsImageUnits = source.keepsImageUnits;
-    origin = source.path.isEmpty() ? source.origin : source.path;
+    ComeFrom(source);
 }
 
 TImage3D &TImage3D::operator=(const TImage3D &source)
@@ -310,7 +310,8 @@ void TImage3D::SetTitle(const QString &text)
 
 void TImage3D::SetFileName(const QString &newPath)
 {
-    path = newPath;
+    path = origin.path = newPath;
+    origin.isOwn = true;
     title = WithoutSuffix(QFileInfo(newPath).fileName());
     modified = false;
     if (mSectionImage)
@@ -341,6 +342,7 @@ void TImage3D::NameSection()
     mSectionImage->SetFileName(path);
     mSectionImage->saveType = mSectionImage->fileType = kSaveMRC;
     mSectionImage->sourceFormat = kFromMRC;
+    mSectionImage->origin = origin;
 }
 
 TArray TImage3D::SectionView()
@@ -385,6 +387,7 @@ void TImage3D::CalibrateSection()
 {
     if (!mSectionImage)
         return;
+    mSectionImage->origin = origin;
     mSectionImage->samplingX = samplingX;
     mSectionImage->samplingY = samplingY;
     mSectionImage->extentX = mSectionImage->width * samplingX;
@@ -441,7 +444,9 @@ TRef<TImage> TImage3D::GetSection(int z) const
     TArray section = TArray::Unfilled(nx, ny, isComplex ? TArray::kComplex : TArray::kReal);
     std::copy_n(voxels.GetVoxelPtr(0, 0, z), section.FloatCount(), section.Write());
     section.fourierOrder = voxels.fourierOrder;
-    return TRef<TImage>::Adopt(new TImage(std::move(section), axisAngle));
+    auto image = TRef<TImage>::Adopt(new TImage(std::move(section), axisAngle));
+    image->ComeFrom(*this);
+    return image;
 }
 
 bool TImage3D::SetSectionData(const TImage &image, int z)

@@ -100,7 +100,6 @@ public:
     int unitCode = 0;
     QString unitX = "Pixels", unitY = "Pixels";
     QString title = "untitled", path;
-    QString origin; ///< the file of the volume that it was made from
     bool modified = true; ///< asks to be saved, as TImage::IsModified tells
     int kind = 0; ///< 8: series over the scattering angle
     float wavelength = 0; ///< of such a series, or 0 for that of the default microscope

@@ -66,6 +66,7 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
     }
     path = source.path;
     title = source.title;
+    ComeFrom(source);
     if (source.fileBacked) {
         transformOrder = source.transformOrder;
         declared = source.declared;
@@ -76,6 +77,7 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
         losesChanges = source.losesChanges;
         if (currentImage) {
             TakeCalibration(*currentImage, *source.currentImage);
+            currentImage->ComeFrom(source);
             if (changed.count(0))
                 ReadImage(0, *currentImage);
         }
@@ -90,6 +92,7 @@ TImageStack::TImageStack(const TImage3D &volume) : TImageStack()
     zStep = volume.samplingZ;
     kind = volume.kind;
     wavelength = volume.wavelength;
+    ComeFrom(volume);
     if (kind == 8 && volume.nz > 1)
         zStep = volume.sizeZ / float(volume.nz - 1); // the depth is that between first and last
     for (int z = 0; z < volume.nz; ++z) {
@@ -224,6 +227,8 @@ void TImageStack::AppendImage(TStackImage *image)
         currentImage = image;
         width = image->array.width;
         height = image->array.height;
+        if (origin.path.isEmpty())
+            ComeFrom(*image);
     }
     NotifyPosition();
 }
@@ -326,6 +331,7 @@ void TImageStack::SetName(const QString &text)
 
 void TImageStack::SetFileName(const QString &newPath)
 {
-    path = newPath;
+    path = origin.path = newPath;
+    origin.isOwn = true;
     title = QFileInfo(newPath).fileName();
 }

@@ -3,6 +3,8 @@
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 
+#include <QFileInfo>
+
 #include <cmath>
 
 namespace {
@@ -78,15 +80,9 @@ void TImage::SetFileName(const QString &file)
 {
     if (path != file)
         fileType = 0;
-    path = file;
-    SetFileInfo(QFileInfo(file));
-    SetName(WithoutSuffix(fileInfo.fileName()));
-}
-
-void TImage::SetFileInfo(const QFileInfo &info)
-{
-    fileInfo = info;
-    hasFile = true;
+    path = origin.path = file;
+    origin.isOwn = true;
+    SetName(WithoutSuffix(QFileInfo(file).fileName()));
 }
 
 void TImage::SetDisplayType(int code)

@@ -318,7 +318,7 @@ void THDFFileInspectorWindow::ShowPlane()
     mPlane = ReadEMDPlane(*mData, mAxes, Selection());
     if (mPlane) {
         mPlane->SetName(NameOfImage(*mContents, *mObject));
-        mPlane->fileInfo = QFileInfo(mContents->path); // dialogs to save it begin there
+        mPlane->origin.path = mContents->path; // dialogs to save it begin there
     }
     if (mPlane && mData->dimensions.size() < 2) {
         const TArray values = ReadEMDPlane(*mData, {}, Selection())->array; // in the order of the file
@@ -369,7 +369,7 @@ void THDFFileInspectorWindow::selectImage()
     if (isVolume) {
         TImage3D &volume = *static_cast<TSectionImage &>(*image).volume;
         volume.SetTitle(name); // what is made from it is named after it
-        volume.origin = mContents->path;
+        volume.origin.path = image->origin.path = mContents->path;
     } else {
         image->SetName(name);
     }

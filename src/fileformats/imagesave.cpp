@@ -11,6 +11,8 @@
 #include "fileformats/mrc.h"
 #include "fileformats/tiff.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 #include <limits>
 #include <vector>
@@ -79,7 +81,7 @@ void MentionOthers(const TImage &image, const QString &path)
 
 bool IsFileOf(const TMRCContent &content, const QString &path)
 {
-    return !content.source.isEmpty() && QFileInfo(path) == QFileInfo(content.source);
+    return !content.origin.path.isEmpty() && QFileInfo(path) == QFileInfo(content.origin.path);
 }
 
 /// Whether a single image would take the place of several, its own ones or others.
@@ -190,7 +192,7 @@ std::optional<int> SaveTypeOf(const QString &path)
 
 QString FolderOf(const TImage &image)
 {
-    return StartFolder(MRCContentOf(image).source);
+    return StartFolder(MRCContentOf(image).origin.path);
 }
 
 QString ProposedFile(const TImage &image, const QString &title, const QString &suffix)
@@ -269,6 +271,8 @@ TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
     const TSaveResult result = Write(*this, file, chosen, {mayScale});
     if (result == TSaveResult::kWritten) {
         BelongsToFile(*this, file, chosen);
+        if (chosen == kSaveMRC)
+            origin.header = ReadMRCFileHeader(file);
         LogMissingScale(*this, file, chosen);
     }
     return result;

@@ -21,6 +21,10 @@ QString FolderOf(const TImage &image);
 /// How a dialog begins that saves it.
 QString ProposedFile(const TImage &image, const QString &title, const QString &suffix);
 
+/// Whether a file of this name, or else save type, gets only this image of a stack or volume. Then that
+/// keeps its own file.
+bool IsCopiedOut(const TImage &image, const QString &path, int type);
+
 /// The image is now what the file holds: its path, name, save type and source format, and
 /// no change to lose.
 void BelongsToFile(TImage &image, const QString &path, int saveType);

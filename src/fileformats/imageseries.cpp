@@ -36,6 +36,7 @@ bool TImageSeries::ReadInto(TImageStack &stack, quint64 largestInMemory) const
     if (!(isLarge ? KeepOnDisk(stack) : ReadAll(stack)))
         return false;
     stack.SetFileName(file->Path());
+    stack.origin.header = stack.currentImage->origin.header;
     return true;
 }
 

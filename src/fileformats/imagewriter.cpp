@@ -242,7 +242,7 @@ void WriteMRCHeader(TSafeWriter &file, TImage &image, const TImage &source)
     MakeMRCHeaderForImage(header, image);
     if (!source.InRealSpace())
         FillMRCSpace(header, image, TMRCSpace::kFromMiddle);
-    WriteMRCHeader(file, header, MRCContentOf(source).source);
+    WriteMRCHeader(file, header, MRCContentOf(source).origin);
 }
 
 void WriteEBNHeader(TSafeWriter &file, const TArray &array)

@@ -14,6 +14,13 @@ bool MeansAll(const QString &path, int type)
     return type == kSaveMRC || (type == 0 && WithSuffix(path, "mrc") == path);
 }
 
+bool IsPart(const TImage &image)
+{
+    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
+    const auto *const member = dynamic_cast<const TStackImage *>(&image);
+    return (section && section->volume) || (member && member->stack);
+}
+
 TSaveResult CopyOut(const TImage &member, const QString &path, int type, bool mayScale)
 {
     return TImage(member).ExportScaled(path, type, mayScale);
@@ -21,11 +28,20 @@ TSaveResult CopyOut(const TImage &member, const QString &path, int type, bool ma
 
 } // namespace
 
+bool IsCopiedOut(const TImage &image, const QString &path, int type)
+{
+    return IsPart(image) && !MeansAll(path, type);
+}
+
 void BelongsToFile(TImageStack &stack, const QString &path)
 {
     stack.SetFileName(path);
-    for (TObject *image : stack)
-        BelongsToFile(static_cast<TImage &>(*image), path, kSaveMRC);
+    stack.origin.header = ReadMRCFileHeader(path);
+    for (TObject *const item : stack) {
+        auto &image = static_cast<TImage &>(*item);
+        BelongsToFile(image, path, kSaveMRC);
+        image.origin = stack.origin;
+    }
     stack.losesChanges = false;
     stack.SetName(stack.title);
     if (stack.fileBacked)
@@ -34,7 +50,7 @@ void BelongsToFile(TImageStack &stack, const QString &path)
 
 TSaveResult TSectionImage::ExportScaled(const QString &target, int type, bool mayScale)
 {
-    if (!volume || !MeansAll(target, type))
+    if (!volume || IsCopiedOut(*this, target, type))
         return CopyOut(*this, target, type, mayScale);
     return volume->SaveAsMRC(target, TExistingFiles::kReplace);
 }
@@ -43,7 +59,7 @@ TSaveResult TStackImage::ExportScaled(const QString &target, int type, bool mayS
 {
     if (!stack)
         return TImage::ExportScaled(target, type, mayScale);
-    if (!MeansAll(target, type))
+    if (IsCopiedOut(*this, target, type))
         return CopyOut(*this, target, type, mayScale);
     return stack->SaveAsMRC(target, TExistingFiles::kReplace);
 }

@@ -408,7 +408,7 @@ bool TImage::WriteMRCFile(const QString &target)
     MakeMRCHeaderForImage(header, *this);
     const bool named = QFileInfo(target).fileName().contains(".mrc", Qt::CaseInsensitive) || IsMRCFile(target);
     TSafeWriter file(named ? target : target + ".mrc");
-    WriteMRCHeader(file, header, MRCContentOf(*this).source);
+    WriteMRCHeader(file, header, MRCContentOf(*this).origin);
     WritePixels(file, array);
     return FinishFile(file) == TSaveResult::kWritten;
 }
@@ -416,7 +416,7 @@ bool TImage::WriteMRCFile(const QString &target)
 TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
 {
     const QString target = WithSuffix(newPath, "mrc");
-    const TMRCContent content{path.isEmpty() ? origin : path, nx, ny, nz};
+    const TMRCContent content{origin, nx, ny, nz};
     if (!MayWrite(target, newPath, existing, content))
         return TSaveResult::kCancelled;
     MRCHeader header;
@@ -426,11 +426,13 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
         statistics.Add(GetSection(z)->array);
     statistics.Tell(header);
     TSafeWriter file(target);
-    WriteMRCHeader(file, header, content.source);
+    WriteMRCHeader(file, header, content.origin);
     file.Write(voxels.Read(), voxels.FloatCount() * qint64(sizeof(float)));
     const TSaveResult result = FinishFile(file);
-    if (result == TSaveResult::kWritten)
+    if (result == TSaveResult::kWritten) {
+        origin.header = ReadMRCFileHeader(target);
         SetFileName(target);
+    }
     return result;
 }
 
@@ -448,7 +450,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);
     TSafeWriter file(target);
-    WriteMRCHeader(file, header, content.source);
+    WriteMRCHeader(file, header, content.origin);
     TMRCStatistics statistics;
     const auto write = [&, order = 0](const TStackImage &image, int index) mutable {
         TArray pixels = image.array;

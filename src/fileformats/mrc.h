@@ -101,15 +101,23 @@ private:
 /// Number, distance and kind of the images, for the header of one of them.
 void DescribeMRCSeries(MRCHeader &header, const TImageStack &stack);
 
-/// The beginning of a new file. It takes over what only other programs know of the file that the
-/// document comes from, as order of axes, symmetry, origin and labels. The extended header, which of
-/// cameras holds angle, dose and time of each image, comes along where size and number are the same.
-bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const QString &source);
+/// What a file begins with, which its documents keep (see TOrigin).
+struct TMRCFileHeader {
+    MRCHeader header;
+    QByteArray extended; ///< of cameras angle, dose and time of each image
+};
+std::shared_ptr<const TMRCFileHeader> WholeMRCHeader(const MRCHeader &header, TFileReader &file);
+/// None for a file of another format, or one that can't be read.
+std::shared_ptr<const TMRCFileHeader> ReadMRCFileHeader(const QString &path);
 
-/// A document that becomes an MRC file: its own file, or that of the document that it was made from,
-/// and its size.
+/// The beginning of a new file. It takes over what only other programs have told of the file that the
+/// document comes from, as order of axes, symmetry, origin and labels. The extended header comes along
+/// where size and number are the same.
+bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TOrigin &origin);
+
+/// A document that becomes an MRC file.
 struct TMRCContent {
-    QString source;
+    TOrigin origin;
     int nx = 0, ny = 0, nz = 0;
 };
 TMRCContent MRCContentOf(const TImage &image); ///< with all of its stack or volume

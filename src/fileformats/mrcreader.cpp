@@ -99,7 +99,8 @@ TImageSeries TMRCFile::Series() const
     series.typeCode = typeCode;
     series.swap = header.swap;
     series.progressTitle = "Reading MRC file";
-    series.describe = [this](TImage &image, int) {
+    series.describe = [this, whole = WholeMRCHeader(header, *file)](TImage &image, int) {
+        image.origin.header = whole;
         const TMRCSpace space = ReadMRCSpace(header);
         const double x = MRCSampling(header, TMRCDirection::kColumns), y = MRCSampling(header, TMRCDirection::kRows);
         image.SetCalibration(x > 0 ? x : space.x, y > 0 ? y : space.y, space.unitCode);
@@ -226,6 +227,7 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     if (IsForeignUnit(space.unitName))
         unitX = unitY = space.unitName;
     SetSampling(isCalibrated ? x : 1, isCalibrated ? y : 1, z);
+    origin.header = WholeMRCHeader(header, *source.file);
     SetFileName(path);
     kind = ReadMRCKind(header);
     wavelength = DefaultMicroscope.wavelength;

@@ -11,10 +11,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <optional>
 
-// What a new MRC file takes over from the one that its document comes from. Documents hold none of
-// it, so that it is read when they are saved.
+// What a new MRC file takes over from the one that its document comes from.
 
 namespace {
 
@@ -46,23 +44,13 @@ double LengthOf(const MRCHeader &header, TMRCDirection direction)
     return direction == TMRCDirection::kSections ? MRCStep(header, 0) : MRCSampling(header, direction);
 }
 
-/// None for a file of another format, and one that is gone or has become something else.
-std::optional<MRCHeader> FormerHeader(const QString &path)
+/// The extended header that a new file takes over. In the other byte order nobody could read it.
+QByteArray KeptExtension(const TMRCContent &content)
 {
-    if (!IsMRCFile(path))
-        return {};
-    TFileReader file(path);
-    MRCHeader header;
-    const bool isSound = file.IsOpen() && ReadMRCHeader(header, file) && header.nx > 0 && header.ny > 0
-                         && header.nz > 0 && header.nsymbt >= 0 && file.Holds(kMRCHeaderSize, header.nsymbt);
-    return isSound ? std::optional(header) : std::nullopt;
-}
-
-/// How much of the extended header a new file takes over. In the other byte order nobody could read it.
-int KeptBytes(const MRCHeader &former, const TMRCContent &content)
-{
-    const bool hasSameSize = content.nx == former.nx && content.ny == former.ny && content.nz == former.nz;
-    return hasSameSize && !former.swap ? former.nsymbt : 0;
+    const TMRCFileHeader *const former = content.origin.header.get();
+    const bool isKept = former && content.nx == former->header.nx && content.ny == former->header.ny
+                        && content.nz == former->header.nz && !former->header.swap;
+    return isKept ? former->extended : QByteArray();
 }
 
 /// Those of other programs stand behind ours.
@@ -148,21 +136,35 @@ void SetMRCSampling(MRCHeader &header, TMRCDirection direction, double length)
         cell = std::nextafter(1.0f, 2.0f);
 }
 
-bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const QString &source)
+std::shared_ptr<const TMRCFileHeader> WholeMRCHeader(const MRCHeader &header, TFileReader &file)
 {
-    const TMRCContent content{source, header.nx, header.ny, header.nz};
+    file.Seek(kMRCHeaderSize);
+    return std::make_shared<TMRCFileHeader>(TMRCFileHeader{header, file.Bytes(header.nsymbt)});
+}
+
+std::shared_ptr<const TMRCFileHeader> ReadMRCFileHeader(const QString &path)
+{
+    if (!IsMRCFile(path))
+        return {};
+    TFileReader file(path);
+    MRCHeader header;
+    const bool isSound = file.IsOpen() && ReadMRCHeader(header, file) && header.nx > 0 && header.ny > 0 && header.nz > 0
+                         && header.nsymbt >= 0 && file.Holds(kMRCHeaderSize, header.nsymbt);
+    return isSound ? WholeMRCHeader(header, file) : nullptr;
+}
+
+bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TOrigin &origin)
+{
+    const TMRCContent content{origin, header.nx, header.ny, header.nz};
     if (LosesExtendedMRCHeader(file.Path(), content)) // scripts aren't asked
         WriteToLog(QFileInfo(file.Path()).fileName() + " is replaced without its extended header\n");
-    const std::optional<MRCHeader> former = FormerHeader(source);
-    if (!former)
+    if (!origin.header)
         return file.Write(&header, kMRCHeaderSize);
-    const bool hasSameSize = header.nx == former->nx && header.ny == former->ny;
-    MRCHeader joined = hasSameSize ? Joined(header, *former) : header;
-    TakeLabels(joined, *former);
-
-    TFileReader reader(source);
-    reader.Seek(kMRCHeaderSize);
-    const QByteArray extended = reader.Bytes(KeptBytes(*former, content));
+    const MRCHeader &former = origin.header->header;
+    const bool hasSameSize = header.nx == former.nx && header.ny == former.ny;
+    MRCHeader joined = hasSameSize ? Joined(header, former) : header;
+    TakeLabels(joined, former);
+    const QByteArray extended = KeptExtension(content);
     joined.nsymbt = extended.size();
     return file.Write(&joined, kMRCHeaderSize) && file.Write(extended);
 }
@@ -171,20 +173,18 @@ TMRCContent MRCContentOf(const TImage &image)
 {
     const auto *const section = dynamic_cast<const TSectionImage *>(&image);
     if (const TImage3D *const volume = section ? section->volume : nullptr)
-        return {volume->path.isEmpty() ? volume->origin : volume->path, volume->nx, volume->ny, volume->nz};
+        return {volume->origin, volume->nx, volume->ny, volume->nz};
     const auto *const member = dynamic_cast<const TStackImage *>(&image);
     TImageStack *const stack = member ? member->stack : nullptr;
-    const QString path = stack ? stack->path : image.path;
-    return {path.isEmpty() ? image.fileInfo.filePath() : path, image.width, image.height, stack ? stack->Count() : 1};
+    return {stack ? stack->origin : image.origin, image.width, image.height, stack ? stack->Count() : 1};
 }
 
 bool LosesExtendedMRCHeader(const QString &target, const TMRCContent &content)
 {
-    const std::optional<MRCHeader> replaced = FormerHeader(target);
-    if (!replaced || replaced->nsymbt == 0)
+    if (!KeptExtension(content).isEmpty())
         return false;
-    const std::optional<MRCHeader> former = FormerHeader(content.source);
-    return !former || KeptBytes(*former, content) == 0;
+    const auto replaced = ReadMRCFileHeader(target);
+    return replaced && !replaced->extended.isEmpty();
 }
 
 bool MayReplaceMRCFile(const QString &target, const TMRCContent &content)

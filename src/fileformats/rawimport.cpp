@@ -7,6 +7,8 @@
 #include "fileformats/imageseries.h"
 #include "fileformats/rawimportdialog.h"
 
+#include <QFileInfo>
+
 #include <climits>
 #include <limits>
 

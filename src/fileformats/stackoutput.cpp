@@ -14,7 +14,7 @@ struct TMRCOutput {
 QString TImageStack::MakeOutputName(const QString &label) const
 {
     const QString name = path.isEmpty() ? QString("ImageStack") : WithoutSuffix(title);
-    return StartFolder(path) + '/' + name + '_' + label + ".mrc";
+    return StartFolder(origin.path) + '/' + name + '_' + label + ".mrc";
 }
 
 bool TImageStack::OpenOutputMRCFile(const QString &target)
@@ -33,7 +33,7 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
         MRCHeader header;
         MakeMRCHeaderForImage(header, image);
         DescribeMRCSeries(header, *this);
-        if (!WriteMRCHeader(output->file, header, path))
+        if (!WriteMRCHeader(output->file, header, origin))
             return false;
         output->start = output->file.Position();
     }

@@ -204,7 +204,8 @@ void TGraphWindow::on_actionFileMenuAboutToShow()
     if (!ShownImage())
         return;
     EnableActions({"actionSave"}, IsModified());
-    EnableActions({"actionSave_As"}, ShownImage()->hasFile || !IsModified()); // one of both always can be chosen
+    EnableActions({"actionSave_As"},
+                  !ShownImage()->path.isEmpty() || !IsModified()); // one of both always can be chosen
     SetActionText("actionSave", SaveEntryText(*ShownImage()));
 }
 

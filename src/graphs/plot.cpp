@@ -280,7 +280,7 @@ void TPlot::Follow(TLineTrace &trace)
         const double step = Length(InUnits(*source, way)) / Length(way);
         mImage->SetCalibration(step, step, source->unitCode);
         TakeForeignUnit(*mImage, source->unitX);
-        mImage->fileInfo = source->fileInfo; // where it will be saved
+        mImage->ComeFrom(*source); // where it will be saved
     }
     const bool isFirst = curves.empty();
     ImageChanged(mImage.Get(), isFirst);

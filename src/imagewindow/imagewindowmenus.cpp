@@ -9,7 +9,7 @@ void TImageWindow::on_actionFileMenuAboutToShow()
 {
     TWindow::on_actionFileMenuAboutToShow();
     EnableActions({"actionSave"}, IsModified());
-    EnableActions({"actionSave_As"}, image->hasFile || !IsModified()); // one of both always can be chosen
+    EnableActions({"actionSave_As"}, !image->path.isEmpty() || !IsModified()); // one of both always can be chosen
     SetActionText("actionSave", SaveEntryText(*image));
 }
 

@@ -94,7 +94,7 @@ void LinkTable(TTable &table, TPeakList &peaks, int peaksPerRow, bool isReversed
     table.link = std::make_unique<TPeakLink<TPeakList, Code("slPk")>>(table, peaks, peaksPerRow, isReversed);
     const TImage *const source = peaks.widget ? peaks.widget->ShownImage() : nullptr;
     if (TImage *const rows = table.ShownImage(); rows && source)
-        rows->fileInfo = source->fileInfo; // the table is saved beside it
+        rows->ComeFrom(*source); // the table is saved beside it
 }
 
 void LinkTable(TTable &table, TListArray<TPeak3D> &peaks)

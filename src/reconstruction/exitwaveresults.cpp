@@ -188,7 +188,7 @@ void ReportDrift(const std::vector<DPoint> &shifts)
 
 void ShowResult(TImage &result, const TReconstructionSetup &setup)
 {
-    result.fileInfo = QFileInfo(QDir(setup.seriesDirectory), setup.baseName);
+    result.origin.path = QDir(setup.seriesDirectory).filePath(setup.baseName); // where it will be saved
     result.Show();
 }
 

@@ -83,7 +83,6 @@ void TRunCreateImageStackDialog::ChooseFirstImage()
     const TRef<TImage> image = OpenImageFile(path);
     if (!image)
         return;
-    image->SetFileInfo(QFileInfo(path));
     if (OpenAsStack(*image))
         return reject();
 

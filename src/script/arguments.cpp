@@ -4,6 +4,7 @@
 #include "core/programstate.h"
 #include "core/report.h"
 #include "fileformats/imagefiles.h"
+#include "fileformats/imagesave.h"
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
 
@@ -271,11 +272,14 @@ void CheckNewSize(qint64 width, qint64 height, qint64 depth)
 void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
 {
     const int type = arguments.Int(i + 1, 0);
-    if (image.ExportScaled(ScriptFilePath(arguments.Text(i)), type, type != 0) != TSaveResult::kWritten)
+    const QString path = ScriptFilePath(arguments.Text(i));
+    const bool isCopiedOut = IsCopiedOut(image, path, type);
+    const auto saved = isCopiedOut ? TRef<TImage>::Adopt(new TImage(image)) : TRef<TImage>(&image);
+    if (saved->ExportScaled(path, type, type != 0) != TSaveResult::kWritten)
         return;
-    RememberSavedFile(image.path);
-    if (type == 0 && image.saveType == kSaveRawFloat)
-        LogBareNumbers(image.path);
+    RememberSavedFile(saved->path);
+    if (type == 0 && saved->saveType == kSaveRawFloat)
+        LogBareNumbers(saved->path);
 }
 
 void LogBareNumbers(const QString &path)

@@ -115,8 +115,7 @@ TRef<TImage> ShownSection(TImage3D &volume)
         return {};
     auto image = TRef<TImage>::Adopt(new TImage(*section));
     image->SetName(section->name);
-    if (section->hasFile)
-        image->SetFileInfo(section->fileInfo);
+    image->origin = section->origin;
     return image;
 }
 
@@ -124,7 +123,7 @@ TRef<TImage> ShownSection(TImage3D &volume)
 bool IsOpenedFile(const TScriptVariable &value)
 {
     const TImage *const image = value.hold == TScriptVariable::kOwn ? ShownImage(value) : nullptr;
-    return image && image->hasFile;
+    return image && image->origin.isOwn;
 }
 
 /// An image as the only section of a volume. An MRC file holds both alike.
@@ -140,6 +139,7 @@ TRef<TImage3D> MakeVolume(const TScriptVariable &value)
         volume->unitX = volume->unitY = image.unitX;
     volume->SetSampling(image.samplingX, image.samplingY, 1);
     volume->SetTitle(image.name);
+    volume->ComeFrom(image);
     if (IsOpenedFile(value) && !image.path.isEmpty() && image.fileType == kSaveMRC)
         volume->SetFileName(image.path);
     return volume;
@@ -419,22 +419,27 @@ void BecomeDeclared(TScriptVariable &variable, int type)
     KeepComplex(variable, type);
 }
 
+/// Values that come from nowhere will be saved beside the former ones.
+static void ComeAnew(TDocument &document, const TOrigin &source)
+{
+    document.origin = {source.path.isEmpty() ? document.origin.path : source.path, false, source.header};
+}
+
 void LetGoOfFile(const TScriptVariable &variable, const TScriptVariable &value)
 {
     TImage *const image = ShownImage(variable);
     if (!image || image->path.isEmpty() || CurrentRun.savedFiles.count(image->path))
         return;
-    const QString folder = QFileInfo(image->path).absolutePath() + '/'; // where the user will save it
-    const TImage *const source = ShownImage(value);
-    const bool hasOrigin = source && !source->fileInfo.filePath().isEmpty();
+    const TOrigin source = ShownImage(value) ? ShownImage(value)->origin : TOrigin();
     image->path.clear();
-    image->fileInfo = hasOrigin ? source->fileInfo : QFileInfo(folder);
-    image->hasFile = false;
+    ComeAnew(*image, source);
     if (TImage3D *const volume = variable.Volume()) {
         volume->path.clear();
-        volume->origin = volume->origin.isEmpty() ? folder : volume->origin;
+        ComeAnew(*volume, source);
     }
     TImageStack *const stack = variable.Stack();
+    if (stack)
+        ComeAnew(*stack, source);
     for (int i = 0; stack && !stack->fileBacked && i < stack->Count(); ++i)
         stack->GetImage(i)->path.clear();
 }
@@ -454,8 +459,16 @@ void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool is
         image->path = isOpened && (isSameKind || source->fileType == kSaveMRC) ? source->path : QString();
         image->fileType = source->fileType;
         image->saveType = source->saveType;
-        if (TImage3D *const volume = variable.Volume())
+        if (image->path.isEmpty())
+            ComeAnew(*image, source->origin);
+        else
+            image->origin = source->origin;
+        if (TImage3D *const volume = variable.Volume()) {
             volume->path = image->path;
+            volume->origin = image->origin;
+        }
+        if (TImageStack *const stack = variable.Stack())
+            stack->origin = image->origin;
     }
     variable.isNamed = false;
     Rename(variable, name);

@@ -387,7 +387,7 @@ void THDFTest::inspector()
     QCOMPARE(Opened.back()->PixelValue(1, 2), 22.0f);
     QVERIFY(!Opened.back()->modified);
     QCOMPARE(Opened.back()->name, QString("Ünï 测试 group"));
-    QCOMPARE(Opened.back()->fileInfo.filePath(), mPath); // where it will be saved
+    QCOMPARE(Opened.back()->origin.path, mPath); // where it will be saved
     QCOMPARE(QSettings().value("recentFileList").toStringList().value(0), mPath);
 
     // Another data set, and back: the position is still there.

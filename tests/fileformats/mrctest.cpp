@@ -133,6 +133,7 @@ private slots:
     void changesInSeveralImagesOnDisk();
     void headersOfOthers();
     void headersOfStacksOnDisk();
+    void headersOfFormerFiles();
     void extendedHeader();
     void writtenHeaders();
     void scatteringSeries();
@@ -738,12 +739,31 @@ void TMRCTest::headersOfOthers()
     QCOMPARE(header.nsymbt, 0);
     QCOMPARE(header.cellY, 7.7f);
     TImage larger(5, 3);
-    larger.SetFileName(path);
+    larger.ComeFrom(*stack);
     QCOMPARE(larger.ExportScaled(mFolder.filePath("larger.mrc"), kSaveMRC), TSaveResult::kWritten);
     QVERIFY(ReadMRCHeader(header, mFolder.filePath("larger.mrc")));
     QCOMPARE(header.ispg, 1);
     QCOMPARE(header.mapc, 1);
     QCOMPARE(QByteArray(header.labels[1]), QByteArray("second"));
+}
+
+/// Of a file that the camera writes anew for its next image, or that goes, they are those of its images.
+void TMRCTest::headersOfFormerFiles()
+{
+    const TFileOfBytes file = MapOfOthers();
+    const QString path = Write(file);
+    const auto volume = TRef<TImage3D>::Adopt(new TImage3D(path));
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack(*volume));
+    const auto averaged = TRef<TImage3D>::Adopt(new TImage3D(*TRef<TImageStack>::Adopt(new TImageStack(path))));
+    TFileOfBytes next;
+    next.Header(4, 3, 2, 0);
+    Write(next);
+    const QString saved = mFolder.filePath("former.mrc");
+    QCOMPARE(stack->SaveAsMRC(saved), TSaveResult::kWritten);
+    QCOMPARE(Kept(Bytes("former.mrc")), Kept(file.bytes));
+    QVERIFY(QFile::remove(path));
+    QCOMPARE(averaged->SaveAsMRC(saved), TSaveResult::kWritten);
+    QCOMPARE(Bytes("former.mrc").mid(92, 4), file.bytes.mid(92, 4));
 }
 
 /// Also the file that an operation on a stack on disk writes.

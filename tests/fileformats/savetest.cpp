@@ -373,7 +373,7 @@ void TSaveTest::saveAgain()
 void TSaveTest::proposedNames()
 {
     TImage image = MakeImage({0, 1, 2, 3, 4, 5});
-    image.SetFileName("/d/grid_0.5nm.tif");
+    image.SetFileName(Path("grid_0.5nm.tif"));
     QCOMPARE(image.name, QString("grid_0.5nm"));
     for (const QString name : {"grid_0.5nm", "grid.old", "a.b"}) {
         image.SetName(name);
@@ -385,6 +385,12 @@ void TSaveTest::proposedNames()
     QCOMPARE(Recorded().proposed, Path("opened.tif"));
 
     QTemporaryDir monday;
+    image.SetFileName(monday.filePath("renamed/today/img_001.tif"));
+    image.SaveAs();
+    QCOMPARE(Recorded().proposed, monday.filePath("img_001.tif"));
+    image.SetFileName("/renamed/img_001.tif");
+    image.SaveAs();
+    QCOMPARE(Recorded().proposed, QDir::homePath() + "/img_001.tif");
     image.SetFileName(monday.filePath("img_001.tif"));
     image.SaveAs();
     QCOMPARE(Recorded().proposed, monday.filePath("img_001.tif"));

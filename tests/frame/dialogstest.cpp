@@ -134,24 +134,24 @@ private slots:
         QTest::addColumn<QString>("filter");
         QTest::addColumn<QString>("suffix");
         const QString text = "Text Files (*.txt)", image = "Image Files (*.tif)";
-        QTest::newRow("type") << "a" << Code("MRC ") << "/data/a" << "Image Files (*.mrc)" << "mrc";
-        QTest::newRow("suffix wins") << "a.TIF" << Code("TEXT") << "/data/a.TIF" << image << "tif";
-        QTest::newRow("contained") << "a.dat" << Code("TEXT") << "/data/a.dat"
+        QTest::newRow("type") << "a" << Code("MRC ") << "/usr/share/a" << "Image Files (*.mrc)" << "mrc";
+        QTest::newRow("suffix wins") << "a.TIF" << Code("TEXT") << "/usr/share/a.TIF" << image << "tif";
+        QTest::newRow("contained") << "a.dat" << Code("TEXT") << "/usr/share/a.dat"
                                    << "Text Files (*.at *.lay *.xyz)" << "at";
         QTest::newRow("part of the name") << "Si.lattice1_Series_" << Code("TEXT")
-                                          << "/data/Si.lattice1_Series_" << text << "txt";
-        QTest::newRow("peaks") << "a.smp" << Code("TEXT") << "/data/a.smp" << "Peak Files (*.smp)" << "smp";
-        QTest::newRow("no name") << "" << Code("TEXT") << "/data/untitled" << text << "txt";
+                                          << "/usr/share/Si.lattice1_Series_" << text << "txt";
+        QTest::newRow("peaks") << "a.smp" << Code("TEXT") << "/usr/share/a.smp" << "Peak Files (*.smp)" << "smp";
+        QTest::newRow("no name") << "" << Code("TEXT") << "/usr/share/untitled" << text << "txt";
         QTest::newRow("path") << "/x.mrc/a.txt" << Code("BIN ") << "/x.mrc/a.txt" << text << "txt";
         QTest::newRow("folder with a dot") << "/x.mrc/a" << Code("TIFF") << "/x.mrc/a" << image << "tif";
-        QTest::newRow("other type") << "a" << Code("none") << "/data/a" << "" << "";
+        QTest::newRow("other type") << "a" << Code("none") << "/usr/share/a" << "" << "";
     }
 
     void saveDialogFollowsNameAndType()
     {
         QFETCH(QString, name);
         QFETCH(TCode, type);
-        DefaultOpenDirectory = "/data";
+        DefaultOpenDirectory = "/usr/share";
         const TSaveDialogSetup setup = SaveDialogSetup(name, type);
         DefaultOpenDirectory.clear();
         QTEST(setup.path, "path");

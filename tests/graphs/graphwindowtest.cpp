@@ -486,7 +486,7 @@ private slots:
 
         TImageControlWindow control;
         control.SetImage(spectrum.Get(), true);
-        const auto *const logScale = control.findChild<QAbstractButton *>("NotifyScaleChange");
+        const auto *const logScale = control.findChild<QAbstractButton *>("LogScale");
         QVERIFY(!logScale->isEnabled() && !logScale->isChecked());
         QCOMPARE(control.findChild<QLabel *>("maxValue")->text(), QString("1e+07"));
     }

@@ -112,7 +112,7 @@ void TReconstructionDialogsTest::exitWave()
     QVERIFY(RelativeError(wave->array, mWave) < 0.0121);
     QCOMPARE(wave->unitCode, int(kAngstrom));
     QCOMPARE(wave->samplingX, 0.2f);
-    QCOMPARE(wave->fileInfo.absolutePath(), mFolder.path()); // where it will be saved
+    QCOMPARE(QFileInfo(wave->origin.path).path(), mFolder.path()); // where it will be saved
     // What the correction of the wave goes on with.
     QVERIFY(ReconstructionSetup().seriesReady);
     QCOMPARE(ReconstructionSetup().imagesToUse, 20);

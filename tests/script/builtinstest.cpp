@@ -367,6 +367,12 @@ void TBuiltinsTest::bareNumbersAreTold()
              QString("bare0 has got bare numbers, without size and scale, in line 1: a name with .tif or .mrc keeps both "
                      "Caught in line 3: Images can't be saved in files of the kind \"jpg\" "
                      "series has got bare numbers, without size and scale, in line 5: a name with .tif or .mrc keeps both"));
+
+    // One image of a recording goes into a file of its own.
+    init();
+    QCOMPARE(Run(R"(imagestack s = createimage(4, 4); s.addimage(createimage(4, 4)); saveimage(s, "movie.mrc"); s.display()
+                    image shown := getnamedimage("movie.mrc"); saveimage(shown, "one.tif"); saveimage(shown, "one"); closeimage(s))"),
+             QString("one has got bare numbers, without size and scale, in line 2: a name with .tif or .mrc keeps both"));
 }
 
 /// What the user should only know of ends no run, and opens no box that it would wait for.
