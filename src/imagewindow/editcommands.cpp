@@ -11,6 +11,7 @@
 #include "frame/commands.h"
 #include "frame/copieddocument.h"
 #include "frame/questions.h"
+#include "imagewindow/linkedsource.h"
 
 #include <algorithm>
 
@@ -262,12 +263,12 @@ void TImageWindow::doCommandDuplicate()
 
 void TImageWindow::doCommandSave()
 {
-    MentionFloatingImages(*this, image->Save());
     EndBrokenLink();
+    MentionFloatingImages(*this, IsFiltered() ? mLinkedSource->Save() : image->Save());
 }
 
 void TImageWindow::doCommandSaveAs()
 {
-    MentionFloatingImages(*this, image->SaveAs());
     EndBrokenLink();
+    MentionFloatingImages(*this, IsFiltered() ? mLinkedSource->SaveAs() : image->SaveAs());
 }

@@ -178,7 +178,8 @@ bool TImageWindow::MaybeSave()
 
     if (MayLoseImage(*image, this))
         return true;
-    EndBrokenLink();
+    if (mLinkedSource && mLinked)
+        mLinked->SendMaskedInverse();
     return false;
 }
 

@@ -151,6 +151,7 @@ private:
     void TakeScaleOf(const TImage &linked);
     void EndFollowing();
     bool EndBrokenLink();
+    bool IsFiltered() const; ///< shows what masks let through
 
     TImageTools mTools;
     QPoint mLastPoint;

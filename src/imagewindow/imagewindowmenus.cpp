@@ -4,13 +4,17 @@
 #include "displayobjects/selection.h"
 #include "frame/questions.h"
 #include "imagewindow/imagemenu.h"
+#include "imagewindow/linkedsource.h"
 
 void TImageWindow::on_actionFileMenuAboutToShow()
 {
     TWindow::on_actionFileMenuAboutToShow();
-    EnableActions({"actionSave"}, IsModified());
-    EnableActions({"actionSave_As"}, !image->path.isEmpty() || !IsModified()); // one of both always can be chosen
-    SetActionText("actionSave", SaveEntryText(*image));
+    // Behind masks "Save" means the image itself, and "Save As..." a copy of what is shown.
+    const TRef<TImage> saved = IsFiltered() ? mLinkedSource->Own() : image;
+    EnableActions({"actionSave"}, saved->IsModified());
+    // One of both always can be chosen.
+    EnableActions({"actionSave_As"}, IsFiltered() || !saved->path.isEmpty() || !saved->IsModified());
+    SetActionText("actionSave", SaveEntryText(*saved));
 }
 
 void TImageWindow::on_actionEditMenuAboutToShow()

@@ -139,13 +139,18 @@ void TImageWindow::EndFollowing()
     NotifyContentChange();
 }
 
-/// An image that someone else has changed or saved follows its masks no longer.
+/// An image that someone else has changed follows its masks no longer.
 bool TImageWindow::EndBrokenLink()
 {
     if (!mLinkedSource || mLinkedSource->IsUntouched())
         return false;
     EndFollowing();
     return true;
+}
+
+bool TImageWindow::IsFiltered() const
+{
+    return mLinkedSource && mLinkedSource->IsFiltered();
 }
 
 void TImageWindow::SteppedTo(TImage *)

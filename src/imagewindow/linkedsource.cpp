@@ -1,5 +1,7 @@
 #include "imagewindow/linkedsource.h"
 
+#include <QFileInfo>
+
 #include <cstring>
 
 namespace {
@@ -15,7 +17,25 @@ bool AreEqual(const TArray &a, const TArray &b)
 
 } // namespace
 
-TLinkedSource::TLinkedSource(TImage *image) : mImage(image), mOwn(image->array), mShown(image->array) {}
+TLinkedSource::TFile::TFile(const TImage &image)
+    : path(image.path), origin(image.origin), saveType(image.saveType), fileType(image.fileType),
+      sourceFormat(image.sourceFormat)
+{
+}
+
+void TLinkedSource::TFile::GiveTo(TImage &image) const
+{
+    image.path = path;
+    image.origin = origin;
+    image.saveType = saveType;
+    image.fileType = fileType;
+    image.sourceFormat = sourceFormat;
+}
+
+TLinkedSource::TLinkedSource(TImage *image)
+    : mImage(image), mOwn(image->array), mShown(image->array), mFile(*image)
+{
+}
 
 void TLinkedSource::Show(const TArray &values)
 {
@@ -31,6 +51,9 @@ void TLinkedSource::ShowFiltered(const TArray &values)
         mWasModified = mImage->modified;
         mProperties = PropertiesOf(*mImage);
         mKept = std::exchange(mImage->kept, {});
+        mFile = TFile(*mImage);
+        mImage->path.clear();
+        mImage->origin.isOwn = false;
     }
     Show(values);
 }
@@ -39,22 +62,73 @@ void TLinkedSource::ShowOwn()
 {
     if (!mIsFiltered || !IsUntouched())
         return;
-    const bool mark = OwnMark();
+    const TRef<TImage> own = Own();
     Show(mOwn);
-    mImage->modified = mark;
+    mFile.GiveTo(*mImage);
+    if (mImage->name != own->name)
+        mImage->SetName(own->name);
+    mImage->modified = own->modified;
     mImage->kept = mKept;
     mIsFiltered = false;
 }
 
 bool TLinkedSource::IsUntouched() const
 {
-    const bool isSaved = mIsFiltered && !mImage->modified;
-    return !isSaved && AreEqual(mImage->array, mShown);
+    return AreEqual(mImage->array, mShown);
+}
+
+/// A script may have saved what is shown, which is called after its file then.
+QString TLinkedSource::OwnName() const
+{
+    return mImage->path.isEmpty() ? mImage->name : mProperties.name;
 }
 
 bool TLinkedSource::OwnMark() const
 {
-    return mWasModified || PropertiesOf(*mImage) != mProperties;
+    TImageProperties properties = PropertiesOf(*mImage);
+    properties.name = OwnName();
+    const bool isReplaced = !mFile.path.isEmpty() && QFileInfo(mImage->path) == QFileInfo(mFile.path);
+    return mWasModified || properties != mProperties || isReplaced;
+}
+
+TRef<TImage> TLinkedSource::Own() const
+{
+    auto own = TRef<TImage>::Adopt(new TImage(*mImage));
+    own->array = mOwn;
+    own->ArrayReplaced();
+    own->ValuesChanged();
+    own->kept = mKept;
+    own->name = OwnName();
+    own->modified = OwnMark();
+    mFile.GiveTo(*own);
+    return own;
+}
+
+TSaveResult TLinkedSource::Save()
+{
+    if (mFile.path.isEmpty())
+        return SaveAs();
+    const TRef<TImage> own = Own();
+    const TSaveResult result = own->Save();
+    if (result == TSaveResult::kWritten) {
+        mFile = TFile(*own);
+        if (mImage->name != own->name)
+            mImage->SetName(own->name);
+        mWasModified = false;
+        mProperties = PropertiesOf(*mImage);
+    }
+    return result;
+}
+
+/// Proposed is another name than that of the image.
+TSaveResult TLinkedSource::SaveAs()
+{
+    const auto copy = TRef<TImage>::Adopt(new TImage(*mImage));
+    copy->name = (mImage->name.isEmpty() ? QString("untitled") : OwnName()) + "_Filtered";
+    const TSaveResult result = copy->SaveAs();
+    if (result == TSaveResult::kWritten && QFileInfo(copy->path) == QFileInfo(mFile.path))
+        mWasModified = true; // the own values are in no file any more
+    return result;
 }
 
 bool TLinkedSource::LosesChanges() const

@@ -4,10 +4,10 @@
 #include "imagewindow/imageproperties.h"
 
 /// The image from which a linked transform was made. While the transform has masks, it
-/// shows what they let through in the place of its own values, and counts as modified.
-/// At the end of the link it has its own values, their range and its mark back, unless
-/// someone else has changed or saved them meanwhile: then it stays as it is. Its calibration
-/// is its own all the time.
+/// shows what they let through in the place of its own values. That counts as modified, and
+/// has no file: nobody shall write it over the image. At the end of the link the image has its
+/// own values, their range, file and mark back, unless someone else has changed it meanwhile:
+/// then it stays as it is. Its name and calibration are its own all the time.
 class TLinkedSource {
 public:
     explicit TLinkedSource(TImage *image);
@@ -17,18 +17,36 @@ public:
 
     void ShowFiltered(const TArray &values);
     void ShowOwn();
-    bool IsUntouched() const;   ///< by others; only then it still belongs to the transform
-    bool LosesChanges() const;  ///< without the filter
+    bool IsFiltered() const { return mIsFiltered; }
+    bool IsUntouched() const;  ///< by others; only then it still belongs to the transform
+    bool LosesChanges() const; ///< without the filter
+
+    // Of an image that is filtered:
+    TRef<TImage> Own() const; ///< as it is without the filter; a copy
+    TSaveResult Save();       ///< its own values, into its own file; without one as SaveAs
+    TSaveResult SaveAs();     ///< a copy of what is shown
 
 private:
+    /// Where the image is saved, and how.
+    struct TFile {
+        explicit TFile(const TImage &image);
+        void GiveTo(TImage &image) const;
+
+        QString path;
+        TOrigin origin;
+        int saveType, fileType, sourceFormat;
+    };
+
     void Show(const TArray &values);
     bool OwnMark() const;
+    QString OwnName() const;
 
     const TRef<TImage> mImage;
     const TArray mOwn; ///< these two share their pixels with the image
     TArray mShown;
     bool mIsFiltered = false;
-    bool mWasModified = false; ///< these two: before the filter
+    bool mWasModified = false; ///< these four: before the filter
     TImageProperties mProperties;
     TKeptRanges mKept;
+    TFile mFile;
 };

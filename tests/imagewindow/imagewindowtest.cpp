@@ -8,6 +8,7 @@
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
+#include "fileformats/imagefiles.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/screen.h"
 #include "frame/toolwindow.h"
@@ -646,7 +647,7 @@ private slots:
         QTest::newRow("transform closed") << "transform" << true;
         QTest::newRow("last mask deleted") << "mask" << true;
         QTest::newRow("source closed") << "source" << true;
-        QTest::newRow("saved") << "save" << false;
+        QTest::newRow("saved") << "save" << true;
         QTest::newRow("changed") << "change" << false;
         QTest::newRow("calibrated") << "calibrate" << true;
     }
@@ -700,6 +701,49 @@ private slots:
             QCOMPARE(qGray(source->displayImage.pixel(3, 127)), 255);
         }
         QCOMPARE(Recorded().questions, QStringList());
+    }
+
+    /// What masks let through never takes the place of the image in its file, unless the user says so.
+    void savesWhatMasksHide()
+    {
+        QTemporaryDir folder;
+        const QString ownFile = folder.filePath("own.tif"), copyFile = folder.filePath("own_Filtered.tif");
+        const auto source = Ramp(64, 64);
+        QCOMPARE(source->ExportScaled(ownFile, kSaveTIFFFloat), TSaveResult::kWritten);
+        const auto valueIn = [](const QString &path) { return OpenImageFile(path)->ValueAt(3, 50); };
+        const float own = source->ValueAt(3, 50);
+        TImageWindow *const window = Open(source);
+        window->RunCommand("doCommandLinked_Fourier_Transform");
+        TImageWindow *const transform = WaitFor(FrontImageWindow);
+        SetCurrentTool(kSpotMaskTool);
+        Drag(transform, {20, 20}, {22, 20});
+        const float filtered = source->ValueAt(3, 50);
+        QVERIFY(filtered != own && source->path.isEmpty()); // nor can a script save it there
+
+        const auto *const save = window->MenuAction("actionSave");
+        window->UpdateMenus();
+        QVERIFY(!save->isEnabled() && window->MenuAction("actionSave_As")->isEnabled());
+        source->SetCalibration(2, 2, kNanometre);
+        window->UpdateMenus();
+        QVERIFY(save->isEnabled());
+        QCOMPARE(save->text(), QString("Save \"own\""));
+        window->doCommandSave();
+        QCOMPARE(valueIn(ownFile), own);
+        QCOMPARE(source->ValueAt(3, 50), filtered);
+        QVERIFY(!window->LosesChanges() && !transform->CanBeLinked());
+
+        Recorded().paths << copyFile << ownFile;
+        window->doCommandSaveAs();
+        QCOMPARE(Recorded().proposed, copyFile);
+        QCOMPARE(valueIn(copyFile), filtered);
+        QVERIFY(!window->LosesChanges());
+        window->doCommandSaveAs();
+        QVERIFY(window->LosesChanges()); // the image is in no file now
+        transform->close();
+        QCOMPARE(source->path, ownFile);
+        QCOMPARE(source->ValueAt(3, 50), own);
+        window->doCommandSave();
+        QCOMPARE(valueIn(ownFile), own);
     }
 
     // --- context menus
