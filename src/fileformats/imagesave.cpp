@@ -100,11 +100,34 @@ bool MayReplaceSeries(const QString &path)
                                 "Replace", "Cancel", TDefaultButton::kSecond);
 }
 
-/// A name for raw data counts more than the format that was chosen.
-const TSaveFormat &FormatFor(const QString &path, const TSaveFormat &chosen)
+/// That the suffix of a name means; of the TIFF formats the one that keeps the values. None for others.
+const TSaveFormat *FormatNamedBy(const QString &path)
+{
+    const QString suffix = QFileInfo(path).suffix();
+    for (const auto &[name, type] : kOtherNames) {
+        if (suffix.compare(name, Qt::CaseInsensitive) == 0)
+            return FindFormat(type);
+    }
+    if (!IsFileSuffix(suffix))
+        return nullptr;
+    if (suffix.contains("tif", Qt::CaseInsensitive))
+        return FindFormat(kSaveTIFFFloat);
+    for (const TSaveFormat &format : kFormats) {
+        if (suffix.contains(format.suffix, Qt::CaseInsensitive))
+            return &format;
+    }
+    return HoldsRawNumbers(path) ? FindFormat(kSaveRawFloat) : nullptr;
+}
+
+/// A name for raw data counts more than the format that was chosen, and any that means a format more than
+/// the one that was only proposed.
+const TSaveFormat &FormatFor(const QString &path, const TSaveFormat &chosen, bool isProposed)
 {
     const QString suffix = QFileInfo(path).suffix().toLower();
-    return suffix.contains("raw") || suffix.contains("wav") ? *FindFormat(kSaveRawFloat) : chosen;
+    if (suffix.contains("raw") || suffix.contains("wav"))
+        return *FindFormat(kSaveRawFloat);
+    const TSaveFormat *const named = isProposed ? FormatNamedBy(path) : nullptr;
+    return named ? *named : chosen;
 }
 
 /// The limits of a raw export: values that span more than `top` are scaled to it, those
@@ -171,23 +194,23 @@ void LogMissingScale(const TImage &image, const QString &path, int type)
 
 std::optional<int> SaveTypeOf(const QString &path)
 {
+    if (const TSaveFormat *const format = FormatNamedBy(path))
+        return format->type;
     const QString suffix = QFileInfo(path).suffix();
-    for (const auto &[name, type] : kOtherNames) {
-        if (suffix.compare(name, Qt::CaseInsensitive) == 0)
-            return type;
-    }
     if (!IsFileSuffix(suffix))
         return 0;
-    if (suffix.contains("tif", Qt::CaseInsensitive))
-        return kSaveTIFFFloat;
-    for (const TSaveFormat &format : kFormats) {
-        if (suffix.contains(format.suffix, Qt::CaseInsensitive))
-            return format.type;
-    }
-    if (HoldsRawNumbers(path))
-        return kSaveRawFloat;
     ShowMessage(QString("Images can't be saved in files of the kind \"%1\"").arg(suffix));
     return {};
+}
+
+bool MayReplaceTiffFiles(const QStringList &files)
+{
+    const auto holding = std::find_if(files.begin(), files.end(), HoldsTiffSettings);
+    return holding == files.end()
+           || AskTwoButtonQuestion(*holding
+                                       + "\nholds settings of the microscope, which can't be written. Do you want to "
+                                         "replace it all the same?",
+                                   "Replace", "Cancel", TDefaultButton::kSecond);
 }
 
 QString FolderOf(const TImage &image)
@@ -240,14 +263,17 @@ TSaveResult TImage::SaveAs()
     if (!GetSaveImageName("Save Image As", formats, file, chosen))
         return TSaveResult::kCancelled;
 
-    const TSaveFormat &format = FormatFor(file, kFormats[chosen]);
-    const QString target = WithSuffix(file, format.suffix, Qt::CaseSensitive);
+    // Whoever has typed SCAN.MRC, and agreed to replace that, doesn't mean SCAN.mrc.
+    const bool isProposed = &kFormats[chosen] == usual;
+    const TSaveFormat &format = FormatFor(file, kFormats[chosen], isProposed);
+    const bool isMeant = isProposed || &format == &kFormats[chosen];
+    const QString target = WithSuffix(file, format.suffix, isMeant ? Qt::CaseInsensitive : Qt::CaseSensitive);
     if (target != file && !MayReplaceFiles({target}))
         return TSaveResult::kCancelled;
     const TMRCContent content = MRCContentOf(*this);
-    const bool isAgreed = ReplacesSeries(target, content, format.type)
-                              ? MayReplaceSeries(target)
-                              : format.type != kSaveMRC || MayReplaceMRCFile(target, content);
+    const bool isAgreed = ReplacesSeries(target, content, format.type) ? MayReplaceSeries(target)
+                          : format.type == kSaveMRC                    ? MayReplaceMRCFile(target, content)
+                                                                       : MayReplaceTiffFiles({target});
     if (!isAgreed)
         return TSaveResult::kCancelled;
     const TSaveResult result = ExportScaled(target, format.type);

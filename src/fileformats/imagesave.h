@@ -25,6 +25,10 @@ QString ProposedFile(const TImage &image, const QString &title, const QString &s
 /// keeps its own file.
 bool IsCopiedOut(const TImage &image, const QString &path, int type);
 
+/// Asks the user, who has agreed already that the files are replaced, where that loses the settings of a
+/// microscope.
+bool MayReplaceTiffFiles(const QStringList &files);
+
 /// The image is now what the file holds: its path, name, save type and source format, and
 /// no change to lose.
 void BelongsToFile(TImage &image, const QString &path, int saveType);

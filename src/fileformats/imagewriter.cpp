@@ -345,6 +345,8 @@ TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, 
     if (image.array.fourierOrder)
         return TSaveResult::kFailed;
 
+    if (HoldsTiffSettings(path)) // scripts aren't asked
+        WriteToLog(QFileInfo(path).fileName() + " is replaced without the settings of its microscope\n");
     TSafeWriter file(path);
     switch (type) {
     case kSaveText: WriteText(file, image.array, options.again); return FinishFile(file);

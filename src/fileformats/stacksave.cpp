@@ -47,7 +47,7 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, int type, TExist
     QStringList files, reasons;
     for (int i = 0; i < stack.Count(); ++i)
         files << path.chopped(suffix.size()) + QString::asprintf("_%03d", i + 1) + suffix;
-    if (existing == TExistingFiles::kAsk && !MayReplaceFiles(files))
+    if (existing == TExistingFiles::kAsk && !(MayReplaceFiles(files) && MayReplaceTiffFiles(files)))
         return TSaveResult::kCancelled;
     if (HasScaledNumbers(type) && !FindScale(stack, type, options))
         return TSaveResult::kCancelled;

@@ -14,6 +14,8 @@ class TSafeWriter;
 /// first image this is; colours become grey. None after a message.
 TRef<TImage> OpenTiffImage(const QString &path);
 int CountTiffPages(const QString &path); ///< 0 for other files
+/// Whether it holds what a microscope writes beside the pixels, in private tags or a long description.
+bool HoldsTiffSettings(const QString &path);
 /// A tag of files of floats that WriteTiffImage writes. Whoever has no others loses nothing by it.
 bool IsWrittenTiffTag(int tag);
 

@@ -88,6 +88,7 @@ public:
     /// None when the file can't be read; see Error.
     TRef<TImage> Read();
     int CountPages() { return ReadHeader() && ReadDirectories() ? int(mPages.size()) : 0; }
+    bool HoldsSettings() { return ReadHeader() && ReadDirectories() && mHoldsSettings; }
     QString Error() const { return mError; }
     bool HadColors() const { return mHadColors; }
     bool LosesNothing() const { return mLosesNothing; } ///< when the image is saved in it
@@ -132,6 +133,7 @@ private:
     QString mError;
     bool mHadColors = false;
     bool mLosesNothing = false;
+    bool mHoldsSettings = false;
 };
 
 TRef<TImage> TTiffFile::Read()
@@ -223,6 +225,9 @@ void TTiffFile::ReadEntry(TPage &page)
         return numbers.empty() ? 0 : numbers.front();
     };
     page.hasOtherTags = page.hasOtherTags || !IsWrittenTiffTag(tag);
+    constexpr int kFirstPrivate = 32768, kDescription = 270;
+    constexpr quint32 kLongestNote = 1000;
+    mHoldsSettings = mHoldsSettings || tag >= kFirstPrivate || (tag == kDescription && count > kLongestNote);
     switch (tag) {
     case 254: page.isPreview = number() & 1; break;
     case 256: page.width = number(); break;
@@ -498,6 +503,11 @@ void TTiffFile::Describe(const TPage &page, TImage &image)
 int CountTiffPages(const QString &path)
 {
     return TTiffFile(path).CountPages();
+}
+
+bool HoldsTiffSettings(const QString &path)
+{
+    return TTiffFile(path).HoldsSettings();
 }
 
 TRef<TImage> OpenTiffImage(const QString &path)

@@ -20,8 +20,7 @@ bool AreEqual(const TArray &a, const TArray &b)
 TLinkedSource::TFile::TFile(const TImage &image)
     : path(image.path), origin(image.origin), saveType(image.saveType), fileType(image.fileType),
       sourceFormat(image.sourceFormat)
-{
-}
+{}
 
 void TLinkedSource::TFile::GiveTo(TImage &image) const
 {
@@ -32,10 +31,7 @@ void TLinkedSource::TFile::GiveTo(TImage &image) const
     image.sourceFormat = sourceFormat;
 }
 
-TLinkedSource::TLinkedSource(TImage *image)
-    : mImage(image), mOwn(image->array), mShown(image->array), mFile(*image)
-{
-}
+TLinkedSource::TLinkedSource(TImage *image) : mImage(image), mOwn(image->array), mShown(image->array), mFile(*image) {}
 
 void TLinkedSource::Show(const TArray &values)
 {

@@ -414,6 +414,10 @@ void TSaveTest::chosenNames_data()
     QTest::newRow("as proposed") << "a" << "" << "a.tif" << int(kSaveTIFFFloat);
     QTest::newRow("foreign suffix") << "a.png" << "MAL Input File" << "a.dat" << int(kSaveMAL);
     QTest::newRow("raw files by their suffix") << "b.RAW" << "MRC File" << "b.raw" << int(kSaveRawFloat);
+    QTest::newRow("suffix of another format") << "scan.MRC" << "" << "scan.MRC" << int(kSaveMRC);
+    QTest::newRow("other name of a format") << "scan.rec" << "" << "scan.rec" << int(kSaveMRC);
+    QTest::newRow("suffix in capitals") << "SCAN.MRC" << "MRC File" << "SCAN.MRC" << int(kSaveMRC);
+    QTest::newRow("another format chosen") << "scan.mrc" << "ASCII" << "scan.txt" << int(kSaveText);
     QTest::newRow("no suffix") << "sample_0.5nm" << "MRC File" << "sample_0.5nm.mrc" << int(kSaveMRC);
     QTest::newRow("several dots") << "a.b.tiff" << "16 Bit GrayScale TIFF" << "a.b.tiff" << int(kSaveTIFF16);
 }

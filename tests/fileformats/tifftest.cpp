@@ -106,6 +106,7 @@ private slots:
     void palettes();
     void calibration_data();
     void calibration();
+    void settingsOfMicroscopes();
     void refused_data();
     void refused();
     void writtenLayouts_data();
@@ -247,6 +248,28 @@ void TTiffTest::calibration()
     QCOMPARE(image->unitCode, int(sampling > 0 ? kAngstrom : kPixels));
     QCOMPARE(image->samplingY, sampling > 0 ? sampling : 1);
     QCOMPARE(image->extentX, image->samplingX * 3);
+}
+
+/// Which only other programs can write. Nobody loses them without a question of their own.
+void TTiffTest::settingsOfMicroscopes()
+{
+    const QMap<int, TNumbers> otherTags[] = {{{37706, {1, 2}}}, {{270, TNumbers(300, 0x20202020)}}, {{305, {1}}}};
+    for (const auto &tags : otherTags) {
+        const bool holdsSettings = !tags.contains(305);
+        const QByteArray bytes = TiffFile({BytePage(tags)});
+        const TRef<TImage> image = Open(bytes);
+        Recorded().Clear();
+        Recorded().paths << image->path << image->path;
+        Recorded().answers << false;
+        QCOMPARE(image->Save(), holdsSettings ? TSaveResult::kCancelled : TSaveResult::kWritten);
+        QCOMPARE(Recorded().questions.size(), int(holdsSettings));
+        QFile file(image->path);
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readAll() == bytes, holdsSettings);
+        QCOMPARE(image->SaveAs(), TSaveResult::kWritten);
+        QVERIFY(image->SavesUnasked());
+        QCOMPARE(Recorded().log.contains("without the settings"), holdsSettings);
+    }
 }
 
 void TTiffTest::refused_data()
