@@ -64,10 +64,12 @@ TTerms OrthogonalTerms(const std::vector<double> &weights)
         return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
     };
     TTerms terms;
+    terms[0] = weights;
+    for (size_t k = 1; k < kTerms; ++k)
+        for (size_t i = 0; i < weights.size(); ++i)
+            terms[k].push_back(terms[k - 1][i] * ((2 * double(i) + 1) / double(weights.size()) - 1));
     for (size_t k = 0; k < kTerms; ++k) {
         std::vector<double> &term = terms[k];
-        for (size_t i = 0; i < weights.size(); ++i)
-            term.push_back(weights[i] * std::pow((2 * double(i) + 1) / double(weights.size()) - 1, k));
         for (size_t lower = 0; lower < k; ++lower) {
             const double share = product(term, terms[lower]);
             for (size_t i = 0; i < term.size(); ++i)
@@ -145,16 +147,16 @@ private:
         const float *const pixels = part.Read();
         return GatherParts<TShares>(part.height, RowsPerPiece(width), [&](qint64 begin, qint64 end) {
             TShares shares;
-            for (qint64 y = begin; y < end; ++y) {
-                const float *const row = pixels + y * width;
-                for (size_t k = 0; k <= mDegree; ++k) {
-                    const double *const term = mAcross[k].data();
-                    double sum = 0;
+            for (size_t l = 0; l <= mDegree; ++l) {
+                std::vector<double> columns(size_t(width), 0);
+                for (qint64 y = begin; y < end; ++y) {
+                    const float *const row = pixels + y * width;
+                    const double term = mDown[l][size_t(y)];
                     for (qint64 x = 0; x < width; ++x)
-                        sum += double(row[x]) * term[x];
-                    for (size_t l = 0; k + l <= mDegree; ++l)
-                        shares.of[k][l] += sum * mDown[l][size_t(y)];
+                        columns[size_t(x)] += term * double(row[x]);
                 }
+                for (size_t k = 0; k + l <= mDegree; ++k)
+                    shares.of[k][l] = std::inner_product(columns.begin(), columns.end(), mAcross[k].begin(), 0.0);
             }
             return shares;
         });
@@ -190,11 +192,11 @@ private:
 
 /// Gives the contrast the deviation 1, and none to what isn't more than rounding. One damaged pixel
 /// may outweigh all others.
-void Normalise(TArray &part, float rounding)
+void Normalise(TArray &array, float rounding)
 {
     static constexpr float kMostDeviations = 3;
-    const float deviation = float(part.RMS());
-    ChangeFloats(part, [scale = deviation > rounding ? 1 / deviation : 0](float value) {
+    const float deviation = float(array.RMS());
+    ChangeFloats(array, [scale = deviation > rounding ? 1 / deviation : 0](float value) {
         return std::clamp(value * scale, -kMostDeviations, kMostDeviations);
     });
 }
@@ -221,21 +223,28 @@ void FadeEdges(TArray &part, const DPoint &offset)
     });
 }
 
-/// Makes waves count alike, the slowest ones less: those belong to what is large, as particles that
-/// move over a film.
+/// Makes waves count alike, but for the quickest ones, which are noise, and the slowest ones: those
+/// belong to what is large, as particles that move over a film.
 void Equalise(TArray &spectrum)
 {
-    constexpr double kSlow = 0.045; ///< in periods per pixel
+    constexpr double kMiddle = 0.2; ///< in periods per pixel
     constexpr float kPower = 0.85f; ///< of moduli goes. Not quite 1: the weakest waves are noise
-    ChangeSpectrum(spectrum, [width = spectrum.width, height = spectrum.height](const TElement &element, int column,
-                                                                               int row) {
+    struct TFrequency {
+        float squared, fall; ///< in units of the middle; exp(-squared)
+    };
+    const auto along = [](int size) {
+        std::vector<TFrequency> frequencies;
+        for (int i = 0; i < size; ++i) {
+            const double squared = std::pow(FrequencyAt(i, size) / (kMiddle * size), 2);
+            frequencies.push_back({float(squared), float(std::exp(-squared))});
+        }
+        return frequencies;
+    };
+    const std::vector<TFrequency> columns = along(spectrum.width), rows = along(spectrum.height);
+    ChangeSpectrum(spectrum, [x = columns.data(), y = rows.data()](const TElement &element, int column, int row) {
         const float power = std::norm(element);
-        if (!(power > 0))
-            return TElement();
-        const double x = double(FrequencyAt(column, width)) / width, y = double(FrequencyAt(row, height)) / height;
-        const double slowness = (x * x + y * y) / (kSlow * kSlow);
-        const float weight = slowness < 20 ? float(1 - std::exp(-slowness)) : 1; // most waves are quick
-        return element * weight / std::pow(power, kPower / 2);
+        const float weight = (x[column].squared + y[row].squared) * x[column].fall * y[row].fall;
+        return power > 0 ? element * (weight / std::pow(power, kPower / 2)) : TElement();
     });
 }
 
@@ -266,33 +275,41 @@ double ShareOfContrast(const TImage &image, int side)
 
 } // namespace
 
-TArray ContrastOf(const TImage &image, const QRect &shown, const DPoint &offset, TContrast contrast,
+TImage Cleaned(const TImage &image, int smoothings)
+{
+    TImage clean(image);
+    ReplaceMissingNumbers(clean.array);
+    const TStillContrast still(clean.array, 1);
+    float rounding = 1e-9f * float(clean.array.RMS());
+    for (int i = 0; i < 2; ++i) { // since extremes have spoilt the first time
+        still.SubtractFrom(clean.array);
+        Normalise(clean.array, std::exchange(rounding, 0));
+    }
+    for (int i = 0; i < smoothings; ++i)
+        clean.Smooth();
+    return clean;
+}
+
+TArray ContrastOf(const TImage &clean, const QRect &shown, const DPoint &offset, TContrast contrast,
                   const TFrequencyFilter *filter)
 {
-    TImage part(image, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
-    ReplaceMissingNumbers(part.array);
-    const TStillContrast still(part.array, contrast == kAllContrast ? 1 : contrast == kFineContrast ? 4 : 2);
-    float rounding = 1e-9f * float(part.array.RMS());
-    for (int i = 0; i < 2; ++i) { // since extremes have spoilt the first time
-        still.SubtractFrom(part.array);
-        Normalise(part.array, std::exchange(rounding, 0));
-    }
+    TArray part(clean.array, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
+    const TStillContrast still(part, contrast == kAllContrast ? 1 : contrast == kFineContrast ? 4 : 2);
+    still.SubtractFrom(part);
     if (contrast == kPhases)
-        FadeEdges(part.array, offset);
-    if (filter || contrast == kPhases) {
-        part.array.FFT();
-        if (contrast == kPhases)
-            Equalise(part.array);
-        if (filter)
-            ChangeSpectrum(part.array, [filter](const TElement &element, int column, int row) {
-                return element * float(filter->Weight(column, row));
-            });
-        part.array.IFFT(image.isComplex, true);
-    }
-    part.Smooth();
-    part.Smooth();
-    still.SubtractFrom(part.array);
-    return part.array;
+        FadeEdges(part, offset);
+    if (!filter && contrast != kPhases)
+        return part;
+    part.FFT();
+    if (contrast == kPhases)
+        Equalise(part);
+    if (filter)
+        ChangeSpectrum(part, [filter](const TElement &element, int column, int row) {
+            return element * float(filter->Weight(column, row));
+        });
+    part.IFFT(clean.isComplex, true);
+    still.SubtractFrom(part);
+    return part;
 }
 
 bool HasLittleNoise(const TImage &image)

@@ -44,10 +44,13 @@ private:
     double mLimit = 0; ///< squared
 };
 
-/// A part of an image, ready to be compared. Of damaged pixels, rows that weren't read and the
-/// finest detail, which is mostly noise, little is left. What is compared begins by the offset further
-/// on, less than a pixel.
-TArray ContrastOf(const TImage &image, const QRect &shown, const DPoint &offset, TContrast contrast,
+/// An image ready to be compared. Of damaged pixels, rows that weren't read and the finest detail, which
+/// is mostly noise, little is left.
+TImage Cleaned(const TImage &image, int smoothings);
+
+/// The contrast of a part of such an image. What is compared begins by the offset further on, less
+/// than a pixel.
+TArray ContrastOf(const TImage &clean, const QRect &shown, const DPoint &offset, TContrast contrast,
                   const TFrequencyFilter *filter);
 
 bool HasLittleNoise(const TImage &image); ///< beside its contrast

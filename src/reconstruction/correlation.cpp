@@ -8,6 +8,7 @@
 #include "documents/image.h"
 #include "processing/checks.h"
 #include "processing/correlation.h"
+#include "processing/geometry.h"
 #include "reconstruction/contrast.h"
 
 #include <algorithm>
@@ -44,18 +45,21 @@ namespace {
 /// The squares in any rectangle: running sums tell them at once.
 class TSquares {
 public:
-    explicit TSquares(TArray array) : mSums(array.width + 1, array.height + 1, TArray::kReal)
+    explicit TSquares(const TArray &array) : mSums(array.width + 1, array.height + 1, TArray::kReal)
     {
-        array.ToIntensity(false);
-        const qint64 width = array.width, stride = mSums.width;
-        const float *const squares = std::as_const(array).Read();
+        const qint64 width = array.width, stride = mSums.width, floats = array.isComplex ? 2 : 1;
+        const float *const values = array.Read();
         float *const all = mSums.Write();
         // Summed up as doubles: floats would lose what small parts hold.
         ParallelRanges(array.height, RowsPerPiece(width), [=](qint64 begin, qint64 end) {
             for (qint64 y = begin; y < end; ++y) {
                 double sum = 0;
-                for (qint64 x = 0; x < width; ++x)
-                    all[(y + 1) * stride + x + 1] = float(sum += double(squares[y * width + x]));
+                const float *value = values + y * width * floats;
+                for (qint64 x = 0; x < width; ++x) {
+                    for (qint64 i = 0; i < floats; ++i, ++value)
+                        sum += double(*value) * double(*value);
+                    all[(y + 1) * stride + x + 1] = float(sum);
+                }
             }
         });
         ParallelRanges(stride, RowsPerPiece(array.height), [=, height = array.height](qint64 begin, qint64 end) {
@@ -94,9 +98,15 @@ int QuickSize(int size, int step)
 
 TArray SpectrumAmidZeros(const TArray &part, int width, int height)
 {
-    TArray result(width, height, part.isComplex ? TArray::kComplex : TArray::kReal);
-    for (int y = 0; y < part.height; ++y)
-        std::copy_n(part.PixelPtr(0, y), part.FloatCount() / part.height, result.PixelPtr(0, y));
+    TArray result = TArray::Unfilled(width, height, part.isComplex ? TArray::kComplex : TArray::kReal);
+    const qint64 floats = result.FloatCount() / height, taken = part.FloatCount() / part.height;
+    ParallelRanges(height, RowsPerPiece(width), [&, from = part.Read(), to = result.Write()](qint64 begin, qint64 end) {
+        for (qint64 y = begin; y < end; ++y) {
+            const qint64 shown = y < part.height ? taken : 0;
+            std::copy_n(from + y * taken, shown, to + y * floats);
+            std::fill_n(to + y * floats + shown, floats - shown, 0.0f);
+        }
+    });
     result.FFT();
     if (!result.isComplex)
         throw std::bad_alloc();
@@ -182,7 +192,7 @@ TLikeness Likeness(const TArray &first, const TArray &second, const DPoint &offs
 DPoint WayToTop(const DPoint &slope, const DPoint &bend, double twist, double near)
 {
     // On a ridge, rounding would tell the place along it.
-    constexpr double kLeastBend = 1e-5;
+    constexpr double kLeastBend = 1e-3;
     const double least = kLeastBend * (bend.x + bend.y), bendX = bend.x + least, bendY = bend.y + least;
     const double determinant = bendX * bendY - twist * twist;
     const DPoint way(twist * slope.y - bendY * slope.x, twist * slope.x - bendX * slope.y);
@@ -260,12 +270,14 @@ struct TTops : std::vector<TTop> {
 TTops FindTops(const TArray &likeness, const QSize &part, double share)
 {
     const int middleX = likeness.width / 2, middleY = likeness.height / 2;
+    const double noise = 1 / std::sqrt(share * part.width() * part.height());
+    const float least = float(std::min(2 * noise, 0.2)); // far below what counts
     return GatherParts<TTops>(likeness.height - 2, RowsPerPiece(likeness.width), [&](qint64 begin, qint64 end) {
         TTops tops;
         for (int y = int(begin) + 1; y <= end; ++y)
             for (int x = 1; x < likeness.width - 1; ++x) {
                 const float value = likeness.ValueAt(x, y), rounding = 1e-5f * value;
-                bool isHighest = value > 0;
+                bool isHighest = value > least;
                 for (int i = 0; i < 9 && isHighest; ++i)
                     isHighest = value + rounding >= likeness.ValueAt(x + i % 3 - 1, y + i / 3 - 1);
                 if (!isHighest)
@@ -319,53 +331,79 @@ struct TLook {
     double likeness = 0;               ///< 1 is the same
 };
 
-/// Two images that are compared again and again.
+/// Two clean images that are compared again and again.
 class TComparison {
 public:
-    TComparison(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
-        : mFirst(first), mSecond(second), mHow(how), mRegion(region)
+    TComparison(TImage first, TImage second, const TShiftMeasure &how, const IRect *region)
+        : mFirst(std::move(first)), mSecond(std::move(second)), mHow(how)
     {
+        if (region)
+            mRegion = region->ToRect();
+    }
+
+    /// The same with sums of 2 x 2 pixels, where enough are left.
+    TComparison Binned() const
+    {
+        TComparison binned(*this);
+        constexpr int kLeast = 64;
+        if (std::min(mFirst.width, mFirst.height) < kLeast)
+            return binned;
+        BinImage(binned.mFirst, 2);
+        BinImage(binned.mSecond, 2);
+        binned.mPixel = 2 * mPixel;
+        if (mRegion)
+            binned.mRegion = QRect(mRegion->x() / 2, mRegion->y() / 2, mRegion->width() / 2, mRegion->height() / 2);
+        if (!CommonSampling(mFirst, mSecond))
+            binned.mHow.cutoff *= 2; // of the highest frequency
+        return binned;
     }
 
     /// So many pixels around a shift, which stays when nothing tells another.
     TLook LookAround(const DPoint &known, int reach, TContrast contrast, TSign sign) const
     {
-        const QPoint moved(RoundToInt(known.x), RoundToInt(known.y));
+        const DPoint place = 1. / mPixel * known;
+        const QPoint moved(RoundToInt(place.x), RoundToInt(place.y));
         const QRect shown = ShownByBoth(moved);
         if (shown.isEmpty())
             return {known, contrast};
         // The first turns its waves around whose contrast another focus has reversed.
-        const bool isFiltered = mHow.method == kPhaseCorrelation;
         const TFrequencyFilter ofFirst(mFirst, mSecond, mHow, shown.width(), shown.height());
         const TFrequencyFilter ofSecond(mFirst, mSecond, {mHow.method, mHow.cutoff}, shown.width(), shown.height());
+        const double smoothShare = mPixel > 1 ? 0.3 : 0.12; // of the frequencies is left by smoothing
+        // A cut-off further out changes nothing.
+        const bool isFiltered = mHow.method == kPhaseCorrelation
+                                && (mHow.focusDifference != 0 || ofSecond.Share() < 2 * smoothShare);
         const TArray a = ContrastOf(mFirst, shown, {}, contrast, isFiltered ? &ofFirst : nullptr);
-        const DPoint offset = known - DPoint(moved);
+        const DPoint offset = place - DPoint(moved);
         const TArray b =
             ContrastOf(mSecond, shown.translated(moved), offset, contrast, isFiltered ? &ofSecond : nullptr);
 
         // One further than peaks may stand, so that each has neighbours.
-        const QSize far(std::min(reach, shown.width() / 2) + 1, std::min(reach, shown.height() / 2) + 1);
-        TLikeness likeness = Likeness(a, b, offset, far);
-        constexpr double kSmoothShare = 0.12; ///< of the frequencies is left by smoothing
+        const int far = (reach + mPixel - 1) / mPixel;
+        const QSize reached(std::min(far, shown.width() / 2) + 1, std::min(far, shown.height() / 2) + 1);
+        TLikeness likeness = Likeness(a, b, offset, reached);
         const TTop best = BestOf(likeness.at, sign, shown.size(),
-                                 isFiltered ? std::min(kSmoothShare, ofSecond.Share()) : kSmoothShare);
+                                 isFiltered ? std::min(smoothShare, ofSecond.Share()) : smoothShare);
         if (best.height == 0)
             return {known, contrast};
         const QPoint middle(likeness.at.width / 2, likeness.at.height / 2);
         const DPoint top = TopAround(likeness.at, middle.x() + best.x, middle.y() + best.y);
         const double clarity = std::atanh(std::min(best.height, 0.999999)) * std::sqrt(likeness.waves);
-        return {known + top - DPoint(middle), contrast, clarity, best.height};
+        return {known + double(mPixel) * (top - DPoint(middle)), contrast, clarity, best.height};
     }
 
 private:
-    /// In the first image. Cameras often have odd pixels at their edges.
+    /// Cameras often have odd pixels at their edges, and smoothing has lacked neighbours there.
+    int EdgeOf(int size) const { return std::min(std::max(size / 64, 2 / mPixel), size / 8); }
+
+    /// In the first image.
     QRect ShownByBoth(const QPoint &moved) const
     {
-        const int x = mFirst.width / 64, y = mFirst.height / 64;
+        const int x = EdgeOf(mFirst.width), y = EdgeOf(mFirst.height);
         const QRect inside = QRect(0, 0, mFirst.width, mFirst.height).adjusted(x, y, -x, -y);
         QRect shown = inside & inside.translated(-moved);
         if (mRegion)
-            shown &= mRegion->ToRect();
+            shown &= *mRegion;
         if (!shown.isEmpty())
             shown.setSize({QuickSize(shown.width(), -1), QuickSize(shown.height(), -1)});
         return shown;
@@ -392,9 +430,10 @@ private:
         return other;
     }
 
-    const TImage &mFirst, &mSecond;
-    const TShiftMeasure mHow;
-    const IRect *const mRegion;
+    TImage mFirst, mSecond;
+    TShiftMeasure mHow;
+    std::optional<QRect> mRegion;
+    int mPixel = 1; ///< of the images as they came, along each side
 };
 
 constexpr double kBeyondChance = 13; ///< what is clearer
@@ -406,13 +445,12 @@ TLook ClearestLook(const TComparison &images, int reach, int method)
     if (const TLook look = images.LookAround({}, reach, kFromSpecimen, kAnySign); look.clarity > best.clarity)
         best = look;
     // Who chooses cross correlation wants strong contrast to count: phases have to be much clearer then.
-    constexpr double kMuchClearer = 3;
+    constexpr double kMuchClearer = 2;
     const double least = std::max(kBeyondChance, (method == kPhaseCorrelation ? 1 : kMuchClearer) * best.clarity);
     const TLook phases = images.LookAround({}, reach, kPhases, kAnySign);
     // Where all contrast is slow and moves, the edges are left for phases: they stand still.
-    constexpr double kAll = 0.99, kStill = 2;
-    const double moved = Length(phases.shift);
-    const bool areEdges = best.likeness > kAll && moved < kStill && moved < Length(best.shift);
+    constexpr double kAll = 0.99;
+    const bool areEdges = best.likeness > kAll && Length(phases.shift) < Length(best.shift);
     return phases.clarity > least && !areEdges ? phases : best;
 }
 
@@ -432,15 +470,17 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
 {
     if (!CanBeCompared(first, second))
         return {};
-    const TComparison images(first, second, how, region);
-    const TLook clearest = ClearestLook(images, std::max(first.width, first.height), how.method);
+    constexpr int kSmoothings = 2;
+    const TComparison images(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how, region);
+    const TComparison binned = images.Binned();
+    const TLook clearest = ClearestLook(binned, std::max(first.width, first.height), how.method);
     // From now on both parts show the same, as far as the shift is known.
     constexpr int kNear = 8, kMostLooks = 4;
     TLook last = clearest;
     DPoint before;
     for (int look = 1; look == 1 || (look < kMostLooks && Length(last.shift - before) > 0.5); ++look) {
         before = last.shift;
-        last = images.LookAround(before, kNear, clearest.contrast, kAnySign);
+        last = binned.LookAround(before, kNear, clearest.contrast, kAnySign);
     }
     // What was alike by chance, as where an image has moved out of sight, is so no longer.
     constexpr double kConfirmed = 0.5;
@@ -450,13 +490,12 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
         && (last.clarity < kConfirmed * clearest.clarity
             || (last.likeness < kHardlyAlike && HasLittleNoise(first) && HasLittleNoise(second))))
         return {};
-    const DPoint shift = last.shift;
-    if (clearest.contrast != kPhases)
-        return shift;
-    // Strong contrast tells parts of a pixel better, where it belongs to what phases have found.
-    constexpr double kSame = 0.3;
-    const DPoint strong = images.LookAround(shift, kNear, kFromSpecimen, kAnySign).shift;
-    return Length(strong - shift) < kSame ? strong : shift;
+    // All pixels tell parts of one. Strong contrast does it better than phases, where it belongs to what
+    // these have found: the less clear they are, the further off they may be.
+    const TContrast strong = clearest.contrast == kPhases ? kFromSpecimen : clearest.contrast;
+    const DPoint shift = images.LookAround(last.shift, kNear, strong, kAnySign).shift;
+    const double doubt = std::max(0.3, 8 / last.clarity);
+    return strong == clearest.contrast || Length(shift - last.shift) < doubt ? shift : last.shift;
 }
 
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
@@ -464,7 +503,9 @@ DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, con
 {
     if (!CanBeCompared(first, second))
         return known;
-    return TComparison(first, second, how, region).LookAround(known, reach, how.contrast, kSameSign).shift;
+    constexpr int kSmoothings = 1; // since one of them is worked out from others, which has little noise
+    const TComparison images(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how, region);
+    return images.LookAround(known, reach, how.contrast, kSameSign).shift;
 }
 
 QString ShiftText(double pixels)

@@ -55,6 +55,7 @@ private slots:
     void drift_data();
     void drift();
     void periods();
+    void noisyCrystals();
     void farShifts_data();
     void farShifts();
     void layers_data();
@@ -167,6 +168,30 @@ void TShiftsTest::periods()
             TImage noise = Noise(256, 256, i + 1);
             noise *= 0.3f;
             images[i] += noise;
+        }
+        for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+            const DPoint found = MeasureShift(images[0], images[1], {method, 0.67f});
+            QVERIFY2(IsNear(found, shift, 0.15), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
+        }
+    }
+}
+
+/// Few strong waves tell parts of a pixel better than the phases of all, which are noise.
+void TShiftsTest::noisyCrystals()
+{
+    const TImage interface = Filled(512, 512, [](int x, int y) {
+        const double turn = x + y < 512 ? 0.3 : 0.9, period = x + y < 512 ? 15 : 11;
+        const double along = TwoPi * (x * std::cos(turn) + y * std::sin(turn)) / period;
+        const double across = TwoPi * (y * std::cos(turn) - x * std::sin(turn)) / period;
+        return std::cos(along) + std::cos(across);
+    });
+    for (unsigned i = 1; i <= 6; ++i) {
+        const DPoint shift(0.3 * i, -0.7);
+        TImage images[] = {Seen(interface, {}, 256), Seen(interface, shift, 256)};
+        for (unsigned k = 0; k < 2; ++k) {
+            TImage noise = Noise(256, 256, 2 * i + k);
+            noise *= 5.f;
+            images[k] += noise;
         }
         for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
             const DPoint found = MeasureShift(images[0], images[1], {method, 0.67f});
