@@ -498,14 +498,40 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
     return strong == clearest.contrast || Length(shift - last.shift) < doubt ? shift : last.shift;
 }
 
+namespace {
+
+/// One of both images is worked out from others, and has little noise.
+TComparison WithExpected(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
+{
+    constexpr int kSmoothings = 1;
+    return {Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how, region};
+}
+
+} // namespace
+
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
                         const TShiftMeasure &how, const IRect *region)
 {
     if (!CanBeCompared(first, second))
         return known;
-    constexpr int kSmoothings = 1; // since one of them is worked out from others, which has little noise
-    const TComparison images(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how, region);
-    return images.LookAround(known, reach, how.contrast, kSameSign).shift;
+    const TLook look = WithExpected(first, second, how, region).LookAround(known, reach, how.contrast, kSameSign);
+    constexpr double kChance = 2; // so near, and where few waves tell the place
+    return look.clarity > kChance ? look.shift : known;
+}
+
+DPoint MeasureShiftOnPath(const DPoint &path, int reach, const TImage &first, const TImage &second,
+                          const TShiftMeasure &how, const IRect *region)
+{
+    if (!CanBeCompared(first, second))
+        return path;
+    const TComparison images = WithExpected(first, second, how, region);
+    const TLook strong = images.LookAround(path, reach, how.contrast, kSameSign);
+    constexpr double kNear = 8;
+    if (Length(strong.shift - path) < kNear)
+        return strong.shift;
+    const TLook phases = images.LookAround(path, reach, kPhases, kSameSign);
+    const TLook &clearer = phases.clarity > strong.clarity ? phases : strong;
+    return clearer.clarity > kBeyondChance ? clearer.shift : path;
 }
 
 QString ShiftText(double pixels)

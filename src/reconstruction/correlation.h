@@ -46,9 +46,14 @@ struct TShiftMeasure {
 /// shows of it may lie beyond.
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how,
                     const IRect *region = nullptr);
-/// Looks so many pixels around a shift that is known, which holds when nothing tells another.
+/// Looks so many pixels around a shift that is known, which holds when nothing tells another. For
+/// images of which one is what others let expect of the other.
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
                         const TShiftMeasure &how, const IRect *region = nullptr);
+/// The same around the place where a drift leads. Strong contrast of a crystal may agree best many
+/// periods away: what lies further off than some pixels has to be clear, and phases may tell it too.
+DPoint MeasureShiftOnPath(const DPoint &path, int reach, const TImage &first, const TImage &second,
+                          const TShiftMeasure &how, const IRect *region = nullptr);
 
 QString ShiftText(double pixels); ///< for the log: three decimals, and no minus before zeros
 void LogShift(int method, int image, const DPoint &shift); ///< counted from 0

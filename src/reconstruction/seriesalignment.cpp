@@ -9,6 +9,7 @@
 #include "reconstruction/correlation.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -89,6 +90,21 @@ bool IsSteady(const std::vector<DPoint> &shifts)
     return true;
 }
 
+/// Where the drift leads an image: by the middle one of the last three steps, since one may be wrong.
+/// Before the first image there was none.
+DPoint NextOnPath(const std::vector<DPoint> &shifts, int image)
+{
+    std::array<double, 3> x, y;
+    for (int i = 0; i < 3; ++i) {
+        const DPoint step = shifts[size_t(std::max(image - 1 - i, 0))] - shifts[size_t(std::max(image - 2 - i, 0))];
+        x[size_t(i)] = step.x;
+        y[size_t(i)] = step.y;
+    }
+    std::sort(x.begin(), x.end());
+    std::sort(y.begin(), y.end());
+    return shifts[size_t(image - 1)] + DPoint(x[1], y[1]);
+}
+
 bool IsStopped()
 {
     ProcessEvents();
@@ -118,34 +134,17 @@ public:
         mMicroscope.aperture = std::min(mMicroscope.aperture, setup.phaseCorrelationCutoff);
     }
 
-    /// The likeliest of three, or a steady drift that is nearly as likely: its shifts are right, and
-    /// the others only have to tell the focus.
-    TPlacement PlaceAnew() const
-    {
-        constexpr double kNearlyAsLikely = 0.95;
-        TPlacement best = PlaceAt(0, {});
-        bool isSteady = IsSteady(best.shifts);
-        for (const float error : {-kFocusError, kFocusError}) {
-            TPlacement other = PlaceAt(error, isSteady ? best.shifts : std::vector<DPoint>());
-            const bool isFirstSteady = !isSteady && IsSteady(other.shifts);
-            if (other.likelihood <= (isFirstSteady ? kNearlyAsLikely : 1) * best.likelihood)
-                continue;
-            best = std::move(other);
-            isSteady |= isFirstSteady;
-        }
-        return best;
-    }
-
-    /// Only the focus is looked for.
-    TPlacement PlaceAgain(const std::vector<DPoint> &known) const
+    /// The likeliest of three. With known shifts, or those of a steady drift, which are right, only the
+    /// focus is looked for.
+    TPlacement Place(const std::vector<DPoint> &known) const
     {
         TPlacement best = PlaceAt(0, known);
         for (const float error : {-kFocusError, kFocusError}) {
-            TPlacement other = PlaceAt(error, known);
+            TPlacement other = PlaceAt(error, IsSteady(best.shifts) ? best.shifts : known);
             if (other.likelihood > best.likelihood)
                 best = std::move(other);
         }
-        best.isKnown = true;
+        best.isKnown = !known.empty();
         return best;
     }
 
@@ -183,7 +182,7 @@ private:
         for (size_t i = 0; i < mImages.size() && !IsStopped(); ++i) {
             const TArray transfer = TransferAt(mFoci[i] + focusError);
             if (i > 0 && known.empty())
-                result.shifts[i] = Measure(i, result.placed.Expected(transfer), result.shifts[i - 1], mFar);
+                result.shifts[i] = Find(i, result.placed.Expected(transfer), NextOnPath(result.shifts, int(i)));
             result.placed.Put(SpectrumOf(i, result.shifts[i]), transfer);
         }
         result.likelihood = result.placed.Likelihood();
@@ -205,6 +204,11 @@ private:
         return spectrum;
     }
 
+    DPoint Find(size_t image, const TImage &expected, const DPoint &path) const
+    {
+        return MeasureShiftOnPath(path, mFar, expected, *mImages[image], mHow, mRegion);
+    }
+
     DPoint Measure(size_t image, const TImage &expected, const DPoint &known, int reach) const
     {
         return MeasureShiftNear(known, reach, expected, *mImages[image], mHow, mRegion);
@@ -223,10 +227,10 @@ private:
 /// new ones explain more, by half of what a single image shows.
 TPlacement Placed(const TSeriesPlacer &placer, const std::vector<DPoint> &known)
 {
-    TPlacement anew = placer.PlaceAnew();
+    TPlacement anew = placer.Place({});
     if (known.size() != anew.shifts.size())
         return anew;
-    TPlacement again = placer.PlaceAgain(known);
+    TPlacement again = placer.Place(known);
     if (again.likelihood >= (1 - 0.5 / double(known.size())) * anew.likelihood)
         return again;
     WriteToLog("Previous shifts don't fit the images. New ones are taken\n");

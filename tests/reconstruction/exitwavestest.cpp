@@ -87,6 +87,7 @@ private slots:
     void noisyField();
     void throughFocus_data();
     void throughFocus();
+    void thickCrystal();
     void unevenBeam();
     void previousShifts_data();
     void previousShifts();
@@ -225,10 +226,33 @@ TImage LargePhase(bool isCrystal)
     return phase;
 }
 
-/// A part of a larger field, with noise. From image to image it drifts by (2, 4) pixels.
-TSeries DriftingField(const TImage &phase, const TReconstructionSetup &setup, const std::vector<float> &foci)
+/// The wave behind a crystal of seven layers, of which two are missing in places. A film on it is faint.
+TArray WaveOfThickCrystal()
 {
-    const TArray wave = WaveOf(phase);
+    const TImage layer = Filled(768, 768, [](int x, int y) {
+        const double tops = std::cos(TwoPi * (40 * x + 8 * y) / 768) + std::cos(TwoPi * (40 * y - 8 * x) / 768);
+        return 0.4 * std::exp(2 * tops - 4) + 0.2 * std::exp(-2 * tops - 4);
+    });
+    TImage film = Noise(768, 768);
+    film.Smooth();
+    film.Smooth();
+    film *= 0.05f / film.array.Sigma();
+    TImage wave(WaveOf(film), 90);
+    for (int i = 0; i < 7; ++i) {
+        TImage phase(layer);
+        for (int y = 0; y < 768; ++y)
+            for (int x = 0; x < 768; ++x)
+                if ((i == 5 && (x - 300) * (x - 300) + y * y < 200000) || (i == 6 && 2 * x + y > 900))
+                    phase.SetPixel(x, y, 0);
+        wave.array *= WaveOf(phase);
+        ShiftWaveFocus(wave, 3.9f, 300, 0.2f, 0.2f);
+    }
+    return wave.array;
+}
+
+/// A part of a larger field, with noise. From image to image it drifts by (2, 4) pixels.
+TSeries DriftingField(const TArray &wave, const TReconstructionSetup &setup, const std::vector<float> &foci)
+{
     TSeries images;
     for (int i = 0; i < int(foci.size()); ++i) {
         const int x = 100 + 2 * i, y = 100 + 4 * i;
@@ -253,7 +277,8 @@ void TExitWavesTest::noisyField()
     setup.microscope.focusStep = 40;
     setup.AllocateImageTables(10);
     TFits fits;
-    const TExitWave result = ReconstructExitWave(DriftingField(phase, setup, setup.foundFocusTable), setup, fits);
+    const TExitWave result =
+        ReconstructExitWave(DriftingField(WaveOf(phase), setup, setup.foundFocusTable), setup, fits);
     const TImage found(Phase(*result.wave), IRect(128, 128, 384, 384));
     QVERIFY(Correlation(found, TImage(phase, IRect(228, 228, 484, 484))) > 0.95);
 }
@@ -281,13 +306,31 @@ void TExitWavesTest::throughFocus()
     setup.microscope.startFocus = -5 * step;
     setup.microscope.focusStep = step;
     setup.AllocateImageTables(11);
-    const TSeries images = DriftingField(LargePhase(isCrystal), setup, setup.foundFocusTable);
+    const TSeries images = DriftingField(WaveOf(LargePhase(isCrystal)), setup, setup.foundFocusTable);
     for (float &focus : setup.foundFocusTable)
         focus += error;
     for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
         setup.imageShiftTable.clear();
         const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
         for (int i = 0; i < 11; ++i)
+            QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
+                     qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
+    }
+}
+
+/// In focus it shows other waves than elsewhere, which may agree best many periods away.
+void TExitWavesTest::thickCrystal()
+{
+    TReconstructionSetup setup;
+    setup.microscope.cs = 0;
+    setup.microscope.startFocus = -120;
+    setup.microscope.focusStep = 20;
+    setup.AllocateImageTables(13);
+    const TSeries images = DriftingField(WaveOfThickCrystal(), setup, setup.foundFocusTable);
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        setup.imageShiftTable.clear();
+        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
+        for (int i = 0; i < 13; ++i)
             QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
                      qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
     }
@@ -302,7 +345,7 @@ void TExitWavesTest::unevenBeam()
     setup.AllocateImageTables(11);
     TImage phase = LargePhase(true);
     phase.array *= 0.3f;
-    const TSeries images = DriftingField(phase, setup, setup.foundFocusTable);
+    const TSeries images = DriftingField(WaveOf(phase), setup, setup.foundFocusTable);
     for (const TRef<TImage> &image : images)
         for (int y = 0; y < image->height; ++y)
             for (int x = 0; x < image->width; ++x) {
@@ -331,7 +374,7 @@ void TExitWavesTest::previousShifts()
     setup.microscope.startFocus = -800;
     setup.microscope.focusStep = 20;
     setup.AllocateImageTables(kCount);
-    const TSeries images = DriftingField(LargePhase(isCorrected), setup, setup.foundFocusTable);
+    const TSeries images = DriftingField(WaveOf(LargePhase(isCorrected)), setup, setup.foundFocusTable);
     std::vector<DPoint> expected;
     for (int i = 0; i < kCount; ++i) {
         const DPoint drift(-2 * i, -4 * i);
@@ -423,7 +466,7 @@ void TExitWavesTest::driftingPhase()
     TReconstructionSetup setup;
     setup.microscope.focusStep = 500;
     setup.AllocateImageTables(3);
-    const TRef<TImage> found = ReconstructPhase(DriftingField(phase, setup, {-500, 0, 500}), setup);
+    const TRef<TImage> found = ReconstructPhase(DriftingField(WaveOf(phase), setup, {-500, 0, 500}), setup);
     QVERIFY(found);
     TImage part(*found, IRect(128, 128, 384, 384)), truth(phase, IRect(228, 228, 484, 484));
     part -= float(part.array.Mean());
