@@ -68,12 +68,16 @@ void FindSelected(TListArray<TPeak3D> &peaks)
 
 } // namespace
 
-void KeepInSelection(TListArray<TPeak3D> &peaks, const TSelection &selection)
+void KeepInSelection(TListArray<TPeak3D> &peaks, TSelection &selection)
 {
     // On a graph it encloses samples, whatever their values.
     const bool isOnGraph = selection.widget && selection.widget->IsGraph();
+    const bool isRectangle = selection.GetType() == Code("tsel");
     std::erase_if(peaks.Items(), [&](const auto &peak) {
-        DPoint middle = DPoint(peak->x, peak->y) + PixelMiddle;
+        const DPoint place(peak->x, peak->y);
+        if (!isRectangle)
+            return !selection.Contains(place.ToPointF(), false);
+        DPoint middle = place + PixelMiddle;
         if (isOnGraph)
             middle.y = selection.imageRect.top;
         return !DRectContainsDPoint(middle, selection.imageRect);

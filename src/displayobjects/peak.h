@@ -48,6 +48,6 @@ double PeakSampling(const TView *view);
 /// Where a peak lies along x: on a graph at the x of its sample, else at its own.
 double PeakPlace(const TView *view, double x);
 
-void KeepInSelection(TListArray<TPeak3D> &peaks, const TSelection &selection); ///< its image rectangle
+void KeepInSelection(TListArray<TPeak3D> &peaks, TSelection &selection); ///< of whatever shape
 void SortByValue(TListArray<TPeak3D> &peaks); ///< largest first
 void SaveAsStructureFile(const TListArray<TPeak3D> &peaks, const TImage3D &volume); ///< asks for a name

@@ -90,7 +90,7 @@ void FindPeaksOfVolume(TView &view, TImage3D &volume)
     auto peaks = criteria.findMaxima ? FindPeaks3D(*shown, lower, upper, 0) : FindPeaks3D(*shown, upper, lower, 0);
     if (!peaks)
         return;
-    if (const TSelection *const selection = view.CurrentSelection())
+    if (TSelection *const selection = view.CurrentSelection())
         KeepInSelection(*peaks, *selection);
     if (peaks->Count() == 0) {
         ShowMessage(kNothingFound);

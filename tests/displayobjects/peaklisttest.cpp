@@ -429,9 +429,16 @@ void TPeakListTest::volumePeaks()
     SortByValue(peaks);
     QCOMPARE(peaks.ItemAt(0)->x, 30.0);
     QCOMPARE(peaks.selectedIndex, 2);
-    KeepInSelection(peaks, TSelection(IRect(20, 20, 40, 40), &view));
+    TSelection square(IRect(20, 20, 40, 40), &view);
+    KeepInSelection(peaks, square);
     QCOMPARE(peaks.Count(), 2);
     QCOMPARE(peaks.selectedIndex, -1);
+    TOvalSelection oval(QPoint(), &view);
+    oval.imageRect = square.imageRect;
+    oval.SyncScreenRect();
+    KeepInSelection(peaks, oval); // not that at its corner
+    QCOMPARE(peaks.Count(), 1);
+    QCOMPARE(peaks.ItemAt(0)->x, 30.0);
 }
 
 void TPeakListTest::motifOfVolumePeaks()
