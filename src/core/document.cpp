@@ -1,5 +1,7 @@
 #include "core/document.h"
 
+#include "core/safewriter.h"
+
 void TDocument::Retain()
 {
     ++mReferences;
@@ -22,7 +24,20 @@ void TDocument::Release()
 void TDocument::ComeFrom(const TDocument &source)
 {
     if (!origin.isOwn)
-        origin = {source.origin.path, false, source.origin.header};
+        origin = {.path = source.origin.path, .header = source.origin.header};
+}
+
+void TDocument::BelongTo(const QString &path)
+{
+    origin.path = path;
+    origin.isOwn = true;
+    origin.time = TimeOfOthers(path);
+}
+
+bool TDocument::HasOtherFile() const
+{
+    const qint64 time = origin.isOwn && origin.time >= 0 ? TimeOfOthers(origin.path) : 0;
+    return time > 0 && time != origin.time;
 }
 
 void TDocument::JoinHolder(TDocument *holder)

@@ -13,6 +13,7 @@ struct TMRCFileHeader;
 struct TOrigin {
     QString path;
     bool isOwn = false; ///< the document was opened or saved there, whatever was done with it since
+    qint64 time = -1; ///< of an own file, see TimeOfOthers
     /// What other programs have told of an MRC file; new ones take it over. It stays as it was when
     /// the file is written anew, or goes.
     std::shared_ptr<const TMRCFileHeader> header;
@@ -47,6 +48,9 @@ public:
 
     /// For what gets the values of another document. One with a file of its own stays there.
     void ComeFrom(const TDocument &source);
+    void BelongTo(const QString &path); ///< its own file now
+    /// Whether another program has written its own file since. Then that holds something else.
+    bool HasOtherFile() const;
 
     TOrigin origin;
 

@@ -1,8 +1,39 @@
 #include "core/safewriter.h"
 
+#include <QDateTime>
+#include <QFileInfo>
+#include <QMutex>
+
 #include <cerrno>
+#include <cstdlib>
+#include <map>
 
 #include <unistd.h>
+
+namespace {
+
+struct TOwnWriting {
+    qint64 time, ofOthers;
+};
+QMutex Guard;
+std::map<QString, TOwnWriting> OwnWritings; // by path
+
+qint64 TimeOf(const QFileInfo &file)
+{
+    return file.exists() ? file.lastModified().toMSecsSinceEpoch() : 0;
+}
+
+} // namespace
+
+qint64 TimeOfOthers(const QString &path)
+{
+    constexpr qint64 kRounding = 2000; // of some disks, once they write down what they still remember
+    const QFileInfo file(path);
+    const qint64 time = TimeOf(file);
+    const QMutexLocker lock(&Guard);
+    const auto own = OwnWritings.find(file.canonicalFilePath());
+    return own != OwnWritings.end() && std::abs(time - own->second.time) <= kRounding ? own->second.ofOthers : time;
+}
 
 TSafeWriter::TSafeWriter(const QString &path) : mFile(path)
 {
@@ -58,7 +89,13 @@ bool TSafeWriter::Commit()
         mFile.cancelWriting();
         return false;
     }
-    return Check(mFile.commit());
+    const qint64 ofOthers = TimeOfOthers(Path());
+    if (!Check(mFile.commit()))
+        return false;
+    const QFileInfo file(Path());
+    const QMutexLocker lock(&Guard);
+    OwnWritings[file.canonicalFilePath()] = {TimeOf(file), ofOthers};
+    return true;
 }
 
 bool WriteWholeFile(const QString &path, const QByteArray &bytes, QString *error)

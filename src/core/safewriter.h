@@ -39,6 +39,10 @@ private:
     QString mError;
 };
 
+/// When other programs have written a file last, in milliseconds; what this one has written since doesn't
+/// count. 0 for a file that isn't there, or was made here.
+qint64 TimeOfOthers(const QString &path);
+
 /// The usual way to save a text or a small file in one piece; false with the
 /// system's words.
 bool WriteWholeFile(const QString &path, const QByteArray &bytes, QString *error = nullptr);

@@ -310,8 +310,8 @@ void TImage3D::SetTitle(const QString &text)
 
 void TImage3D::SetFileName(const QString &newPath)
 {
-    path = origin.path = newPath;
-    origin.isOwn = true;
+    path = newPath;
+    BelongTo(path);
     title = WithoutSuffix(QFileInfo(newPath).fileName());
     modified = false;
     if (mSectionImage)

@@ -331,7 +331,7 @@ void TImageStack::SetName(const QString &text)
 
 void TImageStack::SetFileName(const QString &newPath)
 {
-    path = origin.path = newPath;
-    origin.isOwn = true;
+    path = newPath;
+    BelongTo(path);
     title = QFileInfo(newPath).fileName();
 }

@@ -80,8 +80,8 @@ void TImage::SetFileName(const QString &file)
 {
     if (path != file)
         fileType = 0;
-    path = origin.path = file;
-    origin.isOwn = true;
+    path = file;
+    BelongTo(path);
     SetName(WithoutSuffix(QFileInfo(file).fileName()));
 }
 

@@ -11,7 +11,7 @@
 #include "fileformats/mrc.h"
 #include "fileformats/tiff.h"
 
-#include <QFileInfo>
+#include <QDir>
 
 #include <algorithm>
 #include <limits>
@@ -234,12 +234,14 @@ void BelongsToFile(TImage &image, const QString &path, int saveType)
 
 bool TImage::SavesUnasked() const
 {
-    return !path.isEmpty() && fileType == saveType
+    return !path.isEmpty() && fileType == saveType && QFileInfo(path).dir().exists() && !HasOtherFile()
            && !(fileType == kSaveMRC && LosesExtendedMRCHeader(path, MRCContentOf(*this)));
 }
 
 TSaveResult TImage::Save()
 {
+    if (HasOtherFile())
+        ShowNotice(path + "\nholds something else now: another program has written it since it was opened.");
     if (!SavesUnasked())
         return SaveAs();
     if (IsMember(*this))

@@ -422,7 +422,7 @@ void BecomeDeclared(TScriptVariable &variable, int type)
 /// Values that come from nowhere will be saved beside the former ones.
 static void ComeAnew(TDocument &document, const TOrigin &source)
 {
-    document.origin = {source.path.isEmpty() ? document.origin.path : source.path, false, source.header};
+    document.origin = {.path = source.path.isEmpty() ? document.origin.path : source.path, .header = source.header};
 }
 
 void LetGoOfFile(const TScriptVariable &variable, const TScriptVariable &value)

@@ -8,6 +8,7 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
+#include <QDateTime>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -364,6 +365,20 @@ void TSaveTest::saveAgain()
     Recorded().paths << Path("new.tif");
     QCOMPARE(image->Save(), TSaveResult::kWritten);
     QVERIFY(image->SavesUnasked());
+    // What Tavro writes is no surprise, what another program puts there is not replaced unasked.
+    QVERIFY(MakeImage({0, 1, 2, 3, 4, 5}).ExportScaled(Path("new.tif"), kSaveTIFFFloat) == TSaveResult::kWritten);
+    QVERIFY(image->SavesUnasked());
+    QFile next(Path("new.tif"));
+    QVERIFY(next.open(QIODevice::ReadWrite));
+    QVERIFY(next.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    next.close();
+    Recorded().Clear();
+    QCOMPARE(image->Save(), TSaveResult::kCancelled);
+    QVERIFY(Recorded().messages.value(0).contains("something else"));
+    Recorded().paths << Path("new.tif");
+    QCOMPARE(image->Save(), TSaveResult::kWritten);
+    QVERIFY(image->SavesUnasked());
+
     image->SetFileName(Path("elsewhere.tif"));
     QVERIFY(!image->SavesUnasked());
 }

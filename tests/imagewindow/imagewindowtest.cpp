@@ -17,6 +17,7 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
+#include <QDir>
 #include <QMenu>
 #include <QPointer>
 #include <QPrinter>
@@ -387,7 +388,7 @@ private slots:
                  QStringList("The Image 'Ramp'\nhas been modified.\nDo you want to save your changes?"));
 
         // The changes go into the old file.
-        ramp->SetFileName("/data/original.mrc");
+        ramp->SetFileName(QDir::tempPath() + "/original.mrc");
         ramp->fileType = ramp->saveType = 7;
         ramp->SetName("cleaned");
         Recorded().saveAnswers = {TSaveAnswer::kCancel};

@@ -180,6 +180,12 @@ void OpenWithDialog(TScriptArguments &)
 
 // --- saving
 
+void CheckFolderOf(const QString &path)
+{
+    if (!QFileInfo(path).dir().exists())
+        throw TScriptException{"Failed to set path to the file"};
+}
+
 /// To the file that the object came from.
 void SaveToOwnFile(const TScriptVariable &value)
 {
@@ -188,9 +194,11 @@ void SaveToOwnFile(const TScriptVariable &value)
         const char *const what = value.IsVolume() ? "path" : "specification";
         return ShowNotice(QString("The image %1 does not have a file %2").arg(image.name, what));
     }
+    CheckFolderOf(image.path);
     // Volumes and stacks become MRC files, whatever they come from.
-    const bool losesNothing = value.IsImage() ? image.SavesUnasked()
-                                              : !LosesExtendedMRCHeader(image.path, MRCContentOf(image));
+    const bool losesNothing = value.IsImage()
+        ? image.SavesUnasked()
+        : !image.HasOtherFile() && !LosesExtendedMRCHeader(image.path, MRCContentOf(image));
     if (!losesNothing)
         throw TScriptException{"The file " + image.path
                                + " may hold more than SaveImage would write into it. SaveImage needs a name"};
@@ -217,8 +225,7 @@ void SaveImage(TScriptArguments &arguments)
         return SaveToOwnFile(value);
 
     const QString path = ScriptFilePath(arguments.Text(1));
-    if (!QFileInfo(path).dir().exists())
-        throw TScriptException{"Failed to set path to the file"};
+    CheckFolderOf(path);
     if (TImage3D *const volume = value.Volume())
         SaveToMRCFile(*volume, path);
     else if (TImageStack *const stack = value.Stack())
