@@ -157,6 +157,8 @@ void SetScale(TImage &image, double x, double y, const TImageProperties &unit)
 
 void NotifyScaleChange(TImage &image)
 {
+    if (image.widget)
+        image.SetModified(true);
     if (auto *const window = dynamic_cast<TImageWindow *>(image.widget))
         window->ScaleChanged();
     else if (image.widget)

@@ -560,11 +560,13 @@ void TBuiltinsTest::closingAsks()
     QVERIFY(RunScript("image a(8, 8); show(a); delete(a, 1)"));
     QCOMPARE(Recorded().questions.size(), 1);
 
-    // A single changed voxel is a change, opening and saving are none.
-    const std::pair<const char *, int> runs[] = {{"image3d v(4, 4, 4); show(v); saveimage(v, \"v.mrc\")", 0},
-                                                 {"image3d v = openimage(\"v.mrc\"); show(v)", 0},
-                                                 {"image3d v = openimage(\"v.mrc\"); show(v); v[1, 2, 3] = 5", 1},
-                                                 {"image3d v(4, 4, 4); v.save(\"v.mrc\"); v.setvoxel(1, 2, 3, 5); show(v)", 1}};
+    // A single changed voxel is a change, and so is a scale; opening and saving are none.
+    const std::pair<const char *, int> runs[] = {
+        {"image3d v(4, 4, 4); show(v); saveimage(v, \"v.mrc\")", 0},
+        {"image3d v = openimage(\"v.mrc\"); show(v)", 0},
+        {"image3d v = openimage(\"v.mrc\"); show(v); v[1, 2, 3] = 5", 1},
+        {"image3d v(4, 4, 4); v.save(\"v.mrc\"); v.setvoxel(1, 2, 3, 5); show(v)", 1},
+        {"image a(8, 8); saveimage(a, \"a.tif\"); show(a); a.setscale(2, 1)", 1}};
     for (const auto &[script, questions] : runs) {
         init();
         QVERIFY(RunScript(script));

@@ -197,8 +197,8 @@ void SaveToOwnFile(const TScriptVariable &value)
     CheckFolderOf(image.path);
     // Volumes and stacks become MRC files, whatever they come from.
     const bool losesNothing = value.IsImage()
-        ? image.SavesUnasked()
-        : !image.HasOtherFile() && !LosesExtendedMRCHeader(image.path, MRCContentOf(image));
+                                  ? image.SavesUnasked()
+                                  : !image.HasOtherFile() && !LosesExtendedMRCHeader(image.path, MRCContentOf(image));
     if (!losesNothing)
         throw TScriptException{"The file " + image.path
                                + " may hold more than SaveImage would write into it. SaveImage needs a name"};
