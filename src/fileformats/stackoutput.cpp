@@ -1,7 +1,10 @@
 #include "core/filenames.h"
+#include "core/programstate.h"
 #include "core/safewriter.h"
 #include "documents/imagestack.h"
 #include "fileformats/mrc.h"
+
+#include <QFileInfo>
 
 // The new MRC file that an operation on a stack on disk writes, image by image.
 
@@ -14,7 +17,10 @@ struct TMRCOutput {
 QString TImageStack::MakeOutputName(const QString &label) const
 {
     const QString name = path.isEmpty() ? QString("ImageStack") : WithoutSuffix(title);
-    return StartFolder(origin.path) + '/' + name + '_' + label + ".mrc";
+    // When that folder has gone, the user is asked, and not another one taken.
+    const bool isBeside = ScriptDirectory.isEmpty() && !origin.path.isEmpty();
+    const QString folder = isBeside ? QFileInfo(origin.path).absolutePath() : StartFolder(origin.path);
+    return folder + '/' + name + '_' + label + ".mrc";
 }
 
 bool TImageStack::OpenOutputMRCFile(const QString &target)

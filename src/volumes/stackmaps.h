@@ -11,12 +11,14 @@ class TStackImage;
 /// nothing but its image. One that has something to tell the user has failed.
 ///
 /// A stack on disk stays as it is: its images go one by one through the operation into
-/// a new MRC file, whose name ends in the label (TImageStack::MakeOutputName). The log
-/// tells the progress and where the result is, a command also in a notice, and the user what
-/// went wrong; then there is no new file.
+/// a new MRC file, whose name ends in the label (TImageStack::MakeOutputName). Where that can't
+/// be written, or has no room, the user is asked for another one. The log tells the progress and
+/// where the result is, a command also in a notice, and the user what went wrong; then there is no
+/// new file.
 ///
-/// A stack in memory changes as a whole. One that the caller drops otherwise, as commands
-/// do with their copies, may be stopped by the user. False when it was, or went wrong.
+/// A stack in memory changes as a whole: an operation that takes one image takes all others of its kind,
+/// unless their results need more memory. One that the caller drops otherwise, as commands do with their
+/// copies, may be stopped by the user. False when it was, or went wrong.
 bool RunOnStack(TImageStack &stack, const QString &label, const std::function<void(TImage &)> &operation,
                 bool mayStop = false);
 

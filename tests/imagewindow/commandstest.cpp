@@ -10,6 +10,7 @@
 #include "frame/commands.h"
 #include "imagewindow/imageproperties.h"
 #include "imagewindow/imagewindow.h"
+#include "processing/geometry.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -19,6 +20,7 @@
 #include <QTemporaryDir>
 
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -236,24 +238,51 @@ private slots:
             QCOMPARE(transforms.GetImage(i)->array.Read()[0], 1024.0f * (i + 1));
         QCOMPARE(stack->currentIndex, 1);
 
-        PhysicalMemorySize = 1;
-        TImageStack renamed(folder.filePath("series_FFT.mrc"));
-        PhysicalMemorySize = memory;
-        renamed.SetName("series");
-        Recorded().messages.clear();
-        QVERIFY(!RunOnStack(renamed, "FFT", [](TImage &) {})); // would replace its own file
-        QCOMPARE(Recorded().messages.takeFirst().section('\n', 0, 0),
-                 QString("The result would replace the file of the stack itself:"));
-
         RunOnStack(*stack, "Stopped", [](TImage &) { StopFlag = true; });
         QVERIFY(Recorded().log.endsWith("Image # 1 of a total of 3\n---- Canceled ----\n"));
         QVERIFY(!QFile::exists(folder.filePath("series_Stopped.mrc")));
-
-        stack->path.clear();
-        AcceptDialog();
-        window->RunCommand("doHanning_Masked_FFT");
-        QCOMPARE(Recorded().messages.size(), 1);
         DefaultOpenDirectory.clear();
+    }
+
+    /// The user is asked for a file then, and a script gets the message.
+    void resultsThatCantLieBesideTheirStack()
+    {
+        QTemporaryDir folder;
+        const QString path = folder.filePath("series_FFT.mrc"), chosen = folder.filePath("chosen.mrc");
+        QCOMPARE(NewStack()->SaveAsMRC(path), TSaveResult::kWritten);
+        const quint64 memory = std::exchange(PhysicalMemorySize, 1);
+        TImageStack stack(path);
+        PhysicalMemorySize = memory;
+        stack.SetName("series");
+        const auto nothing = [](TImage &) {};
+        const auto enlarged = [](TImage &image) { PadWithConstant(image, 4096, 4096, 0, 0); };
+
+        Recorded().messages.clear();
+        for (const char *const place : {"series_FFT.mrc/series.mrc", "gone/series.mrc"}) {
+            stack.origin.path = folder.filePath(place);
+            Recorded().paths = QStringList{path + "/below.mrc", chosen};
+            QVERIFY(RunOnStack(stack, "FFT", nothing));
+            QCOMPARE(Recorded().proposed, QDir::homePath() + "/below.mrc"); // asked again
+            QCOMPARE(TImageStack(chosen).Count(), 3);
+            QVERIFY(Recorded().messages.takeFirst().endsWith("The result is in\n" + chosen));
+            QVERIFY(QFile::remove(chosen));
+            QVERIFY(!RunOnStack(stack, "FFT", nothing)); // cancelled
+        }
+        stack.origin.path = path;
+        QVERIFY(!RunOnStack(stack, "FFT", nothing)); // would replace its own file
+        QCOMPARE(Recorded().proposed, QDir::homePath() + "/series_FFT.mrc");
+        const int count = std::exchange(stack.fileImageCount, std::numeric_limits<int>::max());
+        QVERIFY(!RunOnStack(stack, "Large", enlarged)); // no disk holds so much
+        QCOMPARE(Recorded().proposed, QDir::homePath() + "/series_Large.mrc");
+        stack.fileImageCount = count;
+        QCOMPARE(Recorded().messages, QStringList());
+
+        ScriptDirectory = path;
+        QVERIFY(!RunOnStack(stack, "FFT", nothing));
+        ScriptDirectory.clear();
+        QCOMPARE(Recorded().messages,
+                 QStringList("The file for the result could not be created:\n" + path + "/series_FFT.mrc"));
+        QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList("series_FFT.mrc"));
     }
 
     /// Also of what the user has declared transforms.

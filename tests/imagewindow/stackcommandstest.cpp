@@ -11,6 +11,8 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include <cmath>
+
 /// Averages, parts and files of stacks in memory and on disk.
 class TStackCommandsTest : public QObject {
     Q_OBJECT
@@ -177,6 +179,35 @@ private slots:
             QCOMPARE(image.PixelValue(3, 2), 1203.0f + 1000 * i);
             QCOMPARE(image.samplingX, 2.0f);
         }
+    }
+
+    /// Also when the first image has told nothing: others hold no numbers, or are of another kind.
+    void laterFailures()
+    {
+        for (const bool isOfAnotherKind : {false, true}) {
+            const auto stack = NewStack();
+            stack->GetImage(0)->SetPixel(3, 2, 1e6f); // a defect
+            if (isOfAnotherKind)
+                stack->GetImage(3)->MakeComplex();
+            else
+                stack->GetImage(3)->SetPixel(3, 2, std::nanf(""));
+            Recorded().Clear();
+            RemoveCCDDefects(*stack, 10);
+            QCOMPARE(Recorded().messages.size(), 1);
+            QVERIFY(!Recorded().log.contains("lost"));
+            QCOMPARE(stack->GetImage(0)->PixelValue(3, 2), 1e6f);
+        }
+    }
+
+    /// Memory that is new takes longer than most operations.
+    void changesImagesWhereTheyAre()
+    {
+        const auto stack = NewStack();
+        const float *const pixels = std::as_const(stack->GetImage(3)->array).Read();
+        QVERIFY(RunOnStack(*stack, "sq", [](TImage &image) { image.Square(); }));
+        RemoveCCDDefects(*stack, 10);
+        QCOMPARE(std::as_const(stack->GetImage(3)->array).Read(), pixels);
+        QCOMPARE(pixels[3], 4003.0f * 4003);
     }
 
     /// The dialogs begin where the stack lies.
