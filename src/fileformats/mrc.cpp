@@ -5,7 +5,6 @@
 #include "core/filereader.h"
 #include "core/host.h"
 #include "core/safewriter.h"
-#include "documents/curves.h"
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
@@ -334,12 +333,22 @@ bool IsSavedMRCVolume(const MRCHeader &header)
     return LabelText(header, CountOwnMRCLabels(header)) == kVolume;
 }
 
+bool ProposesMRCVolume(const MRCHeader &header)
+{
+    // Volumes have a space group. Movies of some cameras have one too, but no depth, and stacks of ours, but
+    // no "MAP", in either byte order.
+    constexpr int kLastSpaceGroup = 230;
+    const bool hasGroup = header.map[1] != 0 && header.ispg >= 1 && header.ispg <= kLastSpaceGroup;
+    const bool hasDepth = header.cellZ != 0 || header.cellX == 0;
+    return IsSavedMRCVolume(header) || (hasGroup && hasDepth);
+}
+
 void FillMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order)
 {
     FillAngle(header, image.axisAngle);
-    FillSpace(header, {CodeOf(image.unitCode, image.unitX), image.unitX, order,
-                       image.returnsToReal && order != TMRCSpace::kAsShown, image.samplingX, image.samplingY,
-                       HasOrigin(image) ? image.xOrigin : 0});
+    FillSpace(header,
+              {CodeOf(image.unitCode, image.unitX), image.unitX, order,
+               image.returnsToReal && order != TMRCSpace::kAsShown, image.samplingX, image.samplingY, image.xOrigin});
 }
 
 void MakeMRCHeaderForImage(MRCHeader &header, TImage &image)

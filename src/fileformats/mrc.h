@@ -70,8 +70,9 @@ TMRCSpace ReadMRCSpace(const MRCHeader &header);
 void FillMRCSpace(MRCHeader &header, const TImage &image, TMRCSpace::TOrder order);
 /// How many labels at the beginning are ours.
 int CountOwnMRCLabels(const MRCHeader &header);
-/// Whether it began as a volume of ours. Stacks, and files of others, don't tell what they are.
-bool IsSavedMRCVolume(const MRCHeader &header);
+bool IsSavedMRCVolume(const MRCHeader &header); ///< whether it began as a volume of ours
+/// Whether a file of several sections is rather a volume than a stack, be it ours or not.
+bool ProposesMRCVolume(const MRCHeader &header);
 
 /// These may run along any axis of the cell.
 enum class TMRCDirection { kColumns, kRows, kSections };

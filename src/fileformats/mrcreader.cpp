@@ -144,7 +144,7 @@ try {
         return source.Series().Read(PhysicalMemorySize);
     }
     const bool isTooLarge = source.file->Size() >= 4'000'000'000;
-    bool asStack = isTooLarge || !IsSavedMRCVolume(source.header);
+    bool asStack = isTooLarge || !ProposesMRCVolume(source.header);
     if (isTooLarge)
         ShowNotice("The file is over 4GB in size. It will be openened as an ImageStack with limiterd "
                    "functionality");

@@ -98,6 +98,8 @@ MRCHeader Joined(const MRCHeader &header, const MRCHeader &former)
         if (intervals == former.nz)
             intervals = joined.nz;
         TakeLength(joined, header, TMRCDirection::kSections);
+        if (former.nz == 1) // whose symmetry told nothing of a depth
+            joined.ispg = IsSavedMRCVolume(header);
     }
     std::memcpy(joined.labels, header.labels, sizeof joined.labels);
     joined.nlabl = header.nlabl;

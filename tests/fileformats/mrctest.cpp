@@ -429,6 +429,7 @@ void TMRCTest::otherUnits_data()
     QTest::newRow("steps of 1 eV") << int(kElectronVolt) << 1 << 1.0f << 1.0f << 0.0f << "";
     QTest::newRow("a unit that is only a text") << int(kPixels) << 3 << 1.0f << 1.0f << 0.0f << "µrad, raw";
     QTest::newRow("a profile that begins later") << int(kAngstrom) << 1 << 0.5f << 0.5f << 12.5f << "";
+    QTest::newRow("several spectra") << int(kElectronVolt) << 3 << 0.5f << 1.0f << 400.0f << "";
     QTest::newRow("oblong pixels without a length") << int(kPixels) << 3 << 1.0f << 2.0f << 0.0f << "";
 }
 
@@ -587,6 +588,35 @@ void TMRCTest::choiceOfDocument()
         AnswerDialog("");
         QVERIFY(dynamic_cast<TSectionImage *>(OpenMRCImage(mFolder.filePath("volume.mrc")).Get()));
     }
+
+    // Of others, those with a space group are, but for movies without a depth.
+    constexpr struct {
+        int symmetry;
+        float x, z;
+        bool isVolume;
+    } kFiles[] = {{1, 8, 6, true},    {1, 0, 0, true},  {0, 8, 6, false},
+                  {401, 8, 6, false}, {1, 8, 0, false}, {1, -8, 0, false}};
+    for (const auto &[symmetry, x, z, isVolume] : kFiles) {
+        TFileOfBytes file = CountingFile(4, 4, 3);
+        file.Put(88, qint32(symmetry));
+        file.Cell(x, x, z);
+        file.bytes.replace(208, 4, "MAP ");
+        AnswerDialog("");
+        const TRef<TImage> opened = OpenMRCImage(Write(file));
+        QCOMPARE(dynamic_cast<TSectionImage *>(opened.Get()) != nullptr, isVolume);
+    }
+
+    // An image may have one too; a stack of such images hasn't.
+    TFileOfBytes file = CountingFile(4, 4, 1);
+    file.Put(88, qint32(1));
+    file.bytes.replace(208, 4, "MAP ");
+    const TRef<TImage> single = OpenMRCImage(Write(file));
+    TImageStack stack;
+    for (int i = 0; i < 3; ++i)
+        stack.AddImage(new TStackImage(*single, &stack));
+    QCOMPARE(stack.SaveAsMRC(mFolder.filePath("series.mrc"), TExistingFiles::kReplace), TSaveResult::kWritten);
+    AnswerDialog("");
+    QVERIFY(dynamic_cast<TStackImage *>(OpenMRCImage(mFolder.filePath("series.mrc")).Get()));
 }
 
 /// A file above a quarter of the memory stays on disk, one of a quarter doesn't.
