@@ -184,7 +184,8 @@ std::vector<TRef<TImage>> ReadWholeSeries(const TReconstructionSetup &setup, con
             WriteToLog("---- Canceled ----\n");
             return {};
         }
-        WriteToLog(QString(texts.step).arg(i + 1) + '\n');
+        const QString ofStack = setup.multiImage ? QString(" from Stack Image Number %1").arg(NumberOf(setup, i)) : "";
+        WriteToLog(QString(texts.step).arg(i + 1) + ofStack + '\n');
         const QString name = SeriesImageName(setup, i);
         TMessageCollector reasons;
         const TRef<TImage> image = ReadNextSeriesImage(setup, i);
@@ -202,6 +203,8 @@ std::vector<TRef<TImage>> ReadWholeSeries(const TReconstructionSetup &setup, con
             ShowMessage((QStringList(problem) + reasons.Take()).join('\n'));
             return {};
         }
+        if (!setup.multiImage)
+            WriteToLog(QString("Allocating Image %1: %2\n").arg(QString::number(i + 1), name));
         images.push_back(image);
     }
     return images;

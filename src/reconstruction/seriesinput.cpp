@@ -21,6 +21,7 @@
 
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QDir>
 #include <QFileInfo>
 #include <QGroupBox>
 #include <QLabel>
@@ -44,6 +45,15 @@ QString SeriesFormat(const QString &suffix)
 void ShowFailure(const QString &text, TMessageCollector &reasons)
 {
     ShowMessage((QStringList(text) + reasons.Take()).join('\n'));
+}
+
+/// The text of a series that was moved or copied still names the old folder, where others may lie now.
+bool IsMeant(const QFileInfo &besideText, const QFileInfo &named)
+{
+    const QString question = QString("There are two files %1. Which one do you want to use?\n\n"
+                                     "Beside the text: %2\nNamed in the text: %3")
+                                 .arg(named.fileName(), besideText.path(), named.path());
+    return AskTwoButtonQuestion(question, "Beside", "Named");
 }
 
 std::tuple<QString, int, int> ImagesOf(const TReconstructionSetup &setup)
@@ -218,7 +228,15 @@ bool TSeriesInput::ReadSetup(const QString &path)
         ShowFailure(QString("There was an error reading the file \"%1\"!").arg(path), reasons);
         return false;
     }
-    if (!QFileInfo::exists(mSetup.seriesPath)) {
+    const QFileInfo named(mSetup.seriesPath), beside(QFileInfo(path).absoluteDir(), named.fileName());
+    if (beside.isFile() && beside.canonicalFilePath() != named.canonicalFilePath()) {
+        if (!named.isFile() || IsMeant(beside, named)) {
+            mSetup.seriesPath = beside.filePath();
+            mSetup.seriesDirectory = beside.path();
+        }
+        WriteToLog("The images of the series lie in " + mSetup.seriesDirectory + '\n');
+    }
+    if (!QFileInfo(mSetup.seriesPath).isFile()) {
         ShowMessage(QString("The file '%1' does not exist").arg(mSetup.seriesPath));
         return false;
     }

@@ -4,7 +4,6 @@
 #include "support/recordinghost.h"
 #include "support/test.h"
 
-
 #include <QTemporaryDir>
 
 class TSeriesTest : public QObject {
@@ -109,6 +108,13 @@ void TSeriesTest::filesAndStacks()
     QCOMPARE(SeriesImageName(files, 2), QString("img_0013.raw"));
     QCOMPARE(SeriesImageName(stack, 2), QString("all.raw #6"));
     QCOMPARE(SeriesFileName(files, "img_aligned_", 2, ".tif"), QString("img_aligned_0013.tif"));
+
+    // The log of a job tells which they are.
+    Recorded().Clear();
+    QCOMPARE(ReadWholeSeries(files, {"Image %1"}).size(), size_t(3));
+    QVERIFY(Recorded().log.endsWith("Image 3\nAllocating Image 3: img_0013.raw\n"));
+    QCOMPARE(ReadWholeSeries(stack, {"Image %1"}).size(), size_t(3));
+    QVERIFY(Recorded().log.endsWith("Image 3 from Stack Image Number 6\n"));
 
     // A stack in memory counts, whatever the set-up thinks that it holds.
     stack.seriesStack = TRef<TImageStack>::Adopt(new TImageStack);

@@ -157,6 +157,40 @@ private slots:
         QCOMPARE(dialog.setup.foundFocusTable.size(), size_t(3));
     }
 
+    /// Its text names the folder where it was.
+    void movedSeries()
+    {
+        QFile text(SetupTextFor(mFolder.filePath("all.mrc")));
+        QVERIFY(text.open(QIODevice::ReadOnly));
+        const QByteArray lines = text.readAll();
+        QTemporaryDir other;
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+        for (int i = 0; i < 5; ++i)
+            stack->AddImage(new TStackImage(*NewImage(8, 6, "Source", [](int, int) { return 20; }), stack.Get()));
+        QCOMPARE(stack->SaveAsMRC(other.filePath("all.mrc")), TSaveResult::kWritten);
+        const auto choose = [&](const QString &namedFolder) {
+            QFile moved(other.filePath("Reconstruction.txt"));
+            QVERIFY(moved.open(QIODevice::WriteOnly));
+            moved.write(QByteArray(lines).replace(mFolder.path().toUtf8(), namedFolder.toUtf8()));
+            moved.close();
+            TSeriesForm dialog;
+            dialog.Choose(moved.fileName());
+            QVERIFY(dialog.input->Check());
+            const bool isBeside = dialog.Values()[0] == 20;
+            QCOMPARE(QDir(dialog.setup.seriesDirectory), QDir(isBeside ? other.path() : mFolder.path()));
+            Recorded().log += isBeside ? "beside\n" : "named\n";
+        };
+        choose(mFolder.filePath("gone"));
+        choose(other.path());
+        QCOMPARE(Recorded().questions, QStringList());
+        Recorded().answers = {true, false};
+        choose(mFolder.path());
+        choose(mFolder.path());
+        QCOMPARE(Recorded().questions.size(), 2);
+        QCOMPARE(Recorded().log.count("beside\n"), 3);
+        QVERIFY(Recorded().log.endsWith("named\n"));
+    }
+
     /// A list has the name of the series; that of its files goes on.
     void companionList()
     {
