@@ -190,15 +190,12 @@ private:
 
 // --- the rest
 
-/// Gives the contrast the deviation 1, and none to what isn't more than rounding. One damaged pixel
-/// may outweigh all others.
-void Normalise(TArray &array, float rounding)
+/// Gives the contrast the deviation 1 and cuts off what is further out: one damaged pixel may outweigh
+/// all others. Of what isn't more than rounding, nothing is left.
+void Normalise(TArray &array, float rounding, float mostDeviations)
 {
-    static constexpr float kMostDeviations = 3;
-    const float deviation = float(array.RMS());
-    ChangeFloats(array, [scale = deviation > rounding ? 1 / deviation : 0](float value) {
-        return std::clamp(value * scale, -kMostDeviations, kMostDeviations);
-    });
+    const float deviation = float(array.RMS()), scale = deviation > rounding ? 1 / deviation : 0;
+    ChangeFloats(array, [=](float value) { return std::clamp(value * scale, -mostDeviations, mostDeviations); });
 }
 
 /// Else the jump from one edge of a part to the other one is in all its waves, and stands still.
@@ -283,7 +280,7 @@ TImage Cleaned(const TImage &image, int smoothings)
     float rounding = 1e-9f * float(clean.array.RMS());
     for (int i = 0; i < 2; ++i) { // since extremes have spoilt the first time
         still.SubtractFrom(clean.array);
-        Normalise(clean.array, std::exchange(rounding, 0));
+        Normalise(clean.array, std::exchange(rounding, 0), 3);
     }
     for (int i = 0; i < smoothings; ++i)
         clean.Smooth();
@@ -296,6 +293,7 @@ TArray ContrastOf(const TImage &clean, const QRect &shown, const DPoint &offset,
     TArray part(clean.array, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
     const TStillContrast still(part, contrast == kAllContrast ? 1 : contrast == kFineContrast ? 4 : 2);
     still.SubtractFrom(part);
+    Normalise(part, 1e-6f, 3.3f); // again, since text below the image may be far brighter
     if (contrast == kPhases)
         FadeEdges(part, offset);
     if (!filter && contrast != kPhases)

@@ -334,11 +334,16 @@ struct TLook {
 /// Two clean images that are compared again and again.
 class TComparison {
 public:
-    TComparison(TImage first, TImage second, const TShiftMeasure &how, const IRect *region)
+    TComparison(TImage first, TImage second, const TShiftMeasure &how)
         : mFirst(std::move(first)), mSecond(std::move(second)), mHow(how)
+    {}
+
+    /// The same of a region of the first image.
+    TComparison Within(const QRect &region) const
     {
-        if (region)
-            mRegion = region->ToRect();
+        TComparison part(*this);
+        part.mRegion = region;
+        return part;
     }
 
     /// The same with sums of 2 x 2 pixels, where enough are left.
@@ -380,7 +385,9 @@ public:
 
         // One further than peaks may stand, so that each has neighbours.
         const int far = (reach + mPixel - 1) / mPixel;
-        const QSize reached(std::min(far, shown.width() / 2) + 1, std::min(far, shown.height() / 2) + 1);
+        const double most = mRegion ? 0.5 : 0.6; // of a side: whole images may be fields that overlap by half
+        const QSize reached(std::min(far, int(most * shown.width())) + 1,
+                            std::min(far, int(most * shown.height())) + 1);
         TLikeness likeness = Likeness(a, b, offset, reached);
         const TTop best = BestOf(likeness.at, sign, shown.size(),
                                  isFiltered ? std::min(smoothShare, ofSecond.Share()) : smoothShare);
@@ -466,14 +473,13 @@ bool CanBeCompared(const TImage &first, const TImage &second)
 
 } // namespace
 
-DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
+namespace {
+
+/// (0, 0) when they tell nothing. The images as they came tell how much noise there is.
+DPoint ShiftShownBy(const TComparison &images, const TImage &first, const TImage &second, int method)
 {
-    if (!CanBeCompared(first, second))
-        return {};
-    constexpr int kSmoothings = 2;
-    const TComparison images(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how, region);
     const TComparison binned = images.Binned();
-    const TLook clearest = ClearestLook(binned, std::max(first.width, first.height), how.method);
+    const TLook clearest = ClearestLook(binned, std::max(first.width, first.height), method);
     // From now on both parts show the same, as far as the shift is known.
     constexpr int kNear = 8, kMostLooks = 4;
     TLook last = clearest;
@@ -498,16 +504,30 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
     return strong == clearest.contrast || Length(shift - last.shift) < doubt ? shift : last.shift;
 }
 
-namespace {
-
 /// One of both images is worked out from others, and has little noise.
 TComparison WithExpected(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
 {
     constexpr int kSmoothings = 1;
-    return {Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how, region};
+    const TComparison images(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how);
+    return region ? images.Within(region->ToRect()) : images;
 }
 
 } // namespace
+
+DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
+{
+    if (!CanBeCompared(first, second))
+        return {};
+    constexpr int kSmoothings = 2;
+    const TComparison whole(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how);
+    const auto within = [&](const QRect &part) { return ShiftShownBy(whole.Within(part), first, second, how.method); };
+    if (region)
+        return within(region->ToRect());
+    // Text and a scale near an edge stand still.
+    const int x = first.width / 10, y = first.height / 10;
+    const DPoint shift = within(QRect(0, 0, first.width, first.height).adjusted(x, y, -x, -y));
+    return shift == DPoint() ? ShiftShownBy(whole, first, second, how.method) : shift;
+}
 
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
                         const TShiftMeasure &how, const IRect *region)
@@ -617,14 +637,13 @@ DPoint TSeriesAligner::Align(TImage &next)
     const auto asItCame = TRef<TImage>::Adopt(new TImage(next));
     DPoint shift;
     if (mBefore) {
-        const int width = next.width, height = next.height, half = int(0.8 * std::min(width, height)) / 2;
-        const IRect middle(width / 2 - half, height / 2 - half, width / 2 + half, height / 2 + half);
-        const IRect region = Followed(mRegion ? *mRegion : middle, mShift, next);
+        const IRect followed = mRegion ? Followed(*mRegion, mShift, next) : IRect();
+        const IRect *const region = mRegion ? &followed : nullptr;
         TShiftMeasure how = mHow;
         how.focusDifference *= float(mUnplaced + 1);
-        DPoint step = MeasureShift(*mBefore, next, how, &region);
+        DPoint step = MeasureShift(*mBefore, next, how, region);
         if (step == DPoint() && mLast) // it may have been the earlier one that shows nothing
-            step = MeasureShift(*mLast, next, mHow, &region);
+            step = MeasureShift(*mLast, next, mHow, region);
         if (step == DPoint())
             WriteToLog(QString("Nothing tells how far image # %1 has moved. It stays with the one before\n")
                            .arg(mCount + 1));

@@ -42,8 +42,8 @@ struct TShiftMeasure {
 };
 
 /// To parts of a pixel, also where the contrast of one image is that of the other turned around,
-/// as on both sides of focus 0. The region says where to look at first; what the second image
-/// shows of it may lie beyond.
+/// as on both sides of focus 0. The region says where to look at; what the second image shows of it
+/// may lie beyond. Without one, that is the middle and, where this tells nothing, all of the images.
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how,
                     const IRect *region = nullptr);
 /// Looks so many pixels around a shift that is known, which holds when nothing tells another. For
@@ -86,8 +86,8 @@ private:
 };
 
 /// Lays each image onto the one before, which has been laid onto its own. Gives the shifts,
-/// which end at Stop; what becomes of the stop flag is up to the caller. Without a region, the
-/// middle of the images counts. The log tells each shift.
+/// which end at Stop; what becomes of the stop flag is up to the caller. A region follows the specimen.
+/// The log tells each shift.
 std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, const TShiftMeasure &how,
                                    const IRect *region = nullptr, bool wholePixels = false);
 

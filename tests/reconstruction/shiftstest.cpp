@@ -58,6 +58,8 @@ private slots:
     void noisyCrystals();
     void farShifts_data();
     void farShifts();
+    void fields_data();
+    void fields();
     void layers_data();
     void layers();
     void outOfSight();
@@ -288,6 +290,37 @@ void TShiftsTest::farShifts()
     for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
         const DPoint found = MeasureShift(images[0], images[1], {method, 0.67f});
         QVERIFY2(IsNear(found, shift, 0.5), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
+    }
+}
+
+void TShiftsTest::fields_data()
+{
+    QTest::addColumn<DPoint>("shift");
+    QTest::addColumn<float>("text"); // is so bright
+    QTest::newRow("beside each other") << DPoint(128, -9) << 0.f;
+    QTest::newRow("above text") << DPoint(9, -14) << 3.f;
+    QTest::newRow("above bright text") << DPoint(9, -14) << 3000.f;
+}
+
+/// What microscopes print below an image stands still, and fields that lie side by side share no middle.
+void TShiftsTest::fields()
+{
+    QFETCH(DPoint, shift);
+    QFETCH(float, text);
+    const TImage film = Smoothed(SmoothNoise(512, 512), 3);
+    std::vector<TRef<TImage>> images;
+    for (const DPoint &place : {DPoint(), shift}) {
+        images.push_back(TRef<TImage>::Adopt(new TImage(Seen(film, place, 256))));
+        for (int y = 236; y < 256 && text > 0; ++y)
+            for (int x = 0; x < 256; ++x)
+                images.back()->SetPixel(x, y, y > 240 && y < 252 && x * x / 50 % 3 == 0 ? text : 0);
+    }
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        const DPoint found = MeasureShift(*images[0], *images[1], {method, 0.67f});
+        QVERIFY2(IsNear(found, shift, 0.3), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
+        const std::vector<TRef<TImage>> copies = {TRef<TImage>::Adopt(new TImage(*images[0])),
+                                                  TRef<TImage>::Adopt(new TImage(*images[1]))};
+        QCOMPARE(AlignImageList(copies, {method, 0.67f})[1], found);
     }
 }
 
