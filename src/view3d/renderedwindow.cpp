@@ -5,10 +5,13 @@
 #include "core/safewriter.h"
 
 #include <QBuffer>
+#include <QFileInfo>
 #include <QImageWriter>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
+
+#include <algorithm>
 
 namespace {
 
@@ -57,6 +60,12 @@ void TRenderedWindow::doCommandSaveScreen()
     int format = 0;
     if (!GetSaveImageName("Save Screen As", formats, path, format))
         return;
+    // A suffix that was typed counts, as for images, as long as nobody has chosen a format.
+    const QString suffix = QFileInfo(path).suffix().toLower().replace("jpeg", "jpg").replace("tiff", "tif");
+    const auto named = std::find_if(formats.begin(), formats.end(),
+                                    [&suffix](const TFileFormat &offered) { return suffix == offered.suffix; });
+    if (format == 0 && named != formats.end())
+        format = int(named - formats.begin());
     QByteArray bytes;
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::WriteOnly);

@@ -2,14 +2,17 @@
 
 #include "frame/lutdisplay.h"
 #include "support/imagewindows.h"
+#include "support/recordinghost.h"
 #include "view3d/surfacedisplaywindow.h"
 
 #include <Q3DCamera>
 #include <Q3DScatter>
 #include <Q3DScene>
 #include <QComboBox>
+#include <QImageReader>
 #include <QRadioButton>
 #include <QSlider>
+#include <QTemporaryDir>
 
 #include <algorithm>
 #include <limits>
@@ -154,6 +157,11 @@ void TVolumeWindowTest::window()
         QCOMPARE(image->PixelValue(0, 0), slice.first);
         QCOMPARE(image->PixelValue(slice.width - 1, slice.height - 1), slice.last);
     }
+
+    QTemporaryDir folder;
+    Recorded().paths << folder.filePath("view.jpeg");
+    window->doCommandSaveAs();
+    QCOMPARE(QImageReader(folder.filePath("view.jpeg")).format(), QByteArray("jpeg")); // as its name says
 }
 
 /// All of them open, follow their controls and close.
