@@ -961,6 +961,8 @@ void TMRCTest::outputOfAnOperation()
     QCOMPARE(stack.MakeOutputName("FFT"), QDir::homePath() + "/ImageStack_FFT.mrc");
     stack.SetFileName(mFolder.filePath("series.a.mrc"));
     QCOMPARE(stack.MakeOutputName("FFT"), mFolder.filePath("series.a_FFT.mrc"));
+    stack.SetName("gain 1/2");
+    QCOMPARE(stack.MakeOutputName("FFT"), mFolder.filePath("gain 1_2_FFT.mrc"));
 
     TImage result(3, 3), other(2, 2);
     QVERIFY(stack.OpenOutputMRCFile(mFolder.filePath("result.mrc")));
