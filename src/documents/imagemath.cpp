@@ -48,9 +48,9 @@ void TImage::Clip(float min, float max)
 
 void TImage::Atan2()
 {
+    returnsToReal |= array.isComplex && InRealSpace();
     array.ToPhase();
     logScale.reset();
-    returnsToReal |= InRealSpace();
     ShowNewContent();
 }
 

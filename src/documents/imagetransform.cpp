@@ -54,12 +54,13 @@ void TImage::Conjugate()
 
 void TImage::KeepPart(void (TArray::*convert)(bool), bool flag)
 {
+    const bool wasComplex = array.isComplex;
     if (returnsToReal && InRealSpace()) // values that an inverse transform made real have parts as before it
         array.ToComplex();
     (array.*convert)(flag);
     if (array.isComplex)
         return;
-    returnsToReal |= InRealSpace(); // parts of a transform return to what it returns to
+    returnsToReal |= wasComplex && InRealSpace(); // parts of a transform return to what it returns to
     complexDisplayMode = kShowModulus;
     ShowNewContent();
 }

@@ -102,17 +102,23 @@ TScriptVariable &NamedVariable(const TExpression &expression)
         return array->items[size_t(index)];
     }
     CurrentRun.position = expression.end;
-    TScriptVariable *variable = FindVariable(*expression.name);
+    TScriptVariable *variable = MeantVariable(expression);
     if (!variable)
         variable = VariableOfWindow(expression);
     if (!variable)
-        ScriptError(QString(" '%1' is not defined").arg(expression.text));
+        FailUndefined(expression);
     return *variable;
+}
+
+void FailUndefined(const TExpression &name)
+{
+    CurrentRun.position = name.end;
+    ScriptError(QString(" '%1' is not defined").arg(name.text));
 }
 
 void EvalName(const TExpression &expression, TScriptVariable &result)
 {
-    TScriptVariable *variable = FindVariable(*expression.name);
+    TScriptVariable *variable = MeantVariable(expression);
     if (const int formula = expression.symbol; formula && (!variable || FollowsFormula(*variable, formula))) {
         CurrentRun.position = expression.end;
         if (!variable)

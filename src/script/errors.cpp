@@ -51,9 +51,9 @@ QString SourceOf(const TExpression &operand)
     return text.mid(start, operand.end - start).simplified();
 }
 
-void LogForLine(const QString &text, const QString &behind)
+void LogForLine(const QString &text, const QString &behind, int position)
 {
-    const int line = LineOf(CurrentRun.text, CurrentRun.position);
+    const int line = LineOf(CurrentRun.text, position);
     if (CurrentRun.loggedLines.insert(line).second)
         WriteToLog(text + " in line " + QString::number(line) + behind + '\n');
 }

@@ -78,14 +78,44 @@ void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
     }
 }
 
+/// The call of a random number that is added to an image, or fills it, where its writer wants noise.
+/// In a*(1 + gaussianrandom(0.02)), gaussianrandom(1)*icol or icol - gaussianrandom(1) one number has
+/// its sense.
+const TExpression *NoiseOfOneNumber(const TExpression &value)
+{
+    if (value.evaluate == EvalBuiltin) {
+        static const QStringList names{"gaussianrandom", "uniformrandom", "ran1"};
+        return names.contains(value.text, Qt::CaseInsensitive) ? &value : nullptr;
+    }
+    const bool isProduct = value.evaluate == EvalMultiplicative;
+    if (!isProduct && value.evaluate != EvalAdditive)
+        return nullptr;
+    const TExpression *found = nullptr;
+    for (const TExpressionPtr &part : value.parts) {
+        const TScriptVariable *const variable = part->evaluate == EvalName ? FindVariable(*part->name) : nullptr;
+        const bool isFormula = part->evaluate == EvalName && part->symbol;
+        if (isFormula || (isProduct && variable && !variable->IsNumber()))
+            return nullptr;
+        if (!found && !(isProduct && part->evaluate == EvalAdditive))
+            found = NoiseOfOneNumber(*part);
+    }
+    return found;
+}
+
 } // namespace
 
 void EvaluateFor(const TScriptVariable &target, int type, const TExpression &expression, TScriptVariable &result)
 {
     if (!expression.readsTarget)
         return Evaluate(expression, result);
+    const bool isReturned = !target.name;
     const TExpressionTarget atWork(target, type);
     Evaluate(expression, result);
+    if (!IsImageType(type) && !IsVolumeType(type))
+        return;
+    const TExpression *const noise = isReturned && result.IsNumber() ? nullptr : NoiseOfOneNumber(expression);
+    if (noise)
+        LogForLine(noise->text + " has given all pixels the same number", ": random() gives each its own");
 }
 
 float EvaluateNumber(const TExpression &expression)

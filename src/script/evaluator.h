@@ -129,6 +129,7 @@ void ReadVariable(TScriptVariable &variable, TScriptVariable &result);
 /// document in a window with that tag, which becomes a local variable. Anything else
 /// ends the run.
 TScriptVariable &NamedVariable(const TExpression &expression);
+[[noreturn]] void FailUndefined(const TExpression &name);
 /// The array that an expression reaches into, so that it stays: what stands in the expression
 /// may declare the variable anew.
 std::shared_ptr<ScriptArray> HeldArray(const TExpression &expression);
@@ -199,12 +200,16 @@ TFlow ExecBreak(const TStatement &statement);
 TFlow ExecContinue(const TStatement &statement);
 TFlow ExecHelp(const TStatement &statement);
 TFlow ExecEnd(const TStatement &statement);
+TFlow ExecLeftOut(const TStatement &statement);
 TFlow ExecError(const TStatement &statement);
 
 // --- variables and functions
 TScriptVariable *FindVariable(const TScriptName &name);
-TScriptVariable &PushLocal(TScriptName *name); ///< a new, empty variable of the running function
-TScriptVariable &PushGlobal(TScriptName *name);
+/// For an expression that names one. The log tells when its writer means another.
+TScriptVariable *MeantVariable(const TExpression &expression);
+/// A new, empty variable of the running function. Declarations say how and where they write its name.
+TScriptVariable &PushLocal(TScriptName *name, const QString &written = {}, int position = 0);
+TScriptVariable &PushGlobal(TScriptName *name, const QString &written = {}, int position = 0);
 void ClearVariables();
 void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr> &arguments);
 
@@ -214,7 +219,7 @@ QString SourceOf(const TExpression &operand); ///< its text in the script
 /// For a value without an image. Only variables have a name to tell, in place of %1.
 QString MissingText(const char *text, const TScriptVariable &value);
 /// Writes "text in line 3", and what comes behind it, to the log: once for each line.
-void LogForLine(const QString &text, const QString &behind = {});
+void LogForLine(const QString &text, const QString &behind = {}, int position = CurrentRun.position);
 /// For arguments that a function has not looked at.
 void LogUnused(const QString &function, int used, int count);
 /// Tells in the log what a script has caught, since its catch part can't know.

@@ -314,7 +314,7 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every voxel", Do<&TArray3D::Exp>, kRefresh},
     {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every voxel, minus 1",
      [](TImage3D &volume, TScriptArguments &) { volume.voxels.Exp(); volume.voxels -= 1; }, kRefresh},
-    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every voxel",
+    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every voxel, 0 for 0 and below",
      Do<&TArray3D::Factorial>, kRefresh},
     {"fft2", Code("fft "), "\t\t\tvoid fft2() - Fourier transform of every section; the volume keeps its units",
      Run<TransformSections>, kRefresh},

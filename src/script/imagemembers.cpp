@@ -1,4 +1,5 @@
 #include "core/lists.h"
+#include "core/parallel.h"
 #include "core/pictureorder.h"
 #include "core/report.h"
 #include "displayobjects/lattice.h"
@@ -184,15 +185,39 @@ void SetPixel(TImage &image, TScriptArguments &arguments)
 
 // ---- statistics
 
-/// The pixels that are measured: those inside the frame of the image's window, else all.
+/// The pixels of a picture inside an ellipse or polygon, as one row.
+TArray PixelsInside(TSelection &selection, const TArray &picture)
+{
+    const int floats = picture.isComplex ? 2 : 1;
+    const float *const pixels = picture.Read();
+    const QRect rect = selection.imageRect.ToIRect().ToRect() & QRect(0, 0, picture.width, picture.height);
+    std::vector<std::vector<float>> rows(rect.height());
+    ParallelItems(rect.height(), [&](int row) {
+        for (int x = rect.left(), y = rect.top() + row; x <= rect.right(); ++x) {
+            const float *const pixel = pixels + (qint64(y) * picture.width + x) * floats;
+            if (selection.Contains(QPointF(x, y), false))
+                rows[row].insert(rows[row].end(), pixel, pixel + floats);
+        }
+    });
+    std::vector<float> inside;
+    for (const std::vector<float> &row : rows)
+        inside.insert(inside.end(), row.begin(), row.end());
+    return TArray(int(inside.size()) / floats, picture.isComplex ? TArray::kComplex : TArray::kReal, inside.data());
+}
+
+/// The pixels that are measured: those selected in the image's window, else all.
 struct TMeasured {
     explicit TMeasured(const TImage &image) : pixels(image.array)
     {
-        const TSelection *const selection =
+        TSelection *const selection =
             image.widget && image.widget->Kind() == Code("iwnd") ? image.widget->CurrentSelection() : nullptr;
         if (!selection)
             return;
-        pixels.UnshiftQuadrants(); // the frame lies on the picture
+        pixels.UnshiftQuadrants(); // the selection lies on the picture
+        if (selection->GetType() != Code("tsel")) {
+            pixels = PixelsInside(*selection, pixels);
+            return;
+        }
         const DRect &rect = selection->imageRect;
         region = {rect.top / image.height, rect.left / image.width, rect.bottom / image.height,
                   rect.right / image.width};
@@ -677,7 +702,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every pixel", Do<&TImage::Exp>, kRefresh},
     {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every pixel, minus 1",
      Do<Exp1>, kRefresh},
-    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel",
+    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel, 0 for 0 and below",
      Do<&TImage::Factorial>, kRefresh},
     {"fft", Code("fft "),
      "\t\t\tvoid fft() - Fourier transform; of a shown image in a new window", Transform},
@@ -753,9 +778,10 @@ const TScriptMember<TImage> kMembers[] = {
      Do<Laplacian>, kRefresh},
     {"length", Code("lnth"), "\t\tnumber length() - Returns the root of the sum of squares",
      [](TImage &image, TScriptArguments &) { ScriptResult = image.array.Norm(); }},
-    {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", Do<&TImage::Log>, kRefresh},
+    {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel",
+     [](TImage &image, TScriptArguments &) { TakeLog(image); }, kRefresh},
     {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1",
-     Do<Log1>, kRefresh},
+     [](TImage &image, TScriptArguments &) { image += 1; TakeLog(image); }, kRefresh},
     {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number",
      Do<&TImage::Truncate>, kRefresh},
     {"log10", Code("lg10"), "\t\tvoid log10() - Logarithm of every pixel to the base 10",

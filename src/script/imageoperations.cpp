@@ -3,6 +3,9 @@
 #include "imagewindow/imageproperties.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
+#include "script/evaluator.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -20,9 +23,22 @@ void Exp1(TImage &image)
     image -= 1;
 }
 
-void Log1(TImage &image)
+float RaiseBeforeLog(const TImage &image)
 {
-    image += 1;
+    return image.isComplex ? 0 : std::max(1 - image.array.Min({}), 0.0f);
+}
+
+void TellRaise(float raise, const QString &by)
+{
+    constexpr float kOfRounding = 1e-5f; // the quotient of two images may just miss 1
+    if (raise > kOfRounding)
+        LogForLine("log has first raised all values " + by + ' ' + QString::number(raise, 'g', 3),
+                   ": log10 and log2 take them as they are");
+}
+
+void TakeLog(TImage &image)
+{
+    TellRaise(RaiseBeforeLog(image));
     image.Log();
 }
 

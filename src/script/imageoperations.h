@@ -29,7 +29,13 @@ void SetPixelSize(TImage &image, float x, float y);
 void SetUnit(TImage &image, int code);
 
 void Exp1(TImage &image); ///< the exponential minus 1
-void Log1(TImage &image); ///< the logarithm after adding 1
+
+/// What the logarithm adds to all values of a real image first, until the lowest is 1.
+float RaiseBeforeLog(const TImage &image);
+void TellRaise(float raise, const QString &by = "by"); ///< in the log, unless it is nothing
+/// The logarithm for a script, which is told. That of voxels raises nothing.
+void TakeLog(TImage &image);
+inline void TakeLog(TArray3D &voxels) { voxels.Log(); }
 
 TImageOperation Ceiling(TScriptArguments &arguments);
 TImageOperation Floor(TScriptArguments &arguments);

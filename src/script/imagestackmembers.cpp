@@ -14,6 +14,7 @@
 #include <QElapsedTimer>
 
 #include <algorithm>
+#include <atomic>
 
 namespace {
 
@@ -50,6 +51,21 @@ template<int kind>
 void Mask(TImage &image)
 {
     image.Mask(kind, 0, 0);
+}
+
+/// Each image is raised as far as it needs. Workers can't tell it.
+template<TLabel label, int added>
+void Logarithm(TImageStack &stack, TScriptArguments &)
+{
+    std::atomic<float> most = 0;
+    RunOnStack(stack, label.text, [&most](TImage &image) {
+        image += added;
+        const float raise = RaiseBeforeLog(image);
+        for (float known = most; known < raise && !most.compare_exchange_weak(known, raise);) {
+        }
+        image.Log();
+    });
+    TellRaise(most, "by up to");
 }
 
 /// Without a difference in focus, what older scripts give besides has no effect.
@@ -352,7 +368,7 @@ const TScriptMember<TImageStack> kMembers[] = {
      [](TImageStack &stack, TScriptArguments &) { stack.Show(); }},
     {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every pixel", OnAll<"exp", &TImage::Exp>, kRefresh},
     {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every pixel, minus 1", OnAll<"exp1", Exp1>, kRefresh},
-    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel",
+    {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel, 0 for 0 and below",
      OnAll<"factorial", &TImage::Factorial>, kRefresh},
     {"fft", Code("STfF"), "\t\t\tvoid fft([number position]) - Fourier transform of all images, or of one",
      Transform<true>, kRefresh},
@@ -386,9 +402,9 @@ const TScriptMember<TImageStack> kMembers[] = {
      OnAll<"Inverse", Inverse>, kRefresh},
     {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter",
      OnAll<"Laplacian", Laplacian>, kRefresh},
-    {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", OnAll<"log", &TImage::Log>, kRefresh},
+    {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", Logarithm<"log", 0>, kRefresh},
     {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1",
-     OnAll<"log1", Log1>, kRefresh},
+     Logarithm<"log1", 1>, kRefresh},
     {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number",
      OnAll<"trunc", &TImage::Truncate>, kRefresh},
     {"log10", Code("lg10"), "\t\tvoid log10() - Logarithm of every pixel to the base 10",

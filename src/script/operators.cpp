@@ -27,6 +27,8 @@ void Combine(TLeft &left, TOperation operation, TRight &&right)
     }
 }
 
+constexpr const char *kDividedByZero = "A division by 0 has changed nothing";
+
 /// Declared, but without a value yet.
 bool IsMissing(const TScriptVariable &value)
 {
@@ -233,6 +235,8 @@ void CombineWithNumber(TDocument &document, TValues &values, TOperation operatio
         Combine(values, operation, number.number);
     else
         Combine(values, operation, VariableToNumber(number));
+    if (operation == kDivide && number.IsNumber() && VariableToNumber(number) == 0)
+        LogForLine(kDividedByZero);
     Changed(document);
 }
 
@@ -431,6 +435,11 @@ void RefusePair(const TScriptVariable &left, const char *sign, const TScriptVari
 /// The remainder of whole numbers.
 TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &value)
 {
+    const double wanted = value.IsNumber() ? ExactNumber(value) : 1, whole = std::trunc(wanted);
+    if (whole == 0 && target.Image())
+        LogForLine(kDividedByZero);
+    else if (whole != 0 && whole != wanted)
+        LogForLine("% has divided by " + QString::number(whole), ": it knows whole numbers only");
     if (target.IsNumber() && value.IsNumber()) {
         const int divisor = TruncatedToInt(ExactNumber(value));
         if (divisor == 0)

@@ -6,6 +6,57 @@
 
 namespace {
 
+/// For a statement that only other languages have, or none.
+const char *OwnWordFor(const QString &word)
+{
+    static constexpr struct {
+        const char *other, *own;
+    } kWords[] = {{"switch", "if ... else if"}, {"elseif", "else if"}, {"elif", "else if"}, {"foreach", "for"}};
+    for (const auto &row : kWords) {
+        if (word == row.other)
+            return row.own;
+    }
+    return nullptr;
+}
+
+/// The first "{" without its "}", by the indentation of what stands behind it, or −1. A text that
+/// just ends within its last blocks has lost nothing.
+int UnclosedBrace(const QString &source, const QString &text)
+{
+    struct TBrace {
+        int position = -1;
+        int indentation = 0;    ///< of its line
+        bool holdsMore = false; ///< a line that isn't indented deeper
+    };
+    std::vector<TBrace> open;
+    TBrace outdone; // its "}" seems to be that of a block around it
+    int indentation = 0;
+    bool isFirst = true; // in its line
+    TTokenizer tokens(text);
+    for (TToken token = tokens.GetToken(); !token.Is(kTextEnd); token = tokens.GetToken()) {
+        if (isFirst && token.start > 0)
+            indentation = token.start - source.lastIndexOf('\n', token.start - 1) - 1;
+        if (token.Is(kLineEnd)) {
+            isFirst = true;
+            continue;
+        }
+        if (token.IsBrace('{')) {
+            open.push_back({token.start, indentation});
+        } else if (token.IsBrace('}') && !open.empty()) {
+            if (isFirst && indentation < open.back().indentation && outdone.position < 0)
+                outdone = open.back();
+            open.pop_back();
+        } else if (isFirst && !open.empty()) {
+            open.back().holdsMore |= indentation <= open.back().indentation;
+        }
+        isFirst = false;
+    }
+    const auto found = std::find_if(open.begin(), open.end(), [](const TBrace &brace) { return brace.holdsMore; });
+    if (open.empty() || (found == open.end() && !outdone.holdsMore))
+        return -1;
+    return outdone.position >= 0 ? outdone.position : found->position;
+}
+
 /// Reads statements and expressions. The current token is the first one that has not
 /// been used; every function leaves the one behind its own.
 class TParser {
@@ -32,6 +83,7 @@ private:
     bool Accept(int delimiter);
     void Expect(int delimiter, TSyntaxError error);
     void SkipLineEnds();
+    bool GoesOnWithLineBefore(const TToken &first) const;
     [[noreturn]] void Fail(int error, const QString &text = {}) const;
     /// The current token is one where a name or a value is expected.
     [[noreturn]] void RefuseKeyword() const;
@@ -105,6 +157,20 @@ void TParser::SkipLineEnds()
     }
 }
 
+/// Behind a statement that has ended with its line.
+bool TParser::GoesOnWithLineBefore(const TToken &first) const
+{
+    const bool isOperator = (first.symbol >= kLess && first.symbol <= kDivideBy) || first.symbol == kMoveTo
+                            || QStringLiteral("+-*/%=?").contains(QChar(first.symbol));
+    if (first.kind != kDelimiterToken || !isOperator)
+        return false;
+    int end = first.start; // of what stands before
+    bool isFirstInLine = false;
+    for (; end > 0 && mProgram.text[end - 1].isSpace(); --end)
+        isFirstInLine |= mProgram.text[end - 1] == '\n';
+    return isFirstInLine && end > 0 && !QStringLiteral(";{}").contains(mProgram.text[end - 1]);
+}
+
 void TParser::RefuseKeyword() const
 {
     Fail(kSyntaxError, Token().text + " is a word of the language");
@@ -113,8 +179,9 @@ void TParser::RefuseKeyword() const
 void TParser::Fail(int error, const QString &text) const
 {
     const TToken &token = Token();
-    throw TParseError{token.kind == kErrorToken ? token.symbol : error,
-                      token.Is(kLineEnd) ? token.start : token.end, text};
+    const bool isError = token.kind == kErrorToken;
+    throw TParseError{isError ? token.symbol : error, token.Is(kLineEnd) ? token.start : token.end,
+                      isError && token.symbol == kQuoteExpected ? "Texts stand between \", not between '" : text};
 }
 
 TExpressionPtr TParser::New(TExpression::TEvaluate evaluate) const
@@ -219,6 +286,8 @@ TStatementPtr TParser::StatementAt(const TToken &first)
     }
 
     Next();
+    if (GoesOnWithLineBefore(first))
+        return New(ExecLeftOut);
     if (first.IsBrace('{')) {
         TStatementPtr block = Block();
         if (Token().IsBrace('}'))
@@ -391,7 +460,7 @@ void TParser::Parameters(TUserFunction &function)
             RefuseKeyword();
         if (Token().kind != kIdentifierToken)
             Fail(kNotAVariable);
-        function.parameters.push_back({ScriptName(Token().text), byReference, type});
+        function.parameters.push_back({ScriptName(Token().text), byReference, type, Token().text, Token().end});
         Next();
     } while (Accept(','));
     Expect(')', kParenthesesExpected);
@@ -513,6 +582,8 @@ TExpressionPtr TParser::Power()
     }
     if (Token().Is('.') || Token().Is(kArrow))
         Fail(kSyntaxError, "A member needs the name of a variable in front");
+    if (Token().Is('['))
+        Fail(kSyntaxError, "Brackets need the name of a variable in front");
     if (Accept(kPower)) {
         TExpressionPtr power = New(EvalPower);
         Add(*power, std::move(operand));
@@ -585,6 +656,8 @@ TExpressionPtr TParser::Call(const QString &word)
         Arguments(*call, std::abs(call->builtin->most));
     } else {
         call->function = mProgram.FindUserFunction(word);
+        if (const char *const own = call->function ? nullptr : OwnWordFor(word))
+            Fail(kSyntaxError, QString("There is no %1: write %2").arg(word, own));
         call->changesVariables = true;
         Arguments(*call, kAnyArguments, kParenthesesExpected);
     }
@@ -743,14 +816,20 @@ TScriptProgram::TScriptProgram(const QString &source) : text(WithoutComments(sou
         if (LookupBuiltin(function.name))
             WriteToLog(QString("The function %1 in line %2 is not used: a built-in one has this name\n")
                            .arg(function.name)
-                           .arg(LineOf(text, function.start)));
+                           .arg(LineOf(source, function.start)));
     }
+    const int unclosed = UnclosedBrace(source, text);
+    if (unclosed >= 0 && !mFunctions.empty() && !FindUserFunction("main"))
+        throw TParseError{kUnbalancedBraces, unclosed + 1, "A } is missing for this {"};
+    if (unclosed >= 0)
+        WriteToLog(QString("A } is missing for the { in line %1: what follows its block runs inside it\n")
+                       .arg(LineOf(source, unclosed)));
     if (FindUserFunction("main")) {
         for (const int start : declarations)
             globals.push_back(TParser(*this, start).Body());
         if (mLeftOut >= 0)
             WriteToLog(QString("Line %1 is left out: it stands outside the functions and declares nothing\n")
-                           .arg(LineOf(text, mLeftOut)));
+                           .arg(LineOf(source, mLeftOut)));
         return;
     }
     if (!mFunctions.empty())
@@ -780,7 +859,8 @@ std::vector<int> TScriptProgram::Prescan()
         } else if (token.Is('(') || token.Is(')')) {
             parentheses += token.symbol == '(' ? 1 : -1;
         } else if (braces == 0 && parentheses <= 0 && token.kind == kIdentifierToken) {
-            const int start = FunctionStart(tokens);
+            const bool isStatement = before.Is('.') || (OwnWordFor(token.text) && !before.IsTypeWord());
+            const int start = isStatement ? 0 : FunctionStart(tokens);
             if (start > 0) {
                 if (int(mFunctions.size()) == kMostFunctions)
                     throw TParseError{kSyntaxError, start, "A script can have 1000 functions"};

@@ -1,7 +1,9 @@
 #include "core/errors.h"
 #include "core/report.h"
+#include "frame/windowlist.h"
 #include "script/evaluator.h"
 #include "script/expressiontarget.h"
+#include "script/imagevalues.h"
 
 #include <unordered_map>
 
@@ -15,7 +17,7 @@ constexpr int kLongestName = 31;
 
 struct TLocal {
     TScriptVariable variable;
-    TScriptVariable *hidden; ///< what the name meant before
+    TScriptMeaning hidden; ///< of the name before
 };
 
 std::unordered_map<QString, TScriptName> Names;
@@ -27,7 +29,7 @@ void PopLocals(size_t count)
 {
     while (Locals.size() > count) {
         TLocal &local = Locals.back();
-        local.variable.name->variable = local.hidden;
+        static_cast<TScriptMeaning &>(*local.variable.name) = std::move(local.hidden);
         Locals.pop_back();
     }
 }
@@ -60,6 +62,26 @@ void CheckName(const TScriptName &name)
 {
     if (name.text.size() > kLongestName)
         ScriptError(QString("The name %1 has more than %2 characters").arg(name.text).arg(kLongestName));
+}
+
+/// How somebody writes a name who means no variable: a formula, or the window of that tag.
+QString WritingWithoutVariable(const QString &name)
+{
+    const bool mayBeTag = name.size() > 1 && name[0] == 'a' && name[1].isDigit();
+    if (mayBeTag && FindImageByTag(name))
+        return name.toUpper();
+    const int formula = name[0] == 'i' ? FormulaOf(name) : kNoFormula; // a call declares variables quickly
+    return formula && formula < kWidthFormula ? name : QString();
+}
+
+/// The newest declaration of a name counts, also for those who write it as before.
+void TakeWriting(TScriptName &name, const QString &written, int position)
+{
+    const QString before = name.written.isEmpty() ? WritingWithoutVariable(name.text) : name.written;
+    name.written = written;
+    if (!written.isEmpty() && !before.isEmpty() && written != before)
+        name.otherwise = before;
+    name.meeting = position;
 }
 
 /// A variable of that name that the running function has declared before.
@@ -117,11 +139,20 @@ bool VariableExists(const QString &name)
     return FindVariable(name);
 }
 
+TScriptVariable *MeantVariable(const TExpression &expression)
+{
+    const TScriptName &name = *expression.name;
+    if (!name.otherwise.isEmpty() && name.otherwise == expression.text)
+        LogForLine(name.otherwise + " and " + name.written + " are one variable", ": names ignore case", name.meeting);
+    return FindVariable(name);
+}
+
 /// A second declaration in the same function, as in a loop, replaces the first one.
-TScriptVariable &PushLocal(TScriptName *name)
+TScriptVariable &PushLocal(TScriptName *name, const QString &written, int position)
 {
     CheckName(*name);
     if (TScriptVariable *const before = FindInFrame(name)) {
+        TakeWriting(*name, written, position);
         before->referent = nullptr;
         ResetVariable(*before);
         return *before;
@@ -130,20 +161,27 @@ TScriptVariable &PushLocal(TScriptName *name)
         SyntaxError(kTooManyLocals);
     TLocal &local = Locals.emplace_back();
     local.variable.name = name;
-    local.hidden = std::exchange(name->variable, &local.variable);
+    local.hidden = *name;
+    name->variable = &local.variable;
+    TakeWriting(*name, written, position);
     return local.variable;
 }
 
 /// Of two global variables with one name, the first one counts.
-TScriptVariable &PushGlobal(TScriptName *name)
+TScriptVariable &PushGlobal(TScriptName *name, const QString &written, int position)
 {
     CheckName(*name);
     if (Globals.size() >= kMostGlobals)
         ScriptError(QString("A script can have %1 global variables").arg(kMostGlobals));
     TScriptVariable &variable = Globals.emplace_back();
     variable.name = name;
-    if (!name->variable)
+    if (!name->variable) {
         name->variable = &variable;
+        name->written = written;
+    } else if (!name->written.isEmpty() && name->written != written) {
+        name->otherwise = written;
+        name->meeting = position;
+    }
     return variable;
 }
 
@@ -178,7 +216,7 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
     const TFunctionFrame frame(function.type == kVoidType ? AssignmentTarget : function.type);
     for (size_t i = 0; i < function.parameters.size(); ++i) {
         const TUserFunction::TParameter &parameter = function.parameters[i];
-        TScriptVariable &local = PushLocal(parameter.name);
+        TScriptVariable &local = PushLocal(parameter.name, parameter.written, parameter.end);
         if (parameter.byReference && values[i].referent) {
             local.referent = values[i].referent;
         } else {

@@ -14,9 +14,19 @@ bool LeavesLoop(TFlow flow, const TStatement &loop)
     return flow == TFlow::kReturn || flow == TFlow::kBreak || (flow == TFlow::kContinue && loop.insideFor);
 }
 
+/// Writers who know other languages mean the inner loop: the log tells where it was the outer one.
 TFlow BehindLoop(TFlow flow, const TStatement &loop)
 {
-    return flow == TFlow::kBreak && !loop.insideFor ? TFlow::kNext : flow;
+    if (flow == TFlow::kReturn)
+        return flow;
+    if (!loop.insideFor)
+        return TFlow::kNext;
+    const QString with = ": with for (; condition; ) in place of while or do it ";
+    if (flow == TFlow::kBreak)
+        LogForLine("break has left the outer for loop", with + "leaves the inner one");
+    else
+        LogForLine("continue has gone on with the outer for loop", with + "goes on with the inner one");
+    return flow;
 }
 
 void EvaluateAndForget(const TExpressionPtr &expression)
@@ -155,6 +165,14 @@ TFlow ExecEnd(const TStatement &)
         TJobGuard::WhenIdle(application,
                             [application] { QMetaObject::invokeMethod(application, "quitApplication"); });
     AbortScript();
+}
+
+/// An operator that begins a line, whose statement has ended before it.
+TFlow ExecLeftOut(const TStatement &)
+{
+    LogForLine("An operator without a value in front of it is left out",
+               ": \\ at the end of the line before joins both");
+    return TFlow::kNext;
 }
 
 TFlow ExecError(const TStatement &statement)

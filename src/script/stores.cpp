@@ -86,6 +86,18 @@ void MoveInto(TScriptVariable &target, TScriptVariable &value)
     target = std::move(value);
 }
 
+/// A name that the script has not declared is the tag of a window, which numbers fill.
+void CheckTag(const TExpression &name, const TScriptVariable &image, const TScriptVariable &value)
+{
+    if (!value.IsNumber() && value.type != kComplexType && value.type != kStringType)
+        return;
+    if (!image.HasObject())
+        FailUndefined(name);
+    if (value.type != kStringType && name.text.startsWith('a')) // A0 is meant
+        LogForLine("The window " + name.text.toUpper() + " has been filled with a number",
+                   ": " + name.text + " is not declared");
+}
+
 void Assign(const TExpression &expression, TScriptVariable &target, TScriptVariable &result)
 {
     TScriptVariable value;
@@ -99,6 +111,8 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
     TakeTime();
     switch (expression.symbol) {
     case '=':
+        if (target.name && target.name == expression.parts[0]->name && target.name->written.isEmpty())
+            CheckTag(*expression.parts[0], target, value);
         if (HasChangedTarget(expression, value))
             break;
         RunOperation([&] { AssignVariable(target, value); });
@@ -151,7 +165,7 @@ void EvalAssignment(const TExpression &expression, TScriptVariable &result)
         return;
     }
 
-    TScriptVariable *const variable = FindVariable(*target.name);
+    TScriptVariable *const variable = MeantVariable(target);
     const bool showsWindow = !variable && expression.symbol == '=' && NamesNewWindow(target.name->text)
                              && !FindImageByTag(target.text);
     if (!showsWindow)

@@ -13,11 +13,19 @@
 struct TScriptBuiltin;
 struct TUserFunction;
 
-/// A name in the running script. Each exists once, so that names are compared by
-/// address and lead straight to the variable that they mean at this moment.
-struct TScriptName {
-    QString text; ///< lower case
+/// What a name stands for at this moment.
+struct TScriptMeaning {
     TScriptVariable *variable = nullptr;
+    QString written; ///< as the declaration writes the name
+    /// As that of another variable does, which can't be reached: N and n are one name.
+    QString otherwise;
+    int meeting = 0; ///< position of the declaration that brought this about
+};
+
+/// A name in the running script. Each exists once, so that names are compared by
+/// address and lead straight to the variable that they mean.
+struct TScriptName : TScriptMeaning {
+    QString text; ///< lower case
 };
 TScriptName *ScriptName(const QString &text); ///< whatever its case
 
@@ -71,6 +79,8 @@ struct TUserFunction {
         TScriptName *name;
         bool byReference;
         int type;
+        QString written;
+        int end; ///< position behind the name
     };
 
     QString name;      ///< as written

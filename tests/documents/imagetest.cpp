@@ -478,6 +478,14 @@ void TImageTest::parts()
     check([](TImage &i) { i.Intensity(); }, 25, true);
     check([](TImage &i) { i.Phase(); }, std::atan2(-4.0f, 3.0f), false);
     check([](TImage &i) { i.Atan2(); }, std::atan2(-4.0f, 3.0f), false);
+
+    // Of a real image they leave the same behind however often they are taken.
+    const float value = -4;
+    TImage real(1, 1, &value);
+    for (const auto part : {&TImage::Modulus, &TImage::Modulus, &TImage::Atan2, &TImage::Modulus}) {
+        (real.*part)();
+        QVERIFY(real.PixelValue(0, 0) == -4 && !real.returnsToReal);
+    }
 }
 
 void TImageTest::functions()

@@ -22,6 +22,8 @@ private slots:
     void images();
     void targets_data();
     void targets();
+    void surprises_data();
+    void surprises();
     void errors_data();
     void errors();
     void lineNumbers();
@@ -157,8 +159,6 @@ void TInterpreterTest::statements_data()
         << "5";
     QTest::newRow("empty parts of for") << "int i; for (;;) { if (i++ > 3) break }\nprint(i)" << "5";
     QTest::newRow("continue") << "for (int i = 0; i < 5; i++) { if (i % 2) continue; print(i) }" << "0 2 4";
-    QTest::newRow("break leaves the for loop from within while")
-        << "int n; for (int i = 0; i < 3; i++) { while (1) { n++; break } }\nprint(n)" << "1";
     QTest::newRow("break without a for loop") << "int n; while (1) { if (n++ == 3) break }\nprint(n)" << "4";
     QTest::newRow("declarations in loops") << "for (int i = 0; i < 3000; i++) { int k; k++ }\nprint(k)"
                                            << "1";
@@ -365,6 +365,85 @@ void TInterpreterTest::targets()
     CompareLog();
 }
 
+/// What means something else here than in other languages stays so, but the log tells it. Next to each
+/// case stands one that is meant as written.
+void TInterpreterTest::surprises_data()
+{
+    ScriptColumns();
+    const QString sharedName = "N and n are one variable in line %1: names ignore case ";
+    QTest::newRow("names side by side") << "number N = 3, n = 5\nprint(n)\nprint(N)" << "5 " + sharedName.arg(1) + "5";
+    QTest::newRow("global names side by side") << "number N = 3\nnumber n = 5\nmain() {\nprint(n) }"
+                                               << "n and N are one variable in line 2: names ignore case 3";
+    QTest::newRow("hidden globals") << "number N = 3\nmain()\n{ for (int n = 0; n < N; n++) print(n)\n print(1) }"
+                                    << sharedName.arg(3) + "1";
+    QTest::newRow("hidden by a parameter of a caller")
+        << "number N = 3\nvoid g() { print(N) }\nvoid f(number n) { g() }\nmain() { g(); f(1); g() }"
+        << "3 " + sharedName.arg(3) + "1 3";
+    QTest::newRow("names one after the other")
+        << "number N = 3; print(N); number n = 5; print(n)\nfor (int i = 0; i < 2; i++) { number N = i; print(n) }"
+        << "3 5 " + QString("n and N are one variable in line 2: names ignore case 0 1");
+    QTest::newRow("names of formulas")
+        << "image a(3, 3)\nfor (int iRow = 0; iRow < 3; iRow++) a = a + (irow == iRow)\nprint(a.sum())"
+        << "irow and iRow are one variable in line 2: names ignore case 27";
+    QTest::newRow("names that don't meet")
+        << "number N = 3\nnumber f(number n) { return 2*n }\nmain() { number X = f(N); print(x + f(X)) }" << "18";
+
+    const QString inForLoop = " in line 2: with for (; condition; ) in place of while or do it ";
+    QTest::newRow("break") << "int n; for (int i = 0; i < 3; i++) { while (1) { n++\n break } }\nprint(n)"
+                           << "break has left the outer for loop" + inForLoop + "leaves the inner one 1";
+    QTest::newRow("continue") << "int n; for (int i = 0; i < 3; i++) { do { n++\n if (n) continue } while (1) }\nprint(n)"
+                              << "continue has gone on with the outer for loop" + inForLoop + "goes on with the inner one 3";
+    QTest::newRow("break of its own loop")
+        << "void f() { while (1) break; do { continue } while (0) }\nint n; \n"
+           "main() { for (int i = 0; i < 3; i++) { f(); for (; n < 9; ) { n++; if (n > 4) break } }\nprint(n) }"
+        << "7";
+
+    const QString raised = "log has first raised all values by %1 in line %2: log10 and log2 take them as they are ";
+    QTest::newRow("logarithms")
+        << "image a(3, 3, 0.75), b = log(a)\na.log1()\na.log()\nimagestack s = b; s.addimage(b - 1)\ns.log()\n"
+           "a = 0 - 0.5; a = log1(a)\nprint(a.max())"
+        << raised.arg(0.25).arg(1) + raised.arg(0.44).arg(3) + QString(raised).replace("by", "by up to").arg(2).arg(5) + raised.arg(0.5).arg(6) + "0";
+    QTest::newRow("logarithms of what they can take")
+        << "image a(3, 3, 1), b = log(a)\na = log(a*0.9999999)\na.log1()\ncompleximage c(3, 3, 0.5); c = log(c)\n"
+           "image3d v(3, 3, 3, 0.5); v = log(v); a = log10(a + 0.1); print(log(1))"
+        << "0";
+
+    const QString missing = "A } is missing for the { in line %1: what follows its block runs inside it ";
+    QTest::newRow("open block") << "for (int i = 0; i < 2; i++) {\n\tif (i > 0) {\n\t\tprint(i)\n\tprint(5)\n}\nprint(7)"
+                                << missing.arg(2) + "7 1 5 7";
+    QTest::newRow("open block without indentation") << "/* two\nlines */ if (0) {\nprint(1)\nprint(2)" << missing.arg(2).trimmed();
+    QTest::newRow("text that just ends") << "for (int i = 0; i < 2; i++)\n{\n\tif (i)\n\t{\n\t\tprint(i)" << "1";
+
+    const QString leftOut = "An operator without a value in front of it is left out in line %1: "
+                            "\\ at the end of the line before joins both ";
+    QTest::newRow("formula over two lines") << "number a = 1 // one\n\t+ 2\na = a\n\n - 2; print(a)"
+                                            << leftOut.arg(2) + leftOut.arg(5) + "1";
+    QTest::newRow("formula over joined lines") << "number a = 1 \\\n + 2 /*\n*/ + 3; -a; { -a }\nprint(a)" << "6";
+
+    const QString same = "%1 has given all pixels the same number in line %2: random() gives each its own ";
+    QTest::newRow("noise of one number")
+        << "image noisy(image a) { return a + 0.1*ran1() }\nmain() { image a(3, 3, 1), b = noisy(a)\n"
+           "b = a + sqrt(a)*gaussianrandom(1)\nb += uniformrandom()\nprint(b.sigma()) }"
+        << same.arg("ran1").arg(1) + same.arg("gaussianrandom").arg(3) + same.arg("uniformrandom").arg(4) + "0";
+    QTest::newRow("numbers by chance")
+        << "f() { return ran1() }\nmain() { image a(9, 9, 1), b = shift(a, gaussianrandom(1), f())\n"
+           "b = a*(1 + ran1()); b = a + b*ran1(); b = cos(icol + ran1()); b = icol - ran1(); b[1, 1] = ran1()\n"
+           "number n = ran1(); b = a + n + random(); print(b.sigma() > 0) }"
+        << "1";
+
+    QTest::newRow("remainders") << "print(7 % 4.0)\nprint(7 % (2*pi))\nimage a(3, 3, 7); a = a % 2.5; print(a[0, 0])"
+                                << "3 % has divided by 6 in line 2: it knows whole numbers only 1 "
+                                   "% has divided by 2 in line 3: it knows whole numbers only 1";
+    QTest::newRow("division by 0") << "image a(3, 3, 4); number n; a = a/n\na = 1/a\nprint(a[0, 0]/n)\na = a % 0.5"
+                                   << "A division by 0 has changed nothing in line 1 inf "
+                                      "A division by 0 has changed nothing in line 4";
+}
+
+void TInterpreterTest::surprises()
+{
+    CompareLog();
+}
+
 void TInterpreterTest::errors_data()
 {
     ScriptColumns();
@@ -427,6 +506,12 @@ void TInterpreterTest::errors_data()
     ends("image a(3, 3); setcalibrationunit(a, 8)", "Units are numbers from 0 to 7");
     fails("void f(number n) { }\nmain() { f() }", "parameter error in line 2 \nmain() { f()");
     fails("void f() { }\nf()", "Error: The function main is missing in line 1 \nvoid f(");
+    fails("void f()\n{\n if (1) {\n}\nmain() { f() }", "Error: A } is missing for this { in line 3 \n if (1) {");
+    fails("number x; switch (x) { }", "Error: There is no switch: write if ... else if in line 1 \nnumber x; switch (");
+    fails("print('hello')", "Error: Texts stand between \", not between ' in line 1 \nprint('");
+    fails("image a(3, 3); print(smooth(a)[1, 1])",
+          "Error: Brackets need the name of a variable in front in line 1 \nimage a(3, 3); print(smooth(a)[");
+    fails("a = 5", "Error:  'a' is not defined in line 1 \na");
     fails("number f(number n) { return f(n) }\nmain() { f(1) }",
           "too many nested function calls in line 1 \nnumber f(number n) { return f(n)");
     QString locals;

@@ -2,6 +2,7 @@
 #include "core/lists.h"
 #include "core/programstate.h"
 #include "displayobjects/lattice.h"
+#include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -35,6 +36,8 @@ private slots:
     void choosesTwoImages();
     void lattices();
     void averagesOverLattices();
+    void measuresWhatIsSelected();
+    void tagsAreToldFromVariables();
     void drawnObjectsGoWithTheShape();
     void moviesAreWholeWhenTheScriptGoesOn();
 
@@ -162,6 +165,40 @@ void TScriptWindowsTest::linkedImagesTakeTheScale()
 }
 
 /// Places mean nothing in a picture of another shape.
+/// The rectangle around an ellipse has other pixels, and other peaks.
+void TScriptWindowsTest::measuresWhatIsSelected()
+{
+    const auto selectCircle = [] {
+        TView *const view = FindImageByTag("A7")->widget;
+        auto *const oval = new TOvalSelection(QPoint(), view);
+        oval->imageRect = {17, 17, 48, 48};
+        oval->SyncScreenRect();
+        view->SetSelection(oval);
+    };
+    for (const bool isTransform : {false, true}) {
+        RunScript("image a(64, 64, 10); a = iradius < 16 ? 200 : a; a[20, 20] = 900; a[32, 32] = 210; a[30, 25] = 190\n"
+                  + QString(isTransform ? "a.setimagespace(1); a.converttoreciprocalspacestorage()\n" : "") + "A7 = a");
+        selectCircle();
+        QCOMPARE(Log("print(round(A7.mean()*100)); print(A7.stdv() < 1); print(A7.rms() < 201)"), QString("20000 1 1"));
+        Close("A7");
+    }
+    RunScript("image a(64, 64); a[20, 20] = 9; a[32, 32] = 8; a[28, 40] = 9; A7 = a");
+    selectCircle();
+    QCOMPARE(Log("image p = findpeaks(A7, 5); print(getheight(p)); print(getheight(getpeaklist(A7)))"), QString("2 2"));
+    Close("A7");
+}
+
+void TScriptWindowsTest::tagsAreToldFromVariables()
+{
+    RunScript("image a(8, 8, 3); A7 = a");
+    QCOMPARE(Log("a7 = 2.5\nprint(A7[1, 1]); A7 = 1"),
+             QString("The window A7 has been filled with a number in line 1: a7 is not declared 2.5000"));
+    QVERIFY(!RunScript("image a7 = A7*2"));
+    QVERIFY(Recorded().log.contains("A7 and a7 are one variable in line 1"));
+    QCOMPARE(Log("A7 = 4; number a7 = 5; a7 = 6; print(a7)"), QString("6"));
+    Close("A7");
+}
+
 void TScriptWindowsTest::drawnObjectsGoWithTheShape()
 {
     const char *const image = "image a(64, 64, 3); A7 = a", *const volume = "image3d v(64, 64, 4, 3); A7 = v",

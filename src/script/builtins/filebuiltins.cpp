@@ -257,9 +257,11 @@ void SetDirectory(TScriptArguments &arguments)
     if (arguments[0].type != kStringType)
         throw TScriptException{"Directory path must be a string"};
     const QString path = arguments.Text(0), folder = ScriptFilePath(path);
-    if (path.isEmpty() || !QDir(folder).exists())
+    if (path.isEmpty())
         throw TScriptException{
             "Could not set directory! A complete path such as /User/username must be used"};
+    if (!QDir(folder).exists())
+        throw TScriptException{"There is no folder " + folder};
     GoOnIn(QDir::cleanPath(folder));
 }
 

@@ -1,6 +1,7 @@
 #include "core/elementwise.h"
 #include "documents/imagefunctions.h"
 #include "script/builtins/builtin.h"
+#include "script/imageoperations.h"
 
 // Functions of numbers, complex numbers, and all elements of images and volumes. The
 // argument never changes: images and volumes give new ones, on all cores.
@@ -108,7 +109,7 @@ constexpr TFunction kPow10("pow10/exp10", [](auto x) { return TExponential(10)(x
                            [](auto &values) { values.Pow10(); });
 constexpr TFunction kPow2("pow2/exp2", [](auto x) { return TExponential(2)(x); },
                           [](auto &values) { values.Pow2(); });
-constexpr TFunction kLog("log", [](auto x) { return std::log(x); }, [](auto &values) { values.Log(); });
+constexpr TFunction kLog("log", [](auto x) { return std::log(x); }, [](auto &values) { TakeLog(values); });
 constexpr TFunction kLog2("log2", [](auto x) { return TLogarithm{[](float v) { return std::log2(v); }}(x); },
                           [](auto &values) { values.Log2(); });
 constexpr TFunction kLog10("log10",
@@ -128,7 +129,7 @@ struct TLogOfNext {
 };
 constexpr TFunction kLog1("log1", TLogOfNext(), [](auto &values) {
     values += 1.0f;
-    values.Log();
+    TakeLog(values);
 });
 
 void Pow(TScriptArguments &arguments)

@@ -31,15 +31,6 @@ constexpr const char *kNothingFound = "Failed to find any peaks for the specifie
 
 // --- search
 
-/// The peaks outside an ellipse or polygon go; a rectangle has limited the search.
-void ShowFoundPeaks(TView &view, std::unique_ptr<TPeakList> peaks)
-{
-    TSelection *const selection = view.CurrentSelection();
-    if (selection && selection->GetType() != Code("tsel"))
-        peaks->KeepPeaksInSelection(selection);
-    ReplacePeaks(view, std::move(peaks));
-}
-
 /// The criteria of a call for the values that are searched.
 PeakFindCriteria CriteriaFor(TScriptArguments &arguments, bool findMaxima, float least, float most)
 {
@@ -63,7 +54,12 @@ std::unique_ptr<TPeakList> Search(TScriptArguments &arguments, const TView *view
     if (region.ToRect().isEmpty())
         return std::make_unique<TPeakList>();
     TArray searched(values->array, region);
-    return FindPeaks2D(*values, CriteriaFor(arguments, findMaxima, searched.Min(), searched.Max()), &region);
+    auto peaks = FindPeaks2D(*values, CriteriaFor(arguments, findMaxima, searched.Min(), searched.Max()), &region);
+    // A rectangle has limited the search, an ellipse or polygon only picks.
+    TSelection *const selection = view ? view->CurrentSelection() : nullptr;
+    if (selection && selection->GetType() != Code("tsel"))
+        peaks->KeepPeaksInSelection(selection);
+    return peaks;
 }
 
 void FindPeaksOfVolume(TScriptArguments &arguments)
@@ -110,7 +106,7 @@ void FindMaxima(TScriptArguments &arguments)
         throw TScriptException{kNothingFound};
     ScriptResult = peaks->ToImage();
     if (view)
-        ShowFoundPeaks(*view, std::move(peaks));
+        ReplacePeaks(*view, std::move(peaks));
 }
 
 void FindMinima(TScriptArguments &arguments)
@@ -123,7 +119,7 @@ void FindMinima(TScriptArguments &arguments)
     if (!view)
         return LogNoWindow(arguments);
     if (auto peaks = Search(arguments, view, false); peaks->Count() > 0)
-        ShowFoundPeaks(*view, std::move(peaks));
+        ReplacePeaks(*view, std::move(peaks));
 }
 
 void SearchLattice(TScriptArguments &arguments, const TImage *motif, float leastCoefficient, int radius)

@@ -229,12 +229,14 @@ const TScriptBuiltin kBuiltins[] = {
     {"bessely", 2, BesselYN, "number BesselY(number n, number x)\n\tBessel function of the second kind"},
     {"besselyn", 2, BesselYN, "number BesselYN(number n, number x)\n\tBessel function of the second kind"},
     {"sphericalbesselj", 4, SphericalBesselJ,
-     "number SphericalBesselJ(number n, number x)\n\tSpherical Bessel function of the first kind"},
+     "number SphericalBesselJ(number n, number x)\n"
+     "\tSpherical Bessel function of the first kind for the orders 0 to 3, 0 for all others"},
     {"sphericalbesselj", 4, SphericalBesselJ,
      "image SphericalBesselJ(number n, number size, number rmin [, number rmax = 10])\n"
      "\tImage of a spherical Bessel function around the center"},
     {"sphericalbessely", 4, SphericalBesselY,
-     "number SphericalBesselY(number n, number x)\n\tSpherical Bessel function of the second kind"},
+     "number SphericalBesselY(number n, number x)\n"
+     "\tSpherical Bessel function of the second kind for the orders 0 to 3, 0 for all others"},
     {"sphericalbessely", 4, SphericalBesselY,
      "image SphericalBesselY(number n, number size, number rmin [, number rmax = 10])\n"
      "\tImage of a spherical Bessel function around the center"},
@@ -242,7 +244,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"loggamma", 1, Apply<kLogGamma>, "number LogGamma(number x)\n\tLogarithm of the gamma function"},
     {"erf", 1, Apply<kErf>, "number Erf(number x)\n\tError function"},
     {"erfc", 1, Apply<kErfc>, "number Erfc(number x)\n\tComplementary error function"},
-    {"factorial", 1, GiveFactorial, "number Factorial(number x)\n\tFactorial of the nearest whole number"},
+    {"factorial", 1, GiveFactorial,
+     "number Factorial(number x)\n\tFactorial of the nearest whole number, 0 for 0 and below"},
     {"pi", 0, [](TScriptArguments &) { ScriptResult = Pi; }, "number Pi()\n\t3.14159..."},
     {"ran1", 1, [](TScriptArguments &) { ScriptResult = UniformDeviate(); },
      "number Ran1()\n\tRandom number between 0 and 1"},
