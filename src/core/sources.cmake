@@ -8,6 +8,7 @@ set(sources
   arraymath.cpp
   arraysampling.cpp
   arraystatistics.cpp
+  axes.cpp
   byteorder.cpp
   clipboard.cpp
   document.cpp

@@ -108,7 +108,9 @@ DRect TLine::Limits()
 
 float TLine::GetLength()
 {
-    return float(Length(imageEnd - imageStart));
+    const TImage *const image = MeasuredImage();
+    const DPoint way = imageEnd - imageStart;
+    return float(image ? LengthInPixels(*image, way) : Length(way));
 }
 
 float TLine::GetAngle()

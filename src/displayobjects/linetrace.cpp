@@ -4,7 +4,7 @@
 #include "core/numbers.h"
 #include "core/paint.h"
 #include "displayobjects/objectmenu.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 
 #include <QPainter>
 
@@ -109,7 +109,12 @@ std::unique_ptr<TArray> TLineTrace::SampleProfile()
         return nullptr;
 
     const int count = int(length + 0.5), reach = int(penWidth / 2);
-    const DPoint along = 1 / length * way, across(along.y, -along.x);
+    const DPoint along = 1 / length * way;
+    DPoint across(along.y, -along.x);
+    if (const TAxes axes(1, 1, image->axisAngle); !axes.AreUpright()) {
+        const DPoint shown = axes.Way(along); // in the picture the two are at right angles
+        across = 1 / Length(shown) * axes.Pixels({shown.y, -shown.x});
+    }
     auto samples = std::make_unique<TArray>(count, 2, TArray::kReal);
     float *const positions = samples->Write(), *const values = positions + count;
     for (int j = 0; j < count; ++j) {

@@ -382,7 +382,7 @@ public:
     bool returnsToReal = false; ///< an inverse transform gives real data
 
     float axisAngle = 90; ///< degrees between the axes
-    float samplingX = 1, samplingY = 1; ///< per pixel
+    float samplingX = 1, samplingY = 1; ///< from one pixel to the next along each axis
     float extentX = 0, extentY = 0;     ///< of the whole image
     int unitCode = kPixels;
     QString unitX = "Pixels", unitY = "Pixels";

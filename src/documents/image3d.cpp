@@ -293,8 +293,9 @@ void TImage3D::ToggleReciprocalUnits()
     if (unitCode >= kPixels && unitCode <= kPerNanometre) {
         unitCode = unitCode < kPerPixel ? unitCode + kPerPixel : unitCode - kPerPixel;
         const auto reciprocal = [](int n, float sampling) { return float(1.0 / (n * sampling)); };
-        samplingX = reciprocal(nx, samplingX);
-        samplingY = reciprocal(ny, samplingY);
+        const float sine = float(TAxes(1, 1, axisAngle).sine); // as in TImage
+        samplingX = reciprocal(nx, samplingX * sine);
+        samplingY = reciprocal(ny, samplingY * sine);
         samplingZ = reciprocal(nz, samplingZ);
         UpdateUnitStrings();
     }

@@ -160,14 +160,32 @@ void TakeMissingCalibration(TImage &image, const TImage &other)
     image.unitY = other.unitY;
     image.samplingX = other.samplingX;
     image.samplingY = other.samplingY;
+    if (image.axisAngle == 90)
+        image.axisAngle = other.axisAngle;
     image.xOrigin = other.xOrigin;
     image.extentX = image.width * image.samplingX;
     image.extentY = image.height * image.samplingY;
 }
 
+TAxes AxesOf(const TImage &image)
+{
+    return {image.samplingX, image.samplingY, image.height > 1 ? image.axisAngle : 90};
+}
+
+TAxes FrequencyAxes(const TImage &image)
+{
+    const TAxes axes = AxesOf(image);
+    return image.InRealSpace() ? axes.OfTransform(image.width, image.height) : axes;
+}
+
 DPoint InUnits(const TImage &image, const DPoint &pixels)
 {
-    return {pixels.x * image.samplingX, pixels.y * image.samplingY};
+    return AxesOf(image).Way(pixels);
+}
+
+double LengthInPixels(const TImage &image, const DPoint &pixels)
+{
+    return Length(TAxes(1, 1, image.axisAngle).Way(pixels));
 }
 
 double InAngstrom(double length, int unitCode)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/axes.h"
 #include "documents/image.h"
 
 #include <limits>
@@ -50,9 +51,13 @@ bool BelongsToTransform(int unitCode); ///< a reciprocal length
 /// So does a mask in lengths that has been combined with a transform.
 void TakeMissingCalibration(TImage &image, const TImage &other);
 
-/// A way over the pixels, which need not be square, in the unit of the image. What is measured
-/// of it, length or angle, is one in the specimen.
+TAxes AxesOf(const TImage &image);
+TAxes FrequencyAxes(const TImage &image); ///< of its transform, or its own when it is one
+/// A way over the pixels in the unit of the image. What is measured of it, length or angle, is
+/// one in the specimen.
 DPoint InUnits(const TImage &image, const DPoint &pixels);
+/// The same in pixels, for lengths that are told in them. On skewed axes a diagonal isn't what it is in a square.
+double LengthInPixels(const TImage &image, const DPoint &pixels);
 double InAngstrom(double length, int unitCode); ///< unchanged unless it is in nm
 /// Å per pixel along both axes. No value for an image that isn't calibrated as a picture.
 std::optional<DPoint> SamplingInAngstrom(const TImage &image);

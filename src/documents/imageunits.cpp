@@ -56,8 +56,9 @@ void TImage::ToggleReciprocalUnits()
     const TUnit *unit = FindUnit(unitCode);
     if (unit && unit->reciprocal != unitCode) {
         unitCode = unit->reciprocal;
-        samplingX = 1 / (width * samplingX);
-        samplingY = 1 / (height * samplingY);
+        const float sine = float(AxesOf(*this).sine); // skewed axes have longer ones in the transform
+        samplingX = 1 / (width * samplingX * sine);
+        samplingY = 1 / (height * samplingY * sine);
         if (UnitNamed(unitX)) {
             UpdateUnitStrings();
         } else {

@@ -33,7 +33,7 @@ TCalibrateImageDialog::TCalibrateImageDialog(TImage *image, const DPoint &way, Q
       mCalibration(NewResult("calibration"))
 {
     setWindowTitle(tr("Calibrate Distance"));
-    auto *const pixels = new QLabel(QString::number(RoundToInt(Length(way))));
+    auto *const pixels = new QLabel(QString::number(RoundToInt(LengthInPixels(*image, way))));
     pixels->setObjectName("lengthInPixels");
 
     TRecordForm form(this);

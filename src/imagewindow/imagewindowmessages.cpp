@@ -211,6 +211,7 @@ void TImageWindow::TakeScaleOf(const TImage &linked)
     TImage scale; // that this image has when it is transformed
     scale.width = transform.width;
     scale.height = transform.height;
+    scale.axisAngle = linked.axisAngle;
     TakeMissingCalibration(scale, linked);
     scale.ToggleReciprocalUnits();
 

@@ -48,6 +48,7 @@ void CreateVectorMap(const TImage &x, const TImage &y, int stepX, int stepY, flo
 
     const auto canvas = TRef<TImage>::Adopt(new TImage(x.width, x.height));
     canvas->SetCalibration(x.samplingX, x.samplingY, x.unitCode);
+    canvas->axisAngle = x.axisAngle;
     canvas->whiteBackground = true;
     canvas->SetName("VectorMap");
     canvas->Show();

@@ -5,6 +5,7 @@
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
+#include "documents/imagefunctions.h"
 #include "frame/recordform.h"
 #include "frame/window.h"
 #include "peaks/latticedialogs.h"
@@ -42,9 +43,12 @@ void TLattice::EditWithDialog()
         const double alongU = typed("numLatticeVectorsU"), alongV = typed("numLatticeVectorsV");
         const DPoint u = alongU >= 1 ? 1 / alongU * DPoint(typed("ux"), typed("uy")) : DPoint();
         const DPoint v = alongV >= 1 ? 1 / alongV * DPoint(typed("vx"), typed("vy")) : DPoint();
+        const auto length = [image = Image()](const DPoint &way) {
+            return image ? LengthInPixels(*image, way) : Length(way);
+        };
         shape->setText(QString("|u| = %1    |v| = %2    theta = %3")
-                           .arg(Length(u), 0, 'f', 2)
-                           .arg(Length(v), 0, 'f', 2)
+                           .arg(length(u), 0, 'f', 2)
+                           .arg(length(v), 0, 'f', 2)
                            .arg(alongU >= 1 && alongV >= 1 ? QString::number(AngleBetween(u, v), 'f', 2) : "N/A"));
     };
     for (const QLineEdit *const field : fields)

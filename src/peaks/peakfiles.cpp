@@ -62,13 +62,15 @@ bool AskForStructurePath(QString &path)
     return AskForPath("Save File As", folder + "/untitled.at", kStructureFile, path);
 }
 
-/// A structure file of copper atoms with a fixed set of imaging parameters.
-QByteArray StructureFile(const char *heading, const QString &cell, int count, const QString &atoms)
+/// A structure file of copper atoms with a fixed set of imaging parameters. Its y points up, so that the
+/// axes of an image form the other angle there.
+QByteArray StructureFile(const char *heading, const QString &cell, float axisAngle, int count, const QString &atoms)
 {
     static constexpr char kImaging[] =
         "CM300 0.6 30.0 0.2\n800.0\n0.0 0.0\n10.0\nNO\n-400.0\n1.25\n 0.0 0.0 0.0 0.0\nx,y,z\n1\n0.0";
-    return QString("%1\n1\n%2 90.0 90.0 90.0\n2.0\n0 0 1\n1 1\n%3 1\n%4%5")
-        .arg(heading, cell, QString::number(count), atoms, kImaging)
+    return QString("%1\n1\n%2 90.0 90.0 %3\n2.0\n0 0 1\n1 1\n%4 1\n%5%6")
+        .arg(heading, cell, DecimalText(180 - axisAngle, axisAngle == 90 ? 1 : 4), QString::number(count), atoms,
+             kImaging)
         .toUtf8();
 }
 
@@ -76,6 +78,7 @@ QByteArray StructureFile(const char *heading, const QString &cell, int count, co
 struct TRegion {
     IRect rect{0, 0, 512, 512};
     DPoint sampling{1, 1};
+    float axisAngle = 90;
 
     explicit TRegion(const TView *view)
     {
@@ -83,6 +86,7 @@ struct TRegion {
         if (image) {
             rect = {0, 0, image->width, image->height};
             sampling = {InAngstrom(image->samplingX, image->unitCode), InAngstrom(image->samplingY, image->unitCode)};
+            axisAngle = image->axisAngle;
         }
         const TSelection *selection = view ? view->CurrentSelection() : nullptr;
         if (selection && !selection->IsEmpty())
@@ -122,7 +126,7 @@ QByteArray StructureFile(const TPeakArray &peaks)
                                    1 - (peaks.y[i] - rect.top) / rect.Height());
     const QString cell =
         QString::asprintf("%f %f 1.0", rect.Width() * region.sampling.x, rect.Height() * region.sampling.y);
-    return StructureFile("peaks.at", cell, peaks.count, atoms);
+    return StructureFile("peaks.at", cell, region.axisAngle, peaks.count, atoms);
 }
 
 /// All x, all y and all values, from the middle of the region's size upwards.
@@ -203,5 +207,5 @@ void SaveAsStructureFile(const TListArray<TPeak3D> &peaks, const TImage3D &volum
     const QString cell = QString::asprintf("%.4f %.4f %.4f", volume.nx * InAngstrom(volume.samplingX, volume.unitCode),
                                            volume.ny * InAngstrom(volume.samplingY, volume.unitCode),
                                            volume.nz * InAngstrom(volume.samplingZ, volume.unitCode));
-    Write(path, StructureFile("Structure File", cell, peaks.Count(), atoms));
+    Write(path, StructureFile("Structure File", cell, volume.axisAngle, peaks.Count(), atoms));
 }

@@ -343,6 +343,7 @@ std::unique_ptr<TPeakList> FindPeaks2D(const TImage &image, const PeakFindCriter
     if (criteria.createBinaryPeakImage) {
         const auto binary = TRef<TImage>::Adopt(new TImage(values.width, values.height));
         std::copy(map.begin(), map.end(), binary->array.Write());
+        binary->axisAngle = image.axisAngle;
         binary->SetName("Binary Peak Image");
         if (image.InRealSpace())
             binary->SetCalibration(image.samplingX, image.samplingY, image.unitCode);

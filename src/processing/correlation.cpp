@@ -171,7 +171,7 @@ TRef<TImage> CorrelateRegions(const TImage &first, const TImage &second, const I
     a.ShiftOrigin(1);
     a.fourierOrder = 0;
     a.ResetStatistics();
-    auto correlation = TRef<TImage>::Adopt(new TImage(std::move(a), 90));
+    auto correlation = TRef<TImage>::Adopt(new TImage(std::move(a), first.axisAngle));
     correlation->SetCalibration(first.samplingX, first.samplingY, first.unitCode);
     CountFromMiddle(*correlation);
     return correlation;

@@ -1,12 +1,11 @@
 #include "processing/filters.h"
 
-#include "core/frequency.h"
 #include "core/grouping.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "core/sorting.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "processing/checks.h"
 
 #include <algorithm>
@@ -37,14 +36,6 @@ void ChangeTransform(TImage &image, const TChange &change)
 
 // --- weights that follow from the frequency
 
-std::vector<float> SquaredFrequencies(int size, double step)
-{
-    std::vector<float> squares(size);
-    for (int i = 0; i < size; ++i)
-        squares[i] = float(std::pow(FrequencyAt(i, size) * step, 2));
-    return squares;
-}
-
 /// Multiplies each element of a row by its weight.
 void WeightRow(float *row, const std::vector<float> &weights, bool isComplex)
 {
@@ -63,50 +54,42 @@ void WeightRow(float *row, const std::vector<float> &weights, bool isComplex)
     }
 }
 
-/// Multiplies each element of a transform by weight(g²), which a frequency shares with
-/// those that lie opposite in each direction.
+/// Multiplies each element of a transform by weight(g²), which opposite frequencies share; on
+/// upright axes so do those that lie opposite in each direction.
 template<typename TWeight>
-void WeightElements(TArray &transform, double stepX, double stepY, const TWeight &weight)
+void WeightElements(TArray &transform, const TAxes &axes, const TWeight &weight)
 {
     const int width = transform.width, height = transform.height;
-    const std::vector<float> columns = SquaredFrequencies(width, stepX), rows = SquaredFrequencies(height, stepY);
+    const TSquaredFrequencies frequencies(width, height, axes);
+    const int own = axes.AreUpright() ? width / 2 + 1 : width;
     const qint64 rowFloats = qint64(width) * (transform.isComplex ? 2 : 1);
     float *const elements = transform.Write();
     ParallelRanges(std::min(height / 2 + 1, height), RowsPerPiece(width), [&](qint64 begin, qint64 end) {
         std::vector<float> weights(width);
         for (qint64 y = begin; y < end; ++y) {
-            for (int x = 0; x <= width / 2; ++x)
-                weights[x] = weight(columns[x] + rows[y]);
-            for (int x = width / 2 + 1; x < width; ++x)
+            frequencies.FindRow(int(y), weights.data());
+            for (int x = 0; x < own; ++x)
+                weights[x] = weight(weights[x]);
+            for (int x = own; x < width; ++x)
                 weights[x] = weights[width - x];
             WeightRow(elements + y * rowFloats, weights, transform.isComplex);
-            if (y > 0 && height - y != y)
-                WeightRow(elements + (height - y) * rowFloats, weights, transform.isComplex);
+            if (y == 0 || height - y == y)
+                continue;
+            std::reverse(weights.begin() + 1, weights.end());
+            WeightRow(elements + (height - y) * rowFloats, weights, transform.isComplex);
         }
     });
-}
-
-struct TFrequencyStep {
-    double x, y;
-};
-
-/// From one column and row of the transform to the next, in the reciprocal unit.
-TFrequencyStep StepOf(const TImage &image)
-{
-    if (!image.InRealSpace())
-        return {image.samplingX, image.samplingY};
-    return {1 / (double(image.width) * image.samplingX), 1 / (double(image.height) * image.samplingY)};
 }
 
 template<typename TWeight>
 void FilterFrequencies(TImage &image, bool keepMean, const TWeight &weight)
 {
-    const TFrequencyStep step = StepOf(image);
-    if (!std::isfinite(step.x) || !std::isfinite(step.y))
+    const TAxes axes = FrequencyAxes(image);
+    if (!std::isfinite(axes.x) || !std::isfinite(axes.y))
         return ShowMessage("The pixels of the image have no size");
     ChangeTransform(image, [&](TArray &transform) {
         const std::vector<float> mean(transform.Read(), transform.Read() + (transform.isComplex ? 2 : 1));
-        WeightElements(transform, step.x, step.y, weight);
+        WeightElements(transform, axes, weight);
         if (keepMean)
             std::copy(mean.begin(), mean.end(), transform.Write());
     });
@@ -165,7 +148,7 @@ constexpr int kPixelsOfEdge = 4;
 
 float PixelFrequency(const TImage &image)
 {
-    return float(StepOf(image).x);
+    return float(FrequencyAxes(image).x);
 }
 
 void AnnularHighPassFilter(TImage &image, float cutoff, float edge, bool keepMean)
@@ -225,7 +208,7 @@ TRef<TImage> CreateButterworthFilterImage(int size, float sampling, float cutoff
     weights = 1.0f;
     weights.fourierOrder = 1;
     const float step = float(1 / (double(size) * sampling));
-    WeightElements(weights, step, step, TButterworth(cutoff, order));
+    WeightElements(weights, TAxes(step, step, 90), TButterworth(cutoff, order));
     auto image = TRef<TImage>::Adopt(new TImage(std::move(weights), 90));
     image->SetCalibration(step, step, kPerAngstrom);
     return image;
@@ -235,33 +218,31 @@ TRef<TImage> CreateButterworthFilterImage(int size, float sampling, float cutoff
 
 namespace {
 
-/// Rings about the zero frequency, as wide as a column of the transform. A row counts in
+/// Rings about the zero frequency, as wide as a column of the transform. The axes count in
 /// columns, so that a ring is one frequency in all directions.
 class TRings {
 public:
-    TRings(const TArray &transform, double columnsPerRow)
-        : count(std::max(transform.width / 2, 1)), mRows(transform.height), mColumnsPerRow(columnsPerRow),
-          mSquares(SquaredFrequencies(transform.width, 1))
+    TRings(const TArray &transform, const TAxes &axes)
+        : count(std::max(transform.width / 2, 1)), mSquares(transform.width, transform.height, axes)
     {
     }
 
     /// The ring of each element of a row.
     void Find(int y, std::vector<int> &rings) const
     {
-        const double v = FrequencyAt(y, mRows) * mColumnsPerRow, square = v * v;
-        const int width = int(mSquares.size());
-        const float *const squares = mSquares.data();
+        const int width = int(rings.size());
+        std::vector<float> squaresOfRow(rings.size());
+        float *const squares = squaresOfRow.data();
+        mSquares.FindRow(y, squares);
         int *const ring = rings.data();
         for (int x = 0; x < width; ++x)
-            ring[x] = int(std::sqrt(squares[x] + square) + 0.5);
+            ring[x] = int(std::sqrt(double(squares[x])) + 0.5);
     }
 
     const int count; ///< of whole ones; the corners lie outside them
 
 private:
-    int mRows;
-    double mColumnsPerRow;
-    std::vector<float> mSquares;
+    TSquaredFrequencies mSquares;
 };
 
 float Amplitude(const float *element, bool isComplex)
@@ -304,7 +285,8 @@ void FilterNoise(TImage &image, const TExcess &excess)
 {
     ChangeTransform(image, [&](TArray &transform) {
         // As if pixels were square: otherwise what the finer axis alone resolves would go.
-        const TRings rings(transform, double(transform.width) / transform.height);
+        const float angle = image.InRealSpace() ? 180 - image.axisAngle : image.axisAngle;
+        const TRings rings(transform, TAxes(1, double(transform.width) / transform.height, angle));
         // Powers count in those of the noise, whose squares may lie beyond the range of floats.
         std::vector<float> scales = NoiseIn(transform, rings);
         for (float &scale : scales)
@@ -335,9 +317,9 @@ void FilterNoise(TImage &image, const TExcess &excess)
 
 } // namespace
 
-std::vector<float> NoiseAmplitudes(const TArray &transform, double columnsPerRow)
+std::vector<float> NoiseAmplitudes(const TArray &transform, const TAxes &axes)
 {
-    return NoiseIn(transform, TRings(transform, columnsPerRow));
+    return NoiseIn(transform, TRings(transform, axes));
 }
 
 void WienerFilter(TImage &image, float strength)

@@ -6,6 +6,7 @@
 
 class TArray;
 class TImage;
+struct TAxes;
 
 // Filters of one image. What they can't do they tell the user, and then change nothing.
 
@@ -40,8 +41,8 @@ TRef<TImage> CreateButterworthFilterImage(int size, float sampling, float cutoff
 void WienerFilter(TImage &image, float strength);      ///< weights 1 − strength·noise²/amplitude²
 void SubtractBackground(TImage &image, float strength); ///< amplitude − strength·noise
 /// The noise in a transform at 0, 1 … columns from its zero frequency, in all directions; 0 for
-/// the mean. Its rows are so many columns apart.
-std::vector<float> NoiseAmplitudes(const TArray &transform, double columnsPerRow);
+/// the mean. The axes count in columns.
+std::vector<float> NoiseAmplitudes(const TArray &transform, const TAxes &axes);
 
 // --- of the pixels
 

@@ -419,7 +419,7 @@ TRef<TImage> Extract(const TImage &image, float x, float y, int width, int heigh
             Interpolate({at(column, row), at(column + 1, row), at(column, row + 1), at(column + 1, row + 1)}, fx, fy,
                         floats, pixel);
     }
-    return TRef<TImage>::Adopt(new TImage(std::move(part), 90));
+    return TRef<TImage>::Adopt(new TImage(std::move(part), image.axisAngle));
 }
 
 // --- other places

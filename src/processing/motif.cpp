@@ -166,7 +166,7 @@ struct TBlockAxis {
     }
 };
 
-TCellImage BlockOfCells(const TMotif &motif, const DPoint &u, const DPoint &v)
+TCellImage BlockOfCells(const TImage &source, const TMotif &motif, const DPoint &u, const DPoint &v)
 {
     const int across = motif.widthImage, down = motif.heightImage;
     const TBlockAxis x(across * u.x, down * v.x), y(across * u.y, down * v.y);
@@ -174,7 +174,7 @@ TCellImage BlockOfCells(const TMotif &motif, const DPoint &u, const DPoint &v)
     return {QString("%1 by %2 %3 Unit Cells").arg(across).arg(down),
             x.size,
             y.size,
-            90,
+            source.axisAngle,
             inCells({-x.start, -y.start}),
             inCells({1, 0}),
             inCells({0, 1}),
@@ -193,10 +193,10 @@ TMotifAverage AverageBoxes(const TImage &image, const TPeakArray &peaks, const T
         || !IsAboveZero("height of the template", motif.heightTemplate))
         return {};
     TPatchAverage boxes = AverageOf(image, peaks, BoxOf(motif));
-    TMotifAverage result{TRef<TImage>::Adopt(new TImage(std::move(boxes.average), 90)), {}, boxes.count};
+    TMotifAverage result{TRef<TImage>::Adopt(new TImage(std::move(boxes.average), image.axisAngle)), {}, boxes.count};
     Describe(*result.average, "Average Template", image);
     if (motif.calculateSigmaTemplate) {
-        result.deviation = TRef<TImage>::Adopt(new TImage(std::move(boxes.deviation), 90));
+        result.deviation = TRef<TImage>::Adopt(new TImage(std::move(boxes.deviation), image.axisAngle));
         Describe(*result.deviation, "Standard Deviation of Template", image);
     }
     return result;
@@ -226,7 +226,7 @@ TMotifAverage AverageCells(const TImage &image, const TPeakArray &peaks, const T
     const DPoint u = lattice->U.x < 0 ? -1.0 * lattice->U : lattice->U;
     const DPoint v = lattice->V.y < 0 ? -1.0 * lattice->V : lattice->V;
     const TPatchAverage cells = AverageOf(image, peaks, CellOf(u, v));
-    const TCellImage shown = motif.resampleMotif ? ResampledCell(image, motif, u, v) : BlockOfCells(motif, u, v);
+    const TCellImage shown = motif.resampleMotif ? ResampledCell(image, motif, u, v) : BlockOfCells(image, motif, u, v);
     TMotifAverage result{shown.Draw(cells.average), {}, cells.count};
     Describe(*result.average, shown.name.arg("Average"), image, shown.sampling);
     if (motif.calculateSigmaMotif) {

@@ -1,5 +1,6 @@
 #include "processing/radialaverages.h"
 
+#include "core/axes.h"
 #include "core/pixelloops.h"
 #include "documents/image.h"
 #include "processing/filters.h"
@@ -16,21 +17,21 @@ using TRadii = std::vector<float>;
 constexpr double kRounding = 1e-4;
 
 /// Pixels need not be square, nor are those of transforms of oblong images.
-double ColumnsPerRow(const TImage &image)
+TAxes AxesInColumns(const TImage &image)
 {
     const double ratio = std::abs(double(image.samplingY) / double(image.samplingX));
-    return std::isfinite(ratio) && ratio > 0 ? ratio : 1;
+    return {1, std::isfinite(ratio) && ratio > 0 ? ratio : 1, image.axisAngle};
 }
 
-int RingsOf(const TImage &image, double columnsPerRow)
+int RingsOf(const TImage &image, const TAxes &axes)
 {
-    return std::max(int(std::min<double>(image.width, image.height * columnsPerRow) / 2 + kRounding), 1);
+    return std::max(int(std::min<double>(image.width, image.height * axes.y) / 2 + kRounding), 1);
 }
 
 /// In columns.
-double RadiusAt(const TImage &image, int x, int y, double columnsPerRow)
+double RadiusAt(const TImage &image, int x, int y, const TAxes &axes)
 {
-    return std::hypot(x - image.width / 2, (y - image.height / 2) * columnsPerRow);
+    return Length(axes.Way(DPoint(x - image.width / 2, y - image.height / 2)));
 }
 
 /// Of one part of the pixels, 0 or 1.
@@ -48,14 +49,14 @@ TRadii AverageRings(const TImage &image, int part)
             std::transform(counts.begin(), counts.end(), other.counts.begin(), counts.begin(), std::plus<>());
         }
     };
-    const double columnsPerRow = ColumnsPerRow(image);
-    const int rings = RingsOf(image, columnsPerRow), floats = image.isComplex ? 2 : 1;
+    const TAxes axes = AxesInColumns(image);
+    const int rings = RingsOf(image, axes), floats = image.isComplex ? 2 : 1;
     const TSums all = GatherParts<TSums>(image.height, RowsPerPiece(image.width), [&](qint64 begin, qint64 end) {
         TSums rows{std::vector<double>(rings), std::vector<qint64>(rings)};
         for (int y = int(begin); y < end; ++y) {
             const float *const row = image.array.PixelPtr(0, y) + part;
             for (int x = 0; x < image.width; ++x) {
-                const int ring = int(RadiusAt(image, x, y, columnsPerRow) + 0.5);
+                const int ring = int(RadiusAt(image, x, y, axes) + 0.5);
                 const float value = row[x * floats];
                 if (value == 0 || ring >= rings)
                     continue;
@@ -74,7 +75,7 @@ TRadii AverageRings(const TImage &image, int part)
 /// Writes what a profile has at the radius of each pixel.
 void SpreadRings(TImage &image, const TRadii &profile, int part, TRadialLayout layout, bool extendLast)
 {
-    const double columnsPerRow = ColumnsPerRow(image);
+    const TAxes axes = AxesInColumns(image);
     const int last = int(profile.size()) - 1, floats = image.isComplex ? 2 : 1;
     const int firstColumn = layout == kSplitPlane ? image.width / 2 : 0;
     const float beyond = extendLast ? profile.back() : 0;
@@ -83,7 +84,7 @@ void SpreadRings(TImage &image, const TRadii &profile, int part, TRadialLayout l
         for (int y = int(begin); y < end; ++y) {
             float *const row = pixels + qint64(y) * image.width * floats;
             for (int x = firstColumn; x < image.width; ++x) {
-                const double radius = RadiusAt(image, x, y, columnsPerRow);
+                const double radius = RadiusAt(image, x, y, axes);
                 const int ring = std::min(int(radius), last), next = std::min(ring + 1, last);
                 const auto fraction = float(radius - ring);
                 row[x * floats] =
@@ -135,7 +136,7 @@ TRef<TImage> NoiseSpectrum(const TImage &image, TRadialLayout layout)
     auto spectrum = TRef<TImage>::Adopt(new TImage(image));
     if (spectrum->InRealSpace())
         spectrum->FFT();
-    TRadii noise = NoiseAmplitudes(spectrum->array, ColumnsPerRow(*spectrum));
+    TRadii noise = NoiseAmplitudes(spectrum->array, AxesInColumns(*spectrum));
     for (float &value : noise)
         value *= value;
     if (layout == kProfile)

@@ -293,7 +293,7 @@ TRef<TImage> FindPattern(const TImage &pattern, const TImage &image, bool normal
     TArray coefficients = search.Run();
     if (!coefficients.count)
         return {};
-    auto result = TRef<TImage>::Adopt(new TImage(std::move(coefficients), 90));
+    auto result = TRef<TImage>::Adopt(new TImage(std::move(coefficients), image.axisAngle));
     result->SetCalibration(image.samplingX, image.samplingY, image.unitCode);
     result->SetName("Cross Correlation Image");
     return result;

@@ -440,6 +440,8 @@ void TImage3DVolumeDisplayWindow::ExtractSlice(TSlice slice)
     }
     image->SetCalibration(slice == TSlice::kAcrossX ? volume.samplingZ : volume.samplingX,
                           slice == TSlice::kAcrossY ? volume.samplingZ : volume.samplingY, volume.unitCode);
+    if (slice != TSlice::kAcrossX && slice != TSlice::kAcrossY)
+        image->axisAngle = volume.axisAngle;
     static constexpr const char *kParts[] = {" Modulus", " Phase", " Modulus Square", " Real", " Imaginary"};
     image->SetPalette(TImagePalette(mColors->displayedColours));
     image->SetName(QString("Image%1: Slice at %2 = %3")

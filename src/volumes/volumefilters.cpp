@@ -1,5 +1,6 @@
 #include "volumes/volumefilters.h"
 
+#include "core/axes.h"
 #include "core/elementwise.h"
 #include "core/frequency.h"
 #include "core/report.h"
@@ -11,30 +12,21 @@
 
 namespace {
 
-/// The squared frequencies along an axis, from the sampling of the volume or its transform.
-std::vector<float> SquaredFrequencies(int size, double sampling, bool isTransform)
-{
-    const double step = isTransform ? sampling : 1 / (size * sampling);
-    std::vector<float> squares;
-    for (int i = 0; i < size; ++i)
-        squares.push_back(float(std::pow(FrequencyAt(i, size) * step, 2)));
-    return squares;
-}
-
 template<typename T, typename TWeight>
-void WeightElements(T *elements, const std::vector<float> &columns, const std::vector<float> &rows,
-                    const std::vector<float> &planes, const TWeight &weight)
+void WeightElements(T *elements, int nx, int ny, int nz, const TSquaredFrequencies &frequencies, double stepZ,
+                    const TWeight &weight)
 {
-    const qint64 nx = qint64(columns.size()), ny = qint64(rows.size());
-    ParallelRanges(ny * qint64(planes.size()), RowsPerPiece(nx), [&](qint64 begin, qint64 end) {
-        const float *const squares = columns.data();
+    ParallelRanges(qint64(ny) * nz, RowsPerPiece(nx), [&](qint64 begin, qint64 end) {
+        std::vector<float> squaresOfRow(size_t(nx), 0.f);
+        float *const squares = squaresOfRow.data();
         const TWeight own = weight;
         for (qint64 row = begin; row < end; ++row) {
-            const float square = rows[size_t(row % ny)] + planes[size_t(row / ny)];
+            const double z = FrequencyAt(int(row / ny), nz) * stepZ;
+            frequencies.FindRow(int(row % ny), squares, float(z * z));
             T *const element = elements + row * nx;
 #pragma GCC ivdep
-            for (qint64 x = 0; x < nx; ++x)
-                element[x] *= own(squares[x] + square);
+            for (int x = 0; x < nx; ++x)
+                element[x] *= own(squares[x]);
         }
     });
 }
@@ -47,9 +39,12 @@ void FilterFrequencies(TImage3D &volume, const TWeight &weight)
     for (const float sampling : {volume.samplingX, volume.samplingY, volume.samplingZ})
         if (!IsAboveZero("sampling", sampling))
             return;
-    const std::vector<float> columns = SquaredFrequencies(volume.nx, volume.samplingX, isTransform);
-    const std::vector<float> rows = SquaredFrequencies(volume.ny, volume.samplingY, isTransform);
-    const std::vector<float> planes = SquaredFrequencies(volume.nz, volume.samplingZ, isTransform);
+    const int nx = volume.nx, ny = volume.ny, nz = volume.nz;
+    TAxes axes(volume.samplingX, volume.samplingY, volume.axisAngle);
+    if (!isTransform)
+        axes = axes.OfTransform(nx, ny);
+    const TSquaredFrequencies frequencies(nx, ny, axes);
+    const double stepZ = isTransform ? volume.samplingZ : 1 / (nz * double(volume.samplingZ));
 
     TArray3D filtered = volume.voxels;
     if (!isTransform) {
@@ -58,9 +53,9 @@ void FilterFrequencies(TImage3D &volume, const TWeight &weight)
             return;
     }
     if (filtered.isComplex)
-        WeightElements(Elements(filtered), columns, rows, planes, weight);
+        WeightElements(Elements(filtered), nx, ny, nz, frequencies, stepZ, weight);
     else
-        WeightElements(filtered.Write(), columns, rows, planes, weight);
+        WeightElements(filtered.Write(), nx, ny, nz, frequencies, stepZ, weight);
     if (!isTransform)
         filtered.IFFT(volume.isComplex, true);
     if (filtered.isComplex != volume.isComplex)

@@ -350,6 +350,11 @@ void TLatticeTest::infoText()
     SetLattice(lattice, {10, 10}, {10, 0}, {10, 5});
     QVERIFY(std::abs(lattice.GetAngle() - 45) < 1e-6);
     QVERIFY(unit != int(kNanometre) || lattice.GetInfoText().contains("V=7.07nm"));
+    image.axisAngle = 120; // nor their axes at right angles
+    SetLattice(lattice, {10, 10}, {10, 0}, {0, 5});
+    QVERIFY(std::abs(lattice.GetAngle() - 120) < 1e-4);
+    image.axisAngle = 90;
+    SetLattice(lattice, {10, 10}, {10, 0}, {10, 5});
     image.unitX = "mrad"; // has no code
     QVERIFY(unit > int(kPerNanometre) || lattice.GetInfoText() == "Lattice: \nU=5.00 mrad V=7.07 mrad \nGa=45.0 Deg");
 }

@@ -205,26 +205,31 @@ void TLineTest::texts_data()
 {
     QTest::addColumn<int>("unit");
     QTest::addColumn<float>("samplingY");
+    QTest::addColumn<float>("axisAngle");
     QTest::addColumn<QString>("line");
     QTest::addColumn<QString>("ruler");
     const QString ends = "\nx1,y1 = 10,10\nx2,y2 = 40,50";
-    QTest::newRow("pixels") << int(kPixels) << 0.2f << "Line=50.0 \nAngle=-53.13" + ends
+    QTest::newRow("pixels") << int(kPixels) << 0.2f << 90.f << "Line=50.0 \nAngle=-53.13" + ends
                             << "Ruler=50.0 Angle=-53.13" + ends;
-    QTest::newRow("nm") << int(kNanometre) << 0.2f << "Line=10.0nm (50.0Px) \nAngle=-53.13" + ends
+    QTest::newRow("nm") << int(kNanometre) << 0.2f << 90.f << "Line=10.0nm (50.0Px) \nAngle=-53.13" + ends
                         << "Ruler=10.0nm (50.0Px) \nAngle = -53.13" + ends;
-    QTest::newRow("1/A") << int(kPerAngstrom) << 0.2f << "Line=10.00 1/A (50.0Px) \nAngle=-53.13" + ends
+    QTest::newRow("1/A") << int(kPerAngstrom) << 0.2f << 90.f << "Line=10.00 1/A (50.0Px) \nAngle=-53.13" + ends
                          << "Ruler=10.00 1/A (50.0Px) \nAngle = -53.13" + ends;
-    QTest::newRow("1/nm") << int(kPerNanometre) << 0.2f << "Line=10.00 1/nm (50.0Px) \nAngle=-53.13" + ends + "f"
+    QTest::newRow("1/nm") << int(kPerNanometre) << 0.2f << 90.f
+                          << "Line=10.00 1/nm (50.0Px) \nAngle=-53.13" + ends + "f"
                           << "Ruler=10.00 1/nm(50.0Px) \nAngle = -53.13" + ends;
-    QTest::newRow("flat pixels") << int(kAngstrom) << 0.15f << "Line=8.5A (50.0Px) \nAngle=-45.00" + ends
+    QTest::newRow("flat pixels") << int(kAngstrom) << 0.15f << 90.f << "Line=8.5A (50.0Px) \nAngle=-45.00" + ends
                                  << "Ruler=8.5A (50.0Px) \nAngle = -45.00" + ends;
-    QTest::newRow("energies") << int(kElectronVolt) << 0.2f << QString() << QString();
+    QTest::newRow("skewed axes") << int(kAngstrom) << 0.2f << 120.f << "Line=7.2A (36.1Px) \nAngle=-73.90" + ends
+                                 << "Ruler=7.2A (36.1Px) \nAngle = -73.90" + ends;
+    QTest::newRow("energies") << int(kElectronVolt) << 0.2f << 90.f << QString() << QString();
 }
 
 void TLineTest::texts()
 {
     QFETCH(int, unit);
     QFETCH(float, samplingY);
+    QFETCH(float, axisAngle);
     TImage image(100, 100);
     TToolView view(&image);
     auto *const ruler = view.DrawWith<TRuler>(kRulerTool, {10, 10}, {40, 50});
@@ -232,11 +237,13 @@ void TLineTest::texts()
     image.unitCode = unit;
     image.samplingX = 0.2f;
     image.samplingY = samplingY;
+    image.axisAngle = axisAngle;
     QTEST(ruler->GetInfoText(), "ruler");
     auto *const line = static_cast<TLine *>(ruler->Clone());
     view.AddDisplayObject(line);
     QTEST(line->GetInfoText(), "line");
     image.samplingY = 0.2f;
+    image.axisAngle = 90;
     image.unitX = "µm"; // none of ours
     QVERIFY(line->GetInfoText().startsWith("Line=10.00 µm (50.0Px)"));
 }

@@ -179,6 +179,12 @@ void TPeakMenuTest::structureFile()
     QCOMPARE(lines[7], QByteArray("1 Cu 0.000000 1.000000 0.0 0.5 1.0"));
     QCOMPARE(lines[15], QByteArray(" 0.0 0.0 0.0 0.0"));
     QCOMPARE(lines[18], QByteArray("0.0"));
+
+    // y points up there, where the axes form the other angle.
+    image.axisAngle = 120;
+    peaks->SaveToFile(folder.filePath("skewed.at"), 1);
+    QCOMPARE(Content(folder.filePath("skewed.at")).split('\n')[2],
+             QByteArray("20.000000 20.000000 1.0 90.0 90.0 60.0000"));
 }
 
 void TPeakMenuTest::rawFile()

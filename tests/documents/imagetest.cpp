@@ -440,6 +440,8 @@ void TImageTest::transforms()
     QCOMPARE(image.returnsToReal, !complex);
     QCOMPARE(image.axisAngle, 180 - axisAngle);
     QCOMPARE(image.unitX, QString("1/nm"));
+    // Skewed axes lie further apart in the transform.
+    QVERIFY(std::abs(image.samplingX * size.width() * 0.3 * std::sin(axisAngle * Pi / 180) - 1) < 1e-6);
     QCOMPARE(image.complexDisplayMode, int(size.height() == 1 ? kShowModulus : kShowModulusSquared));
 
     {

@@ -48,6 +48,7 @@ private slots:
     void cleanup() { Recorded().Clear(); }
     void weights_data();
     void weights();
+    void skewedAxes();
     void oddSizes();
     void kindsAndSpaces();
     void noiseOfRings();
@@ -119,6 +120,44 @@ void TFiltersTest::weights()
     QVERIFY(std::abs(Amplitude(image, 0, 0) - mean) < 1e-5);
     QCOMPARE(image.unitX, QString("nm"));
     QCOMPARE(image.samplingY, 0.2f);
+}
+
+/// A wave passes as its frequency in the specimen tells: g with g·a = u/width and g·b = v/height.
+void TFiltersTest::skewedAxes()
+{
+    constexpr int kWidth = 60, kHeight = 48;
+    for (const float degrees : {120.f, 75.f}) {
+        for (const auto &[u, v] : {std::pair(10, 4), std::pair(10, -4), std::pair(30, 7), std::pair(5, 24)}) {
+            const double cosine = std::cos(degrees / DegreesPerRadian), sine = std::sin(degrees / DegreesPerRadian);
+            const auto frequencyOf = [&, v = v](int u) {
+                const double x = u / (kWidth * 0.1), y = (v / (kHeight * 0.2) - x * cosine) / sine;
+                return std::hypot(x, y);
+            };
+            // Half of an even size stands for both directions.
+            const bool isHighest = 2 * u == kWidth || 2 * v == kHeight;
+            const double g = isHighest ? std::min(frequencyOf(u), frequencyOf(-u)) : frequencyOf(u);
+            const auto left = [&, u = u, v = v](bool ofTransform, const TFilter &filter) {
+                TImage image = Wave(kWidth, kHeight, u, v);
+                image.SetCalibration(0.1, 0.2, kNanometre);
+                image.axisAngle = degrees;
+                const double before = Amplitude(image, u, v);
+                if (ofTransform)
+                    image.FFT();
+                filter(image);
+                if (ofTransform)
+                    image.IFFT(false);
+                return Amplitude(image, u, v) / before;
+            };
+            for (const bool ofTransform : {false, true}) {
+                QVERIFY(left(ofTransform, [=](TImage &image) { AnnularLowPassFilter(image, float(0.99 * g), 0); })
+                        < 1e-5);
+                QVERIFY(left(ofTransform, [=](TImage &image) { AnnularLowPassFilter(image, float(1.01 * g), 0); })
+                        > 0.9999);
+                const double rest = left(ofTransform, [=](TImage &image) { GaussianLowPassFilter(image, float(g)); });
+                QVERIFY(std::abs(rest - std::exp(-1)) < 1e-4);
+            }
+        }
+    }
 }
 
 /// The highest frequency has a negative partner, which goes with it.

@@ -124,6 +124,23 @@ private slots:
                 QVERIFY(std::abs(plane->PixelValue(x, y) - (radius(x, y) < rings - 0.999 ? image.PixelValue(x, y) : 0)) < 0.3);
     }
 
+    /// On skewed axes too. A ring of a transform is as wide as its columns, which lie further apart there.
+    void skewedAxes()
+    {
+        const double cosine = std::cos(100 / DegreesPerRadian), sine = std::sin(100 / DegreesPerRadian);
+        const auto radius = [=](int x, int y) { return std::hypot(x - 32 + (y - 30) * cosine, (y - 30) * sine); };
+        TImage image = Filled(64, 60, [&](int x, int y) { return 5 + radius(x, y); });
+        image.axisAngle = 100;
+        const auto profile = RadialAverage(image, kProfile), plane = RadialAverage(image, kPlane);
+        for (int r = 0; r < 30; ++r)
+            QVERIFY(std::abs(profile->PixelValue(r, 0) - 5 - r) < 0.3);
+        QVERIFY(std::abs(plane->PixelValue(50, 50) - image.PixelValue(50, 50)) < 0.3);
+        QVERIFY(std::abs(plane->PixelValue(20, 46) - image.PixelValue(20, 46)) < 0.3);
+        image.SetCalibration(0.5, 0.5, kNanometre);
+        image.FFT();
+        QVERIFY(std::abs(RadialAverage(image, kProfile)->samplingX - 1 / (32 * sine)) < 1e-6);
+    }
+
     /// A complex image part by part, and a transform about its zero frequency.
     void partsAndTransforms()
     {

@@ -36,18 +36,24 @@ private slots:
             void (*filter)(TImage3D &, float);
             float frequency;
             double mean, first, second; ///< what is left of each part
-            float samplingZ = 1;
+            float samplingZ = 1, axisAngle = 90;
         };
         const double squareOfFirst = std::pow(4.0 / 64, 2);
-        const TCase cases[] = {{LowPassFilter, 0.1f, 5, 1, 0},  {HighPassFilter, 0.1f, 0, 0, 1},
-                               {LowPassFilter, 0, 5, 0, 0},     {HighPassFilter, 0, 5, 1, 1},
-                               {LowPassFilter, 12.f / 64, 5, 1, 1}, {WilsonFilter, 0.1f, 0, squareOfFirst, 1},
-                               {LowPassFilter, 0.25f, 5, 1, 0, 0.5f}};
+        const TCase cases[] = {{LowPassFilter, 0.1f, 5, 1, 0},
+                               {HighPassFilter, 0.1f, 0, 0, 1},
+                               {LowPassFilter, 0, 5, 0, 0},
+                               {HighPassFilter, 0, 5, 1, 1},
+                               {LowPassFilter, 12.f / 64, 5, 1, 1},
+                               {WilsonFilter, 0.1f, 0, squareOfFirst, 1},
+                               {LowPassFilter, 0.25f, 5, 1, 0, 0.5f},
+                               {LowPassFilter, 4.f / 64, 5, 1, 0},
+                               {LowPassFilter, 4.f / 64, 5, 0, 0, 1, 120}};
         for (const TCase &test : cases) {
             for (const int kind : {TArray::kReal, TArray::kComplex}) {
                 for (const bool isTransform : {false, true}) {
                     const auto volume = Waves(kind);
                     volume->SetSampling(1, 1, test.samplingZ);
+                    volume->axisAngle = test.axisAngle;
                     if (isTransform)
                         volume->FFT();
                     test.filter(*volume, test.frequency);

@@ -244,16 +244,11 @@ void FindAverageMotif(TScriptArguments &arguments)
     const QString name = NameFrom(arguments, "Average Motif from ");
     if (arguments.Count() == 1) {
         QSize cell(36, 36);
-        float angle = 90;
         if (peaked.lattice) {
             peaked.RefineLattice();
             cell = CellSize(*peaked.lattice);
-            angle = float(peaked.lattice->GetAngle());
         }
-        TRef<TImage> average = peaked.Average(cell.width(), cell.height());
-        if (average)
-            average->axisAngle = angle;
-        return GiveNamed(std::move(average), name);
+        return GiveNamed(peaked.Average(cell.width(), cell.height()), name);
     }
     const TImage *const like = size.IsImage() ? &arguments.Image(1) : nullptr;
     const int width = like ? like->width : arguments.Int(1);
@@ -261,7 +256,6 @@ void FindAverageMotif(TScriptArguments &arguments)
     const TRef<TImage> first = peaked.Average(width, height);
     if (!first)
         return;
-    first->axisAngle = like ? like->axisAngle : 90;
     first->SetName(name);
     first->Show();
     GiveNamed(peaked.Average(width, height, peaked.lattice), "Average Template");
