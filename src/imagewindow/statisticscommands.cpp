@@ -79,9 +79,12 @@ void ShowRadialAverage(TView &view)
     const TRef<TImage> part = CopySelected(view, false);
     if (!part)
         return;
-    const TRef<TImage> average = RadialAverage(*part, layout);
+    QString notice;
+    const TRef<TImage> average = RadialAverage(*part, layout, false, &notice);
     average->SetName(title + ShownName(*view.ShownImage()));
     average->Show();
+    if (!notice.isEmpty())
+        PrintToLog(average->name + ": " + notice);
 }
 
 } // namespace

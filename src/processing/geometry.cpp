@@ -8,6 +8,7 @@
 #include "documents/curves.h"
 #include "documents/imagefunctions.h"
 #include "processing/checks.h"
+#include "processing/filters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -155,17 +156,30 @@ void ReverseRows(TArray &array, int fixed)
     });
 }
 
-/// A picture turned clockwise about its middle, on as many pixels as it then takes. They are
-/// `ratio` times as high as wide, before and after.
+/// Clockwise in the picture.
+struct TTurn {
+    explicit TTurn(double degrees)
+        : cosine(std::cos(degrees / DegreesPerRadian)), sine(std::sin(degrees / DegreesPerRadian))
+    {}
+    DPoint Forth(const DPoint &way) const { return {way.x * cosine - way.y * sine, way.x * sine + way.y * cosine}; }
+    DPoint Back(const DPoint &way) const { return {way.x * cosine + way.y * sine, way.y * cosine - way.x * sine}; }
+
+    double cosine, sine;
+};
+
+/// A picture turned about its middle, from pixels of some axes to as many of others as it then takes.
 template<int floats>
-TArray Turned(const TArray &source, double degrees, double ratio, bool hasZeroFrequency)
+TArray Turned(const TArray &source, const TTurn &turn, const TAxes &from, const TAxes &to, bool hasZeroFrequency)
 {
-    const double c = std::cos(degrees / DegreesPerRadian), s = std::sin(degrees / DegreesPerRadian);
-    const double down = s * ratio, across = s / ratio; // what a row moves columns, and a column rows
     const int width = source.width, height = source.height;
+    const DPoint across = to.Pixels(turn.Forth(from.Way(DPoint(width, 0)))),
+                 down = to.Pixels(turn.Forth(from.Way(DPoint(0, height))));
     const auto sizeOf = [](double pixels) { return std::max(RoundToSize(pixels), 1); };
-    TArray turned = TArray::Unfilled(sizeOf(std::abs(height * down) + std::abs(width * c)),
-                                     sizeOf(std::abs(height * c) + std::abs(width * across)), Kind(source));
+    TArray turned = TArray::Unfilled(sizeOf(std::abs(down.x) + std::abs(across.x)),
+                                     sizeOf(std::abs(down.y) + std::abs(across.y)), Kind(source));
+    // What a new column and a new row are in the source.
+    const DPoint perColumn = from.Pixels(turn.Back(to.Way(DPoint(1, 0)))),
+                 perRow = from.Pixels(turn.Back(to.Way(DPoint(0, 1))));
     const auto middle = [hasZeroFrequency](int size) { return (hasZeroFrequency ? size : size - 1) / 2; };
     const double middleX = middle(width), middleY = middle(height);
     const float *const pixels = source.Read();
@@ -179,10 +193,10 @@ TArray Turned(const TArray &source, double degrees, double ratio, bool hasZeroFr
         for (qint64 row = begin; row < end; ++row) {
             float *pixel = target + row * turned.width * floats;
             const double dy = double(row) - middle(turned.height), dx = -middle(turned.width);
-            const double rowX = dx * c + dy * down + middleX, rowY = dy * c - dx * across + middleY;
+            const DPoint first = dx * perColumn + dy * perRow + DPoint(middleX, middleY);
             for (int column = 0; column < turned.width; ++column, pixel += floats) {
                 // Counted from a pixel before the image, so that cutting rounds downward.
-                const double fromX = rowX + column * c + 1, fromY = rowY - column * across + 1;
+                const double fromX = first.x + column * perColumn.x + 1, fromY = first.y + column * perColumn.y + 1;
                 if (!(fromX >= 0 && fromY >= 0 && fromX < width + 1 && fromY < height + 1)) {
                     std::fill_n(pixel, floats, 0.0f);
                     continue;
@@ -241,7 +255,8 @@ void RotateRight(TImage &image)
     FlipHorizontal(image);
 }
 
-bool MakeOrthogonal(TImage &image)
+/// Upright axes, whose pixels needn't be square.
+static bool MakeUpright(TImage &image)
 {
     if (!image.InRealSpace()) {
         ShowMessage("Images need to be real");
@@ -277,8 +292,25 @@ bool MakeOrthogonal(TImage &image)
     image.ArrayReplaced();
     image.ValuesChanged();
     DropFileColors(image);
-    EqualizeSampling(image);
     return true;
+}
+
+bool MakeOrthogonal(TImage &image)
+{
+    const float before = image.axisAngle;
+    if (!MakeUpright(image))
+        return false;
+    if (image.axisAngle != before)
+        EqualizeSampling(image);
+    return true;
+}
+
+/// The side of square pixels that show what an image has after a turn, in which the finer of its spacings
+/// may come to lie along any axis. One pixel becomes at most 16: spectrum images may be 1336 × 67.
+static double SideWhenTurned(double x, double y)
+{
+    constexpr double kMostForOne = 16;
+    return std::max(std::min(x, y), std::sqrt(x * y / kMostForOne));
 }
 
 void Rotate(TImage &image, float degrees)
@@ -294,18 +326,27 @@ void Rotate(TImage &image, float degrees)
         }
         return;
     }
-    double ratio = 1;
-    if (image.InRealSpace()) {
-        if (!MakeOrthogonal(image))
+    TAxes from, to;
+    const auto hasSize = [&image] { return image.samplingX > 0 && image.samplingY > 0; };
+    if (!image.InRealSpace()) { // a transform stays on the pixels that it has
+        from = to = TAxes(1, hasSize() ? double(image.samplingY) / image.samplingX : 1, image.axisAngle);
+    } else {
+        if (!MakeUpright(image))
             return;
-        EqualizeSampling(image);
         KeepContrast(image);
-    } else if (image.samplingX > 0 && image.samplingY > 0) {
-        ratio = double(image.samplingY) / image.samplingX; // a transform stays on the pixels that it has
+        const double x = image.samplingX, y = image.samplingY;
+        if (hasSize() && std::abs(x - y) >= 0.001 * x) {
+            const double side = SideWhenTurned(x, y);
+            if (side > std::min(x, y))
+                AnnularLowPassFilter(image, float(0.5 / side), 0); // what else would show false spacings
+            from = TAxes(x, y, 90);
+            to = TAxes(side, side, 90);
+            image.samplingX = image.samplingY = float(side);
+        }
     }
     const TArray picture = Picture(image.array);
     const auto turned = image.isComplex ? Turned<2> : Turned<1>;
-    TakePicture(image, turned(picture, degrees, ratio, HasZeroFrequency(image)));
+    TakePicture(image, turned(picture, TTurn(degrees), from, to, HasZeroFrequency(image)));
     DropFileColors(image);
 }
 

@@ -20,7 +20,7 @@ void FlipVertical(TImage &image);   ///< top and bottom do
 void RotateLeft(TImage &image);     ///< a quarter turn
 void RotateRight(TImage &image);
 /// Clockwise. Quarter turns are exact; for others the axes of an image in real space
-/// become orthogonal and its pixels square. The corners around it are 0.
+/// become orthogonal and its pixels square, as fine as their shorter side was. The corners around it are 0.
 void Rotate(TImage &image, float degrees);
 
 // --- sizes

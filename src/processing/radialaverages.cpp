@@ -5,7 +5,9 @@
 #include "documents/image.h"
 #include "processing/filters.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <vector>
 
 namespace {
@@ -34,15 +36,17 @@ double RadiusAt(const TImage &image, int x, int y, const TAxes &axes)
     return Length(axes.Way(DPoint(x - image.width / 2, y - image.height / 2)));
 }
 
-/// Of one part of the pixels, 0 or 1.
-TRadii AverageRings(const TImage &image, int part)
+/// Of one part of the pixels, 0 or 1. `zeros` gets the share of them that doesn't count.
+TRadii AverageRings(const TImage &image, int part, double &zeros)
 {
     struct TSums {
         std::vector<double> sums;
         std::vector<qint64> counts;
+        qint64 zeros = 0;
 
         void operator+=(const TSums &other)
         {
+            zeros += other.zeros;
             sums.resize(other.sums.size());
             counts.resize(other.counts.size());
             std::transform(sums.begin(), sums.end(), other.sums.begin(), sums.begin(), std::plus<>());
@@ -58,14 +62,19 @@ TRadii AverageRings(const TImage &image, int part)
             for (int x = 0; x < image.width; ++x) {
                 const int ring = int(RadiusAt(image, x, y, axes) + 0.5);
                 const float value = row[x * floats];
-                if (value == 0 || ring >= rings)
+                if (ring >= rings)
                     continue;
+                if (value == 0) {
+                    ++rows.zeros;
+                    continue;
+                }
                 rows.sums[ring] += value;
                 ++rows.counts[ring];
             }
         }
         return rows;
     });
+    zeros = double(all.zeros) / double(std::accumulate(all.counts.begin(), all.counts.end(), all.zeros));
     TRadii averages(rings);
     for (int i = 0; i < rings; ++i)
         averages[i] = all.counts[i] > 0 ? float(all.sums[i] / double(all.counts[i])) : 0;
@@ -113,15 +122,21 @@ TRef<TImage> RowOfProfiles(const TImage &image, const std::vector<TRadii> &profi
 
 } // namespace
 
-TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool extendLast)
+TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool extendLast, QString *notice)
 {
     if (layout < kProfile || layout > kPlane)
         return {};
     auto picture = TRef<TImage>::Adopt(new TImage(image));
     picture->SetRealSpace(true);
     std::vector<TRadii> profiles;
-    for (int part = 0; part < (image.isComplex ? 2 : 1); ++part)
-        profiles.push_back(AverageRings(*picture, part));
+    double leastZeros = 1; // the imaginary part of real values is 0 everywhere
+    for (int part = 0; part < (image.isComplex ? 2 : 1); ++part) {
+        double zeros = 0;
+        profiles.push_back(AverageRings(*picture, part, zeros));
+        leastZeros = std::min(leastZeros, zeros);
+    }
+    if (notice && leastZeros > 0)
+        *notice = QString("%1 % of the pixels are 0 and don't count").arg(100 * leastZeros, 0, 'g', 3);
     if (layout == kProfile)
         return RowOfProfiles(*picture, profiles);
     for (int part = 0; part < int(profiles.size()); ++part)

@@ -15,9 +15,11 @@ enum TRadialLayout : int {
     kPlane = 2,      ///< at the radius of each pixel
 };
 
-/// Pixels that are exactly 0 don't count: they are no measurements. Of a complex image each
-/// part is averaged. In the plane, the last value may also stand beyond the last ring.
-TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool extendLast = false);
+/// Pixels that are exactly 0 don't count: they are no measurements. But those of counted images are, so
+/// `notice` gets how many there are, if any, which the user should know. Of a complex image each part is
+/// averaged. In the plane, the last value may also stand beyond the last ring.
+TRef<TImage> RadialAverage(const TImage &image, TRadialLayout layout, bool extendLast = false,
+                           QString *notice = nullptr);
 
 /// The power of the noise at each frequency of an image or a transform, which is the median
 /// there. Split, the power spectrum stands beside it.

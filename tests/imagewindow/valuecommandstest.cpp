@@ -78,6 +78,8 @@ private slots:
         QCOMPARE(result->name, QString("1D Rotational Average of Rings"));
         QCOMPARE(QSize(result->width, result->height), QSize(10, 1));
         QVERIFY(std::abs(result->PixelValue(7, 0) - 7) < 0.2);
+        QCOMPARE(Recorded().log,
+                 QString("1D Rotational Average of Rings: 0.341 % of the pixels are 0 and don't count\n"));
         result = Result(window, "doAzimuthalAve2D");
         QCOMPARE(result->name, QString("Rotational Average of Rings"));
         QVERIFY(std::abs(result->PixelValue(4, 10) - 6) < 0.2);

@@ -3,6 +3,7 @@
 #include "core/numbers.h"
 #include "documents/image.h"
 #include "frame/complexparts.h"
+#include "support/images.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
 
@@ -51,6 +52,7 @@ private slots:
     void zeroFrequencies_data();
     void zeroFrequencies();
     void rotation();
+    void rotationKeepsSpacings();
     void rotationOfOtherPixels();
     void contrastAfterTurns_data();
     void contrastAfterTurns();
@@ -265,14 +267,37 @@ void TGeometryTest::turnedConstant()
     QVERIFY(image.displayImage.pixel(image.width / 2, image.height / 2) != image.displayImage.pixel(0, 0));
 }
 
+/// A spacing that only the finer side of the pixels resolves stays what it is. One that not even the new
+/// pixels resolve goes: an old one becomes at most 16.
+void TGeometryTest::rotationKeepsSpacings()
+{
+    for (const auto &[height, spacing] : {std::pair(0.25, 0.4), std::pair(2.0, 0.11)}) {
+        TImage waves =
+            Filled(300, 40, [spacing = spacing](int x, int) { return std::cos(TwoPi * 0.05 * x / spacing); });
+        waves.SetCalibration(0.05, height, kNanometre);
+        Rotate(waves, 30);
+        QVERIFY(waves.samplingX == waves.samplingY && 16.01 * waves.samplingX * waves.samplingY > 0.05 * height);
+        // Along the waves' own direction, from the middle on.
+        double largest = 0;
+        for (int i = 0; i < 40; ++i) {
+            const double way = i * 0.05 / waves.samplingX;
+            const double x = (waves.width - 1) / 2 + way * std::sqrt(0.75), y = (waves.height - 1) / 2 + way / 2;
+            const double value = waves.array.InterpolateReal(float(x), float(y));
+            const double phase = TwoPi * 0.05 * (149 + i) / spacing;
+            largest = std::max(largest, spacing < 0.2 ? std::abs(value) : std::abs(value - std::cos(phase)));
+        }
+        QVERIFY2(largest < 0.2, qPrintable(QString::number(largest)));
+    }
+}
+
 /// A disc stays one, on pixels of twice their height and on skewed axes.
 void TGeometryTest::rotationOfOtherPixels()
 {
     TImage disc = Disc(128, 64, 62, 31, 30, 15);
     disc.SetCalibration(1, 2, kAngstrom);
     Rotate(disc, 30);
-    QCOMPARE(disc.samplingX, 2.0f);
-    QCOMPARE(disc.samplingY, 2.0f);
+    QCOMPARE(disc.samplingX, 1.0f);
+    QCOMPARE(disc.samplingY, 1.0f);
     const auto reach = [&](int dx, int dy) {
         int steps = 0;
         for (int x = disc.width / 2, y = disc.height / 2; disc.PixelValue(x, y) > 0.5f; x += dx, y += dy)
@@ -280,7 +305,7 @@ void TGeometryTest::rotationOfOtherPixels()
         return steps * std::hypot(dx, dy);
     };
     for (const auto &[dx, dy] : {std::pair(1, 0), std::pair(0, 1), std::pair(1, 1), std::pair(1, -1)})
-        QVERIFY(std::abs(reach(dx, dy) - 15) < 1.5);
+        QVERIFY(std::abs(reach(dx, dy) - 30) < 1.5);
 
     TImage skewed(40, 40);
     skewed.axisAngle = 60;

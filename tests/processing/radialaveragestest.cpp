@@ -68,6 +68,25 @@ private slots:
         }
     }
 
+    /// Most pixels of a counted image are 0, and the mean of the others isn't its own.
+    void tellsOfZeros()
+    {
+        for (const bool isComplex : {false, true}) {
+            TImage counts = Filled(60, 60, [](int x, int y) { return (x + 2 * y) % 5 == 0; });
+            if (isComplex)
+                counts.MakeComplex();
+            QString notice;
+            QCOMPARE(RadialAverage(counts, kProfile, false, &notice)->ValueAt(20, 0), 1.0f);
+            QVERIFY2(notice.endsWith(" % of the pixels are 0 and don't count")
+                         && std::abs(notice.left(2).toInt() - 80) < 2,
+                     qPrintable(notice));
+            notice.clear();
+            counts += 1;
+            RadialAverage(counts, kPlane, false, &notice);
+            QCOMPARE(notice, QString());
+        }
+    }
+
     /// White noise has the same power everywhere, and a wave in it is none.
     void noise()
     {

@@ -5,6 +5,7 @@
 #include "processing/radialaverages.h"
 #include "propagation/slices.h"
 #include "script/builtins/builtin.h"
+#include "script/evaluator.h"
 
 #include <algorithm>
 #include <cmath>
@@ -102,6 +103,15 @@ void BackProject(TScriptArguments &arguments)
     ScriptResult = BackProjectSinogramImage(sinogram, SideOfSlice(arguments, sinogram, sinogram.height), limits);
 }
 
+TRef<TImage> LoggedRadialAverage(const TImage &image, TRadialLayout layout, bool extendLast = false)
+{
+    QString notice;
+    TRef<TImage> average = RadialAverage(image, layout, extendLast, &notice);
+    if (!notice.isEmpty())
+        LogForLine(notice);
+    return average;
+}
+
 void AverageOverRings(TScriptArguments &arguments)
 {
     arguments.Expect(1, 3,
@@ -109,7 +119,7 @@ void AverageOverRings(TScriptArguments &arguments)
                      "type=0(1D=default),1(2D-Split), 2(2D)] ");
     const TImage &image = arguments.Image(0, "Argument %s to RadilaAverage is not an image");
     RequireRows(image, "RadialAverage");
-    ScriptResult = RadialAverage(image, TRadialLayout(arguments.Int(1, kProfile)), arguments.Flag(2));
+    ScriptResult = LoggedRadialAverage(image, TRadialLayout(arguments.Int(1, kProfile)), arguments.Flag(2));
 }
 
 void GiveNoiseSpectrum(TScriptArguments &arguments)
@@ -124,7 +134,7 @@ void RadialProjection(TScriptArguments &arguments)
     arguments.Expect(1, "Wrong number of arguments to RadialProjection(Image theImage)");
     const TImage &image = arguments.Image(0, "Argument %s to RadialProjection is not an image");
     RequireRows(image, "RadialProjection");
-    ScriptResult = RadialAverage(image, kProfile);
+    ScriptResult = LoggedRadialAverage(image, kProfile);
 }
 
 void HorizontalProjection(TScriptArguments &arguments)
