@@ -74,13 +74,14 @@ bool TPhasePlate::TBar::Covers(double x, double y) const
     return x * along + y * across > -1e-9 && std::abs(y * along - x * across) <= double(width) / 2 + 1e-9;
 }
 
-TArray MakeApertureMask(int width, int height, double du, double dv, double angle, const TPhasePlate &plate)
+TArray MakeApertureMask(int width, int height, const TAxes &axes, double angle, const TPhasePlate &plate)
 {
     const double turn = (angle - 90) * Pi / 180, cosine = std::cos(turn), sine = std::sin(turn);
     const double inner = double(plate.innerRadius) * plate.innerRadius;
     const double outer = double(plate.outerRadius) * plate.outerRadius;
     const std::complex<float> shifted(std::polar(1.0, Pi * double(plate.phase)));
-    const auto transmission = [&](double x, double y) -> std::complex<float> {
+    const auto transmission = [&](const DPoint &way) -> std::complex<float> {
+        const double x = way.x, y = -way.y; // upwards
         const double distance = x * x + y * y;
         if (distance < inner)
             return shifted;
@@ -97,7 +98,7 @@ TArray MakeApertureMask(int width, int height, double du, double dv, double angl
         for (qint64 row = begin; row < end; ++row)
             for (int column = 0; column < width; ++column)
                 pixels[row * width + column] =
-                    transmission((column - width / 2) * du, double(height / 2 - row) * dv);
+                    transmission(axes.Way(DPoint(column - width / 2, double(row - height / 2))));
     });
     return mask;
 }

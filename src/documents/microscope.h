@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/array.h"
+#include "core/axes.h"
 
 #include <QString>
 
@@ -38,9 +39,9 @@ struct TPhasePlate {
 };
 
 /// What the plate lets pass, whether active or not: a complex array with the zero frequency
-/// in its middle, whose pixels are du and dv wide. At 90 degrees the plate stands as
-/// described; at others it is turned counter-clockwise by the difference.
-TArray MakeApertureMask(int width, int height, double du, double dv, double angle, const TPhasePlate &plate);
+/// in its middle, and axes in 1/Å. At 90 degrees the plate stands as described; at others it is
+/// turned counter-clockwise by the difference.
+TArray MakeApertureMask(int width, int height, const TAxes &axes, double angle, const TPhasePlate &plate);
 
 constexpr float kAngstromPerMillimetre = 1e7f;
 

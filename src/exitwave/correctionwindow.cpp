@@ -161,7 +161,8 @@ void TAberrationCorrectionWindow::TakeSpectrum()
 void TAberrationCorrectionWindow::Refresh()
 {
     TArray amplitude = mSpectrum;
-    CorrectWaveSpectrum(amplitude, mCorrection, mSetup.microscope.voltage, mWave->samplingX, mWave->samplingY);
+    CorrectWaveSpectrum(amplitude, mCorrection, mSetup.microscope.voltage, mWave->samplingX, mWave->samplingY,
+                        mWave->axisAngle);
     amplitude.IFFT(true, true);
     TArray phase = amplitude;
     amplitude.ToModulus(false);
@@ -182,6 +183,7 @@ void TAberrationCorrectionWindow::Show(TImageWidget &pane, const TArray &values,
     if (isNew) {
         image = TRef<TImage>::Adopt(new TImage(values));
         image->SetCalibration(mWave->samplingX, mWave->samplingY, mWave->unitCode);
+        image->axisAngle = mWave->axisAngle;
         image->SetName(name + mWave->name);
         return pane.SetImage(image.Get());
     }
@@ -242,8 +244,8 @@ TArray TAberrationCorrectionWindow::CalculatedImage() const
     const IRect part = WithSurroundings(mRegion, errors.InAngstrom(), *mWave);
     TArray wave(mWave->array, part);
     wave.FFT();
-    CorrectWaveSpectrum(wave, mCorrection, microscope.voltage, mWave->samplingX, mWave->samplingY);
-    wave *= LensFunction(microscope, wave.width, wave.height, mWave->samplingX, mWave->samplingY);
+    CorrectWaveSpectrum(wave, mCorrection, microscope.voltage, mWave->samplingX, mWave->samplingY, mWave->axisAngle);
+    wave *= LensFunction(microscope, wave.width, wave.height, mWave->samplingX, mWave->samplingY, mWave->axisAngle);
     wave.IFFT(true, true);
     wave.ToIntensity(false);
     const int left = mRegion.left - part.left, top = mRegion.top - part.top;
@@ -296,7 +298,8 @@ void TAberrationCorrectionWindow::Apply()
     const TWaitCursor waiting;
     const auto corrected = TRef<TImage>::Adopt(new TImage(*mWave));
     corrected->array.FFT();
-    CorrectWaveSpectrum(corrected->array, mCorrection, mSetup.microscope.voltage, mWave->samplingX, mWave->samplingY);
+    CorrectWaveSpectrum(corrected->array, mCorrection, mSetup.microscope.voltage, mWave->samplingX, mWave->samplingY,
+                        mWave->axisAngle);
     corrected->array.IFFT(true, true);
     if (!mShownWave->array.AssignValues(corrected->array))
         return;
@@ -370,7 +373,8 @@ void TAberrationCorrectionWindow::RecreateSeries()
         if (progress->Report(float(i) / float(paths.size())))
             return WriteToLog("\n---- Canceled ----\n");
         microscope.startFocus = foci[std::size_t(i)];
-        CalculateImageFromWave(wave.array, microscope, wave.samplingX, wave.samplingY, image.array, true);
+        CalculateImageFromWave(wave.array, microscope, wave.samplingX, wave.samplingY, image.array, true,
+                               wave.axisAngle);
         if (!image.ExportRaw(paths[i], kFloat32, false))
             return;
     }

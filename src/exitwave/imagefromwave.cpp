@@ -77,7 +77,7 @@ bool AreWithinReach(const TLens &lens, double radius)
 /// How far nodes are apart: no phase changes by more than 0.1 from one to the next.
 double StepOfNodes(const TLens &lens, const std::vector<TBeam> &beams)
 {
-    double greatestRadius = lens.step.x; // also for a wave that is constant
+    double greatestRadius = lens.axes.x; // also for a wave that is constant
     for (const TBeam &beam : beams)
         greatestRadius = std::max(greatestRadius, double(beam.radius));
     constexpr int kSamples = 1000;
@@ -323,11 +323,11 @@ TArray NonLinearImage(const TArray &wave, const TMicroscope &microscope, const T
     return image;
 }
 
-TArray LinearImage(const TArray &wave, const TMicroscope &microscope, float samplingX, float samplingY)
+TArray LinearImage(const TArray &wave, const TMicroscope &microscope, float samplingX, float samplingY, float axisAngle)
 {
     TArray image = wave;
     image.FFT();
-    image *= LensFunction(microscope, wave.width, wave.height, samplingX, samplingY);
+    image *= LensFunction(microscope, wave.width, wave.height, samplingX, samplingY, axisAngle);
     image.IFFT(true, true);
     image.ToIntensity(false);
     return image;
@@ -336,14 +336,14 @@ TArray LinearImage(const TArray &wave, const TMicroscope &microscope, float samp
 } // namespace
 
 void CalculateImageFromWave(const TArray &wave, const TMicroscope &microscope, float samplingX, float samplingY,
-                            TArray &image, bool linear)
+                            TArray &image, bool linear, float axisAngle)
 {
     if (linear) {
-        image = LinearImage(wave, microscope, samplingX, samplingY);
+        image = LinearImage(wave, microscope, samplingX, samplingY, axisAngle);
         return;
     }
     TMicroscope withDeviations = microscope;
     TakeHalfWidths(withDeviations);
-    const TLens lens(withDeviations, wave.width, wave.height, samplingX, samplingY);
+    const TLens lens(withDeviations, wave.width, wave.height, samplingX, samplingY, axisAngle);
     image = NonLinearImage(wave, withDeviations, lens);
 }

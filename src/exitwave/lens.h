@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/array.h"
+#include "core/axes.h"
 #include "core/pixelloops.h"
 #include "documents/microscope.h"
 
@@ -9,12 +10,10 @@
 /// TransferFunction (exitwave/wave.h).
 class TLens {
 public:
-    TLens(const TMicroscope &microscope, int width, int height, double samplingX, double samplingY);
+    TLens(const TMicroscope &microscope, int width, int height, double samplingX, double samplingY,
+          float axisAngle = 90);
 
-    DPoint Frequency(int i, int j) const ///< 1/Å, from the optic axis
-    {
-        return {(i - mAxis.x) * step.x, (j - mAxis.y) * step.y};
-    }
+    DPoint Frequency(int i, int j) const { return At(i - mAxis.x, j - mAxis.y); } ///< 1/Å, from the optic axis
     bool Passes(int i, int j) const; ///< the aperture
     double Phase(const DPoint &k) const; ///< χ, rad
     /// How much of a wave that interferes with the undiffracted one is left after the spread
@@ -27,9 +26,15 @@ public:
     double ConvergencePhase(double k) const { return (mFocusRate + mCsRate * k * k) * k; }
 
     int width, height;
-    DPoint step; ///< 1/Å from one element to the next
+    TAxes axes; ///< of the transform, in 1/Å
 
 private:
+    DPoint At(double i, double j) const
+    {
+        const DPoint way = axes.Way({i, -j});
+        return {way.x, -way.y};
+    }
+
     DPoint mAxis, mApertureCentre;
     double mInner, mOuter; ///< squared
     double mDefocus, mSpherical, mSpherical5; ///< phase of k², k⁴ and k⁶

@@ -7,8 +7,8 @@
 
 #include <cmath>
 
-TLens::TLens(const TMicroscope &microscope, int width, int height, double samplingX, double samplingY)
-    : width(width), height(height), step(1 / (width * samplingX), 1 / (height * samplingY)),
+TLens::TLens(const TMicroscope &microscope, int width, int height, double samplingX, double samplingY, float axisAngle)
+    : width(width), height(height), axes(TAxes(samplingX, samplingY, axisAngle).OfTransform(width, height)),
       mAxis(microscope.opticAxisH, microscope.opticAxisK),
       mApertureCentre(microscope.apertureCentreH, microscope.apertureCentreK)
 {
@@ -38,8 +38,8 @@ TLens::TLens(const TMicroscope &microscope, int width, int height, double sampli
 
 bool TLens::Passes(int i, int j) const
 {
-    const double x = (i - mApertureCentre.x) * step.x, y = (j - mApertureCentre.y) * step.y;
-    const double squared = x * x + y * y;
+    const DPoint k = At(i - mApertureCentre.x, j - mApertureCentre.y);
+    const double squared = k.x * k.x + k.y * k.y;
     return squared >= mInner && squared <= mOuter;
 }
 
@@ -64,9 +64,9 @@ double TLens::Envelope(const DPoint &k) const
 
 double TLens::Vibration(int i, int j) const
 {
-    const double x = i * step.x, y = j * step.y;
-    const double along = x * mVibrationAxis.real() + y * mVibrationAxis.imag();
-    const double across = y * mVibrationAxis.real() - x * mVibrationAxis.imag();
+    const DPoint k = At(i, j);
+    const double along = k.x * mVibrationAxis.real() + k.y * mVibrationAxis.imag();
+    const double across = k.y * mVibrationAxis.real() - k.x * mVibrationAxis.imag();
     const double exponent = mVibration.x * along * along + mVibration.y * across * across;
     return exponent < 9 ? std::exp(-exponent) : 0;
 }
@@ -75,8 +75,7 @@ void ApplyPhasePlate(TArray &spectrum, const TMicroscope &microscope, const TLen
 {
     if (!microscope.phasePlate || !microscope.phasePlate->active)
         return;
-    TArray mask =
-        MakeApertureMask(lens.width, lens.height, lens.step.x, lens.step.y, 90, *microscope.phasePlate);
+    TArray mask = MakeApertureMask(lens.width, lens.height, lens.axes, 90, *microscope.phasePlate);
     mask.ShiftQuadrants();
     spectrum *= mask;
 }
@@ -119,24 +118,27 @@ TArray Transfer(const TMicroscope &microscope, const TLens &lens, bool withVibra
 
 } // namespace
 
-TArray TransferFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY)
+TArray TransferFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY,
+                        float axisAngle)
 {
-    return Transfer(microscope, TLens(microscope, width, height, samplingX, samplingY), false);
+    return Transfer(microscope, TLens(microscope, width, height, samplingX, samplingY, axisAngle), false);
 }
 
-TArray LensPhase(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY)
+TArray LensPhase(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY,
+                 float axisAngle)
 {
-    const TLens lens(microscope, width, height, samplingX, samplingY);
+    const TLens lens(microscope, width, height, samplingX, samplingY, axisAngle);
     TArray phase = TArray::Unfilled(width, height, TArray::kReal);
     FillFrequencies<float>(phase, [&lens](int i, int j) { return float(lens.Phase(lens.Frequency(i, j))); });
     return phase;
 }
 
-TArray LensFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY)
+TArray LensFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY,
+                    float axisAngle)
 {
     TMicroscope withDeviations = microscope;
     TakeHalfWidths(withDeviations);
-    return Transfer(withDeviations, TLens(withDeviations, width, height, samplingX, samplingY), true);
+    return Transfer(withDeviations, TLens(withDeviations, width, height, samplingX, samplingY, axisAngle), true);
 }
 
 void TakeHalfWidths(TMicroscope &microscope)
@@ -149,10 +151,12 @@ void CalculateCTF(TImage &image, const TMicroscope &microscope, float samplingX,
 {
     TMicroscope withDeviations = microscope;
     TakeHalfWidths(withDeviations);
-    image.array = TransferFunction(withDeviations, image.width, image.height, samplingX, samplingY);
+    const float ofWave = image.InRealSpace() ? image.axisAngle : 180 - image.axisAngle;
+    const TAxes axes = TAxes(samplingX, samplingY, ofWave).OfTransform(image.width, image.height);
+    image.array = TransferFunction(withDeviations, image.width, image.height, samplingX, samplingY, ofWave);
     image.array.UnshiftQuadrants();
+    image.axisAngle = 180 - ofWave;
     image.ArrayReplaced();
     image.ContentChanged();
-    image.SetCalibration(1 / (double(image.width) * samplingX), 1 / (double(image.height) * samplingY),
-                         kPerAngstrom);
+    image.SetCalibration(axes.x, axes.y, kPerAngstrom);
 }

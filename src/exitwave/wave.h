@@ -13,8 +13,9 @@ struct TMicroscope;
 // What focus and lens do to an electron wave, and the image that a microscope makes of it.
 //
 // Lengths are in Å, samplings in Å per pixel, voltages in kV; microscopes are in Å and rad. A
-// wave is an image in real space. Values that can't be computed with, transforms in place of
-// waves and sizes that don't fit are refused: the user is told, and nothing changes.
+// wave is an image in real space, whose axes may be skewed; who has only its array tells their angle. Values that can't
+// be computed with, transforms in place of waves and sizes that don't fit are refused: the user is told, and nothing
+// changes.
 
 // --- another focus
 
@@ -46,13 +47,14 @@ TRef<TImage3D> PropagateSWaveModulusSquare(const TImage &wave, float from, float
 /// What the lens does to each frequency of a wave: a complex array with the zero frequency at
 /// element (0, 0). The focus spread is the deviation of a normal distribution, the convergence
 /// the half width of one where it has fallen to 1/e.
-TArray TransferFunction(const TMicroscope &microscope, int width, int height, float samplingX,
-                        float samplingY);
+TArray TransferFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY,
+                        float axisAngle = 90);
 /// Makes these of half widths at half the height, which most people tell.
 void TakeHalfWidths(TMicroscope &microscope);
 
 /// The phase χ (rad) by which the lens delays each frequency, in the same order.
-TArray LensPhase(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY);
+TArray LensPhase(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY,
+                 float axisAngle = 90);
 
 /// The transfer function of half widths as a picture, in place of what the image holds.
 void CalculateCTF(TImage &image, const TMicroscope &microscope, float samplingX, float samplingY);
@@ -61,10 +63,11 @@ void CalculateCTF(TImage &image, const TMicroscope &microscope, float samplingX,
 
 /// The transfer function of half widths, and what vibrations leave of each frequency: all
 /// that the linear image depends on.
-TArray LensFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY);
+TArray LensFunction(const TMicroscope &microscope, int width, int height, float samplingX, float samplingY,
+                    float axisAngle = 90);
 
 /// The intensity that a complex wave gives: linear, as if each frequency reached the image by
 /// itself, or with all of them interfering. Focus spread and convergence are half widths at
 /// half the height. A non-linear image that the user has stopped is 0.
 void CalculateImageFromWave(const TArray &wave, const TMicroscope &microscope, float samplingX, float samplingY,
-                            TArray &image, bool linear);
+                            TArray &image, bool linear, float axisAngle = 90);

@@ -11,7 +11,7 @@
 #include <cmath>
 
 void CorrectWaveSpectrum(TArray &spectrum, const TWaveCorrection &correction, float kV, float samplingX,
-                         float samplingY)
+                         float samplingY, float axisAngle)
 {
     TMicroscope reverse;
     reverse.SetHighVoltage(kV);
@@ -24,7 +24,7 @@ void CorrectWaveSpectrum(TArray &spectrum, const TWaveCorrection &correction, fl
     reverse.astigmatism3Angle = correction.threefoldAngle;
     reverse.coma = -correction.coma;
     reverse.comaAngle = correction.comaAngle;
-    spectrum *= TransferFunction(reverse, spectrum.width, spectrum.height, samplingX, samplingY);
+    spectrum *= TransferFunction(reverse, spectrum.width, spectrum.height, samplingX, samplingY, axisAngle);
 }
 
 namespace {

@@ -19,7 +19,7 @@ struct TWaveCorrection {
 /// Takes the errors away from the transform of a wave: the reverse of TransferFunction
 /// (exitwave/wave.h) for a lens that has nothing else. Samplings are those of the wave, in Å.
 void CorrectWaveSpectrum(TArray &spectrum, const TWaveCorrection &correction, float kV, float samplingX,
-                         float samplingY);
+                         float samplingY, float axisAngle = 90);
 
 /// Gives the microscope that the wave comes from the errors that were found; those found
 /// before are no longer part of it. Astigmatism and coma add like vectors.

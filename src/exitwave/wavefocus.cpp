@@ -24,19 +24,19 @@ using TPixel = std::complex<float>;
 struct TWaveGrid {
     int width, height;
     double wavelength;
-    double stepX, stepY; ///< 1/Å from one element of the transform to the next
+    TAxes axes; ///< of the transform, in 1/Å
 
     TWaveGrid(const TImage &wave, float kV, float samplingX, float samplingY)
         : width(wave.width), height(wave.height), wavelength(ElectronWavelength(double(kV))),
-          stepX(1 / (double(samplingX) * width)), stepY(1 / (double(samplingY) * height))
+          axes(TAxes(double(samplingX), double(samplingY), wave.axisAngle).OfTransform(width, height))
     {
     }
 
     /// The greatest phase per Å of focus, that of the corner.
     double HighestRate() const
     {
-        const double x = width / 2 * stepX, y = height / 2 * stepY;
-        return Pi * wavelength * (x * x + y * y);
+        const double x = width / 2 * axes.x, y = height / 2 * axes.y;
+        return Pi * wavelength * (x * x + y * y + 2 * x * y * std::abs(axes.cosine));
     }
 };
 
@@ -54,12 +54,19 @@ std::vector<TPixel> PhaseFactors(int size, double step, double phasePerSquare)
 void PutShifted(const TWaveGrid &grid, const TPixel *spectrum, double change, TPixel *target)
 {
     const double phase = Pi * grid.wavelength * change;
-    const std::vector<TPixel> columns = PhaseFactors(grid.width, grid.stepX, phase);
-    const std::vector<TPixel> rows = PhaseFactors(grid.height, grid.stepY, phase);
+    const std::vector<TPixel> columns = PhaseFactors(grid.width, grid.axes.x, phase);
+    const std::vector<TPixel> rows = PhaseFactors(grid.height, grid.axes.y, phase);
+    // On skewed axes the square of a frequency has a third part, that of both directions.
+    const double common = 2 * phase * grid.axes.x * grid.axes.y * grid.axes.cosine;
     ParallelRanges(grid.height, RowsPerPiece(grid.width), [&](qint64 begin, qint64 end) {
-        for (qint64 i = begin * grid.width; begin < end; ++begin)
-            for (int x = 0; x < grid.width; ++x, ++i)
+        for (qint64 i = begin * grid.width; begin < end; ++begin) {
+            const double perColumn = common * FrequencyAt(int(begin), grid.height);
+            for (int x = 0; x < grid.width; ++x, ++i) {
                 target[i] = spectrum[i] * (columns[size_t(x)] * rows[size_t(begin)]);
+                if (perColumn != 0)
+                    target[i] *= TPixel(std::polar(1.0, -perColumn * FrequencyAt(x, grid.width)));
+            }
+        }
     });
 }
 
@@ -138,7 +145,8 @@ TRef<TImage3D> PropagatedVolume(const TImage &wave, float from, float to, float 
         throw std::bad_alloc();
     if (!CanPropagate(wave, kV, samplingX, samplingY))
         return {};
-    const auto volume = TRef<TImage3D>::Adopt(new TImage3D(wave.width, wave.height, int(steps) + 1, kind));
+    const auto volume =
+        TRef<TImage3D>::Adopt(new TImage3D(wave.width, wave.height, int(steps) + 1, kind, wave.axisAngle));
     const double usedStep = steps > 0 ? distance / steps : double(step);
     std::vector<float> changes;
     for (int plane = 0; plane <= int(steps); ++plane)

@@ -1,7 +1,7 @@
 #include "propagation/wavevolumes.h"
 
+#include "core/axes.h"
 #include "core/fft.h"
-#include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
@@ -20,6 +20,7 @@ TRef<TImage3D> NewPlanes(const TImage &wave, int planes, const char *contents)
     try {
         auto volume = TRef<TImage3D>::Adopt(new TImage3D(0, 0, 0, TArray::kReal));
         volume->voxels = TArray3D::Unfilled(wave.width, wave.height, planes, TArray::kReal);
+        volume->axisAngle = wave.axisAngle;
         volume->UpdateSectionImage();
         return volume;
     } catch (const std::bad_alloc &) {
@@ -81,15 +82,14 @@ void ApplyWilsonFilter(TImage3D &modulus, double highest, double samplingX, doub
 {
     const int width = modulus.nx, height = modulus.ny;
     const qint64 count = qint64(width) * height;
+    const TAxes axes(samplingX, samplingY, modulus.axisAngle);
+    const TSquaredFrequencies frequencies(width, height, axes.OfTransform(width, height));
     std::vector<float> weights(static_cast<size_t>(count));
-    for (int y = 0; y < height; ++y) {
-        for (int x = 0; x < width; ++x) {
-            const double u = FrequencyAt(x, width) / (width * samplingX);
-            const double v = FrequencyAt(y, height) / (height * samplingY);
-            const double square = u * u + v * v;
-            weights[size_t(y) * width + x] = square <= highest * highest ? float(square) : 0;
-        }
-    }
+    for (int y = 0; y < height; ++y)
+        frequencies.FindRow(y, weights.data() + size_t(y) * width);
+    constexpr double kRounding = 1e-6; // the highest one belongs to what stays
+    for (float &square : weights)
+        square = double(square) <= highest * highest * (1 + kRounding) ? square : 0;
     float *const voxels = modulus.voxels.Write();
     ParallelItems(modulus.nz, [&](int z) {
         float *const plane = voxels + z * count;

@@ -60,10 +60,9 @@ template<float TMicroscope::*h, float TMicroscope::*k>
 void GetTilt(TScriptMicroscope &scope, TScriptArguments &arguments)
 {
     const TMicroscope &microscope = scope.microscope;
-    const double x = double(microscope.*h), y = double(microscope.*k);
-    const double angle = TiltAngle(x, y, double(microscope.wavelength), scope.StepX(), scope.StepY());
-    arguments.SetOutput(0, float(angle * 1000));
-    arguments.SetOutput(1, float(TiltAzimuth(x, y, scope.StepX(), scope.StepY())));
+    const DPoint way = scope.Axes().Way({double(microscope.*h), -double(microscope.*k)}); // k counts upwards
+    arguments.SetOutput(0, float(TiltAngle(way.x, -way.y, double(microscope.wavelength), 1, 1) * 1000));
+    arguments.SetOutput(1, float(TiltAzimuth(way.x, -way.y, 1, 1)));
 }
 
 template<float TMicroscope::*h, float TMicroscope::*k>
@@ -71,9 +70,10 @@ void SetTilt(TScriptMicroscope &scope, TScriptArguments &arguments)
 {
     double x = 0, y = 0;
     TiltToReciprocal(double(Checked(arguments, 0, kAnyNumber)), double(Checked(arguments, 1, kAnyNumber)),
-                     double(scope.microscope.wavelength), scope.StepX(), scope.StepY(), x, y);
-    scope.microscope.*h = float(x);
-    scope.microscope.*k = float(y);
+                     double(scope.microscope.wavelength), 1, 1, x, y);
+    const DPoint place = scope.Axes().Pixels({x, -y});
+    scope.microscope.*h = float(place.x);
+    scope.microscope.*k = float(-place.y);
 }
 
 /// 0 without a phase plate, which nothing in a script gives to a microscope.
@@ -93,11 +93,12 @@ void SetOfPlate(TScriptMicroscope &scope, TScriptArguments &arguments)
 
 // --- pictures of its functions
 
-void SetSize(TScriptMicroscope &scope, int width, int height)
+void SetSize(TScriptMicroscope &scope, int width, int height, float axisAngle = 90)
 {
     CheckNewSize(width, height);
     scope.width = width;
     scope.height = height;
+    scope.axisAngle = axisAngle;
 }
 
 /// Width, sampling, height and sampling; or an image, which has them.
@@ -105,7 +106,7 @@ void TakeGrid(TScriptMicroscope &scope, TScriptArguments &arguments)
 {
     if (arguments.Count() == 1 && arguments[0].IsImage()) {
         const TImage &image = arguments.Image(0);
-        SetSize(scope, image.width, image.height);
+        SetSize(scope, image.width, image.height, image.InRealSpace() ? image.axisAngle : 180 - image.axisAngle);
         if (const auto sampling = SamplingInAngstrom(image)) {
             scope.samplingX = float(sampling->x);
             scope.samplingY = float(sampling->y);
@@ -125,8 +126,9 @@ void TakeGrid(TScriptMicroscope &scope, TScriptArguments &arguments)
 TRef<TImage> Picture(const TScriptMicroscope &scope, TArray values)
 {
     values.UnshiftQuadrants();
-    auto image = TRef<TImage>::Adopt(new TImage(std::move(values), 90));
-    image->SetCalibration(scope.StepX(), scope.StepY(), kPerAngstrom);
+    auto image = TRef<TImage>::Adopt(new TImage(std::move(values), 180 - scope.axisAngle));
+    const TAxes axes = scope.Axes();
+    image->SetCalibration(axes.x, axes.y, kPerAngstrom);
     if (image->isComplex)
         image->complexDisplayMode = kShowPhase;
     return image;
@@ -134,12 +136,14 @@ TRef<TImage> Picture(const TScriptMicroscope &scope, TArray values)
 
 TRef<TImage> LensPicture(const TScriptMicroscope &scope)
 {
-    return Picture(scope, LensFunction(scope.microscope, scope.width, scope.height, scope.samplingX, scope.samplingY));
+    return Picture(scope, LensFunction(scope.microscope, scope.width, scope.height, scope.samplingX, scope.samplingY,
+                                       scope.axisAngle));
 }
 
 TRef<TImage> PhasePicture(const TScriptMicroscope &scope)
 {
-    return Picture(scope, LensPhase(scope.microscope, scope.width, scope.height, scope.samplingX, scope.samplingY));
+    return Picture(scope, LensPhase(scope.microscope, scope.width, scope.height, scope.samplingX, scope.samplingY,
+                                    scope.axisAngle));
 }
 
 /// The contrast of a phase object, sin χ with its envelopes.
@@ -155,8 +159,7 @@ TRef<TImage> PlatePicture(const TScriptMicroscope &scope)
 {
     if (!scope.microscope.phasePlate)
         throw TScriptException{"The Phase Plate was not created"};
-    return Picture(scope, MakeApertureMask(scope.width, scope.height, scope.StepX(), scope.StepY(), 90,
-                                           *scope.microscope.phasePlate));
+    return Picture(scope, MakeApertureMask(scope.width, scope.height, scope.Axes(), 90, *scope.microscope.phasePlate));
 }
 
 template<TRef<TImage> (*picture)(const TScriptMicroscope &scope)>

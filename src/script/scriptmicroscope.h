@@ -7,11 +7,11 @@
 struct TScriptMicroscope {
     TScriptMicroscope() { microscope.aperture = 2.5f; }
 
-    // Of a transform, 1/Å from one pixel to the next.
-    double StepX() const { return 1 / (double(width) * double(samplingX)); }
-    double StepY() const { return 1 / (double(height) * double(samplingY)); }
+    /// Of a transform, in 1/Å.
+    TAxes Axes() const { return TAxes(double(samplingX), double(samplingY), axisAngle).OfTransform(width, height); }
 
     TMicroscope microscope;
     int width = 1024, height = 1024;
     float samplingX = 0.2f, samplingY = 0.2f; ///< Å per pixel
+    float axisAngle = 90;                     ///< degrees, of the images
 };

@@ -66,7 +66,7 @@ void TMicroscopeTest::phasePlate()
         return TPixel(pixel[0], pixel[1]);
     };
     const TPhasePlate plate(0.5f, 0.1f, 0.2f, 2, 0.04f); // bars to the right and up
-    const TArray upright = MakeApertureMask(101, 80, 0.01, 0.01, 90, plate);
+    const TArray upright = MakeApertureMask(101, 80, TAxes(0.01, 0.01, 90), 90, plate);
     QVERIFY(std::abs(at(upright, 0, 5) - TPixel(0, 1)) < 1e-6f);
     const struct {
         int x, y;
@@ -75,13 +75,13 @@ void TMicroscopeTest::phasePlate()
     for (const auto &[x, y, passes] : places)
         QCOMPARE(at(upright, x, y), TPixel(passes));
 
-    const TArray turned = MakeApertureMask(101, 80, 0.01, 0.01, 120, plate); // to 30 and 120 degrees
+    const TArray turned = MakeApertureMask(101, 80, TAxes(0.01, 0.01, 90), 120, plate); // to 30 and 120 degrees
     QCOMPARE(at(turned, 26, 15), TPixel(0));
     QCOMPARE(at(turned, -15, 26), TPixel(0));
     QCOMPARE(at(turned, 30, 0), TPixel(1));
 
     // Without a ring only the hole is left.
-    const TArray hole = MakeApertureMask(101, 80, 0.01, 0.01, 90, TPhasePlate(1, 0.1f, 0.1f, 0, 0));
+    const TArray hole = MakeApertureMask(101, 80, TAxes(0.01, 0.01, 90), 90, TPhasePlate(1, 0.1f, 0.1f, 0, 0));
     QVERIFY(std::abs(at(hole, 9, 0) - TPixel(-1)) < 1e-6f);
     QCOMPARE(at(hole, 11, 0), TPixel(1));
 }

@@ -1,5 +1,6 @@
 #include "core/numbers.h"
 #include "documents/image3d.h"
+#include "documents/microscope.h"
 #include "exitwave/focusscan.h"
 #include "exitwave/wave.h"
 #include "support/recordinghost.h"
@@ -57,22 +58,35 @@ private slots:
     void refusals();
 };
 
-/// exp(−r²/8), r in Å, spreads as the formula for Gaussian beams tells.
+/// exp(−r²/8), r in Å, spreads as the formula for Gaussian beams tells, also on skewed axes. A lens that
+/// has nothing but this focus does the same.
 void TWaveFocusTest::gaussianWave()
 {
-    const TImage wave = Wave(256, 256, [](int x, int y) {
-        const double r = 0.2 * std::hypot(x - 128, y - 128);
-        return TPixel(float(std::exp(-r * r / 8)));
-    });
-    TImage shifted(wave);
-    ShiftWaveFocus(shifted, 1000, 300, 0.2f, 0.2f);
-    for (const int x : {128, 140, 160}) {
-        const double r = 0.2 * (x - 128);
-        QVERIFY(std::abs(std::abs(At(shifted, x, 128)) - 0.7872 * std::exp(-r * r / 12.908)) < 1e-4);
+    for (const float axisAngle : {90.f, 120.f}) {
+        const auto distance = [axisAngle](int x, int y) {
+            const double angle = axisAngle / DegreesPerRadian, down = y - 128;
+            return 0.2 * std::hypot(x - 128 + down * std::cos(angle), down * std::sin(angle));
+        };
+        TImage wave = Wave(256, 256, [&](int x, int y) { return std::exp(-float(std::pow(distance(x, y), 2) / 8)); });
+        wave.axisAngle = axisAngle;
+        TImage shifted(wave), behindLens(wave);
+        ShiftWaveFocus(shifted, 1000, 300, 0.2f, 0.2f);
+        for (const auto &[x, y] : {std::pair(128, 128), std::pair(140, 128), std::pair(150, 150), std::pair(110, 150)})
+            QVERIFY(std::abs(std::abs(At(shifted, x, y)) - 0.7872 * std::exp(-std::pow(distance(x, y), 2) / 12.908))
+                    < 1e-4);
+        QVERIFY(shifted.isComplex && shifted.InRealSpace());
+
+        TMicroscope lens;
+        lens.cs = lens.focusSpread = lens.convergence = 0;
+        lens.aperture = 10;
+        lens.startFocus = 1000;
+        behindLens.array.FFT();
+        behindLens.array *= TransferFunction(lens, 256, 256, 0.2f, 0.2f, axisAngle);
+        behindLens.array.IFFT(true, true);
+        QVERIFY(Difference(shifted, behindLens) < 1e-4);
+        ShiftWaveFocus(shifted, -1000, 300, 0.2f, 0.2f);
+        QVERIFY(Difference(shifted, wave) < 1e-5);
     }
-    QVERIFY(shifted.isComplex && shifted.InRealSpace());
-    ShiftWaveFocus(shifted, -1000, 300, 0.2f, 0.2f);
-    QVERIFY(Difference(shifted, wave) < 1e-5);
 }
 
 void TWaveFocusTest::planes_data()

@@ -141,7 +141,8 @@ void GiveImageFromWave(TScriptArguments &arguments, const char *wrongType, bool 
         sampling.x = sampling.y = double(AboveZero(arguments, 2, 0, "sampling"));
     sampling = SamplingInAngstrom(wave).value_or(sampling);
     auto image = TRef<TImage>::Adopt(new TImage(wave));
-    CalculateImageFromWave(wave.array, scope->microscope, float(sampling.x), float(sampling.y), image->array, linear);
+    CalculateImageFromWave(wave.array, scope->microscope, float(sampling.x), float(sampling.y), image->array, linear,
+                           wave.axisAngle);
     image->ArrayReplaced();
     image->ContentChanged();
     ScriptResult = std::move(image);
@@ -170,7 +171,8 @@ void PhasePlate(TScriptArguments &arguments)
     const TPhasePlate plate(0.5f, arguments.Number(3, 0.1f), arguments.Number(4, 0.2f), arguments.Int(5, 3),
                             arguments.Number(6, 0.2f));
     const double angle = double(arguments.Number(7, 90));
-    ScriptResult = TRef<TImage>::Adopt(new TImage(MakeApertureMask(width, height, step, step, angle, plate), 90));
+    ScriptResult =
+        TRef<TImage>::Adopt(new TImage(MakeApertureMask(width, height, TAxes(step, step, 90), angle, plate), 90));
 }
 
 /// In the selection, when a window shows the wave and has one.
