@@ -222,17 +222,17 @@ void FadeEdges(TArray &part, const DPoint &offset)
 
 /// Makes waves count alike, but for the quickest ones, which are noise, and the slowest ones: those
 /// belong to what is large, as particles that move over a film.
-void Equalise(TArray &spectrum)
+void Equalise(TArray &spectrum, int pixel)
 {
-    constexpr double kMiddle = 0.2; ///< in periods per pixel
+    const double middle = 0.1 * pixel; // in periods per pixel
     constexpr float kPower = 0.85f; ///< of moduli goes. Not quite 1: the weakest waves are noise
     struct TFrequency {
         float squared, fall; ///< in units of the middle; exp(-squared)
     };
-    const auto along = [](int size) {
+    const auto along = [middle](int size) {
         std::vector<TFrequency> frequencies;
         for (int i = 0; i < size; ++i) {
-            const double squared = std::pow(FrequencyAt(i, size) / (kMiddle * size), 2);
+            const double squared = std::pow(FrequencyAt(i, size) / (middle * size), 2);
             frequencies.push_back({float(squared), float(std::exp(-squared))});
         }
         return frequencies;
@@ -287,7 +287,7 @@ TImage Cleaned(const TImage &image, int smoothings)
     return clean;
 }
 
-TArray ContrastOf(const TImage &clean, const QRect &shown, const DPoint &offset, TContrast contrast,
+TArray ContrastOf(const TImage &clean, int pixel, const QRect &shown, const DPoint &offset, TContrast contrast,
                   const TFrequencyFilter *filter)
 {
     TArray part(clean.array, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
@@ -300,7 +300,7 @@ TArray ContrastOf(const TImage &clean, const QRect &shown, const DPoint &offset,
         return part;
     part.FFT();
     if (contrast == kPhases)
-        Equalise(part);
+        Equalise(part, pixel);
     if (filter)
         ChangeSpectrum(part, [filter](const TElement &element, int column, int row) {
             return element * float(filter->Weight(column, row));

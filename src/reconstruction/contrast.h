@@ -48,9 +48,9 @@ private:
 /// is mostly noise, little is left.
 TImage Cleaned(const TImage &image, int smoothings);
 
-/// The contrast of a part of such an image. What is compared begins by the offset further on, less
-/// than a pixel.
-TArray ContrastOf(const TImage &clean, const QRect &shown, const DPoint &offset, TContrast contrast,
+/// The contrast of a part of such an image, whose pixels may hold several along each side of it as it
+/// came. What is compared begins by the offset further on, less than a pixel.
+TArray ContrastOf(const TImage &clean, int pixel, const QRect &shown, const DPoint &offset, TContrast contrast,
                   const TFrequencyFilter *filter);
 
 bool HasLittleNoise(const TImage &image); ///< beside its contrast

@@ -378,10 +378,10 @@ public:
         // A cut-off further out changes nothing.
         const bool isFiltered = mHow.method == kPhaseCorrelation
                                 && (mHow.focusDifference != 0 || ofSecond.Share() < 2 * smoothShare);
-        const TArray a = ContrastOf(mFirst, shown, {}, contrast, isFiltered ? &ofFirst : nullptr);
+        const TArray a = ContrastOf(mFirst, mPixel, shown, {}, contrast, isFiltered ? &ofFirst : nullptr);
         const DPoint offset = place - DPoint(moved);
         const TArray b =
-            ContrastOf(mSecond, shown.translated(moved), offset, contrast, isFiltered ? &ofSecond : nullptr);
+            ContrastOf(mSecond, mPixel, shown.translated(moved), offset, contrast, isFiltered ? &ofSecond : nullptr);
 
         // One further than peaks may stand, so that each has neighbours.
         const int far = (reach + mPixel - 1) / mPixel;

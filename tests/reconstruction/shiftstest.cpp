@@ -99,6 +99,15 @@ void TShiftsTest::movedImages()
         *image += 1000.f;
     }
     QVERIFY(IsNear(MeasureShift(weak, moved, {kCrossCorrelation}), DPoint(3, -2), 0.05));
+    // Of small images too, coarse contrast tells more than the finest.
+    const TImage small = Filled(48, 48, [](int x, int y) {
+        return 20 * std::cos(0.76 * x) + 15 * std::cos(0.88 * y) + 0.3 * x + (7 * x * x + 13 * y * y + 5 * x * y) % 17
+               + 30 * std::exp(-(std::pow(x - 14, 2) + std::pow(y - 29, 2)) / 30);
+    });
+    TImage movedSmall(small);
+    movedSmall.Shift(5, 3);
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation})
+        QVERIFY(IsNear(MeasureShift(movedSmall, small, {method, 0.65f}), {5, 3}, 0.05));
     // Spectra have one row.
     const TImage line(first, IRect(0, 40, 128, 41));
     TImage movedLine(line);
