@@ -20,6 +20,8 @@ public:
     bool IsDrawingArea() const { return Kind() == Code("area") || Kind() == Code("imgW"); }
     /// Graph windows; panes with graphs say so too.
     virtual bool IsGraph() const { return Kind() == Code("igrf"); }
+    /// Of a graph the one that is read, measured and edited. Peaks count its samples.
+    virtual int ActiveCurve() const { return 0; }
     virtual QWidget *Widget() const = 0; ///< what is painted into and repainted
     virtual TImage *ShownImage() const { return nullptr; }
     /// Shows another image in place of its own, with a reference of its own.

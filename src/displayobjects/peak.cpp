@@ -47,13 +47,16 @@ TPeak3D &TPeak3D::operator=(const TPeak3D &source)
 double PeakSampling(const TView *view)
 {
     const TImage *image = view && view->IsGraph() ? view->ShownImage() : nullptr;
-    return image ? SampleAxis(*image).step : 1;
+    if (!image)
+        return 1;
+    const int last = std::max(image->width - 1, 1);
+    return std::abs(PeakPlace(view, last) - PeakPlace(view, 0)) / last;
 }
 
 double PeakPlace(const TView *view, double x)
 {
     const TImage *image = view && view->IsGraph() ? view->ShownImage() : nullptr;
-    return image ? PlaceOfSample(*image, x) : x;
+    return image ? PlaceOfSample(*image, view->ActiveCurve(), x) : x;
 }
 
 namespace {

@@ -43,7 +43,7 @@ struct TPeak3D {
     qint64 id = NewPeakId(); ///< of this record; a copy has its own
 };
 
-/// Data units for each unit of a peak's x: the sampling of a graph, else 1.
+/// Data units for each unit of a peak's x: the mean step of a curve, else 1.
 double PeakSampling(const TView *view);
 /// Where a peak lies along x: on a graph at the x of its sample, else at its own.
 double PeakPlace(const TView *view, double x);

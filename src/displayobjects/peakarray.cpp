@@ -4,6 +4,7 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/peakmarkers.h"
 #include "displayobjects/selection.h"
+#include "documents/curves.h"
 
 #include <QPainter>
 #include <QWidget>
@@ -132,8 +133,12 @@ std::unique_ptr<TPeakArray> PeaksInSelection(const TPeakList &peaks, TSelection 
 {
     if (!selection)
         return std::make_unique<TPeakArray>(peaks);
+    const TView *const view = selection->widget;
     if (selection->GetType() == Code("tsel")) {
-        const IRect rect = selection->imageRect.ToIRect();
+        const DRect &place = selection->imageRect;
+        const IRect rect = view && view->IsGraph()
+                               ? SamplesWithin(*view->ShownImage(), view->ActiveCurve(), place.left, place.right)
+                               : place.ToIRect();
         return std::make_unique<TPeakArray>(peaks, &rect);
     }
     TPeakList inside(peaks);

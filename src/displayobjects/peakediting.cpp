@@ -8,6 +8,7 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/peakmarkers.h"
 #include "displayobjects/selection.h"
+#include "documents/curves.h"
 #include "documents/image.h"
 
 #include <QMouseEvent>
@@ -38,9 +39,11 @@ QString TextOf(const TPeak &peak, const TView *view)
     return text + ", X (" + view->ShownImage()->unitX + ") = " + FormatNumber(float(PeakPlace(view, peak.x)));
 }
 
-const TImage *ImageUnder(const TObject &object)
+/// Of a graph the curve that its peaks belong to.
+TRef<TImage> ImageUnder(const TObject &object)
 {
-    return object.widget ? object.widget->ShownImage() : nullptr;
+    TImage *const image = object.widget ? object.widget->ShownImage() : nullptr;
+    return image && IsOnGraph(object) ? ValuesOfActiveCurve(*object.widget) : TRef<TImage>(image);
 }
 
 TLattice *LatticeOf(const TObject &object)
@@ -167,7 +170,7 @@ int TPeakList::PeakAt(const QPoint &point, int reach)
 /// The image, when the point lies on it: where a click with Alt and Shift adds a peak.
 const TImage *TPeakList::ImageForNewPeak(const QPoint &point)
 {
-    const TImage *image = IsOnGraph(*this) ? nullptr : ImageUnder(*this);
+    const TImage *image = widget && !IsOnGraph(*this) ? widget->ShownImage() : nullptr;
     const TMapping mapping = Mapping();
     return image && IsWithin(PictureRect(widget), mapping.ToImage(DPoint(point)), mapping) ? image : nullptr;
 }
@@ -302,7 +305,7 @@ void TPeakList::Tell(TCode code, int value)
 
 void TPeakList::SnapToPixelMaxima()
 {
-    const TImage *image = ImageUnder(*this);
+    const TRef<TImage> image = ImageUnder(*this);
     if (!image)
         return;
     const bool graph = IsOnGraph(*this);
@@ -320,7 +323,7 @@ void TPeakList::SnapToPixelMaxima()
 
 void TPeakArray::SnapToPixelMaxima()
 {
-    const TImage *image = ImageUnder(*this);
+    const TRef<TImage> image = ImageUnder(*this);
     if (!image)
         return;
     const bool graph = IsOnGraph(*this);

@@ -435,11 +435,12 @@ void TSelection::ShowInfo()
 QString TSelection::GetInfoText()
 {
     if (const TImage *const image = widget && widget->IsGraph() ? widget->ShownImage() : nullptr) {
-        const IRect samples = SamplesWithin(*image, imageRect.left, imageRect.right);
+        const int curve = widget->ActiveCurve();
+        const IRect samples = SamplesWithin(*image, curve, imageRect.left, imageRect.right);
         return QString("Selection:\n%1 samples\nfrom %2\nto %3")
             .arg(samples.Width())
-            .arg(PlaceOfSample(*image, samples.left))
-            .arg(PlaceOfSample(*image, std::max(samples.right - 1, samples.left)));
+            .arg(PlaceOfSample(*image, curve, samples.left))
+            .arg(PlaceOfSample(*image, curve, std::max(samples.right - 1, samples.left)));
     }
     return QString::asprintf("Selection: \nW=%d H=%d\nRect(T,L,B,R):\n%d,%d,%d,%d",
                              RoundToInt(imageRect.Width()), RoundToInt(imageRect.Height()),

@@ -45,15 +45,53 @@ void SetValues(TImage &image, TArray array, int displayType)
     image.ContentChanged();
 }
 
-/// The x of a sample between others, and beyond the ends straight on. The stride is the
-/// number of floats from one to the next.
-double PlaceAmong(const float *x, int count, int stride, double sample)
+/// The x of samples that have their own: between them, and beyond the ends, straight on.
+struct TPlaces {
+    const float *x;
+    int count, stride; ///< the number of floats from one to the next
+
+    /// Those of a curve. One that is shorter than others stays at its end.
+    TPlaces(const TImage &image, int curve) : count(image.width), stride(image.isComplex ? 2 : 1)
+    {
+        x = image.array.PixelPtr(0, image.isComplex ? curve : 2 * curve);
+        const float *const y = image.isComplex ? x + 1 : image.array.PixelPtr(0, 2 * curve + 1);
+        const auto isRepeated = [&](int i) {
+            return x[i * stride] == x[(i - 1) * stride] && y[i * stride] == y[(i - 1) * stride];
+        };
+        while (count > 1 && isRepeated(count - 1))
+            --count;
+    }
+    explicit TPlaces(const std::vector<float> &x) : x(x.data()), count(int(x.size())), stride(1) {}
+
+    double Of(double sample) const
+    {
+        if (count < 2)
+            return x[0] + sample;
+        const int before = std::clamp(int(std::floor(sample)), 0, count - 2);
+        return x[before * stride] + (sample - before) * StepAfter(before);
+    }
+
+    /// The sample there.
+    double Find(double place) const
+    {
+        if (count < 2)
+            return place - x[0];
+        const bool rises = x[(count - 1) * stride] > x[0];
+        int before = 0;
+        while (before < count - 2 && (x[(before + 1) * stride] < place) == rises)
+            ++before;
+        const double step = StepAfter(before);
+        return step != 0 ? before + (place - x[before * stride]) / step : before;
+    }
+
+private:
+    double StepAfter(int sample) const { return double(x[(sample + 1) * stride]) - x[sample * stride]; }
+};
+
+/// Without those that only fill a short curve up.
+int CountPoints(const TImage &image, int curve)
 {
-    if (count < 2)
-        return x[0] + sample;
-    const int before = std::clamp(int(std::floor(sample)), 0, count - 2);
-    const double from = x[before * stride], to = x[(before + 1) * stride];
-    return from + (sample - before) * (to - from);
+    return HoldsX(CurveKind(image)) ? TPlaces(image, curve).count : image.width;
 }
 
 /// Each row by itself: the transform of a picture would show the frequencies of all.
@@ -148,7 +186,10 @@ TCurve CurveOf(const TImage &image, int index)
     return curve;
 }
 
-TSampleAxis SampleAxis(const TImage &image)
+namespace {
+
+/// Over the first curves.
+TSampleAxis AxisOver(const TImage &image, int curves)
 {
     const TCurveKind kind = CurveKind(image);
     if (kind == TCurveKind::kSamples || kind == TCurveKind::kComplexSamples) {
@@ -156,10 +197,12 @@ TSampleAxis SampleAxis(const TImage &image)
         return {image.InRealSpace() ? image.xOrigin : -(image.width / 2) * step, step};
     }
     double least = HUGE_VAL, greatest = -HUGE_VAL;
-    for (const float x : image.width > 0 && image.height > 0 ? CurveOf(image, 0).x : std::vector<float>()) {
-        if (std::isfinite(x)) {
-            least = std::min<double>(least, x);
-            greatest = std::max<double>(greatest, x);
+    for (int i = 0; i < curves && image.width > 0; ++i) {
+        for (const float x : CurveOf(image, i).x) {
+            if (std::isfinite(x)) {
+                least = std::min<double>(least, x);
+                greatest = std::max<double>(greatest, x);
+            }
         }
     }
     if (!(greatest > least))
@@ -167,12 +210,29 @@ TSampleAxis SampleAxis(const TImage &image)
     return {least, (greatest - least) / (image.width - 1)};
 }
 
-double PlaceOfSample(const TImage &image, double sample)
+} // namespace
+
+TSampleAxis SampleAxis(const TImage &image)
 {
-    const TCurveKind kind = CurveKind(image);
-    if (!HoldsX(kind))
-        return SampleAxis(image).At(sample);
-    return PlaceAmong(image.array.Read(), image.width, image.isComplex ? 2 : 1, sample);
+    return AxisOver(image, std::min(CountCurves(image), 1));
+}
+
+TSampleAxis SelectionAxis(const TImage &image)
+{
+    return AxisOver(image, CountCurves(image));
+}
+
+double PlaceOfSample(const TImage &image, int curve, double sample)
+{
+    return HoldsX(CurveKind(image)) ? TPlaces(image, curve).Of(sample) : SampleAxis(image).At(sample);
+}
+
+double SampleAt(const TImage &image, int curve, double x)
+{
+    if (HoldsX(CurveKind(image)))
+        return TPlaces(image, curve).Find(x);
+    const TSampleAxis axis = SampleAxis(image);
+    return (x - axis.first) / axis.step;
 }
 
 TRef<TImage> CurveValues(const TImage &image)
@@ -198,6 +258,18 @@ TRef<TImage> CurveValues(const TImage &image)
 TRef<TImage> ValuesOf(const TView &view)
 {
     return view.IsGraph() ? CurveValues(*view.ShownImage()) : TRef<TImage>(view.ShownImage());
+}
+
+TRef<TImage> ValuesOfActiveCurve(const TView &graph)
+{
+    const TImage &image = *graph.ShownImage();
+    const int curve = graph.ActiveCurve();
+    const std::vector<float> y = CurveOf(image, curve).y;
+    TArray row(CountPoints(image, curve), 1, TArray::kReal, y.data());
+    auto values = TRef<TImage>::Adopt(new TImage(std::move(row), 90));
+    const auto step = float(SampleAxis(image).step);
+    values->SetCalibration(step, step, image.unitCode);
+    return values;
 }
 
 namespace {
@@ -237,9 +309,10 @@ void PutValues(TImage &image, TImage &values)
     float *target = points.Write();
     for (int row = 0; row < values.height; ++row) {
         const std::vector<float> x = CurveOf(image, std::min(row, CountCurves(image) - 1)).x;
+        const TPlaces places(x);
         const float *const y = values.array.PixelPtr(0, row);
         for (int i = 0; i < values.width; ++i) {
-            *target++ = float(PlaceAmong(x.data(), int(x.size()), 1, first + i * step));
+            *target++ = float(places.Of(first + i * step));
             *target++ = y[i];
         }
     }
@@ -272,14 +345,15 @@ void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, 
     Become(image, *values);
 }
 
-IRect SamplesWithin(const TImage &image, double left, double right)
+IRect SamplesWithin(const TImage &image, int curve, double left, double right)
 {
     const int width = image.width;
     int first = std::clamp(RoundToInt(left), 0, width), end = std::clamp(RoundToInt(right), first, width);
     const TCurveKind kind = CurveKind(image);
     if (kind != TCurveKind::kSamples && kind != TCurveKind::kComplexSamples && width > 0 && image.height > 0) {
-        const TSampleAxis axis = SampleAxis(image);
-        const std::vector<float> x = CurveOf(image, 0).x;
+        const TSampleAxis axis = SelectionAxis(image);
+        std::vector<float> x = CurveOf(image, curve).x;
+        x.resize(size_t(CountPoints(image, curve)));
         const auto isWithin = [&](float value) { return value >= axis.At(left - 0.5) && value <= axis.At(right - 0.5); };
         first = int(std::find_if(x.begin(), x.end(), isWithin) - x.begin());
         end = int(std::find_if(x.rbegin(), x.rend(), isWithin).base() - x.begin());

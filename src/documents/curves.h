@@ -47,20 +47,25 @@ struct TSampleAxis {
     }
 };
 TSampleAxis SampleAxis(const TImage &image);
-double PlaceOfSample(const TImage &image, double sample); ///< its x; of x/y data that of the first curve
+TSampleAxis SelectionAxis(const TImage &image); ///< from the first x of all curves to the last; selections count along it
+// The x of a sample, and back. Each curve of x/y data has places of its own.
+double PlaceOfSample(const TImage &image, int curve, double sample);
+double SampleAt(const TImage &image, int curve, double x);
 
 /// The y values as an image that operations can work on: x/y data lose their x, others are
 /// the image itself.
 TRef<TImage> CurveValues(const TImage &image);
 TRef<TImage> ValuesOf(const TView &view); ///< the same of a graph; of other views their image
+/// As they are plotted, in one row: what peaks over a graph are measured on.
+TRef<TImage> ValuesOfActiveCurve(const TView &graph);
 /// Runs an operation on the curves of an image, each by itself or all of them as one
 /// picture. x/y data stay x/y data as long as their x axis keeps its meaning: new samples
 /// lie between those around them. Other axes, as those of transforms, need even steps, and
 /// get the values there.
 void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, bool eachAlone);
 
-/// The columns of samples whose x lies in a selection over a graph; all rows. Columns count
-/// along the sample axis, from the left edge of the first sample.
-IRect SamplesWithin(const TImage &image, double left, double right);
+/// The columns of samples whose x lies in a selection over a graph, which counts from the left
+/// edge of the first sample; all rows. In x/y data they are those of one curve.
+IRect SamplesWithin(const TImage &image, int curve, double left, double right);
 /// A part of the curves, which begins at the x of its first sample.
 TRef<TImage> CutCurves(const TImage &image, const IRect &samples);

@@ -149,7 +149,7 @@ std::optional<IRect> SelectedRect(const TView &view)
         return {};
     const TImage &image = *view.ShownImage();
     if (view.IsGraph())
-        return SamplesWithin(image, selection->imageRect.left, selection->imageRect.right);
+        return SamplesWithin(image, view.ActiveCurve(), selection->imageRect.left, selection->imageRect.right);
     const IRect rect = selection->imageRect.ToIRect();
     return IRect(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image.width),
                  std::min(rect.bottom, image.height));

@@ -3,7 +3,7 @@
 #include "core/host.h"
 #include "core/numbers.h"
 #include "core/paint.h"
-#include "documents/curves.h"
+#include "displayobjects/peak.h"
 #include "documents/imagefunctions.h"
 #include "graphs/graphwidget.h"
 #include "graphs/graphwindow.h"
@@ -76,7 +76,7 @@ QString TGraphRuler::LengthText(bool isLabel) const
         return QString("%1 %2%3(%4 Px)")
             .arg(length, 0, 'f', isLabel ? labelDecimals : infoDecimals)
             .arg(name, isLabel ? " " : "")
-            .arg(length / SampleAxis(*mPlot->Image()).step, 0, 'f', 1);
+            .arg(length / PeakSampling(widget), 0, 'f', 1);
     }
     const QString name = unitX == "Pixels" ? "Px" : unitX;
     return mPlot->CountsSamples() ? (QString::number(RoundToInt(length)) + ' ' + name).trimmed()

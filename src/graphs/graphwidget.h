@@ -22,6 +22,7 @@ public:
 
     // --- TView
     bool IsGraph() const override { return true; }
+    int ActiveCurve() const override { return plot.ActiveCurve(); }
     TImage *ShownImage() const override { return plot.Image(); }
     void SetShownImage(TImage *image) override;
     void SteppedTo(TImage *) override { plot.ScaleChanged(); }

@@ -29,6 +29,7 @@ public:
     void Redraw() override;
 
     // --- TView
+    int ActiveCurve() const override { return plot.ActiveCurve(); }
     TImage *ShownImage() const override { return plot.Image(); }
     void SetShownImage(TImage *image) override; ///< or plots its own anew; with Alt the axes stay
     void SteppedTo(TImage *) override { plot.ScaleChanged(); }

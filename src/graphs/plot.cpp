@@ -10,6 +10,9 @@
 #include "core/safewriter.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/linetrace.h"
+#include "displayobjects/peakarray.h"
+#include "displayobjects/peaklist.h"
+#include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "fileformats/imagesave.h"
@@ -232,9 +235,38 @@ void TPlot::SetColors(const TArray &colors)
     AxesChanged();
 }
 
+int TPlot::ActiveCurve() const
+{
+    return mImage ? std::clamp(activeCurve, 0, std::max(CountCurves(*mImage) - 1, 0)) : 0;
+}
+
+void TPlot::CountSamplesOf(int curve)
+{
+    const int before = ActiveCurve();
+    if (!mImage || !mView.DisplayObjects() || curve >= CountCurves(*mImage) || curves[before].x == curves[curve].x)
+        return;
+    const auto sampleOf = [&](double sample) { return SampleAt(*mImage, curve, PlaceOfSample(*mImage, before, sample)); };
+    const auto move = [&](auto &x, float &width) {
+        const double place = x;
+        x = std::decay_t<decltype(x)>(sampleOf(place));
+        width = float(std::abs(sampleOf(place + width / 2) - sampleOf(place - width / 2)));
+    };
+    for (TObject *const object : *mView.DisplayObjects()) {
+        if (auto *const list = dynamic_cast<TPeakList *>(object)) {
+            for (const auto &peak : list->Peaks())
+                move(peak->x, peak->width);
+        } else if (auto *const array = dynamic_cast<TPeakArray *>(object)) {
+            for (int i = 0; i < array->count; ++i)
+                move(array->x[i], array->width[i]);
+        }
+    }
+}
+
 void TPlot::SetActiveCurve(int index)
 {
-    activeCurve = std::clamp(index, 0, std::max(int(curves.size()) - 1, 0));
+    const int chosen = std::clamp(index, 0, std::max(int(curves.size()) - 1, 0));
+    CountSamplesOf(chosen);
+    activeCurve = chosen;
     if (!IsArgandPlot())
         RemoveCursor();
     AxesChanged();
@@ -392,6 +424,7 @@ bool TPlot::Paste(const TImage &other)
     joined->displayType = becomesPoints ? int(kLines) : mImage->displayType;
     joined->ContentChanged();
     joined->extentX = float(width) * joined->samplingX;
+    joined->unitY = becomesPoints ? YUnit() : mImage->unitY;
     joined->complexDisplayMode = becomesPoints ? int(kShowImaginary) : mImage->complexDisplayMode;
     joined->windowTag = mImage->windowTag;
     joined->name = mImage->name;
@@ -400,7 +433,15 @@ bool TPlot::Paste(const TImage &other)
     for (const TPlottedCurve &curve : curves)
         counts.push_back(curve.count);
     counts.resize(oldCurves + added, other.width);
+    const TSampleAxis before = SelectionAxis(*mImage);
+    const double moreRows = double(joined->height) / mImage->height;
     ImageChanged(joined.Get(), false);
+    if (TSelection *const selection = mView.CurrentSelection()) {
+        const TSampleAxis now = SelectionAxis(*joined);
+        const auto edge = [&](double old) { return (before.first + (old - 0.5) * before.step - now.first) / now.step + 0.5; };
+        const DRect &old = selection->imageRect;
+        selection->imageRect = {moreRows * old.top, edge(old.left), moreRows * old.bottom, edge(old.right)};
+    }
     const int count = int(curves.size());
     for (int i = 0; i < count; ++i) {
         curves[i].count = counts[i];
@@ -538,7 +579,7 @@ TMapping TPlot::SampleMapping() const
     if (!mImage || !(xAxis.Span() > 0) || !(yAxis.Span() > 0))
         return {};
     const QRect frame = mView.GetViewRect();
-    const TSampleAxis samples = SampleAxis(*mImage);
+    const TSampleAxis samples = SelectionAxis(*mImage);
     const TAxisRange values = yExtent.Widened();
     const double pixelsX = std::max(frame.right() - frame.left(), 1) / xAxis.Span();
     const double pixelsY = std::max(frame.bottom() - frame.top(), 1) / yAxis.Span();

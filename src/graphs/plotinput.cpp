@@ -76,7 +76,7 @@ TObject *TPlot::ObjectAt(const QPoint &point) const
 void TPlot::DescribeSelected() const
 {
     TObject *const selected = mView.displayObjects ? mView.displayObjects->FindSelected() : nullptr;
-    if (selected)
+    if (selected && selected->info) // peaks tell nothing of themselves
         ShowInfoOfObject(selected);
     else if (mView.selection && mView.selection->IsSelected())
         ShowInfoOfObject(mView.selection.get());
@@ -107,7 +107,7 @@ void TPlot::PressPointer(QMouseEvent *event)
         mView.hitObject = hit;
         mDrag = TDrag::kObject;
         hit->MousePress(event, kPointerTool);
-        return ShowInfoOfObject(hit);
+        return DescribeSelected();
     }
     TSelection *const selection = mView.selection.get();
     const bool hitsSelection = selection && selection->HitTest(point);

@@ -18,7 +18,7 @@
 
 TRef<TImage> ValuesUnderPeaks(const TView &view)
 {
-    return ShownPart(*ValuesOf(view));
+    return view.IsGraph() ? ValuesOfActiveCurve(view) : ShownPart(*view.ShownImage());
 }
 
 TRef<TImage3D> ValuesUnderPeaks(TImage3D &volume)

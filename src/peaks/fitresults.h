@@ -13,7 +13,7 @@ class TView;
 
 // From the peaks of a view to fits, and from fits to markers, tables and texts.
 
-/// What peaks over a view are fitted on: what it shows of its image, or the curves of a graph.
+/// What peaks over a view are fitted on: what it shows of its image, or the active curve of a graph.
 TRef<TImage> ValuesUnderPeaks(const TView &view);
 TRef<TImage3D> ValuesUnderPeaks(TImage3D &volume); ///< itself when it is real, as it may be large
 std::vector<DPoint> PlacesOf(const TPeakList &peaks);

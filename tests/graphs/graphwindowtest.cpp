@@ -16,6 +16,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "fileformats/peaktext.h"
+#include "frame/commands.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/screen.h"
 #include "graphs/graphruler.h"
@@ -815,7 +816,9 @@ private slots:
             other->xOrigin = 300;
             TGraphWindow *const graph = OpenGraph(line);
             graph->plot.curves[0].style.color = {1, 1, 1, 1};
+            const QString unitY = graph->plot.YUnit();
             QVERIFY(graph->plot.Paste(*other));
+            QCOMPARE(graph->plot.YUnit(), unitY);
             const auto &old = graph->plot.curves[0], &pasted = graph->plot.curves[1];
             QCOMPARE(old.x[39], -0.5f);
             QCOMPARE(old.count, 40);
@@ -934,6 +937,60 @@ private slots:
         auto *const points = new TGraphWindow("Points", &xs, ys);
         QCOMPARE(PeakPlace(points, 2), 4.0);
         QCOMPARE(PeakPlace(points, 0.5), 0.5);
+    }
+
+    /// Which may have steps of its own, and reach further than the first.
+    void peaksAreThoseOfTheActiveCurve()
+    {
+        const auto spectrum = [](int width, float first, float step, double energy) {
+            const auto line = NewLine(
+                width, [=](int i) { return 10 + 90 * std::exp(-std::pow((first + i * step - energy) / 12, 2)); }, step,
+                kElectronVolt);
+            line->xOrigin = first;
+            return line;
+        };
+        TGraphWindow *const graph = OpenGraph(spectrum(400, 6200, 1, 6404.3));
+        QVERIFY(graph->plot.Paste(*spectrum(300, 6100, 3, 6930.4)));
+        const auto energy = [graph] { return PeakPlace(graph, PeaksOf(*graph)->GetPeak(0)->x); };
+        for (const int curve : {1, 0}) {
+            const double expected = curve == 0 ? 6404.3 : 6930.4;
+            graph->plot.SetActiveCurve(curve);
+            AcceptDialog();
+            graph->RunCommand("doFindPeaks");
+            QCOMPARE(PeaksOf(*graph)->Count(), 1);
+            QVERIFY2(std::abs(energy() - expected) < 1.5, qPrintable(QString::number(energy())));
+            FitToGaussians(*PeaksOf(*graph), TFitTable::kShown);
+            QVERIFY2(std::abs(energy() - expected) < 0.01, qPrintable(QString::number(energy())));
+            QVERIFY(std::abs(WindowList.last()->ShownImage()->ValueAt(3, 0) - 2 * std::sqrt(std::log(2)) * 12) < 0.01);
+
+            // The markers stay where they are while another curve is read.
+            const TPeak before = *PeaksOf(*graph)->GetPeak(0);
+            graph->plot.SetActiveCurve(1 - curve);
+            QVERIFY(std::abs(energy() - expected) < 0.01);
+            QVERIFY(std::abs(PeaksOf(*graph)->GetPeak(0)->width / before.width - (curve == 0 ? 1 / 3.0 : 3)) < 0.01);
+            graph->plot.SetActiveCurve(curve);
+            QVERIFY(std::abs(PeaksOf(*graph)->GetPeak(0)->x - before.x) < 1e-6);
+            PeaksOf(*graph)->SnapToPixelMaxima();
+            QVERIFY(PeaksOf(*graph)->GetPeak(0)->height > 95);
+        }
+
+        // A selection reaches wherever a curve does, and stays there with others.
+        graph->plot.SetActiveCurve(1);
+        const double left = 6900, right = 6960;
+        const auto select = [&] {
+            const TSampleAxis axis = SelectionAxis(*graph->ShownImage());
+            graph->SetSelectionRect({0, 0, 1, 1});
+            graph->selection->imageRect.left = (left - axis.first) / axis.step + 0.5;
+            graph->selection->imageRect.right = (right - axis.first) / axis.step + 0.5;
+        };
+        select();
+        for (int i = 0; i < 2; ++i) {
+            const IRect samples = *SelectedRect(*graph);
+            QCOMPARE(samples.left, 267);
+            QCOMPARE(samples.right, 287);
+            QVERIFY2(graph->selection->GetInfoText().contains("from 6901\nto 6958"), qPrintable(graph->selection->GetInfoText()));
+            graph->plot.Paste(*spectrum(500, 5000, 5, 6000));
+        }
     }
 
     void stepsThroughAStackOfLines()
@@ -1083,6 +1140,8 @@ private slots:
             peaks->AddPeak({7 + 20.0f * i, 0, 1});
         ReplacePeaks(*graph, std::move(peaks));
         QVERIFY(graph->RunCommand("doAddLattice"));
+        graph->SetSelectionRect({20, 0, 200, 1});
+        graph->selection->imageRect.bottom = 0.4; // it selects samples, whatever their values
         AcceptDialog({{"ux", "10.05"}, {"ox", "3.5"}});
         QVERIFY(graph->RunCommand("doFitLattice"));
         const TLattice *const lattice = LatticeOf(*graph);
