@@ -79,25 +79,30 @@ double TPeakPixels::LevelAtWidth(const QPoint &pixel) const
     return lowest + kHeightAtWidth * (top - lowest);
 }
 
-double TPeakPixels::Level(int x, int y) const
+double TPeakPixels::MeanAround(int x, int y, int reach) const
 {
-    if (mValleys != TValleys::kAveraged)
-        return *mValues.RealPtrWrapped(x, y);
     double sum = 0;
-    for (int j = y - 1; j <= y + 1; ++j)
-        for (int i = x - 1; i <= x + 1; ++i)
+    for (int j = y - reach; j <= y + reach; ++j)
+        for (int i = x - reach; i <= x + reach; ++i)
             sum += *mValues.RealPtrWrapped(i, j);
-    return sum / 9;
+    return sum / ((2 * reach + 1) * (2 * reach + 1));
 }
 
-bool TPeakPixels::IsValley(int x, int y) const
+bool TPeakPixels::IsLower(int x, int y, int reach, int distance) const
 {
-    const double level = Level(x, y);
+    const double level = MeanAround(x, y, reach);
     const auto isBelow = [&](int i, int j) {
-        const double other = Level(i, j);
+        const double other = MeanAround(i, j, reach);
         return mValleys == TValleys::kDeep ? level < other : level <= other;
     };
-    return (isBelow(x - 1, y) && isBelow(x + 1, y)) || (isBelow(x, y - 1) && isBelow(x, y + 1));
+    return (isBelow(x - distance, y) && isBelow(x + distance, y))
+           || (isBelow(x, y - distance) && isBelow(x, y + distance));
+}
+
+/// Means of 3 × 3 pixels next to each other share six, so that noise alone still makes valleys of them.
+bool TPeakPixels::IsValley(int x, int y) const
+{
+    return mValleys == TValleys::kAveraged ? IsLower(x, y, 1, 1) && IsLower(x, y, 2, 2) : IsLower(x, y, 0, 1);
 }
 
 void TPeakPixels::ShareAmong(const std::vector<DPoint> &places)

@@ -29,7 +29,7 @@ private:
 /// and right, or above and below.
 enum class TValleys {
     kPlain,
-    kAveraged, ///< in the mean of 3 × 3 pixels, for noise
+    kAveraged, ///< in means of 3 × 3 and of 5 × 5 pixels, for noise
     kDeep,     ///< lower than both; they count for each peak anew
 };
 
@@ -64,7 +64,9 @@ public:
              std::vector<TSample> &samples);
 
 private:
-    double Level(int x, int y) const; ///< wraps around
+    double MeanAround(int x, int y, int reach) const; ///< wraps around
+    /// Than the means so far to the left and right, or above and below.
+    bool IsLower(int x, int y, int reach, int distance) const;
     bool IsValley(int x, int y) const;
 
     const TArray mValues;

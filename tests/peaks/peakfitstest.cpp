@@ -89,6 +89,28 @@ private slots:
         }
     }
 
+    /// A little noise makes valleys, which must not end the pixels of a peak on the one side of it.
+    void peaksBesideTheirPixel()
+    {
+        constexpr int kAcross = 22, kDistance = 20;
+        std::mt19937 random(1);
+        std::normal_distribution<double> noise(0, 5);
+        std::uniform_int_distribution<int> off(-2, 2);
+        const TImage image = Filled(kAcross * kDistance, kAcross * kDistance, [&](int x, int y) {
+            return noise(random) + Bell(x % kDistance, y % kDistance, 10.3, 9.8, 100, 2.5);
+        });
+        std::vector<DPoint> places;
+        for (int i = 0; i < kAcross * kAcross; ++i)
+            places.emplace_back(i % kAcross * kDistance + 10 + off(random), i / kAcross * kDistance + 10 + off(random));
+        const TPeakFits fits = FitGaussianPeaks(image, places, {});
+        double sum = 0;
+        for (int row = 0; row < fits.rows.height; ++row)
+            sum += std::pow(std::fmod(fits.rows.ValueAt(2, row), kDistance) - 10.3, 2)
+                   + std::pow(std::fmod(fits.rows.ValueAt(3, row), kDistance) - 9.8, 2);
+        const double deviation = std::sqrt(sum / fits.rows.height);
+        QVERIFY2(fits.rows.height > 390 && deviation < 0.1, qPrintable(QString::number(deviation)));
+    }
+
     void widePeaksInNoise_data()
     {
         QTest::addColumn<int>("kind");
