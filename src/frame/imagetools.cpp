@@ -480,7 +480,7 @@ void TImageTools::AddCurrent(TObject *object)
 
 void TImageTools::ShowInfoOfSelected() const
 {
-    if (mView.currentObject)
+    if (mView.currentObject && mView.currentObject->info) // peaks tell nothing of themselves
         ShowInfoOfObject(mView.currentObject);
     else if (mView.selection && mView.selection->IsSelected())
         ShowInfoOfObject(mView.selection.get());

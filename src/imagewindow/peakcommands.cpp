@@ -2,6 +2,7 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "frame/commandtables.h"
 #include "frame/recordform.h"
 #include "peaks/fitresults.h"
@@ -26,6 +27,41 @@ namespace {
 struct TSearchedValues {
     float least, most;
     int mostRadius; ///< −1 for volumes, whose search has no radii
+    bool areLogarithms = false;
+};
+
+/// The values of an image as its picture and Image Control have them: on a logarithmic scale
+/// where these are on one.
+class TShownScale {
+public:
+    TShownScale(TArray values, const TImage &shown) : mLeast(values.Min()), mMost(values.Max())
+    {
+        if (!shown.IsLogarithmic())
+            return;
+        TakeLogarithm(values, !shown.InRealSpace());
+        values.ResetStatistics();
+        mFirst = values.Min();
+        mLast = values.Max();
+    }
+
+    TSearchedValues Searched(int mostRadius) const
+    {
+        return mLast > mFirst ? TSearchedValues{mFirst, mLast, mostRadius, true}
+                              : TSearchedValues{mLeast, mMost, mostRadius};
+    }
+
+    /// What a threshold is among the values. Their logarithm is that of a linear function.
+    float ValueOf(float threshold) const
+    {
+        if (!(mLast > mFirst))
+            return threshold;
+        const double first = std::exp(double(mFirst)), last = std::exp(double(mLast));
+        return float(mLeast + (std::exp(double(threshold)) - first) / (last - first) * (double(mMost) - mLeast));
+    }
+
+private:
+    const float mLeast, mMost;
+    float mFirst = 0, mLast = 0; ///< the logarithms of these
 };
 
 void SetThresholds(const TSearchedValues &values, PeakFindCriteria &criteria)
@@ -46,6 +82,8 @@ bool AskForPeaks(const TSearchedValues &values, PeakFindCriteria &criteria, QWid
     TRecordForm form("TPeakFindDialog", "Peak Finding Criteria", parent);
     QButtonGroup *const kinds =
         form.Options("", {{"findMaxima", "Find Maxima", 1}, {"findMinima", "Find Minima", 0}}, findMaxima);
+    if (values.areLogarithms)
+        form.Row(new QLabel("The thresholds are logarithms, as in Image Control"));
     const auto addThreshold = [&](const char *name, const QString &label, float &threshold, const QString &estimate,
                                   float value) {
         QLineEdit *const edit = form.Number(name, label, threshold);
@@ -106,14 +144,17 @@ void FindPeaks(TView &view)
         return FindPeaksOfVolume(view, *section->volume);
 
     const TRef<TImage> values = ValuesUnderPeaks(view);
-    const int width = values->width, height = view.IsGraph() ? 1 : values->height; // of the first curve
+    const int width = values->width, height = values->height;
     PeakFindCriteria criteria;
     criteria.useCMRefinement = false;
     const int mostRadius = std::min(width, height) > 1 ? std::min(width, height) / 2 : std::max(width, height) / 2;
     criteria.cmRadius = criteria.edgeDistance = std::min(5, mostRadius);
     criteria.minDistance = std::min(10, mostRadius);
-    if (!AskForPeaks({values->array.Min(), values->array.Max(), mostRadius}, criteria, view.Widget()))
+    const TShownScale scale(values->array, *view.ShownImage());
+    if (!AskForPeaks(scale.Searched(mostRadius), criteria, view.Widget()))
         return;
+    criteria.lowerThreshold = scale.ValueOf(criteria.lowerThreshold);
+    criteria.upperThreshold = scale.ValueOf(criteria.upperThreshold);
     IRect region = SelectedRect(view).value_or(IRect(0, 0, width, height));
     region.bottom = std::min(region.bottom, height);
     auto peaks = FindPeaks2D(*values, criteria, &region);

@@ -95,6 +95,21 @@ private slots:
         QCOMPARE(PeaksOf(*window)->selectedIndex, 1);
     }
 
+    /// Thresholds are values as Image Control has them.
+    void logarithms()
+    {
+        const auto image = NewImage(64, 64, "Spectrum", [](int x, int y) {
+            return 1 + Bell(x, y, 32, 32, 1e10, 1) + Bell(x, y, 20, 32, 1e5, 1) + Bell(x, y, 44, 32, 1e3, 1);
+        });
+        TImageWindow *const window = Open(image);
+        QVERIFY(image->IsLogarithmic());
+        const QString threshold = QString::number(0.5 * (std::log(1e3) + std::log(1e5)));
+        AcceptDialog({{"lowerThreshold", threshold}});
+        window->RunCommand("doFindPeaks");
+        QCOMPARE(Places(window), QString("32.00,32.00 20.00,32.00"));
+        QCOMPARE(PeaksOf(*window)->GetPeak(1)->height, 100001.0f);
+    }
+
     void minimaAndSelections()
     {
         const auto image = NewImage(256, 256, "Dark", [](int x, int y) {
@@ -150,6 +165,21 @@ private slots:
         FitToEllipticalGaussians(*PeaksOf(*window), TEllipses::kOfShownPart, TFitTable::kShown);
         QCOMPARE(Places(window), QString("60.30,80.70 150.25,80.50"));
         QCOMPARE(WindowList.size(), 3);
+    }
+
+    /// They have nothing to tell in Info, which must not keep what it told of another image.
+    void selectedPeaksLeaveInfoToTheirImage()
+    {
+        TImageWindow *const window = Open(TwoPeaks());
+        auto peaks = std::make_unique<TPeakList>();
+        peaks->AddPeak(TPeak(60, 81, 0));
+        ReplacePeaks(*window, std::move(peaks));
+        DPoint place(60, 81);
+        PeaksOf(*window)->ImageToScreen(place);
+        Recorded().description = "Another";
+        QTest::mouseClick(window->Widget(), Qt::LeftButton, {}, place.ToPointF().toPoint());
+        QVERIFY(PeaksOf(*window)->IsSelected());
+        QVERIFY2(Recorded().description.startsWith("Image:"), qPrintable(Recorded().description));
     }
 
     void histograms()
