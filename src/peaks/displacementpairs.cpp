@@ -44,15 +44,19 @@ double OffOf(const DPoint &place)
 }
 
 /// Where cells hold heaps of peaks, as those of a lattice that was drawn far too large, none leads to the next cell,
-/// and to look at all pairs would take minutes.
+/// and to hold each pair against all peaks around it would take minutes.
 bool IsCrowded(const std::vector<TPlacedPeak> &sorted)
 {
-    constexpr double kMostPairs = 4e6;
-    double cells = 0;
-    for (size_t i = 0; i < sorted.size(); ++i)
-        cells += i == 0 || sorted[i].key.first != sorted[i - 1].key.first
-            || std::floor(sorted[i].key.second) != std::floor(sorted[i - 1].key.second);
-    return std::pow(double(sorted.size()), 2) > kMostPairs * cells;
+    constexpr double kMostSteps = 1e8; // some two seconds
+    double steps = 0, inCell = 0;
+    for (size_t i = 0; i < sorted.size(); ++i) {
+        const bool isSameCell = i > 0 && sorted[i].key.first == sorted[i - 1].key.first
+                                && std::floor(sorted[i].key.second) == std::floor(sorted[i - 1].key.second);
+        const double before = isSameCell ? inCell : 0;
+        inCell = before + 1;
+        steps += std::pow(inCell, 3) - std::pow(before, 3);
+    }
+    return steps > kMostSteps;
 }
 
 class TLatticeField {

@@ -8,6 +8,7 @@
 #include "frame/imagechoice.h"
 #include "frame/recordform.h"
 #include "frame/window.h"
+#include "peaks/latticesearch.h"
 #include "peaks/motifs.h"
 #include "processing/motif.h"
 
@@ -143,6 +144,11 @@ void AverageMotifWithDialog(TView &view)
     TMotif motif;
     TMotifSource source;
     source.image = TRef<TImage>(view.ShownImage());
+    // Cells around each atom of a cell would be laid upon each other.
+    constexpr double kMostInCell = 1.5;
+    motif.useLatticePeaks = lattice && SpansLattice(lattice->U, lattice->V)
+                            && peaks.count * std::abs(Cross(lattice->U, lattice->V))
+                                   > kMostInCell * source.image->width * source.image->height;
     if (!AskForMotif(motif, source, lattice.get(), view.Widget()) || !source.image)
         return;
     if (source.image->isComplex && !motif.complex)

@@ -212,6 +212,24 @@ private slots:
         QCOMPARE(QSize(box->width, box->height), QSize(9, 7));
         QCOMPARE(box->PixelValue(4, 3), 110.0f);
     }
+
+    /// As preset, the cells around each atom of a pair aren't laid upon each other.
+    void motifOfPairs()
+    {
+        TImageWindow *const window = Open(NewImage(400, 400, "Pairs", [](int x, int y) {
+            return y % 20 != 10 ? 0 : x % 20 == 10 ? 100 : x % 20 == 17 ? 50 : 0;
+        }));
+        auto peaks = std::make_unique<TPeakList>();
+        for (int i = 0; i < 400; ++i)
+            for (const int x : {10, 17})
+                peaks->AddPeak({float(i % 20 * 20 + x), float(i / 20 * 20 + 10), 1});
+        ReplacePeaks(*window, std::move(peaks));
+        PutLattice(window, {10, 10}, {20, 0}, {0, 20});
+        AcceptDialog();
+        TImage *const cell = Result(window, "doExtractMotif");
+        QVERIFY(cell);
+        QCOMPARE(cell->array.Max(), 100.0f);
+    }
 };
 
 TAVRO_TEST(TLatticeCommandsTest)
