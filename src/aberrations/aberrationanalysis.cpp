@@ -45,12 +45,16 @@ void TAberrationAnalysis::SetRegion(const IRect &region)
     TakeRegionWave();
 }
 
+bool TAberrationAnalysis::HasErrors() const
+{
+    return std::any_of(mCurrent.begin(), mCurrent.end(),
+                       [](const AberrationCell &cell) { return cell.coefficient != 0.f; });
+}
+
 /// What isn't corrected keeps its highest frequencies.
 void TAberrationAnalysis::TakeRegionWave()
 {
-    const bool isCorrected = std::any_of(mCurrent.begin(), mCurrent.end(),
-                                         [](const AberrationCell &cell) { return cell.coefficient != 0.f; });
-    mRegionWave = TArray(isCorrected ? CorrectedWave() : mWave, mRegion);
+    mRegionWave = TArray(HasErrors() ? CorrectedWave() : mWave, mRegion);
 }
 
 TArray TAberrationAnalysis::CorrectedWave()
@@ -358,6 +362,7 @@ QString TAberrationAnalysis::Report() const
 
 void TAberrationAnalysis::ApplyCorrections()
 {
+    mIsCorrected = IsRegionCorrected();
     mWave = CorrectedWave();
     mSpectrum = TArray();
     mCurrent = NewAberrationCells();
@@ -367,6 +372,7 @@ void TAberrationAnalysis::ApplyCorrections()
 void TAberrationAnalysis::Reset()
 {
     mWave = mFirstWave;
+    mIsCorrected = false;
     mSpectrum = TArray();
     mCurrent = mMeasured = NewAberrationCells();
     mFitted = {};

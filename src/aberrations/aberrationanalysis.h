@@ -32,6 +32,8 @@ public:
     const IRect &Region() const { return mRegion; }
     void SetRegion(const IRect &region); ///< inside the wave; ends what follows from the old one
     TArray CorrectedWave(); ///< all of it, up to the highest frequency
+    bool IsWaveCorrected() const { return mIsCorrected; } ///< for good
+    bool IsRegionCorrected() const { return mIsCorrected || HasErrors(); }
 
     // --- the ideal wave
     /// Columns count in pixels of the region, the reach in their widths. False when none of them
@@ -70,6 +72,7 @@ private:
     void FitOnce(const TArray &idealSpectrum, const TFitOptions &options);
     double AddChange(std::vector<AberrationCell> &before);
     void TakeRegionWave();
+    bool HasErrors() const; ///< not yet applied
     double Size(double factor, const AberrationCell &cell) const;
     QString Line(const char *name, const char *unit, const char *degrees, double factor, const AberrationCell &cell) const;
 
@@ -83,4 +86,5 @@ private:
     std::optional<TShapeFunctions> mShapes;
     std::vector<AberrationCell> mCurrent, mMeasured; ///< not yet applied, and all together
     std::array<bool, 10> mFitted{};
+    bool mIsCorrected = false;
 };

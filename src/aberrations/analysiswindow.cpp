@@ -117,8 +117,8 @@ bool TAnalyzeAberrationWindow::eventFilter(QObject *watched, QEvent *event)
 
 // --- what the panes show
 
-/// An image that is there keeps its zoom and its colours.
-void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &values)
+/// An image that is there keeps its zoom and its colours. A double click opens a copy with its name.
+void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &values, const QString &name)
 {
     const TRef<TImage> old = pane.image;
     const bool isNew = !old || !old->InRealSpace() || old->width != values.width || old->height != values.height;
@@ -128,16 +128,21 @@ void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &values)
     image->ValuesChanged();
     image->complexDisplayMode = mDisplayMode;
     image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
+    image->SetName(name + mName);
     if (!isNew)
         return pane.SetDisplayMode(1);
-    image->SetName(mName);
     pane.SetImage(image.Get());
 }
 
 void TAnalyzeAberrationWindow::ShowWaves()
 {
-    Show(*mWavePane, mAnalysis.Wave());
-    Show(*mRegionPane, mAnalysis.RegionWave());
+    Show(*mWavePane, mAnalysis.Wave(), mAnalysis.IsWaveCorrected() ? "Corrected " : "");
+    ShowRegion();
+}
+
+void TAnalyzeAberrationWindow::ShowRegion()
+{
+    Show(*mRegionPane, mAnalysis.RegionWave(), mAnalysis.IsRegionCorrected() ? "Corrected " : "");
 }
 
 /// The first showing of a shape has a smooth profile.
@@ -196,7 +201,7 @@ void TAnalyzeAberrationWindow::TakeRegion()
     if (selected.Width() != selected.Height())
         mWavePane->SetSelectionRect({selected.left, selected.top, selected.left + side, selected.top + side});
     mAnalysis.SetRegion(mWavePane->CurrentSelection()->imageRect.ToIRect());
-    Show(*mRegionPane, mAnalysis.RegionWave());
+    ShowRegion();
     ForgetIdealWave();
     ShowPeakCopies();
 }
@@ -226,7 +231,7 @@ bool TAnalyzeAberrationWindow::TakeScale()
         return true;
     mAnalysis.SetScale(*sampling, *voltage);
     ShowErrors();
-    Show(*mRegionPane, mAnalysis.RegionWave());
+    ShowRegion();
     for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane})
         if (pane->image)
             pane->image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
@@ -279,7 +284,7 @@ void TAnalyzeAberrationWindow::BuildIdealWave()
     if (!TakeScale())
         return;
     mAnalysis.BuildIdealWave();
-    Show(*mIdealPane, mAnalysis.IdealWave());
+    Show(*mIdealPane, mAnalysis.IdealWave(), "Ideal ");
     ShowPeakCopies();
     Enable({"fitAberrations", "fitAberrations2"});
 }
@@ -314,7 +319,7 @@ void TAnalyzeAberrationWindow::FitAberrations()
     options.showsPhases = Control<QCheckBox>("testSpiral").isChecked();
     mAnalysis.Fit(options);
     ShowErrors();
-    Show(*mRegionPane, mAnalysis.RegionWave());
+    ShowRegion();
     Enable({"createAberratedWave", "applyAberrations", "printAberrations", "correctAberrations"});
     SetChecksFocus(true);
 }

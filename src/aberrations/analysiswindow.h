@@ -65,8 +65,9 @@ private:
     void SetPreset(const char *name, int value);
 
     // --- what the panes show
-    void Show(TImageWidget &pane, const TArray &values);
+    void Show(TImageWidget &pane, const TArray &values, const QString &name);
     void ShowWaves();
+    void ShowRegion();
     void ShowShape(int type, bool isSmooth);
     void TakeRegion();
     void TakeDisplayMode(int mode);

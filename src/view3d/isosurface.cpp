@@ -7,7 +7,6 @@
 #include <atomic>
 #include <cmath>
 #include <mutex>
-#include <new>
 #include <utility>
 
 namespace {
@@ -203,17 +202,17 @@ public:
             plane.resize(mWidth * grid.y.corners.size());
     }
 
+    /// Stops when the total of all layers is too large.
     std::vector<TSurfacePoint> Find(int begin, int end, std::atomic<qint64> &total)
     {
         SamplePlane(begin, mPlanes[1]);
-        for (int z = begin; z < end; ++z) {
+        for (int z = begin; z < end && total <= kMostPoints; ++z) {
             std::swap(mPlanes[0], mPlanes[1]);
             SamplePlane(z + 1, mPlanes[1]);
             const size_t before = mPoints.size();
             for (int y = 0; y < mGrid.y.cells; ++y)
                 AddRow(y, z);
-            if (total += qint64(mPoints.size() - before); total > kMostPoints)
-                throw std::bad_alloc();
+            total += qint64(mPoints.size() - before);
         }
         return std::move(mPoints);
     }
@@ -288,11 +287,11 @@ private:
 
 } // namespace
 
-std::vector<TSurfacePoint> FindIsoSurface(const TArray3D &values, float isoValue, float step)
+std::optional<std::vector<TSurfacePoint>> FindIsoSurface(const TArray3D &values, float isoValue, float step)
 {
     const double cells = step > 0 ? std::floor(std::max({values.nx, values.ny, values.nz}) / double(step)) : 0;
     if (cells < 1 || std::min({values.nx, values.ny, values.nz}) < 2 || std::isnan(isoValue))
-        return {};
+        return std::vector<TSurfacePoint>();
 
     const TGrid grid(values, cells);
     const TSampler sampler(values);
@@ -304,6 +303,8 @@ std::vector<TSurfacePoint> FindIsoSurface(const TArray3D &values, float isoValue
         const std::lock_guard lock(mutex);
         parts.emplace_back(begin, std::move(found));
     });
+    if (total > kMostPoints)
+        return std::nullopt;
     std::sort(parts.begin(), parts.end(), [](const auto &a, const auto &b) { return a.first < b.first; });
 
     std::vector<TSurfacePoint> surface;

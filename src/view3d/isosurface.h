@@ -2,6 +2,7 @@
 
 #include "core/array3d.h"
 
+#include <optional>
 #include <vector>
 
 /// A corner of a triangle. The volume reaches from 0 to 1 along each axis.
@@ -16,5 +17,5 @@ struct TSurfacePoint {
 ///
 /// The step is that of the cells in voxels along the longest axis; the other axes have cells
 /// of the same part of the volume, though none smaller than a voxel. Without a sensible step
-/// there are no triangles. Throws std::bad_alloc when they are too many to be shown.
-std::vector<TSurfacePoint> FindIsoSurface(const TArray3D &values, float isoValue, float step);
+/// there are no triangles. None at all when they are too many to be shown, as in noise.
+std::optional<std::vector<TSurfacePoint>> FindIsoSurface(const TArray3D &values, float isoValue, float step);

@@ -53,6 +53,16 @@ bool AskForInteger(const QString &title, const QString &label, int least, int mo
     return true;
 }
 
+/// None when it can't be shown, which the user is told.
+std::optional<std::vector<TSurfacePoint>> SurfaceAt(const TVolumeValues &values, double isoValue, float step)
+{
+    auto surface = FindIsoSurface(values.array, float(isoValue), step);
+    if (!surface)
+        ShowMessage("The surface has more than 15 million points, as in noise. Choose another value or a larger "
+                    "sampling step, or smooth the volume");
+    return surface;
+}
+
 } // namespace
 
 // --- with controls
@@ -143,8 +153,8 @@ void TImage3DSurfaceDisplayWindow::generateIsoSurface()
         look.color = mColor->color;
         look.opacity = float(mOpacitySlider->value()) / 100;
         look.isBlended = look.opacity < 1;
-        mView->SetSurface(FindIsoSurface(mValues.array, float(mIsoValue), mStepField->text().toFloat()),
-                          look);
+        if (auto surface = SurfaceAt(mValues, mIsoValue, mStepField->text().toFloat()))
+            mView->SetSurface(std::move(*surface), look);
     });
 }
 
@@ -234,9 +244,11 @@ void ShowThresholdedSurface(const TRef<TImage3D> &volume)
         || !AskForInteger("Sampling", "Enter Sampling Step:", 1, 100, step))
         return;
     const TVolumeValues values(volume->voxels);
-    auto surface = FindIsoSurface(values.array, float(values.AtPercent(percent)), float(step));
+    auto surface = SurfaceAt(values, values.AtPercent(percent), float(step));
+    if (!surface)
+        return;
     auto *const window =
-        new T3DSurfaceWindow("3D Surface of " + volume->title, *volume, std::move(surface), PlainLook());
+        new T3DSurfaceWindow("3D Surface of " + volume->title, *volume, std::move(*surface), PlainLook());
     window->setGeometry(20, 20, 1400, 900);
     Open(window);
 }
@@ -249,5 +261,6 @@ void ShowSurfaceAt(const TImage3D &volume, float value, bool isOneColor, float o
     const TVolumeValues values(volume.voxels);
     const QString title =
         "Iso-Surface of " + volume.title + "  - Iso-Surface Value " + TextOfValue(double(value));
-    Open(new T3DSurfaceWindow(title, volume, FindIsoSurface(values.array, value, kFirstStep), look));
+    if (auto surface = SurfaceAt(values, double(value), kFirstStep))
+        Open(new T3DSurfaceWindow(title, volume, std::move(*surface), look));
 }

@@ -106,6 +106,8 @@ void TAnalysisWindowTest::twofoldAstigmatism()
         QVERIFY2(std::abs(NumberAfter(twofold, "=") - size) <= sizeError, qPrintable(twofold));
         QVERIFY2(std::abs(NumberAfter(twofold, " at ") - angle) <= angleError, qPrintable(twofold));
         QVERIFY2(NumberAfter(Row("aberrations2", 1), "=") < 10, qPrintable(Row("aberrations2", 1)));
+        QCOMPARE(Pane("exitWave")->image->name, (size == 39 ? "" : "Corrected ") + wave->name);
+        QCOMPARE(Pane("WaveFunction")->image->name, "Corrected " + wave->name);
         Click("correctAberrations");
     }
     // The wave as it left the crystal, but for its highest frequencies.
@@ -132,6 +134,7 @@ void TAnalysisWindowTest::twofoldAstigmatism()
     QVERIFY(error.RMS() < 0.001);
     Click("resetAnalysis");
     QCOMPARE(LargestDifference(*Pane("exitWave")->image, *wave), 0.0);
+    QCOMPARE(Pane("exitWave")->image->name, wave->name);
     QVERIFY(!Pane("SymmetrizedWaveFunction")->image);
     QVERIFY(!Find<QAbstractButton>("fitAberrations")->isEnabled());
     QCOMPARE(Recorded().messages, QStringList());

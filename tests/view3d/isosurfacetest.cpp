@@ -15,6 +15,7 @@ private slots:
     void ball();
     void noiseHasNoHoles();
     void nothingToShow();
+    void moreThanCanBeShown();
     void valuesToShow();
 };
 
@@ -69,7 +70,7 @@ void TIsoSurfaceTest::ball()
     const TArray3D volume = NewVolume(64, 64, nz, [=](int x, int y, int z) {
         return 100 - std::hypot(x - 31.5, y - 31.5, (z + 0.5) * flat - 32);
     });
-    const std::vector<TSurfacePoint> surface = FindIsoSurface(volume, 80, step);
+    const std::vector<TSurfacePoint> surface = *FindIsoSurface(volume, 80, step);
     QVERIFY(surface.size() > 500);
     QCOMPARE(CountOpenSides(surface), 0);
     for (const TSurfacePoint &point : surface) {
@@ -88,7 +89,7 @@ void TIsoSurfaceTest::noiseHasNoHoles()
         const bool isBorder = std::min({x, y, z}) == 0 || std::max({x, y, z}) == 19;
         return isBorder ? 0 : (state = state * 1664525 + 1013904223) >> 8;
     });
-    const std::vector<TSurfacePoint> surface = FindIsoSurface(volume, 8e6f, 1);
+    const std::vector<TSurfacePoint> surface = *FindIsoSurface(volume, 8e6f, 1);
     QVERIFY(surface.size() > 10000);
     QCOMPARE(CountOpenSides(surface), 0);
 }
@@ -96,13 +97,20 @@ void TIsoSurfaceTest::noiseHasNoHoles()
 void TIsoSurfaceTest::nothingToShow()
 {
     const TArray3D slope = NewVolume(8, 8, 8, [](int x, int, int) { return x; });
-    QVERIFY(!FindIsoSurface(slope, 3.5f, 1).empty());
-    QVERIFY(FindIsoSurface(slope, 9, 1).empty());
+    QVERIFY(!FindIsoSurface(slope, 3.5f, 1)->empty());
+    QVERIFY(FindIsoSurface(slope, 9, 1)->empty());
     for (const float step : {0.0f, -1.0f, 9.0f, std::numeric_limits<float>::quiet_NaN()})
-        QVERIFY(FindIsoSurface(slope, 3.5f, step).empty());
-    QVERIFY(FindIsoSurface(NewVolume(8, 8, 8, [](int, int, int) { return 1; }), 1, 1).empty());
-    QVERIFY(FindIsoSurface(NewVolume(8, 8, 1, [](int x, int, int) { return x; }), 3.5f, 1).empty());
-    QVERIFY(!FindIsoSurface(NewVolume(8, 8, 2, [](int x, int, int) { return x; }), 3.5f, 4).empty());
+        QVERIFY(FindIsoSurface(slope, 3.5f, step)->empty());
+    QVERIFY(FindIsoSurface(NewVolume(8, 8, 8, [](int, int, int) { return 1; }), 1, 1)->empty());
+    QVERIFY(FindIsoSurface(NewVolume(8, 8, 1, [](int x, int, int) { return x; }), 3.5f, 1)->empty());
+    QVERIFY(!FindIsoSurface(NewVolume(8, 8, 2, [](int x, int, int) { return x; }), 3.5f, 4)->empty());
+}
+
+/// Each cell of this volume has four triangles.
+void TIsoSurfaceTest::moreThanCanBeShown()
+{
+    const TArray3D volume = NewVolume(110, 110, 110, [](int x, int y, int z) { return (x + y + z) % 2; });
+    QVERIFY(!FindIsoSurface(volume, 0.5f, 1));
 }
 
 void TIsoSurfaceTest::valuesToShow()

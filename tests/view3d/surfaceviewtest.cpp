@@ -66,7 +66,7 @@ void TSurfaceViewTest::ballKeepsItsSize()
     const TRef<TImage3D> ball = NewBall(64);
     TSurfaceView view(*ball);
     view.resize(600, 600);
-    view.SetSurface(FindIsoSurface(ball->voxels, 80, 1), {});
+    view.SetSurface(*FindIsoSurface(ball->voxels, 80, 1), {});
     view.show();
     QVERIFY(QTest::qWaitForWindowExposed(&view));
     const int drawn = CountDrawn(view.grabFramebuffer());
@@ -92,7 +92,7 @@ void TSurfaceViewTest::standsAsThePicture()
                 volume->SetVoxel(x, y, z, 1);
     TSurfaceView view(*volume);
     view.resize(600, 600);
-    view.SetSurface(FindIsoSurface(volume->voxels, 0.5f, 1), {});
+    view.SetSurface(*FindIsoSurface(volume->voxels, 0.5f, 1), {});
     view.show();
     QVERIFY(QTest::qWaitForWindowExposed(&view));
     const QImage picture = view.grabFramebuffer();
@@ -113,7 +113,7 @@ void TSurfaceViewTest::showsWhatLiesBehind()
         look.isBlended = true;
         TSurfaceView view(*volume);
         view.resize(300, 300);
-        view.SetSurface(FindIsoSurface(volume->voxels, 0.5f, 1), look);
+        view.SetSurface(*FindIsoSurface(volume->voxels, 0.5f, 1), look);
         view.show();
         std::vector<QImage> found;
         for (int quarter = 0; quarter < 4; ++quarter) {
@@ -139,7 +139,7 @@ void TSurfaceViewTest::facesHaveTheirColors()
     look.showsDirections = true;
     TSurfaceView view(*ball);
     view.resize(600, 600);
-    view.SetSurface(FindIsoSurface(ball->voxels, 80, 1), look);
+    view.SetSurface(*FindIsoSurface(ball->voxels, 80, 1), look);
     view.show();
     const QImage picture = view.grabFramebuffer();
     constexpr QRgb kBrightParts = 0xff808080;
