@@ -176,6 +176,8 @@ void TImageWindow::NotifyContentChange()
 
 void TImageWindow::ShareScaleWith(TImageWindow &linked)
 {
+    EndSharedScale();
+    linked.EndSharedScale();
     mLinked = &linked;
     linked.mLinked = this;
 }
