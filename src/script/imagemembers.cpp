@@ -1,5 +1,4 @@
 #include "core/lists.h"
-#include "core/parallel.h"
 #include "core/pictureorder.h"
 #include "core/report.h"
 #include "displayobjects/lattice.h"
@@ -184,26 +183,6 @@ void SetPixel(TImage &image, TScriptArguments &arguments)
 }
 
 // ---- statistics
-
-/// The pixels of a picture inside an ellipse or polygon, as one row.
-TArray PixelsInside(TSelection &selection, const TArray &picture)
-{
-    const int floats = picture.isComplex ? 2 : 1;
-    const float *const pixels = picture.Read();
-    const QRect rect = selection.imageRect.ToIRect().ToRect() & QRect(0, 0, picture.width, picture.height);
-    std::vector<std::vector<float>> rows(rect.height());
-    ParallelItems(rect.height(), [&](int row) {
-        for (int x = rect.left(), y = rect.top() + row; x <= rect.right(); ++x) {
-            const float *const pixel = pixels + (qint64(y) * picture.width + x) * floats;
-            if (selection.Contains(QPointF(x, y), false))
-                rows[row].insert(rows[row].end(), pixel, pixel + floats);
-        }
-    });
-    std::vector<float> inside;
-    for (const std::vector<float> &row : rows)
-        inside.insert(inside.end(), row.begin(), row.end());
-    return TArray(int(inside.size()) / floats, picture.isComplex ? TArray::kComplex : TArray::kReal, inside.data());
-}
 
 /// The pixels that are measured: those selected in the image's window, else all.
 struct TMeasured {

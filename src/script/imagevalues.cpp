@@ -3,6 +3,7 @@
 #include "core/lists.h"
 #include "core/parallel.h"
 #include "core/report.h"
+#include "displayobjects/selection.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
@@ -317,6 +318,25 @@ void RefreshObject(const TScriptVariable &value)
         RefreshShown(*volume);
     else if (TImage *const image = ShownImage(value))
         RefreshShown(*image);
+}
+
+TArray PixelsInside(TSelection &selection, const TArray &picture)
+{
+    const int floats = picture.isComplex ? 2 : 1;
+    const float *const pixels = picture.Read();
+    const QRect rect = selection.imageRect.ToIRect().ToRect() & QRect(0, 0, picture.width, picture.height);
+    std::vector<std::vector<float>> rows(rect.height());
+    ParallelItems(rect.height(), [&](int row) {
+        for (int x = rect.left(), y = rect.top() + row; x <= rect.right(); ++x) {
+            const float *const pixel = pixels + (qint64(y) * picture.width + x) * floats;
+            if (selection.Contains(QPointF(x, y), false))
+                rows[row].insert(rows[row].end(), pixel, pixel + floats);
+        }
+    });
+    std::vector<float> inside;
+    for (const std::vector<float> &row : rows)
+        inside.insert(inside.end(), row.begin(), row.end());
+    return TArray(int(inside.size()) / floats, picture.isComplex ? TArray::kComplex : TArray::kReal, inside.data());
 }
 
 void DropDrawnObjects(const TImage &image)

@@ -2,6 +2,9 @@
 
 #include "script/scriptvariable.h"
 
+class TArray;
+class TSelection;
+
 // What operators and assignments do with images and volumes, element by element.
 
 /// For each element the value of one branch: numbers, or images of the condition's
@@ -38,5 +41,7 @@ TImage *ShownImage(const TScriptVariable &value);
 TScriptVariable DocumentOf(TImage *image);
 /// Shows the object anew after its values have changed.
 void RefreshObject(const TScriptVariable &value);
+/// The pixels of a picture inside an ellipse or polygon, as one row.
+TArray PixelsInside(TSelection &selection, const TArray &picture);
 /// Selection, peaks and all else over a shown picture, whose pixels have got other places.
 void DropDrawnObjects(const TImage &image);

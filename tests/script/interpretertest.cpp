@@ -221,8 +221,8 @@ void TInterpreterTest::functions_data()
                              << "8";
     QTest::newRow("main in a comment") << "// main()\nprint(1)" << "1";
     QTest::newRow("built-in names")
-        << "main() { print(sqrt(4)) }\nnumber Sqrt(number x) { return 5 }"
-        << "The function Sqrt in line 2 is not used: a built-in one has this name 2";
+        << "/* one\ntwo */ main() { print(sqrt(4)) }\nnumber Sqrt(number x) { return 5 }"
+        << "The function Sqrt in line 3 is not used: a built-in one has this name 2";
     QTest::newRow("errors inside functions")
         << "void f(number n) { if (n == 0) throw(\"x\"); f(n-1) }\n"
            "main() { number n = 7; try { f(50) } catch { print(n) }\n print(2) }"

@@ -182,9 +182,9 @@ void TScriptWindowsTest::measuresWhatIsSelected()
         QCOMPARE(Log("print(round(A7.mean()*100)); print(A7.stdv() < 1); print(A7.rms() < 201)"), QString("20000 1 1"));
         Close("A7");
     }
-    RunScript("image a(64, 64); a[20, 20] = 9; a[32, 32] = 8; a[28, 40] = 9; A7 = a");
+    RunScript("image a(64, 64); a[20, 20] = 90; a[32, 32] = 8; a[28, 40] = 9; A7 = a");
     selectCircle();
-    QCOMPARE(Log("image p = findpeaks(A7, 5); print(getheight(p)); print(getheight(getpeaklist(A7)))"), QString("2 2"));
+    QCOMPARE(Log("image p = findpeaks(A7); print(getheight(p)); print(getheight(getpeaklist(A7)))"), QString("2 2"));
     Close("A7");
 }
 

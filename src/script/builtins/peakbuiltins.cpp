@@ -16,6 +16,7 @@
 #include "processing/templatematch.h"
 #include "script/builtins/builtin.h"
 #include "script/builtins/peakarguments.h"
+#include "script/imagevalues.h"
 
 #include <QWidget>
 
@@ -53,11 +54,12 @@ std::unique_ptr<TPeakList> Search(TScriptArguments &arguments, const TView *view
         region = IRect(selected->left, selected->top, selected->right, std::min(selected->bottom, region.bottom));
     if (region.ToRect().isEmpty())
         return std::make_unique<TPeakList>();
-    TArray searched(values->array, region);
-    auto peaks = FindPeaks2D(*values, CriteriaFor(arguments, findMaxima, searched.Min(), searched.Max()), &region);
-    // A rectangle has limited the search, an ellipse or polygon only picks.
+    // A rectangle limits the search, an ellipse or polygon picks from it.
     TSelection *const selection = view ? view->CurrentSelection() : nullptr;
-    if (selection && selection->GetType() != Code("tsel"))
+    const bool picks = selection && selection->GetType() != Code("tsel");
+    TArray searched = picks ? PixelsInside(*selection, values->array) : TArray(values->array, region);
+    auto peaks = FindPeaks2D(*values, CriteriaFor(arguments, findMaxima, searched.Min(), searched.Max()), &region);
+    if (picks)
         peaks->KeepPeaksInSelection(selection);
     return peaks;
 }
