@@ -141,9 +141,11 @@ bool VariableExists(const QString &name)
 
 TScriptVariable *MeantVariable(const TExpression &expression)
 {
-    const TScriptName &name = *expression.name;
-    if (!name.otherwise.isEmpty() && name.otherwise == expression.text)
+    TScriptName &name = *expression.name;
+    if (!name.otherwise.isEmpty() && name.otherwise == expression.text) {
         LogForLine(name.otherwise + " and " + name.written + " are one variable", ": names ignore case", name.meeting);
+        name.otherwise.clear(); // told, and reading it shall stay quick
+    }
     return FindVariable(name);
 }
 

@@ -447,7 +447,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"exp2", 1, Apply<kPow2>, "number Exp2(number x), image Exp2(image source)\n\t2 to the power of x"},
     {"pow2", 1, Apply<kPow2>, "number Pow2(number x), image Pow2(image source)\n\t2 to the power of x"},
     {"pow", 2, Pow, "number Pow(number x, number power)\n\tx to a power"},
-    {"log", 1, Apply<kLog>, "number Log(number x), image Log(image source)\n\tNatural logarithm"},
+    {"log", 1, Apply<kLog>, "number Log(number x), image Log(image source)\n"
+     "\tNatural logarithm. The values of a real image are first raised until the lowest is 1, if it is below"},
     {"log1", 1, Apply<kLog1>,
      "number Log1(number x), image Log1(image source)\n\tNatural logarithm of x + 1"},
     {"log10", 1, Apply<kLog10>, "number Log10(number x), image Log10(image source)\n\tLogarithm to base 10"},
