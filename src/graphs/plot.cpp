@@ -435,6 +435,7 @@ bool TPlot::Paste(const TImage &other)
     counts.resize(oldCurves + added, other.width);
     const TSampleAxis before = SelectionAxis(*mImage);
     const double moreRows = double(joined->height) / mImage->height;
+    joined->MakeDisplayImage(true); // without a picture Image Control would stay with another image
     ImageChanged(joined.Get(), false);
     if (TSelection *const selection = mView.CurrentSelection()) {
         const TSampleAxis now = SelectionAxis(*joined);
@@ -493,7 +494,6 @@ void TPlot::PasteCopied()
         return PrintToLog("Cannot Paste Graph into an active line trace");
     if (!Paste(*copied))
         return;
-    mImage->MakeDisplayImage(true); // without a picture Image Control would stay empty
     NotifyImageChanged(mImage.Get(), true);
     ShowInfoOfObject(mImage.Get());
 }

@@ -58,8 +58,7 @@ std::optional<std::vector<TSurfacePoint>> SurfaceAt(const TVolumeValues &values,
 {
     auto surface = FindIsoSurface(values.array, float(isoValue), step);
     if (!surface)
-        ShowMessage("The surface has more than 15 million points, as in noise. Choose another value or a larger "
-                    "sampling step, or smooth the volume");
+        ShowMessage("The surface has too many points to be shown, as in noise: more than 15 million");
     return surface;
 }
 
