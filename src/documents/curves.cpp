@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -369,5 +370,32 @@ TRef<TImage> CutCurves(const TImage &image, const IRect &samples)
         cut->displayType = kComplexLines; // samples have their places there
     cut->xOrigin = float(SampleAxis(*cut).At(samples.left));
     SetValues(*cut, TArray(image.array, samples), image.displayType);
+    return cut;
+}
+
+TRef<TImage> CutCurves(const TImage &image, int curve, double left, double right)
+{
+    if (!HoldsX(CurveKind(image)))
+        return CutCurves(image, SamplesWithin(image, curve, left, right));
+    std::vector<std::pair<int, IRect>> parts;
+    int width = 0;
+    for (int i = 0; i < CountCurves(image); ++i) {
+        const IRect part = SamplesWithin(image, i, left, right);
+        if (part.Width() > 0)
+            parts.emplace_back(i, part);
+        width = std::max(width, part.Width());
+    }
+    const int rowsEach = image.isComplex ? 1 : 2, floats = image.isComplex ? 2 : 1;
+    TArray rows(width, int(parts.size()) * rowsEach, image.isComplex ? TArray::kComplex : TArray::kReal);
+    float *target = rows.Write();
+    for (const auto &[index, part] : parts) {
+        for (int row = index * rowsEach; row < (index + 1) * rowsEach; ++row) {
+            const float *const source = image.array.PixelPtr(part.left, row);
+            for (int i = 0; i < width; ++i) // a short one stays at its end
+                target = std::copy_n(source + std::min(i, part.Width() - 1) * floats, floats, target);
+        }
+    }
+    auto cut = TRef<TImage>::Adopt(new TImage(image));
+    SetValues(*cut, std::move(rows), image.displayType);
     return cut;
 }

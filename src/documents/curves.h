@@ -69,3 +69,6 @@ void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, 
 IRect SamplesWithin(const TImage &image, int curve, double left, double right);
 /// A part of the curves, which begins at the x of its first sample.
 TRef<TImage> CutCurves(const TImage &image, const IRect &samples);
+/// The part in a selection that has samples of the given curve. In x/y data each curve has its own there,
+/// and those without any go.
+TRef<TImage> CutCurves(const TImage &image, int curve, double left, double right);

@@ -164,10 +164,10 @@ TRef<TImage> CopySelected(const TView &view, bool blankOutside)
         return TRef<TImage>::Adopt(new TImage(image));
     if (rect->ToRect().isEmpty())
         return {};
-    if (view.IsGraph())
-        return CutCurves(image, *rect);
-    const auto part = TRef<TImage>::Adopt(new TImage(image, *rect));
     TSelection *const selection = view.CurrentSelection();
+    if (view.IsGraph())
+        return CutCurves(image, view.ActiveCurve(), selection->imageRect.left, selection->imageRect.right);
+    const auto part = TRef<TImage>::Adopt(new TImage(image, *rect));
     if (blankOutside && (selection->GetType() == Code("osel") || selection->GetType() == Code("psel")))
         part->ClearOutsideSelection(selection);
     return part;

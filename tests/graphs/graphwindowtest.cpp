@@ -989,6 +989,10 @@ private slots:
             QCOMPARE(samples.left, 267);
             QCOMPARE(samples.right, 287);
             QVERIFY2(graph->selection->GetInfoText().contains("from 6901\nto 6958"), qPrintable(graph->selection->GetInfoText()));
+            const TGraphWindow *const part = GraphFrom(graph, "doSmooth"); // without the first curve
+            QCOMPARE(part->plot.curves.size(), size_t(1 + i));
+            QCOMPARE(part->plot.curves[0].x.front(), 6901.0f);
+            QVERIFY(part->plot.xExtent.min >= left && part->plot.xExtent.max <= right);
             graph->plot.Paste(*spectrum(500, 5000, 5, 6000));
         }
     }
