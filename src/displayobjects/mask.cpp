@@ -20,7 +20,7 @@ TMask::TMask(TView *view) : TObject(view)
 
 TMask::TMask(const TMask &source)
     : TObject(source), TCommander(), centerX(source.centerX), centerY(source.centerY), opaque(source.opaque),
-      useSoftEdge(source.useSoftEdge), edgeWidth(source.edgeWidth)
+      useSoftEdge(source.useSoftEdge), edgeWidth(source.edgeWidth), axes(source.axes)
 {
     CreateInfo("mask");
     hasExtent = true;
@@ -72,6 +72,7 @@ void TMask::CentreOn(const TImage *image)
         return;
     centerX = float(image->width / 2);
     centerY = float(image->height / 2);
+    axes = TAxes(1, 1, image->axisAngle);
 }
 
 // --- the kinds

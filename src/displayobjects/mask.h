@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/array.h"
+#include "core/axes.h"
 #include "core/messages.h"
 #include "core/object.h"
 
@@ -12,8 +13,8 @@ class TPropertyWindow;
 
 /// Shape over an image, mostly over a Fourier transform, that becomes weights. All its
 /// vectors are image pixels from the centre of the picture, where a transform has its
-/// zero frequency; y points down. The width of the soft edge counts only while
-/// useSoftEdge is set.
+/// zero frequency; y points down. Discs and rings are round in the picture, on skewed axes
+/// too. The width of the soft edge counts only while useSoftEdge is set.
 ///
 /// Every change is told as 'cMsk': by the panel at once, by a drag at its end.
 class TMask : public TObject, public TCommander {
@@ -78,6 +79,7 @@ protected:
     const TImage *Image() const;
     void CentreOn(const TImage *image);
     DPoint Centre() const { return {centerX, centerY}; }
+    double Away(const DPoint &offset) const { return Length(axes.Way(offset)); } ///< in pixels of the picture
     DPoint OnScreen(const DPoint &offset);
     DPoint OffsetOf(const QPointF &screenPoint);
     double Tolerance(double pixels); ///< for hits: at small zooms a few pixels of the screen
@@ -87,6 +89,8 @@ protected:
     void DrawCircle(QPainter *painter, const DPoint &offset, double radius);
     void DrawArrow(QPainter *painter, const DPoint &tip, const FRGBColor &color);
     void DrawWholeLine(QPainter *painter, const DPoint &offset, const DPoint &direction, float width);
+
+    TAxes axes; ///< of the image, whose pixels count as square; follow it as the centre does
 };
 
 /// A disc, with its mirror through the centre unless one-sided.

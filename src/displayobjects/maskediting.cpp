@@ -116,7 +116,15 @@ void TMask::DrawCircle(QPainter *painter, const DPoint &offset, double radius)
 {
     const DPoint middle = Centre() + offset, corner(radius, radius);
     painter->setPen(RGBToColor(kRed));
-    DrawEllipse(painter, middle - corner, middle + corner, Mapping());
+    if (axes.AreUpright())
+        return DrawEllipse(painter, middle - corner, middle + corner, Mapping());
+    constexpr int kSteps = 90;
+    QPolygonF outline;
+    for (int i = 0; i < kSteps; ++i) {
+        const double angle = i * TwoPi / kSteps;
+        outline.append(OnScreen(offset + axes.Pixels({radius * std::cos(angle), radius * std::sin(angle)})).ToPointF());
+    }
+    painter->drawPolygon(outline);
 }
 
 void TMask::DrawArrow(QPainter *painter, const DPoint &tip, const FRGBColor &color)
@@ -273,7 +281,7 @@ bool TMask::HitTestMask(const QPoint &point)
 
 int TCircleMask::PartAt(const DPoint &offset)
 {
-    const double distance = Length(offset), reach = kCircleReach / GetZoom();
+    const double distance = Away(offset), reach = kCircleReach / GetZoom();
     if (std::abs(distance - innerRadius) <= reach)
         return kStartPoint;
     return std::abs(distance - outerRadius) <= reach ? kEndPoint : kNone;
@@ -285,9 +293,9 @@ bool TSpotMask::HitTestMask(const QPoint &point)
     CentreOn(Image());
     const DPoint offset = OffsetOf(point);
     const double reach = kCentreReach / GetZoom();
-    if (Distance(offset, spotOffset) <= reach)
+    if (Away(offset - spotOffset) <= reach)
         activePart = kLeft;
-    else if (!oneSided && Distance(offset, -1 * spotOffset) <= reach)
+    else if (!oneSided && Away(offset + spotOffset) <= reach)
         activePart = kRight;
     else
         return TMask::HitTestMask(point);
@@ -297,7 +305,7 @@ bool TSpotMask::HitTestMask(const QPoint &point)
 int TSpotMask::PartAt(const DPoint &offset)
 {
     const auto partOf = [&](const DPoint &middle, int circle, int body) -> int {
-        const double off = (Distance(offset, middle) - spotRadius) * GetZoom();
+        const double off = (Away(offset - middle) - spotRadius) * GetZoom();
         if (off >= -1 && off <= 2)
             return circle;
         return off < kCircleReach ? body : kNone;
@@ -309,13 +317,13 @@ int TSpotMask::PartAt(const DPoint &offset)
 int TLatticeMask::PartAt(const DPoint &offset)
 {
     const double reach = spotRadius + 4 / GetZoom();
-    if (Distance(offset, vectorU) < reach)
+    if (Away(offset - vectorU) < reach)
         return kStartPoint;
-    if (Distance(offset, vectorV) < reach)
+    if (Away(offset - vectorV) < reach)
         return kEndPoint;
     const double beside = Tolerance(std::sqrt(10));
-    const bool hit = Length(offset) < reach || IsBesideVector(offset, vectorU, beside)
-                     || IsBesideVector(offset, vectorV, beside);
+    const bool hit =
+        Away(offset) < reach || IsBesideVector(offset, vectorU, beside) || IsBesideVector(offset, vectorV, beside);
     return hit ? kMove : kNone;
 }
 
@@ -370,7 +378,7 @@ bool TMask::ContextMenu(QContextMenuEvent *event)
 
 void TCircleMask::DragPart(const DPoint &offset)
 {
-    const float radius = float(Length(offset));
+    const float radius = float(Away(offset));
     if (activePart == kStartPoint)
         innerRadius = radius < 2 ? 0 : radius;
     else if (activePart == kEndPoint)
@@ -382,8 +390,12 @@ void TSpotMask::DragPart(const DPoint &offset)
     switch (activePart) {
     case kLeft: spotOffset = offset; break;
     case kRight: spotOffset = -1 * offset; break;
-    case kStartPoint: spotRadius = float(std::max(Distance(offset, spotOffset), 1.0)); break;
-    case kEndPoint: spotRadius = float(std::max(Distance(offset, -1 * spotOffset), 1.0)); break;
+    case kStartPoint:
+        spotRadius = float(std::max(Away(offset - spotOffset), 1.0));
+        break;
+    case kEndPoint:
+        spotRadius = float(std::max(Away(offset + spotOffset), 1.0));
+        break;
     }
 }
 
@@ -394,7 +406,9 @@ void TLatticeMask::DragPart(const DPoint &offset)
     case kMove: break;
     case kStartPoint: vectorU = offset; break;
     case kEndPoint: vectorV = offset; break;
-    default: spotRadius = float(std::max(Length(offset), 1.0)); break;
+    default:
+        spotRadius = float(std::max(Away(offset), 1.0));
+        break;
     }
 }
 

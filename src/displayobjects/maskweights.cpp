@@ -14,17 +14,21 @@ constexpr int kLeastRows = 32; // for a thread
 /// A disc with an edge that falls as a cosine.
 struct TDisc {
     float radius, edge;
-    int reach;
+    int end;      ///< of the edge
+    int reach;    ///< the same in columns and rows, which skewed axes have more of
+    float common; ///< of both directions in the square of a distance
 
-    TDisc(float radius, int edge)
-        : radius(radius), edge(edge), reach(std::max(RoundToInt(edge + radius), 0)) {}
+    TDisc(float radius, int edge, const TAxes &axes)
+        : radius(radius), edge(edge), end(std::max(RoundToInt(edge + radius), 0)),
+          reach(int(std::ceil(end / axes.sine))), common(float(2 * axes.cosine))
+    {}
     /// At a distance from its centre; 0 outside.
     float WeightAt(int x, int y) const
     {
-        const float distance = std::sqrt(float(x) * x + float(y) * y);
+        const float distance = std::sqrt(float(x) * x + float(y) * y + common * x * y);
         if (distance <= radius)
             return 1;
-        const bool onEdge = distance <= reach && distance < radius + edge;
+        const bool onEdge = distance <= end && distance < radius + edge;
         return onEdge ? std::cos((distance - radius) * float(HalfPi) / edge) : 0;
     }
 };
@@ -113,7 +117,7 @@ std::unique_ptr<TArray> UnionOfMaskWeights(const TView &view, TImage &image)
 
 void TSpotMask::Cover(TArray &shape, bool repeats)
 {
-    const TDisc disc(spotRadius, SoftEdge());
+    const TDisc disc(spotRadius, SoftEdge(), axes);
     const int x = RoundToInt(centerX + spotOffset.x), y = RoundToInt(centerY + spotOffset.y);
     const int twiceX = int(2 * centerX), twiceY = int(2 * centerY);
     const int width = shape.width, height = shape.height;
@@ -159,9 +163,9 @@ void TCircleMask::Cover(TArray &shape, bool)
         return cosine * cosine;
     };
     ForEachRow(shape, [&, centerX = centerX, centerY = centerY](int y, float *row) {
-        const float up = (y - centerY) * (y - centerY);
+        const float up = (y - centerY) * (y - centerY), common = float(2 * axes.cosine) * (y - centerY);
         for (int x = 0; x < shape.width; ++x)
-            row[x] = coverage((x - centerX) * (x - centerX) + up);
+            row[x] = coverage((x - centerX) * (x - centerX) + up + common * (x - centerX));
     });
 }
 
@@ -191,7 +195,7 @@ std::vector<DPoint> TLatticeMask::PointsWithin(double margin) const
 
 void TLatticeMask::Cover(TArray &shape, bool)
 {
-    const TDisc disc(spotRadius, SoftEdge());
+    const TDisc disc(spotRadius, SoftEdge(), axes);
     const int reach = disc.reach;
     const std::vector<DPoint> points = PointsWithin(reach);
     if (points.empty())

@@ -82,6 +82,7 @@ private slots:
     void sizes();
     void spots();
     void softEdges();
+    void skewedAxes();
     void wedgesAndLines();
     void latticesWithoutPoints();
     void latticesAreSymmetric();
@@ -191,6 +192,29 @@ void TMaskTest::softEdges()
         QVERIFY(std::abs(WeightAt(*weights, 32 + i, 0) - expected) < 1e-6);
         QVERIFY(std::abs(WeightAt(*weights, 0, 16 - i) - expected) < 1e-6);
     }
+}
+
+/// A ring lets the same frequencies through in all directions, and a spot is round.
+void TMaskTest::skewedAxes()
+{
+    TTransform transform;
+    auto *const ring = transform.Add<TCircleMask>(kAnnularMaskTool);
+    auto *const spot = transform.Add<TSpotMask>(kSpotMaskTool);
+    transform.image.axisAngle = 60;
+    const std::unique_ptr<TArray> ofRing = ring->MakeWeightArray(transform.image),
+                                  ofSpot = spot->MakeWeightArray(transform.image);
+    for (int y = -60; y <= 60; ++y)
+        for (int x = -60; x <= 60; ++x) {
+            const auto distance = [](double x, double y) { return std::hypot(x + y / 2, y * std::sqrt(0.75)); };
+            const double away = distance(x, y), fromSpot = std::min(distance(x - 16, y + 16), distance(x + 16, y - 16));
+            if (std::abs(away - 16) > 1e-3 && std::abs(away - 32) > 1e-3)
+                QCOMPARE(WeightAt(*ofRing, x, y), away > 16 && away < 32 ? 1.f : 0.f);
+            if (std::abs(fromSpot - 8) > 1e-3)
+                QCOMPARE(WeightAt(*ofSpot, x, y), fromSpot < 8 ? 1.f : 0.f);
+        }
+    ring->innerRadius = 20;
+    transform.view.Drag(transform.At(20, 0), transform.At(4, 10));
+    QVERIFY2(std::abs(ring->innerRadius - 12.5) < 0.5, qPrintable(QString::number(double(ring->innerRadius))));
 }
 
 /// Against the definitions: the angle to both edges is at most that between them; a
