@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <cmath>
 
-TSkew::TSkew(float axisAngle, int height, bool isTransform)
+TSkew::TSkew(float axisAngle, int height, bool isTransform, double ratio)
 {
     if (std::abs(axisAngle - 90) < 0.01f || !(axisAngle > 0 && axisAngle < 180))
         return;
-    cosine = std::cos(axisAngle / DegreesPerRadian);
+    cosine = ratio * std::cos(axisAngle / DegreesPerRadian);
     sine = std::sin(axisAngle / DegreesPerRadian);
     const int centre = height / 2;
     if (isTransform)

@@ -8,13 +8,14 @@
 struct TSkew {
     TSkew() = default;
     /// Angles that two axes can't have count as 90 degrees. No row begins below 0; those
-    /// of a transform lie about its zero frequency, which stays in the middle.
-    TSkew(float axisAngle, int height, bool isTransform = false);
+    /// of a transform lie about its zero frequency, which stays in the middle. Pixels that are
+    /// drawn `ratio` times as high as wide need as much more of a shift.
+    TSkew(float axisAngle, int height, bool isTransform = false, double ratio = 1);
     bool IsNone() const { return sine == 1; }
 
     DPoint EdgeStart() const; ///< where the upper left corner of the first pixel lies
 
-    double cosine = 0, sine = 1; ///< of the angle
+    double cosine = 0, sine = 1; ///< of the angle; the cosine times the ratio
     DPoint start;
 };
 

@@ -260,7 +260,11 @@ public:
     QSizeF PhysicalShape(const QSizeF &pixels) const;
     /// Of the whole picture, at one screen pixel for the longer side of a pixel.
     QSizeF PictureSize() const { return PhysicalShape(GetDisplayFrame().size()); }
-    TSkew Skew() const { return {axisAngle, height, !InRealSpace()}; } ///< of the picture
+    TSkew Skew() const ///< of the picture
+    {
+        const QSizeF pixel = PhysicalShape({1, 1});
+        return {axisAngle, height, !InRealSpace(), pixel.height() / pixel.width()};
+    }
     // Of a picture with that corner and so many screen pixels for the longer side of a pixel.
     QRectF PlaceAt(const DPoint &corner, double zoom) const { return {corner.ToPointF(), zoom * PictureSize()}; }
     TMapping MappingAt(const DPoint &corner, double zoom) const;
@@ -463,6 +467,7 @@ private:
     /// Of the values, from when someone asks until they change. Several threads may ask at once.
     mutable std::atomic<TSpan> mSpan;
     bool mSheared = false;      ///< displayArray has the size of a skewed picture
+    double mShear = 0;          ///< what a row of it is shifted by
     bool mInverted = false;     ///< the picture's colours, until the next palette
     bool mPictureCurrent = false; ///< made of the present values and display range
 };

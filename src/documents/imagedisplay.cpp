@@ -471,6 +471,7 @@ void TImage::ShearShownValues()
     }
     displayArray = std::move(sheared);
     mSheared = true;
+    mShear = skew.cosine;
 }
 
 /// Writes the positions of the shown values into the picture and counts them in

@@ -1,3 +1,4 @@
+#include "core/axes.h"
 #include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pictureorder.h"
@@ -47,10 +48,11 @@ std::vector<float> HanningProfile(int size)
     return profile;
 }
 
-/// Multiplies each element by a weight(distance) from the middle of the picture.
+/// Multiplies each element by a weight(distance) from the middle of the picture, in which that is round.
 template<typename TWeight>
-void WeightByDistance(TArray &array, const TWeight &weight)
+void WeightByDistance(TArray &array, float axisAngle, const TWeight &weight)
 {
+    const TAxes axes(1, 1, axisAngle);
     const int width = array.width, height = array.height, floats = array.isComplex ? 2 : 1;
     const bool wraps = array.fourierOrder;
     const auto fromCentre = [wraps](int i, int size) { return wraps ? FrequencyAt(i, size) : i - size / 2; };
@@ -59,7 +61,7 @@ void WeightByDistance(TArray &array, const TWeight &weight)
         for (int y = int(begin); y < end; ++y) {
             float *pixel = data + qint64(y) * width * floats;
             for (int x = 0; x < width; ++x) {
-                const float w = float(weight(std::hypot(fromCentre(x, width), fromCentre(y, height))));
+                const float w = float(weight(Length(axes.Way(DPoint(fromCentre(x, width), fromCentre(y, height))))));
                 for (int part = 0; part < floats; ++part)
                     *pixel++ *= w;
             }
@@ -78,7 +80,7 @@ void TImage::Mask(int type, float radius, float edge)
     else if (type == 1)
         ApplyWindow(array, HanningProfile(width), HanningProfile(height));
     else if (type == 2)
-        WeightByDistance(array, [=](double distance) { return EdgeWeight(distance - radius, edge); });
+        WeightByDistance(array, axisAngle, [=](double distance) { return EdgeWeight(distance - radius, edge); });
     ValuesChanged();
 }
 
@@ -88,7 +90,7 @@ void ApplyAnnularMask(TImage &image, float inner, float outer, float edge, bool 
         return;
     TArray &array = image.array;
     const std::vector<float> mean(array.Read(), array.Read() + (array.isComplex ? 2 : 1));
-    WeightByDistance(array, [=](double distance) {
+    WeightByDistance(array, image.axisAngle, [=](double distance) {
         const double passes = EdgeWeight(inner - distance, edge) * EdgeWeight(distance - outer, edge);
         return opaque ? 1 - passes : passes;
     });

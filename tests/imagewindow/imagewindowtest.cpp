@@ -260,8 +260,8 @@ private slots:
         QCOMPARE(window->imageRect.size().height(), 2 * window->imageRect.width());
         Hover(window, {50, 100});
         QCOMPARE(Recorded().readOut, QString("x = 101, y = 100\nval = 100101"));
-        ramp->axisAngle = 60;
-        Hover(window, {40, 87});
+        ramp->axisAngle = 60; // of their shape
+        Hover(window, {65, 87});
         QCOMPARE(Recorded().readOut, QString("x = 30, y = 100\nval = 100030"));
     }
 
