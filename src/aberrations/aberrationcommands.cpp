@@ -16,6 +16,8 @@ void AnalyzeAberrations(TView &view)
         return ShowMessage("A Fourier transform is no wave. Please transform it back first");
     if (!SamplingInAngstrom(wave))
         return ShowMessage("Please Calibrate the Image first");
+    if (!AxesOf(wave).AreUpright())
+        return ShowMessage("The axes of the wave are skewed. The script function adjustangle() makes them orthogonal");
     auto *const window = new TAnalyzeAberrationWindow(wave, PeaksOf(view), SelectedRect(view));
     window->show();
     window->ZoomToRegion();

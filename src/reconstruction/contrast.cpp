@@ -27,11 +27,12 @@ TFrequencyFilter::TFrequencyFilter(const TImage &first, const TImage &second, co
     : mWidth(width), mHeight(height), mFocusPhase(Pi * double(how.wavelength) * how.focusDifference)
 {
     double cutoff = 0;
+    mAxes.x = mAxes.y = 0;
     if (const auto sampling = CommonSampling(first, second)) {
-        mStep = {1 / (width * sampling->x), 1 / (height * sampling->y)};
+        mAxes = TAxes(sampling->x, sampling->y, first.axisAngle).OfTransform(width, height);
         cutoff = how.cutoff;
     } else if (first.unitCode == kPixels || second.unitCode == kPixels) {
-        mStep = {1. / width, 1. / height};
+        mAxes = TAxes(1, 1, first.axisAngle).OfTransform(width, height);
         cutoff = how.cutoff / 2;
     } // of other units nothing is known, and nothing cut off
     mLimit = cutoff * cutoff;
@@ -39,14 +40,14 @@ TFrequencyFilter::TFrequencyFilter(const TImage &first, const TImage &second, co
 
 double TFrequencyFilter::Weight(int column, int row) const
 {
-    const double x = FrequencyAt(column, mWidth) * mStep.x, y = FrequencyAt(row, mHeight) * mStep.y;
-    const double squared = x * x + y * y;
+    const DPoint frequency = mAxes.Way(DPoint(FrequencyAt(column, mWidth), FrequencyAt(row, mHeight)));
+    const double squared = frequency.x * frequency.x + frequency.y * frequency.y;
     return squared > mLimit ? 0 : mFocusPhase == 0 ? 1 : std::cos(mFocusPhase * squared);
 }
 
 double TFrequencyFilter::Share() const
 {
-    return mStep.x > 0 ? Pi * mLimit / (mStep.x * mWidth * mStep.y * mHeight) : 1;
+    return mAxes.x > 0 ? Pi * mLimit / (mAxes.x * mWidth * mAxes.y * mHeight * mAxes.sine) : 1;
 }
 
 // --- the beam

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/array.h"
+#include "core/axes.h"
 #include "core/elementwise.h"
 #include "reconstruction/correlation.h"
 
@@ -40,7 +41,7 @@ public:
 private:
     const int mWidth, mHeight;
     const double mFocusPhase;
-    DPoint mStep; ///< from one element of the transform to the next
+    TAxes mAxes;       ///< of the transforms; without lengths where the unit tells none
     double mLimit = 0; ///< squared
 };
 

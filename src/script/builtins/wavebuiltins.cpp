@@ -186,6 +186,9 @@ void FindAberrations(TScriptArguments &arguments)
         arguments.WrongType(0, "The Image %s is not Complex");
     if (!wave.InRealSpace())
         arguments.WrongType(0, "The Image %s is a Fourier transform");
+    if (!AxesOf(wave).AreUpright())
+        throw TScriptException{
+            arguments.WithName(0, "The axes of the Image %s are skewed. Please call adjustangle first")};
     const float sampling = AboveZero(arguments, 1, 0.15f, "sampling"), voltage = AboveZero(arguments, 2, 300, "voltage");
     if (!SamplingInAngstrom(wave)) {
         wave.SetCalibration(double(sampling), double(sampling), kAngstrom);
