@@ -580,6 +580,7 @@ private slots:
         QTest::newRow("selection") << "selection";
         QTest::newRow("stack") << "stack";
         QTest::newRow("volume") << "volume";
+        QTest::newRow("skewed axes") << "skewed"; // which lie further apart in the transform
     }
     void aLinkedTransformAndItsSourceHaveOneScale()
     {
@@ -588,6 +589,8 @@ private slots:
         volume->SetSampling(1, 1, 3);
         const auto stack = TRef<TImageStack>::Adopt(new TImageStack(*volume));
         const auto image = Ramp(64, 64);
+        image->axisAngle = kind == "skewed" ? 150 : 90;
+        const float sine = kind == "skewed" ? 0.5f : 1;
         kind == "stack" ? stack->Show() : kind == "volume" ? volume->Show() : image->Show();
         TImageWindow *const window = WaitFor(FrontImageWindow);
         const bool hasSelection = kind == "selection" || kind == "volume";
@@ -599,8 +602,8 @@ private slots:
 
         // A reflection tells what a pixel measures.
         TImageProperties properties = PropertiesOf(*transform);
-        properties.samplingX = 10 / width;
-        properties.samplingY = 10 / height;
+        properties.samplingX = 10 / width / sine;
+        properties.samplingY = 10 / height / sine;
         properties.unit = kPerNanometre;
         SetProperties(*transform, properties);
         QCOMPARE(window->image->samplingX, 0.1f);
@@ -622,7 +625,7 @@ private slots:
         QCOMPARE(transform->unitX, QString("1/mrad"));
         transform->SetCalibration(1, 1, kPerAngstrom);
         NotifyScaleChange(*transform);
-        QCOMPARE(window->image->samplingX, 1.0f / float(transform->width));
+        QCOMPARE(window->image->samplingX, 1 / sine / float(transform->width));
         QCOMPARE(window->image->unitX, QString("A"));
 
         // Not after the end of the link, nor when the other one has become something else.
