@@ -68,17 +68,13 @@ double Lowest(const std::vector<TSample> &samples)
     return std::min_element(samples.begin(), samples.end(), isLower)->value;
 }
 
-/// Where the samples sink below a level: the distance of the first pixel behind the last one
-/// above it.
+/// How far from the middle the samples sink below a level: the radius of as many pixels as lie above
+/// it. Noise has single ones anywhere.
 double DistanceToLevel(const std::vector<TSample> &samples, double level)
 {
-    for (size_t i = samples.size(); i-- > 0;) {
-        if (samples[i].value <= level)
-            continue;
-        const TSample &next = samples[std::min(i + 1, samples.size() - 1)];
-        return std::max(std::hypot(next.x, next.y), 1.0);
-    }
-    return 5;
+    const auto above =
+        std::count_if(samples.begin(), samples.end(), [level](const TSample &sample) { return sample.value > level; });
+    return std::max(std::sqrt(double(above) / Pi), 1.0);
 }
 
 void LogFit(const char *what, int accepted, const std::optional<double> &chiSquare)

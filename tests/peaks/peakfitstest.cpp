@@ -111,6 +111,22 @@ private slots:
         QVERIFY2(fits.rows.height > 390 && deviation < 0.1, qPrintable(QString::number(deviation)));
     }
 
+    /// As reflections: of the many pixels around one of them noise makes some as high.
+    void sharpPeaksInNoise()
+    {
+        constexpr int kAcross = 22, kDistance = 16;
+        std::mt19937 random(1);
+        std::normal_distribution<double> noise(0, 3);
+        const TImage image = Filled(kAcross * kDistance, kAcross * kDistance, [&](int x, int y) {
+            return noise(random) + Bell(x % kDistance, y % kDistance, 8.2, 7.9, 30, 1);
+        });
+        std::vector<DPoint> places;
+        for (int i = 0; i < kAcross * kAcross; ++i)
+            places.emplace_back(i % kAcross * kDistance + 8, i / kAcross * kDistance + 8);
+        const TPeakFits fits = FitGaussianPeaks(image, places, {});
+        QVERIFY2(fits.rows.height > 0.95 * 400, qPrintable(QString::number(fits.rows.height)));
+    }
+
     void widePeaksInNoise_data()
     {
         QTest::addColumn<int>("kind");
