@@ -31,13 +31,13 @@ void TDocument::BelongTo(const QString &path)
 {
     origin.path = path;
     origin.isOwn = true;
-    origin.time = TimeOfOthers(path);
+    origin.version = FileVersion(path);
 }
 
 bool TDocument::HasOtherFile() const
 {
-    const qint64 time = origin.isOwn && origin.time >= 0 ? TimeOfOthers(origin.path) : 0;
-    return time > 0 && time != origin.time;
+    const int version = origin.isOwn ? FileVersion(origin.path) : 0;
+    return version > 0 && version != origin.version;
 }
 
 void TDocument::JoinHolder(TDocument *holder)

@@ -13,7 +13,7 @@ struct TMRCFileHeader;
 struct TOrigin {
     QString path;
     bool isOwn = false; ///< the document was opened or saved there, whatever was done with it since
-    qint64 time = -1;   ///< of an own file, see TimeOfOthers
+    int version = 0;    ///< of an own file, see FileVersion
     /// What other programs have told of an MRC file; new ones take it over. It stays as it was when
     /// the file is written anew, or goes.
     std::shared_ptr<const TMRCFileHeader> header;

@@ -4,35 +4,68 @@
 #include <QFileInfo>
 #include <QMutex>
 
+#include <algorithm>
 #include <cerrno>
-#include <cstdlib>
 #include <map>
 
 #include <unistd.h>
 
 namespace {
 
-struct TOwnWriting {
-    qint64 time, ofOthers;
+struct TKnownFile {
+    qint64 time = 0, bytes = 0;
+    uint content = 0;
+    int version = 0;
+
+    bool IsOf(const QFileInfo &file) const
+    {
+        return bytes == file.size() && time == file.lastModified().toMSecsSinceEpoch();
+    }
 };
 QMutex Guard;
-std::map<QString, TOwnWriting> OwnWritings; // by path
+std::map<QString, TKnownFile> KnownFiles; // by path
+int LastVersion = 0;
 
-qint64 TimeOf(const QFileInfo &file)
+/// A sum over all bytes, and over parts of a large file: another image differs in each of them.
+uint ContentOf(const QString &path)
 {
-    return file.exists() ? file.lastModified().toMSecsSinceEpoch() : 0;
+    constexpr qint64 kPieceBytes = 1'000'000, kPieces = 64;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+        return 0;
+    const qint64 step = std::max(kPieceBytes, file.size() / kPieces);
+    uint sum = 0;
+    QByteArray piece(int(std::min(kPieceBytes, file.size())), Qt::Uninitialized);
+    for (qint64 offset = 0; offset < file.size() && file.seek(offset); offset += step) {
+        const qint64 bytes = file.read(piece.data(), piece.size());
+        sum = qHashBits(piece.constData(), size_t(std::max<qint64>(bytes, 0)), sum);
+    }
+    return sum;
+}
+
+TKnownFile Look(const QFileInfo &file, int version)
+{
+    return {file.lastModified().toMSecsSinceEpoch(), file.size(), ContentOf(file.filePath()), version};
 }
 
 } // namespace
 
-qint64 TimeOfOthers(const QString &path)
+int FileVersion(const QString &path)
 {
-    constexpr qint64 kRounding = 2000; // of some disks, once they write down what they still remember
     const QFileInfo file(path);
-    const qint64 time = TimeOf(file);
+    if (!file.exists())
+        return 0;
     const QMutexLocker lock(&Guard);
-    const auto own = OwnWritings.find(file.canonicalFilePath());
-    return own != OwnWritings.end() && std::abs(time - own->second.time) <= kRounding ? own->second.ofOthers : time;
+    TKnownFile &known = KnownFiles[file.canonicalFilePath()];
+    if (known.version > 0 && known.IsOf(file))
+        return known.version;
+    // Copying and synchronising give a file another time alone.
+    const TKnownFile now = Look(file, known.version);
+    const bool isSame = known.version > 0 && now.bytes == known.bytes && now.content == known.content;
+    known = now;
+    if (!isSame)
+        known.version = ++LastVersion;
+    return known.version;
 }
 
 TSafeWriter::TSafeWriter(const QString &path) : mFile(path)
@@ -89,12 +122,13 @@ bool TSafeWriter::Commit()
         mFile.cancelWriting();
         return false;
     }
-    const qint64 ofOthers = TimeOfOthers(Path());
+    FileVersion(Path()); // which others may have changed
     if (!Check(mFile.commit()))
         return false;
     const QFileInfo file(Path());
     const QMutexLocker lock(&Guard);
-    OwnWritings[file.canonicalFilePath()] = {TimeOf(file), ofOthers};
+    TKnownFile &known = KnownFiles[file.canonicalFilePath()];
+    known = Look(file, known.version > 0 ? known.version : ++LastVersion);
     return true;
 }
 

@@ -39,9 +39,9 @@ private:
     QString mError;
 };
 
-/// When other programs have written a file last, in milliseconds; what this one has written since doesn't
-/// count. 0 for a file that isn't there, or was made here.
-qint64 TimeOfOthers(const QString &path);
+/// Another number each time that another program has put something else into the file. What this one
+/// writes doesn't count, nor does another time alone. 0 for a file that isn't there.
+int FileVersion(const QString &path);
 
 /// The usual way to save a text or a small file in one piece; false with the
 /// system's words.

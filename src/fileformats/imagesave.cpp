@@ -120,14 +120,21 @@ const TSaveFormat *FormatNamedBy(const QString &path)
 }
 
 /// A name for raw data counts more than the format that was chosen, and any that means a format more than
-/// the one that was only proposed.
+/// the one that was only proposed. Files called "dat" are opened as raw data.
 const TSaveFormat &FormatFor(const QString &path, const TSaveFormat &chosen, bool isProposed)
 {
     const QString suffix = QFileInfo(path).suffix().toLower();
-    if (suffix.contains("raw") || suffix.contains("wav"))
+    if (suffix.contains("raw") || suffix.contains("wav") || (isProposed && HoldsRawNumbers(path)))
         return *FindFormat(kSaveRawFloat);
     const TSaveFormat *const named = isProposed ? FormatNamedBy(path) : nullptr;
     return named ? *named : chosen;
+}
+
+/// Whether files of the format may be called so.
+bool IsNameFor(const TSaveFormat &format, const QString &path)
+{
+    return WithSuffix(path, format.suffix) == path || FormatNamedBy(path) == &format
+           || (format.type == kSaveRawFloat && HoldsRawNumbers(path));
 }
 
 /// The limits of a raw export: values that span more than `top` are scaled to it, those
@@ -248,6 +255,7 @@ TSaveResult TImage::Save()
         return ExportScaled(path, saveType);
     const TSaveResult result = Write(*this, path, saveType, {true, true});
     if (result == TSaveResult::kWritten) {
+        BelongTo(path); // it may have been another one, or none
         modified = false;
         LogMissingScale(*this, path, saveType);
     }
@@ -265,11 +273,11 @@ TSaveResult TImage::SaveAs()
     if (!GetSaveImageName("Save Image As", formats, file, chosen))
         return TSaveResult::kCancelled;
 
-    // Whoever has typed SCAN.MRC, and agreed to replace that, doesn't mean SCAN.mrc.
     const bool isProposed = &kFormats[chosen] == usual;
     const TSaveFormat &format = FormatFor(file, kFormats[chosen], isProposed);
-    const bool isMeant = isProposed || &format == &kFormats[chosen];
-    const QString target = WithSuffix(file, format.suffix, isMeant ? Qt::CaseInsensitive : Qt::CaseSensitive);
+    // Whoever has typed SCAN.MRC, or table.csv for a text, and agreed to replace that, means no other file.
+    const bool isMeant = (isProposed || &format == &kFormats[chosen]) && IsNameFor(format, file);
+    const QString target = isMeant ? file : WithSuffix(file, format.suffix, Qt::CaseSensitive);
     if (target != file && !MayReplaceFiles({target}))
         return TSaveResult::kCancelled;
     const TMRCContent content = MRCContentOf(*this);

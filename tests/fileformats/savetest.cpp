@@ -368,14 +368,22 @@ void TSaveTest::saveAgain()
     // What Tavro writes is no surprise, what another program puts there is not replaced unasked.
     QVERIFY(MakeImage({0, 1, 2, 3, 4, 5}).ExportScaled(Path("new.tif"), kSaveTIFFFloat) == TSaveResult::kWritten);
     QVERIFY(image->SavesUnasked());
-    QFile next(Path("new.tif"));
+    QFile next(Path("new.tif")); // as when it is synchronised
     QVERIFY(next.open(QIODevice::ReadWrite));
     QVERIFY(next.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    QVERIFY(image->SavesUnasked());
+    QVERIFY(next.seek(next.size() - 1) && next.putChar('!') && next.flush());
+    QVERIFY(next.setFileTime(QDateTime::currentDateTime().addSecs(90), QFile::FileModificationTime));
     next.close();
     Recorded().Clear();
     QCOMPARE(image->Save(), TSaveResult::kCancelled);
     QVERIFY(Recorded().messages.value(0).contains("something else"));
     Recorded().paths << Path("new.tif");
+    QCOMPARE(image->Save(), TSaveResult::kWritten);
+    QVERIFY(image->SavesUnasked());
+    QVERIFY(next.open(QIODevice::Append) && next.putChar('!'));
+    next.close();
+    QVERIFY(!image->SavesUnasked() && next.remove());
     QCOMPARE(image->Save(), TSaveResult::kWritten);
     QVERIFY(image->SavesUnasked());
 
@@ -431,6 +439,12 @@ void TSaveTest::chosenNames_data()
     QTest::newRow("raw files by their suffix") << "b.RAW" << "MRC File" << "b.raw" << int(kSaveRawFloat);
     QTest::newRow("suffix of another format") << "scan.MRC" << "" << "scan.MRC" << int(kSaveMRC);
     QTest::newRow("other name of a format") << "scan.rec" << "" << "scan.rec" << int(kSaveMRC);
+    QTest::newRow("text for another program") << "table.csv"
+                                              << "ASCII"
+                                              << "table.csv" << int(kSaveText);
+    QTest::newRow("numbers alone, unscaled") << "scan.dat"
+                                             << ""
+                                             << "scan.dat" << int(kSaveRawFloat);
     QTest::newRow("suffix in capitals") << "SCAN.MRC" << "MRC File" << "SCAN.MRC" << int(kSaveMRC);
     QTest::newRow("another format chosen") << "scan.mrc" << "ASCII" << "scan.txt" << int(kSaveText);
     QTest::newRow("no suffix") << "sample_0.5nm" << "MRC File" << "sample_0.5nm.mrc" << int(kSaveMRC);
