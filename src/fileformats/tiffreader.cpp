@@ -226,8 +226,11 @@ void TTiffFile::ReadEntry(TPage &page)
     };
     page.hasOtherTags = page.hasOtherTags || !IsWrittenTiffTag(tag);
     constexpr int kFirstPrivate = 32768, kDescription = 270;
+    constexpr int kOfPictureEditors[] = {33432, 34377, 34675}; // copyright, layers and the like, colour profile
     constexpr quint32 kLongestNote = 1000;
-    mHoldsSettings = mHoldsSettings || tag >= kFirstPrivate || (tag == kDescription && count > kLongestNote);
+    const bool isOfMicroscope =
+        tag >= kFirstPrivate && std::count(std::begin(kOfPictureEditors), std::end(kOfPictureEditors), tag) == 0;
+    mHoldsSettings = mHoldsSettings || isOfMicroscope || (tag == kDescription && count > kLongestNote);
     switch (tag) {
     case 254: page.isPreview = number() & 1; break;
     case 256: page.width = number(); break;

@@ -253,7 +253,9 @@ void TTiffTest::calibration()
 /// Which only other programs can write. Nobody loses them without a question of their own.
 void TTiffTest::settingsOfMicroscopes()
 {
-    const QMap<int, TNumbers> otherTags[] = {{{37706, {1, 2}}}, {{270, TNumbers(300, 0x20202020)}}, {{305, {1}}}};
+    const QMap<int, TNumbers> otherTags[] = {{{37706, {1, 2}}},
+                                             {{270, TNumbers(300, 0x20202020)}},
+                                             {{305, {1}}, {34675, {1, 2}}}};
     for (const auto &tags : otherTags) {
         const bool holdsSettings = !tags.contains(305);
         const QByteArray bytes = TiffFile({BytePage(tags)});
