@@ -4,6 +4,10 @@
 
 #include <QFileInfo>
 
+#include <utility>
+
+#include <sys/stat.h>
+
 void ShowOpenFailure(const QString &path, const QString &reason)
 {
     ShowMessage("Unable to open file\n" + QFileInfo(path).fileName() + '\n' + reason);
@@ -13,6 +17,17 @@ TFileReader::TFileReader(const QString &path) : mFile(path)
 {
     if (mFile.open(QIODevice::ReadOnly))
         mSize = mFile.size();
+    WasWritten();
+}
+
+/// A file that took the place of this one doesn't count: the open one is still there.
+bool TFileReader::WasWritten()
+{
+    constexpr qint64 kNanoseconds = 1'000'000'000;
+    struct stat state = {};
+    fstat(mFile.handle(), &state);
+    const qint64 time = state.st_mtim.tv_sec * kNanoseconds + state.st_mtim.tv_nsec;
+    return std::exchange(mTime, time) != time;
 }
 
 bool TFileReader::Holds(qint64 offset, qint64 count, qint64 itemSize) const

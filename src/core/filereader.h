@@ -23,6 +23,8 @@ public:
     QString Path() const { return mFile.fileName(); }
     qint64 Size() const { return mSize; }
     bool Failed() const { return mFailed; }
+    /// Whether another program has written into the open file since it was opened, or since the last call.
+    bool WasWritten();
 
     /// Whether `count` items of `itemSize` bytes lie inside the file.
     bool Holds(qint64 offset, qint64 count, qint64 itemSize = 1) const;
@@ -53,5 +55,6 @@ private:
     QFile mFile;
     qint64 mSize = 0;
     qint64 mPosition = 0;
+    qint64 mTime = 0; ///< of the last writing
     bool mFailed = false;
 };

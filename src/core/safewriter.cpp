@@ -33,10 +33,10 @@ uint ContentOf(const QString &path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return 0;
-    const qint64 step = std::max(kPieceBytes, file.size() / kPieces);
+    const qint64 size = file.size(), step = std::max(kPieceBytes, size / kPieces);
+    QByteArray piece(int(std::min(kPieceBytes, size)), Qt::Uninitialized);
     uint sum = 0;
-    QByteArray piece(int(std::min(kPieceBytes, file.size())), Qt::Uninitialized);
-    for (qint64 offset = 0; offset < file.size() && file.seek(offset); offset += step) {
+    for (qint64 offset = 0; offset < size && file.seek(offset); offset += step) {
         const qint64 bytes = file.read(piece.data(), piece.size());
         sum = qHashBits(piece.constData(), size_t(std::max<qint64>(bytes, 0)), sum);
     }

@@ -182,6 +182,8 @@ bool TImageStack::ReadImage(int index, TStackImage &image)
     if (const auto kept = changed.find(index); kept != changed.end()) {
         pixels = kept->second;
     } else {
+        if (file->WasWritten())
+            WriteToLog(file->Path() + " was written by another program: images that are read now may be others\n");
         pixels = TArray::Unfilled(width, height, IsComplexType(elementType) ? TArray::kComplex : TArray::kReal);
         if (!ReadPixels(*file, offsets[index], pixels.count, elementType, swap, pixels.Write(),
                         TolerableGap(width, height))) {

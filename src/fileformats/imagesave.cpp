@@ -247,7 +247,7 @@ bool TImage::SavesUnasked() const
 
 TSaveResult TImage::Save()
 {
-    if (HasOtherFile())
+    if (!path.isEmpty() && HasOtherFile())
         ShowNotice(path + "\nholds something else now: another program has written it since it was opened.");
     if (!SavesUnasked())
         return SaveAs();

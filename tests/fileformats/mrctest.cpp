@@ -11,6 +11,7 @@
 #include "support/test.h"
 
 #include <QApplication>
+#include <QDateTime>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QRadioButton>
@@ -698,6 +699,15 @@ void TMRCTest::changesInSeveralImagesOnDisk()
     QVERIFY(!stack.currentImage->IsModified());
     for (const int i : {0, 1, 2})
         QCOMPARE(TImageStack(saved).GetImage(i)->ValueAt(0, 0), i < 2 ? 90.0f : 8.0f);
+
+    // A camera writes the next movie into the open file.
+    TImageStack movie(path);
+    QVERIFY(movie.GetImage(1) && !Recorded().log.contains("written by another program"));
+    QFile next(path);
+    QVERIFY(next.open(QIODevice::ReadWrite));
+    QVERIFY(next.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    QVERIFY(movie.GetImage(2) && movie.GetImage(1));
+    QCOMPARE(Recorded().log.count("written by another program"), 1);
 
     // A file holds images of one size: the good one stays.
     const QByteArray good = Bytes("saved.mrc");
