@@ -289,12 +289,12 @@ TImage Cleaned(const TImage &image, int smoothings)
 }
 
 TArray ContrastOf(const TImage &clean, int pixel, const QRect &shown, const DPoint &offset, TContrast contrast,
-                  const TFrequencyFilter *filter)
+                  float mostDeviations, const TFrequencyFilter *filter)
 {
     TArray part(clean.array, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
     const TStillContrast still(part, contrast == kAllContrast ? 1 : contrast == kFineContrast ? 4 : 2);
     still.SubtractFrom(part);
-    Normalise(part, 1e-6f, 3.3f); // again, since text below the image may be far brighter
+    Normalise(part, 1e-6f, mostDeviations);
     if (contrast == kPhases)
         FadeEdges(part, offset);
     if (!filter && contrast != kPhases)

@@ -50,8 +50,9 @@ private:
 TImage Cleaned(const TImage &image, int smoothings);
 
 /// The contrast of a part of such an image, whose pixels may hold several along each side of it as it
-/// came. What is compared begins by the offset further on, less than a pixel.
+/// came. What is compared begins by the offset further on, less than a pixel. Extremes of the part are
+/// cut off at so many deviations.
 TArray ContrastOf(const TImage &clean, int pixel, const QRect &shown, const DPoint &offset, TContrast contrast,
-                  const TFrequencyFilter *filter);
+                  float mostDeviations, const TFrequencyFilter *filter);
 
 bool HasLittleNoise(const TImage &image); ///< beside its contrast

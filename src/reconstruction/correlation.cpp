@@ -272,6 +272,7 @@ TTops FindTops(const TArray &likeness, const QSize &part, double share)
     const int middleX = likeness.width / 2, middleY = likeness.height / 2;
     const double noise = 1 / std::sqrt(share * part.width() * part.height());
     const float least = float(std::min(2 * noise, 0.2)); // far below what counts
+    const double leastShown = 0.25 * part.width() * part.height(); // a few particles are soon alike
     return GatherParts<TTops>(likeness.height - 2, RowsPerPiece(likeness.width), [&](qint64 begin, qint64 end) {
         TTops tops;
         for (int y = int(begin) + 1; y <= end; ++y)
@@ -284,6 +285,8 @@ TTops FindTops(const TArray &likeness, const QSize &part, double share)
                     continue;
                 const int shiftX = x - middleX, shiftY = y - middleY;
                 const double shown = double(part.width() - std::abs(shiftX)) * (part.height() - std::abs(shiftY));
+                if (shown < leastShown)
+                    continue;
                 const TTop top{shiftX, shiftY, HeightOfTop(likeness, x, y), 1 / std::sqrt(share * shown)};
                 if (top.Counts())
                     tops.push_back(top);
@@ -346,6 +349,8 @@ public:
         return part;
     }
 
+    bool IsOfRegion() const { return mRegion.has_value(); }
+
     /// The same with sums of 2 x 2 pixels, where enough are left.
     TComparison Binned() const
     {
@@ -378,10 +383,13 @@ public:
         // A cut-off further out changes nothing.
         const bool isFiltered = mHow.method == kPhaseCorrelation
                                 && (mHow.focusDifference != 0 || ofSecond.Share() < 2 * smoothShare);
-        const TArray a = ContrastOf(mFirst, mPixel, shown, {}, contrast, isFiltered ? &ofFirst : nullptr);
+        // Text that reaches into a region may be far brighter than the rest. So may a spot that is all there is.
+        const float mostDeviations = mRegion ? 3.3f : 12;
+        const TArray a =
+            ContrastOf(mFirst, mPixel, shown, {}, contrast, mostDeviations, isFiltered ? &ofFirst : nullptr);
         const DPoint offset = place - DPoint(moved);
-        const TArray b =
-            ContrastOf(mSecond, mPixel, shown.translated(moved), offset, contrast, isFiltered ? &ofSecond : nullptr);
+        const TArray b = ContrastOf(mSecond, mPixel, shown.translated(moved), offset, contrast, mostDeviations,
+                                    isFiltered ? &ofSecond : nullptr);
 
         // One further than peaks may stand, so that each has neighbours.
         const int far = (reach + mPixel - 1) / mPixel;
@@ -471,12 +479,8 @@ bool CanBeCompared(const TImage &first, const TImage &second)
     return false;
 }
 
-} // namespace
-
-namespace {
-
-/// (0, 0) when they tell nothing. The images as they came tell how much noise there is.
-DPoint ShiftShownBy(const TComparison &images, const TImage &first, const TImage &second, int method)
+/// Without clarity when they tell nothing. The images as they came tell how much noise there is.
+TLook ShiftShownBy(const TComparison &images, const TImage &first, const TImage &second, int method)
 {
     const TComparison binned = images.Binned();
     const TLook clearest = ClearestLook(binned, std::max(first.width, first.height), method);
@@ -489,19 +493,45 @@ DPoint ShiftShownBy(const TComparison &images, const TImage &first, const TImage
         last = binned.LookAround(before, kNear, clearest.contrast, kAnySign);
     }
     // What was alike by chance, as where an image has moved out of sight, is so no longer.
-    constexpr double kConfirmed = 0.5;
+    const bool isDoubtful = clearest.clarity < kBeyondChance;
+    const double confirmed = isDoubtful ? 0.5 : images.IsOfRegion() ? 0 : 0.35;
     // Images that are hardly alike and have little noise don't show the same.
     constexpr double kHardlyAlike = 0.3;
-    if (clearest.clarity < kBeyondChance
-        && (last.clarity < kConfirmed * clearest.clarity
-            || (last.likeness < kHardlyAlike && HasLittleNoise(first) && HasLittleNoise(second))))
+    if (last.clarity < confirmed * clearest.clarity
+        || (isDoubtful && last.likeness < kHardlyAlike && HasLittleNoise(first) && HasLittleNoise(second)))
         return {};
     // All pixels tell parts of one. Strong contrast does it better than phases, where it belongs to what
     // these have found: the less clear they are, the further off they may be.
     const TContrast strong = clearest.contrast == kPhases ? kFromSpecimen : clearest.contrast;
     const DPoint shift = images.LookAround(last.shift, kNear, strong, kAnySign).shift;
     const double doubt = std::max(0.3, 8 / last.clarity);
-    return strong == clearest.contrast || Length(shift - last.shift) < doubt ? shift : last.shift;
+    TLook result = clearest;
+    result.shift = strong == clearest.contrast || Length(shift - last.shift) < doubt ? shift : last.shift;
+    return result;
+}
+
+/// Nothing when the images tell none.
+std::optional<DPoint> FindShift(const TImage &first, const TImage &second, const TShiftMeasure &how,
+                                const IRect *region)
+{
+    if (!CanBeCompared(first, second))
+        return {};
+    constexpr int kSmoothings = 2;
+    const TComparison whole(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how);
+    const auto shownBy = [&](const TComparison &images) { return ShiftShownBy(images, first, second, how.method); };
+    const auto found = [](const TLook &look) { return look.clarity > 0 ? std::optional(look.shift) : std::nullopt; };
+    if (region)
+        return found(shownBy(whole.Within(region->ToRect())));
+    // Text and a scale near an edge stand still.
+    const int x = first.width / 10, y = first.height / 10;
+    const TLook middle = shownBy(whole.Within(QRect(0, 0, first.width, first.height).adjusted(x, y, -x, -y)));
+    if (middle.clarity > kBeyondChance)
+        return found(middle);
+    // More pixels alone make everything a little clearer.
+    constexpr double kClearer = 1.3, kStill = 1;
+    const TLook all = shownBy(whole);
+    const bool isBetter = all.clarity > kClearer * middle.clarity && Length(all.shift) > kStill;
+    return found(isBetter || middle.clarity == 0 ? all : middle);
 }
 
 /// One of both images is worked out from others, and has little noise.
@@ -516,17 +546,7 @@ TComparison WithExpected(const TImage &first, const TImage &second, const TShift
 
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
 {
-    if (!CanBeCompared(first, second))
-        return {};
-    constexpr int kSmoothings = 2;
-    const TComparison whole(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how);
-    const auto within = [&](const QRect &part) { return ShiftShownBy(whole.Within(part), first, second, how.method); };
-    if (region)
-        return within(region->ToRect());
-    // Text and a scale near an edge stand still.
-    const int x = first.width / 10, y = first.height / 10;
-    const DPoint shift = within(QRect(0, 0, first.width, first.height).adjusted(x, y, -x, -y));
-    return shift == DPoint() ? ShiftShownBy(whole, first, second, how.method) : shift;
+    return FindShift(first, second, how, region).value_or(DPoint());
 }
 
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
@@ -641,14 +661,14 @@ DPoint TSeriesAligner::Align(TImage &next)
         const IRect *const region = mRegion ? &followed : nullptr;
         TShiftMeasure how = mHow;
         how.focusDifference *= float(mUnplaced + 1);
-        DPoint step = MeasureShift(*mBefore, next, how, region);
-        if (step == DPoint() && mLast) // it may have been the earlier one that shows nothing
-            step = MeasureShift(*mLast, next, mHow, region);
-        if (step == DPoint())
+        std::optional<DPoint> step = FindShift(*mBefore, next, how, region);
+        if (!step && mLast) // it may have been the earlier one that shows nothing
+            step = FindShift(*mLast, next, mHow, region);
+        if (!step)
             WriteToLog(QString("Nothing tells how far image # %1 has moved. It stays with the one before\n")
                            .arg(mCount + 1));
-        mUnplaced = step == DPoint() ? mUnplaced + 1 : 0;
-        mShift = mShift + step;
+        mUnplaced = step ? 0 : mUnplaced + 1;
+        mShift = mShift + step.value_or(DPoint());
         shift = mWholePixels ? DPoint(RoundToInt(mShift.x), RoundToInt(mShift.y)) : mShift;
         ShiftAndRefresh(next, shift);
     }

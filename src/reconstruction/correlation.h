@@ -43,7 +43,7 @@ struct TShiftMeasure {
 
 /// To parts of a pixel, also where the contrast of one image is that of the other turned around,
 /// as on both sides of focus 0. The region says where to look at; what the second image shows of it
-/// may lie beyond. Without one, that is the middle and, where this tells nothing, all of the images.
+/// may lie beyond. Without one, that is the middle and, where this tells little, all of the images.
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how,
                     const IRect *region = nullptr);
 /// Looks so many pixels around a shift that is known, which holds when nothing tells another. For

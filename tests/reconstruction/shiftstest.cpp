@@ -63,6 +63,7 @@ private slots:
     void layers_data();
     void layers();
     void outOfSight();
+    void brightSpot();
     void focusDifference();
     void cutoffs_data();
     void cutoffs();
@@ -311,12 +312,17 @@ void TShiftsTest::fields_data()
     QTest::newRow("above bright text") << DPoint(9, -14) << 3000.f;
 }
 
-/// What microscopes print below an image stands still, and fields that lie side by side share no middle.
+/// What microscopes print below an image stands still. Fields that lie side by side share no middle, and
+/// particles there are alike by chance.
 void TShiftsTest::fields()
 {
     QFETCH(DPoint, shift);
     QFETCH(float, text);
-    const TImage film = Smoothed(SmoothNoise(512, 512), 3);
+    TImage film = Smoothed(SmoothNoise(512, 512), 3);
+    const float particle = 8 * float(film.array.Sigma());
+    film.array += Filled(512, 512, [particle](int x, int y) {
+                      return particle * (std::hypot(x - 288, y - 238) < 25 || std::hypot(x - 108, y - 278) < 25);
+                  }).array;
     std::vector<TRef<TImage>> images;
     for (const DPoint &place : {DPoint(), shift}) {
         images.push_back(TRef<TImage>::Adopt(new TImage(Seen(film, place, 256))));
@@ -382,6 +388,22 @@ void TShiftsTest::outOfSight()
             QVERIFY2(found == DPoint(), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
             QVERIFY(Recorded().log.contains("Nothing tells how far image # 2 has moved"));
         }
+    }
+}
+
+/// In noise, little else tells the shift.
+void TShiftsTest::brightSpot()
+{
+    const TImage noise = Noise(256, 512);
+    const auto seen = [&noise](const DPoint &place, int row) {
+        return Filled(256, 256, [&](int x, int y) {
+            return double(noise.array.ValueAt(x, row + y))
+                   + 10 * std::exp(-std::pow(Length(DPoint(x, y) - place), 2) / 18);
+        });
+    };
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        const DPoint found = MeasureShift(seen({120, 140}, 0), seen({104, 130}, 256), {method, 0.67f});
+        QVERIFY2(IsNear(found, {-16, -10}, 0.5), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
     }
 }
 
