@@ -50,7 +50,8 @@ double PeakSampling(const TView *view)
     if (!image)
         return 1;
     const int last = std::max(image->width - 1, 1);
-    return std::abs(PeakPlace(view, last) - PeakPlace(view, 0)) / last;
+    const double step = std::abs(PeakPlace(view, last) - PeakPlace(view, 0)) / last;
+    return step > 0 ? step : 1;
 }
 
 double PeakPlace(const TView *view, double x)

@@ -47,52 +47,73 @@ void SetValues(TImage &image, TArray array, int displayType)
 }
 
 /// The x of samples that have their own: between them, and beyond the ends, straight on.
-struct TPlaces {
-    const float *x;
-    int count, stride; ///< the number of floats from one to the next
-
+class TPlaces {
+public:
     /// Those of a curve. One that is shorter than others stays at its end.
-    TPlaces(const TImage &image, int curve) : count(image.width), stride(image.isComplex ? 2 : 1)
+    TPlaces(const TImage &image, int curve) : mCount(image.width), mStride(image.isComplex ? 2 : 1)
     {
-        x = image.array.PixelPtr(0, image.isComplex ? curve : 2 * curve);
-        const float *const y = image.isComplex ? x + 1 : image.array.PixelPtr(0, 2 * curve + 1);
-        const auto isRepeated = [&](int i) {
-            return x[i * stride] == x[(i - 1) * stride] && y[i * stride] == y[(i - 1) * stride];
-        };
-        while (count > 1 && isRepeated(count - 1))
-            --count;
+        mX = image.array.PixelPtr(0, image.isComplex ? curve : 2 * curve);
+        const float *const y = image.isComplex ? mX + 1 : image.array.PixelPtr(0, 2 * curve + 1);
+        while (mCount > 1 && At(mCount - 1) == At(mCount - 2) && y[(mCount - 1) * mStride] == y[(mCount - 2) * mStride])
+            --mCount;
     }
-    explicit TPlaces(const std::vector<float> &x) : x(x.data()), count(int(x.size())), stride(1) {}
+    explicit TPlaces(const std::vector<float> &x) : mX(x.data()), mCount(int(x.size())), mStride(1) {}
+
+    int Count() const { return mCount; }
 
     double Of(double sample) const
     {
-        if (count < 2)
-            return x[0] + sample;
-        const int before = std::clamp(int(std::floor(sample)), 0, count - 2);
-        return x[before * stride] + (sample - before) * StepAfter(before);
+        if (!(sample >= 0 && sample <= mCount - 1)) {
+            const TWay way = Beyond(sample < 0);
+            return way.x + (sample - way.sample) * way.step;
+        }
+        const int before = int(sample);
+        return sample == before ? At(before) : At(before) + (sample - before) * (At(before + 1) - At(before));
     }
 
     /// The sample there.
     double Find(double place) const
     {
-        if (count < 2)
-            return place - x[0];
-        const bool rises = x[(count - 1) * stride] > x[0];
-        int before = 0;
-        while (before < count - 2 && (x[(before + 1) * stride] < place) == rises)
-            ++before;
-        const double step = StepAfter(before);
-        return step != 0 ? before + (place - x[before * stride]) / step : before;
+        for (int i = 0; i < mCount - 1; ++i) {
+            const double from = At(i), to = At(i + 1);
+            if (from != to && place >= std::min(from, to) && place <= std::max(from, to))
+                return i + (place - from) / (to - from);
+        }
+        const TWay first = Beyond(true), last = Beyond(false);
+        const TWay &way = std::abs(place - first.x) < std::abs(place - last.x) ? first : last;
+        return way.sample + (place - way.x) / way.step;
     }
 
 private:
-    double StepAfter(int sample) const { return double(x[(sample + 1) * stride]) - x[sample * stride]; }
+    struct TWay {
+        int sample;
+        double x, step;
+    };
+
+    double At(int sample) const { return mX[sample * mStride]; }
+
+    /// From an end on, as between it and the nearest sample with another x.
+    TWay Beyond(bool isFirst) const
+    {
+        const int end = isFirst ? 0 : mCount - 1, inwards = isFirst ? 1 : -1;
+        int sample = end;
+        for (int i = end; i >= 0 && i < mCount; i += inwards) {
+            if (!std::isfinite(At(sample)))
+                sample = i;
+            else if (std::isfinite(At(i)) && At(i) != At(sample))
+                return {sample, At(sample), (At(i) - At(sample)) / (i - sample)};
+        }
+        return {sample, std::isfinite(At(sample)) ? At(sample) : sample, 1};
+    }
+
+    const float *mX;
+    int mCount, mStride; ///< the number of floats from one to the next
 };
 
 /// Without those that only fill a short curve up.
 int CountPoints(const TImage &image, int curve)
 {
-    return HoldsX(CurveKind(image)) ? TPlaces(image, curve).count : image.width;
+    return HoldsX(CurveKind(image)) ? TPlaces(image, curve).Count() : image.width;
 }
 
 /// Each row by itself: the transform of a picture would show the frequencies of all.

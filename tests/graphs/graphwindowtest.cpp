@@ -937,6 +937,17 @@ private slots:
         auto *const points = new TGraphWindow("Points", &xs, ys);
         QCOMPARE(PeakPlace(points, 2), 4.0);
         QCOMPARE(PeakPlace(points, 0.5), 0.5);
+
+        // The other way round too, where x falls, stays or is missing, and beyond the ends.
+        const float none = NAN;
+        for (const auto &places :
+             {std::vector<float>{9, 7, 5, 3, 1}, {none, 1, none, 5, 7}, {1, 1, 3, 5, 5}, {4, 4, 4}}) {
+            const TArray column(int(places.size()), TArray::kReal, places.data());
+            const TImage &image =
+                *(new TGraphWindow("Places", &column, TArray(column.width, 1, TArray::kReal)))->ShownImage();
+            for (const double x : {-20.0, 6.0, 20.0})
+                QCOMPARE(PlaceOfSample(image, 0, SampleAt(image, 0, x)), x);
+        }
     }
 
     /// Which may have steps of its own, and reach further than the first.
