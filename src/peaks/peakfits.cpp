@@ -68,13 +68,14 @@ double Lowest(const std::vector<TSample> &samples)
     return std::min_element(samples.begin(), samples.end(), isLower)->value;
 }
 
-/// How far from the middle the samples sink below a level: the radius of as many pixels as lie above
-/// it. Noise has single ones anywhere.
-double DistanceToLevel(const std::vector<TSample> &samples, double level)
+/// The width of a Gaussian that has as many pixels above half its height. Few others are so high, also
+/// where noise is strong beside a sharp peak.
+double EstimateWidth(const std::vector<TSample> &samples, double top, double base)
 {
+    const double half = 0.5 * (top + base);
     const auto above =
-        std::count_if(samples.begin(), samples.end(), [level](const TSample &sample) { return sample.value > level; });
-    return std::max(std::sqrt(double(above) / Pi), 1.0);
+        std::count_if(samples.begin(), samples.end(), [half](const TSample &sample) { return sample.value > half; });
+    return std::max(std::sqrt(double(above) / (Pi * std::log(2))), 1.0);
 }
 
 void LogFit(const char *what, int accepted, const std::optional<double> &chiSquare)
@@ -146,7 +147,7 @@ TPeakFits FitGaussianPeaks(const TImage &image, const std::vector<DPoint> &place
         samples.clear();
         pixels.Take(*pixel, order, count, *pixel, samples);
         const double top = pixels.At(*pixel), base = Lowest(samples);
-        std::vector<double> a{0, 0, DistanceToLevel(samples, pixels.LevelAtWidth(*pixel)), base, top - base};
+        std::vector<double> a{0, 0, EstimateWidth(samples, top, base), base, top - base};
         const auto chiSquare = FitSurface(GaussianPeak, samples, a, options.maxIterations);
         LogFit("Peak", rows.Count(), chiSquare);
         if (IsAccepted(*pixel, a, chiSquare, 5, options.maxChiSquare, true))
@@ -162,14 +163,14 @@ namespace {
 
 struct TShape {
     TSurface surface;
-    std::vector<double> (*start)(double top, double base);
+    std::vector<double> (*start)(double top, double base, double width);
     /// What a row has behind the places.
     std::vector<double> (*columns)(const std::vector<double> &fit);
 };
 
-std::vector<double> StartOfBell(double top, double base)
+std::vector<double> StartOfBell(double top, double base, double width)
 {
-    return {0, 0, 5, base, top - base};
+    return {0, 0, width, base, top - base};
 }
 
 std::vector<double> ColumnsOfBell(const std::vector<double> &a)
@@ -181,12 +182,19 @@ std::vector<double> ColumnsOfBell(const std::vector<double> &a)
 const TShape kShapes[] = {
     {GaussianPeak, StartOfBell, ColumnsOfBell},
     {ExponentialPeak, StartOfBell, ColumnsOfBell},
-    {ParabolicPeak, [](double top, double base) { return std::vector<double>{0, 0, 200, base - top, 1, 1}; },
-     [](const std::vector<double> &a) { return std::vector<double>{-a[3], a[4] * a[2], a[5] * a[2]}; }},
-    {ConePeak, [](double top, double) { return std::vector<double>{0.1, 0.1, 1, 1, -20, top}; },
-     [](const std::vector<double> &a) { return std::vector<double>{a[5], a[2], a[3], a[4]}; }},
-    {CosinePeak, [](double top, double base) { return std::vector<double>{0.1, 0.1, -base, top - base, 0.2, 0.2}; },
-     [](const std::vector<double> &a) { return std::vector<double>{a[4], a[2], a[3], a[5]}; }},
+    {ParabolicPeak, [](double top, double base, double) { return std::vector<double>{0, 0, 200, base - top, 1, 1}; },
+     [](const std::vector<double> &a) {
+         return std::vector<double>{-a[3], a[4] * a[2], a[5] * a[2]};
+     }},
+    {ConePeak, [](double top, double, double) { return std::vector<double>{0.1, 0.1, 1, 1, -20, top}; },
+     [](const std::vector<double> &a) {
+         return std::vector<double>{a[5], a[2], a[3], a[4]};
+     }},
+    {CosinePeak,
+     [](double top, double base, double) { return std::vector<double>{0.1, 0.1, -base, top - base, 0.2, 0.2}; },
+     [](const std::vector<double> &a) {
+         return std::vector<double>{a[4], a[2], a[3], a[5]};
+     }},
 };
 
 std::optional<double> FitShape(const TShape &shape, TPeakPixels &pixels, TOutwardOrder &order, const QPoint &pixel,
@@ -195,9 +203,8 @@ std::optional<double> FitShape(const TShape &shape, TPeakPixels &pixels, TOutwar
     std::vector<TSample> samples;
     const int most = MostPixels(options.windowSize);
     pixels.Take(pixel, order, {options.minPixels, most, most}, pixel, samples);
-    fit = shape.start(pixels.At(pixel), Lowest(samples));
-    if (shape.start == StartOfBell)
-        fit[2] = DistanceToLevel(samples, pixels.LevelAtWidth(pixel));
+    const double top = pixels.At(pixel), base = Lowest(samples);
+    fit = shape.start(top, base, EstimateWidth(samples, top, base));
     return FitSurface(shape.surface, samples, fit, options.maxIterations);
 }
 
@@ -346,7 +353,7 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
             else
                 part.Take(*pixel, order, {INT_MAX, INT_MAX, seen}, *pixel, values);
             const double top = part.At(*pixel), base = Lowest(values);
-            const double width = DistanceToLevel(values, part.LevelAtWidth(*pixel)), square = 1 / (width * width);
+            const double width = EstimateWidth(values, top, base), square = 1 / (width * width);
             a.insert(a.end(), {top - base, square, 0, square, base});
             samples.resize(values.size());
             for (size_t k = 0; k < values.size(); ++k) {

@@ -51,8 +51,6 @@ public:
     /// Whether the pixels next to it are darker than those around them, near and far. One pixel
     /// alone may be so by noise.
     bool IsDark(const QPoint &pixel) const;
-    /// Where a Gaussian has fallen to at its width, between a pixel and the lowest one around.
-    double LevelAtWidth(const QPoint &pixel) const;
 
     /// Leaves each of these peaks only the pixels that are nearest to it. In dense lattices the
     /// others would bend its slopes upwards.
@@ -64,6 +62,8 @@ public:
              std::vector<TSample> &samples);
 
 private:
+    /// Where a Gaussian has fallen to at its width, between a pixel and the lowest one around.
+    double LevelAtWidth(const QPoint &pixel) const;
     double MeanAround(int x, int y, int reach) const; ///< wraps around
     /// Than the means so far to the left and right, or above and below.
     bool IsLower(int x, int y, int reach, int distance) const;

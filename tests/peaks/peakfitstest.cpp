@@ -116,9 +116,9 @@ private slots:
     {
         constexpr int kAcross = 22, kDistance = 16;
         std::mt19937 random(1);
-        std::normal_distribution<double> noise(0, 3);
+        std::normal_distribution<double> noise(0, 4.5);
         const TImage image = Filled(kAcross * kDistance, kAcross * kDistance, [&](int x, int y) {
-            return noise(random) + Bell(x % kDistance, y % kDistance, 8.2, 7.9, 30, 1);
+            return noise(random) + Bell(x % kDistance, y % kDistance, 8.2, 7.9, 30, 0.9);
         });
         std::vector<DPoint> places;
         for (int i = 0; i < kAcross * kAcross; ++i)
