@@ -30,7 +30,7 @@ public:
     TMapping Mapping() const override { return {{xOffset, yOffset}, {zoom, zoom}, {}}; }
 
     /// All of them, and the selection, without a view: another one may take them over.
-    std::unique_ptr<TDisplayObjectList> TakeOutObjects();
+    virtual std::unique_ptr<TDisplayObjectList> TakeOutObjects();
     void TakeOver(TDisplayObjectList &objects);
     void DrawDisplayObjects(QPainter *painter); ///< oldest first
     void SelectAll();

@@ -148,6 +148,13 @@ void TGraphWindow::Redraw()
     plot.ImageChanged(ShownImage(), true);
 }
 
+/// In a new window the first curve is the active one.
+std::unique_ptr<TDisplayObjectList> TGraphWindow::TakeOutObjects()
+{
+    plot.SetActiveCurve(0);
+    return TRepresentationWindow::TakeOutObjects();
+}
+
 // --- the view
 
 QRect TGraphWindow::GetViewRect() const

@@ -27,6 +27,7 @@ public:
 
     // --- TWindow
     void Redraw() override;
+    std::unique_ptr<TDisplayObjectList> TakeOutObjects() override; ///< as the next window needs them
 
     // --- TView
     int ActiveCurve() const override { return plot.ActiveCurve(); }

@@ -960,9 +960,9 @@ private slots:
             line->xOrigin = first;
             return line;
         };
-        TGraphWindow *const graph = OpenGraph(spectrum(400, 6200, 1, 6404.3));
+        TGraphWindow *graph = OpenGraph(spectrum(400, 6200, 1, 6404.3));
         QVERIFY(graph->plot.Paste(*spectrum(300, 6100, 3, 6930.4)));
-        const auto energy = [graph] { return PeakPlace(graph, PeaksOf(*graph)->GetPeak(0)->x); };
+        const auto energy = [&graph] { return PeakPlace(graph, PeaksOf(*graph)->GetPeak(0)->x); };
         for (const int curve : {1, 0}) {
             const double expected = curve == 0 ? 6404.3 : 6930.4;
             graph->plot.SetActiveCurve(curve);
@@ -1006,6 +1006,13 @@ private slots:
             QVERIFY(part->plot.xExtent.min >= left && part->plot.xExtent.max <= right);
             graph->plot.Paste(*spectrum(500, 5000, 5, 6000));
         }
+
+        // Another window for the same curves begins with the first one.
+        const double before = energy();
+        QVERIFY(graph->RunCommand("doCommandViewAsTable"));
+        QVERIFY(WindowList.last()->RunCommand("doCommandViewAsLinePlot"));
+        graph = static_cast<TGraphWindow *>(WindowList.last());
+        QVERIFY(std::abs(energy() - before) < 0.01);
     }
 
     void stepsThroughAStackOfLines()
