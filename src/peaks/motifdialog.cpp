@@ -20,6 +20,7 @@
 #include <QRadioButton>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -129,6 +130,19 @@ bool AskForMotif(TMotif &motif, TMotifSource &source, const TLattice *lattice, Q
     return true;
 }
 
+/// Whether most cells with peaks have more than one. Cells around each of them would be laid upon each other.
+bool HoldsSeveral(const TLattice &lattice, const TPeakArray &peaks)
+{
+    if (lattice.countU < 1 || lattice.countV < 1 || !SpansLattice(lattice.U, lattice.V))
+        return false;
+    std::set<std::pair<double, double>> cells;
+    for (int i = 0; i < peaks.count; ++i) {
+        const TLatticePlace place = lattice.PlaceOf(peaks.x[i], peaks.y[i]);
+        cells.emplace(place.n, place.m);
+    }
+    return peaks.count > 1.5 * double(cells.size());
+}
+
 } // namespace
 
 void AverageMotifWithDialog(TView &view)
@@ -144,11 +158,7 @@ void AverageMotifWithDialog(TView &view)
     TMotif motif;
     TMotifSource source;
     source.image = TRef<TImage>(view.ShownImage());
-    // Cells around each atom of a cell would be laid upon each other.
-    constexpr double kMostInCell = 1.5;
-    motif.useLatticePeaks = lattice && SpansLattice(lattice->U, lattice->V)
-                            && peaks.count * std::abs(Cross(lattice->U, lattice->V))
-                                   > kMostInCell * source.image->width * source.image->height;
+    motif.useLatticePeaks = lattice && HoldsSeveral(*lattice, peaks);
     if (!AskForMotif(motif, source, lattice.get(), view.Widget()) || !source.image)
         return;
     if (source.image->isComplex && !motif.complex)

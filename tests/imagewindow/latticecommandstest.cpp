@@ -213,14 +213,15 @@ private slots:
         QCOMPARE(box->PixelValue(4, 3), 110.0f);
     }
 
-    /// As preset, the cells around each atom of a pair aren't laid upon each other.
+    /// As preset, the cells around each atom of a pair aren't laid upon each other, also where only a
+    /// part of the image has peaks.
     void motifOfPairs()
     {
         TImageWindow *const window = Open(NewImage(400, 400, "Pairs", [](int x, int y) {
             return y % 20 != 10 ? 0 : x % 20 == 10 ? 100 : x % 20 == 17 ? 50 : 0;
         }));
         auto peaks = std::make_unique<TPeakList>();
-        for (int i = 0; i < 400; ++i)
+        for (int i = 0; i < 100; ++i)
             for (const int x : {10, 17})
                 peaks->AddPeak({float(i % 20 * 20 + x), float(i / 20 * 20 + 10), 1});
         ReplacePeaks(*window, std::move(peaks));
