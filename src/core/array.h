@@ -122,7 +122,7 @@ public:
     void Abs();
     void Conjugate();
     void Exp();
-    void Log(); ///< after raising the minimum to 1
+    float Log(); ///< first raises all real values until the lowest is 1, by what it gives
     void Log10();
     void Log2();
     void Pow10();

@@ -194,14 +194,13 @@ void TArray::Conjugate()
         ChangeElementsOf<TElement>(*this, [](TElement z) { return std::conj(z); });
 }
 
-void TArray::Log()
+float TArray::Log()
 {
-    if (!isComplex) {
-        const float least = Min();
-        if (least < 1)
-            *this += 1 - least;
-    }
+    const float least = isComplex ? 1 : Min(), raise = least < 1 ? 1 - least : 0;
+    if (raise > 0)
+        *this += raise;
     ChangeElements(*this, TLogarithm{[](float v) { return std::log(v); }});
+    return raise;
 }
 
 void TArray::Log10()

@@ -223,7 +223,7 @@ public:
     void Abs();
     void Atan2();
     void Exp();
-    void Log();
+    float Log(); ///< gives what it has added before
     void Log10();
     void Log2();
     void Pow10();

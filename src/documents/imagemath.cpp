@@ -9,7 +9,7 @@
 // quantity.
 
 #define TAVRO_IMAGE_FUNCTIONS(F)                                                               \
-    F(Abs) F(Exp) F(Log) F(Log10) F(Log2) F(Pow10) F(Pow2) F(Square) F(Sqrt)                     \
+    F(Abs) F(Exp) F(Log10) F(Log2) F(Pow10) F(Pow2) F(Square) F(Sqrt)                            \
     F(Acos) F(Acosh) F(Asin) F(Asinh) F(Atan) F(Atanh) F(Cos) F(Cosh) F(Sin) F(Sinh) F(Tan) F(Tanh) \
     F(LogPolar) F(LogRect) F(Polar) F(Rect)
 #define TAVRO_DEFINE(Name)                                                                     \
@@ -21,6 +21,13 @@
 TAVRO_IMAGE_FUNCTIONS(TAVRO_DEFINE)
 #undef TAVRO_DEFINE
 #undef TAVRO_IMAGE_FUNCTIONS
+
+float TImage::Log()
+{
+    const float raise = array.Log();
+    ShowNewContent();
+    return raise;
+}
 
 void TImage::Pow(float exponent)
 {

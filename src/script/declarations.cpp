@@ -219,7 +219,7 @@ void EvalDeclaration(const TExpression &expression, TScriptVariable &)
     for (const TExpressionPtr &declarator : expression.parts) {
         CurrentRun.position = declarator->end;
         const auto push = CurrentRun.callDepth > 0 ? PushLocal : PushGlobal;
-        TScriptVariable &variable = push(declarator->name, declarator->text, declarator->end);
+        TScriptVariable &variable = push(declarator->name, &declarator->text, declarator->end);
         InitVariable(variable, expression.symbol);
         switch (declarator->joiner) {
         case '[': MakeArray(variable, *declarator); break;

@@ -53,6 +53,8 @@ QString SourceOf(const TExpression &operand)
 
 void LogForLine(const QString &text, const QString &behind, int position)
 {
+    if (!CurrentRun.loggedPlaces.insert(position).second)
+        return; // in a loop, counting lines would take longer than its work
     const int line = LineOf(CurrentRun.text, position);
     if (CurrentRun.loggedLines.insert(line).second)
         WriteToLog(text + " in line " + QString::number(line) + behind + '\n');

@@ -18,7 +18,7 @@ struct TScriptRun {
     int quickStatements = 0; ///< since the last look at the clock, which costs more than they do
     const TExpression *call = nullptr; ///< whose arguments ParseArguments reads
     const char *stackLimit = nullptr;
-    std::set<int> loggedLines; ///< that LogForLine has told something for
+    std::set<int> loggedPlaces, loggedLines; ///< that LogForLine has told something for
     std::set<QString> savedFiles;
     /// What the variable at work holds while its new value is computed, and whether pixels of it
     /// go into that.
@@ -208,8 +208,8 @@ TScriptVariable *FindVariable(const TScriptName &name);
 /// For an expression that names one. The log tells when its writer means another.
 TScriptVariable *MeantVariable(const TExpression &expression);
 /// A new, empty variable of the running function. Declarations say how and where they write its name.
-TScriptVariable &PushLocal(TScriptName *name, const QString &written = {}, int position = 0);
-TScriptVariable &PushGlobal(TScriptName *name, const QString &written = {}, int position = 0);
+TScriptVariable &PushLocal(TScriptName *name, const QString *written = nullptr, int position = 0);
+TScriptVariable &PushGlobal(TScriptName *name, const QString *written = nullptr, int position = 0);
 void ClearVariables();
 void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr> &arguments);
 

@@ -5,8 +5,6 @@
 #include "processing/geometry.h"
 #include "script/evaluator.h"
 
-#include <algorithm>
-
 namespace {
 
 /// The texts of images and of stacks differ.
@@ -23,11 +21,6 @@ void Exp1(TImage &image)
     image -= 1;
 }
 
-float RaiseBeforeLog(const TImage &image)
-{
-    return image.isComplex ? 0 : std::max(1 - image.array.Min({}), 0.0f);
-}
-
 void TellRaise(float raise, const QString &by)
 {
     constexpr float kOfRounding = 1e-5f; // the quotient of two images may just miss 1
@@ -38,8 +31,7 @@ void TellRaise(float raise, const QString &by)
 
 void TakeLog(TImage &image)
 {
-    TellRaise(RaiseBeforeLog(image));
-    image.Log();
+    TellRaise(image.Log());
 }
 
 void SetPixelSize(TImage &image, float x, float y)

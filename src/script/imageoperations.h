@@ -30,9 +30,8 @@ void SetUnit(TImage &image, int code);
 
 void Exp1(TImage &image); ///< the exponential minus 1
 
-/// What the logarithm adds to all values of a real image first, until the lowest is 1.
-float RaiseBeforeLog(const TImage &image);
-void TellRaise(float raise, const QString &by = "by"); ///< in the log, unless it is nothing
+/// In the log: what the logarithm has added to all values first, unless that is nothing.
+void TellRaise(float raise, const QString &by = "by");
 /// The logarithm for a script, which is told. That of voxels raises nothing.
 void TakeLog(TImage &image);
 inline void TakeLog(TArray3D &voxels) { voxels.Log(); }

@@ -60,10 +60,9 @@ void Logarithm(TImageStack &stack, TScriptArguments &)
     std::atomic<float> most = 0;
     RunOnStack(stack, label.text, [&most](TImage &image) {
         image += added;
-        const float raise = RaiseBeforeLog(image);
+        const float raise = image.Log();
         for (float known = most; known < raise && !most.compare_exchange_weak(known, raise);) {
         }
-        image.Log();
     });
     TellRaise(most, "by up to");
 }

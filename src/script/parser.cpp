@@ -6,17 +6,17 @@
 
 namespace {
 
-/// For a statement that only other languages have, or none.
-const char *OwnWordFor(const QString &word)
+/// For a statement that only other languages have, or nothing.
+QString AdviceFor(const QString &word)
 {
     static constexpr struct {
         const char *other, *own;
     } kWords[] = {{"switch", "if ... else if"}, {"elseif", "else if"}, {"elif", "else if"}, {"foreach", "for"}};
     for (const auto &row : kWords) {
         if (word == row.other)
-            return row.own;
+            return QString("There is no %1: write %2").arg(row.other, row.own);
     }
-    return nullptr;
+    return {};
 }
 
 /// The first "{" without its "}", by the indentation of what stands behind it, or −1. A text that
@@ -656,8 +656,8 @@ TExpressionPtr TParser::Call(const QString &word)
         Arguments(*call, std::abs(call->builtin->most));
     } else {
         call->function = mProgram.FindUserFunction(word);
-        if (const char *const own = call->function ? nullptr : OwnWordFor(word))
-            Fail(kSyntaxError, QString("There is no %1: write %2").arg(word, own));
+        if (const QString advice = AdviceFor(word); !call->function && !advice.isEmpty())
+            Fail(kSyntaxError, advice);
         call->changesVariables = true;
         Arguments(*call, kAnyArguments, kParenthesesExpected);
     }
@@ -832,6 +832,10 @@ TScriptProgram::TScriptProgram(const QString &source) : text(WithoutComments(sou
                            .arg(LineOf(source, mLeftOut)));
         return;
     }
+    for (const TUserFunction &function : mFunctions) { // "switch (x) { }" looks like one
+        if (const QString advice = AdviceFor(function.name); !advice.isEmpty())
+            throw TParseError{kSyntaxError, function.start, advice};
+    }
     if (!mFunctions.empty())
         throw TParseError{kFunctionUndefined, mFunctions.front().start, "The function main is missing"};
     TUserFunction &main = mFunctions.emplace_back();
@@ -859,8 +863,7 @@ std::vector<int> TScriptProgram::Prescan()
         } else if (token.Is('(') || token.Is(')')) {
             parentheses += token.symbol == '(' ? 1 : -1;
         } else if (braces == 0 && parentheses <= 0 && token.kind == kIdentifierToken) {
-            const bool isStatement = before.Is('.') || (OwnWordFor(token.text) && !before.IsTypeWord());
-            const int start = isStatement ? 0 : FunctionStart(tokens);
+            const int start = before.Is('.') ? 0 : FunctionStart(tokens);
             if (start > 0) {
                 if (int(mFunctions.size()) == kMostFunctions)
                     throw TParseError{kSyntaxError, start, "A script can have 1000 functions"};

@@ -29,7 +29,7 @@ void PopLocals(size_t count)
 {
     while (Locals.size() > count) {
         TLocal &local = Locals.back();
-        static_cast<TScriptMeaning &>(*local.variable.name) = std::move(local.hidden);
+        static_cast<TScriptMeaning &>(*local.variable.name) = local.hidden;
         Locals.pop_back();
     }
 }
@@ -65,21 +65,24 @@ void CheckName(const TScriptName &name)
 }
 
 /// How somebody writes a name who means no variable: a formula, or the window of that tag.
-QString WritingWithoutVariable(const QString &name)
+const QString *WritingWithoutVariable(TScriptName &name)
 {
-    const bool mayBeTag = name.size() > 1 && name[0] == 'a' && name[1].isDigit();
-    if (mayBeTag && FindImageByTag(name))
-        return name.toUpper();
-    const int formula = name[0] == 'i' ? FormulaOf(name) : kNoFormula; // a call declares variables quickly
-    return formula && formula < kWidthFormula ? name : QString();
+    const QString &text = name.text;
+    const bool mayBeTag = text.size() > 1 && text[0] == 'a' && text[1].isDigit();
+    if (mayBeTag && FindImageByTag(text)) {
+        name.tag = text.toUpper();
+        return &name.tag;
+    }
+    const int formula = text[0] == 'i' ? FormulaOf(text) : kNoFormula; // a call declares variables quickly
+    return formula && formula < kWidthFormula ? &text : nullptr;
 }
 
 /// The newest declaration of a name counts, also for those who write it as before.
-void TakeWriting(TScriptName &name, const QString &written, int position)
+void TakeWriting(TScriptName &name, const QString *written, int position)
 {
-    const QString before = name.written.isEmpty() ? WritingWithoutVariable(name.text) : name.written;
+    const QString *const before = name.written ? name.written : WritingWithoutVariable(name);
     name.written = written;
-    if (!written.isEmpty() && !before.isEmpty() && written != before)
+    if (written && before && *written != *before)
         name.otherwise = before;
     name.meeting = position;
 }
@@ -142,15 +145,16 @@ bool VariableExists(const QString &name)
 TScriptVariable *MeantVariable(const TExpression &expression)
 {
     TScriptName &name = *expression.name;
-    if (!name.otherwise.isEmpty() && name.otherwise == expression.text) {
-        LogForLine(name.otherwise + " and " + name.written + " are one variable", ": names ignore case", name.meeting);
-        name.otherwise.clear(); // told, and reading it shall stay quick
+    if (name.otherwise && *name.otherwise == expression.text) {
+        LogForLine(expression.text + " and " + *name.written + " are one variable", ": names ignore case",
+                   name.meeting);
+        name.otherwise = nullptr; // told, and reading it shall stay quick
     }
     return FindVariable(name);
 }
 
 /// A second declaration in the same function, as in a loop, replaces the first one.
-TScriptVariable &PushLocal(TScriptName *name, const QString &written, int position)
+TScriptVariable &PushLocal(TScriptName *name, const QString *written, int position)
 {
     CheckName(*name);
     if (TScriptVariable *const before = FindInFrame(name)) {
@@ -170,7 +174,7 @@ TScriptVariable &PushLocal(TScriptName *name, const QString &written, int positi
 }
 
 /// Of two global variables with one name, the first one counts.
-TScriptVariable &PushGlobal(TScriptName *name, const QString &written, int position)
+TScriptVariable &PushGlobal(TScriptName *name, const QString *written, int position)
 {
     CheckName(*name);
     if (Globals.size() >= kMostGlobals)
@@ -180,7 +184,7 @@ TScriptVariable &PushGlobal(TScriptName *name, const QString &written, int posit
     if (!name->variable) {
         name->variable = &variable;
         name->written = written;
-    } else if (!name->written.isEmpty() && name->written != written) {
+    } else if (name->written && *name->written != *written) {
         name->otherwise = written;
         name->meeting = position;
     }
@@ -218,7 +222,7 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
     const TFunctionFrame frame(function.type == kVoidType ? AssignmentTarget : function.type);
     for (size_t i = 0; i < function.parameters.size(); ++i) {
         const TUserFunction::TParameter &parameter = function.parameters[i];
-        TScriptVariable &local = PushLocal(parameter.name, parameter.written, parameter.end);
+        TScriptVariable &local = PushLocal(parameter.name, &parameter.written, parameter.end);
         if (parameter.byReference && values[i].referent) {
             local.referent = values[i].referent;
         } else {

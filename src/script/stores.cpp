@@ -111,7 +111,7 @@ void Assign(const TExpression &expression, TScriptVariable &target, TScriptVaria
     TakeTime();
     switch (expression.symbol) {
     case '=':
-        if (target.name && target.name == expression.parts[0]->name && target.name->written.isEmpty())
+        if (target.name && target.name == expression.parts[0]->name && !target.name->written)
             CheckTag(*expression.parts[0], target, value);
         if (HasChangedTarget(expression, value))
             break;

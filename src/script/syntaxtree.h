@@ -16,9 +16,9 @@ struct TUserFunction;
 /// What a name stands for at this moment.
 struct TScriptMeaning {
     TScriptVariable *variable = nullptr;
-    QString written; ///< as the declaration writes the name
+    const QString *written = nullptr; ///< the name as its declaration in the script has it
     /// As that of another variable does, which can't be reached: N and n are one name.
-    QString otherwise;
+    const QString *otherwise = nullptr;
     int meeting = 0; ///< position of the declaration that brought this about
 };
 
@@ -26,6 +26,7 @@ struct TScriptMeaning {
 /// address and lead straight to the variable that they mean.
 struct TScriptName : TScriptMeaning {
     QString text; ///< lower case
+    QString tag;  ///< of the window that it also names
 };
 TScriptName *ScriptName(const QString &text); ///< whatever its case
 

@@ -195,10 +195,8 @@ void TArrayMathTest::functions_data()
     QTest::addColumn<std::function<void(TArray &)>>("change");
     QTest::addColumn<QVector<float>>("before");
     QTest::addColumn<QVector<float>>("after");
-    const auto row = [](const char *name, void (TArray::*change)(), QVector<float> before,
-                        QVector<float> after) {
-        QTest::newRow(name) << std::function<void(TArray &)>(change) << before << after;
-    };
+    const auto row = [](const char *name, const std::function<void(TArray &)> &change, QVector<float> before,
+                        QVector<float> after) { QTest::newRow(name) << change << before << after; };
     const float e = std::exp(1.0f), half = float(HalfPi);
     row("abs", &TArray::Abs, {-1, 2}, {1, 2});
     row("abs of parts", &TArray::Abs, {-1, -2, 3, 4}, {1, 2, 3, 4});

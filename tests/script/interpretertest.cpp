@@ -220,6 +220,7 @@ void TInterpreterTest::functions_data()
                                 "main() { a[3, 3] = n; print(a[3, 3]) }"
                              << "8";
     QTest::newRow("main in a comment") << "// main()\nprint(1)" << "1";
+    QTest::newRow("names of statements elsewhere") << "switch(number x) { return x + 1 }\nmain() { print(switch(2)) }" << "3";
     QTest::newRow("built-in names")
         << "/* one\ntwo */ main() { print(sqrt(4)) }\nnumber Sqrt(number x) { return 5 }"
         << "The function Sqrt in line 3 is not used: a built-in one has this name 2";

@@ -164,7 +164,6 @@ void TScriptWindowsTest::linkedImagesTakeTheScale()
     Close("A5");
 }
 
-/// Places mean nothing in a picture of another shape.
 /// The rectangle around an ellipse has other pixels, and other peaks.
 void TScriptWindowsTest::measuresWhatIsSelected()
 {
@@ -199,6 +198,7 @@ void TScriptWindowsTest::tagsAreToldFromVariables()
     Close("A7");
 }
 
+/// Places mean nothing in a picture of another shape.
 void TScriptWindowsTest::drawnObjectsGoWithTheShape()
 {
     const char *const image = "image a(64, 64, 3); A7 = a", *const volume = "image3d v(64, 64, 4, 3); A7 = v",
