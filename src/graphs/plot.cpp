@@ -113,6 +113,8 @@ void TPlot::SetImage(TImage *image)
 void TPlot::ImageChanged(TImage *image, bool resetAxes)
 {
     if (image != mImage.Get()) {
+        if (image && activeCurve >= CountCurves(*image))
+            SetActiveCurve(0); // while the samples that peaks count are still there
         const TRef<TImage> old = std::exchange(mImage, TRef<TImage>(image));
         if (old && old->widget == &mView)
             SetViewOf(*old, nullptr);

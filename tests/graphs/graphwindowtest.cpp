@@ -1013,6 +1013,11 @@ private slots:
         QVERIFY(WindowList.last()->RunCommand("doCommandViewAsLinePlot"));
         graph = static_cast<TGraphWindow *>(WindowList.last());
         QVERIFY(std::abs(energy() - before) < 0.01);
+
+        // So does an image without the active one.
+        graph->plot.SetActiveCurve(1);
+        graph->SetShownImage(spectrum(400, 6200, 1, 6404.3).Get());
+        QVERIFY(std::abs(energy() - before) < 0.01);
     }
 
     void stepsThroughAStackOfLines()
