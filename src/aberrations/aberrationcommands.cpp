@@ -4,6 +4,7 @@
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "frame/commandtables.h"
+#include "processing/geometry.h"
 
 namespace {
 
@@ -16,8 +17,14 @@ void AnalyzeAberrations(TView &view)
         return ShowMessage("A Fourier transform is no wave. Please transform it back first");
     if (!SamplingInAngstrom(wave))
         return ShowMessage("Please Calibrate the Image first");
-    if (!AxesOf(wave).AreUpright())
-        return ShowMessage("The axes of the wave are skewed. The script function adjustangle() makes them orthogonal");
+    if (!AxesOf(wave).AreUpright()) {
+        ShowMessage("The axes of the wave are skewed. A copy with orthogonal ones opens, which can be analyzed");
+        const auto upright = TRef<TImage>::Adopt(new TImage(wave));
+        if (!MakeOrthogonal(*upright))
+            return;
+        upright->SetName("Orthogonal " + ShownName(wave));
+        return upright->Show();
+    }
     auto *const window = new TAnalyzeAberrationWindow(wave, PeaksOf(view), SelectedRect(view));
     window->show();
     window->ZoomToRegion();

@@ -3,9 +3,6 @@
 #include "core/frequency.h"
 #include "core/mapping.h"
 
-#include <algorithm>
-#include <cmath>
-
 TAxes::TAxes(double x, double y, float degrees) : x(x), y(y)
 {
     const TSkew skew(degrees, 0);
@@ -17,6 +14,12 @@ DPoint TAxes::Pixels(const DPoint &way) const
 {
     const double down = way.y / sine;
     return {(way.x - down * cosine) / x, down / y};
+}
+
+DPoint TAxes::Element(const DPoint &frequency) const
+{
+    const double across = frequency.x / sine;
+    return {across / x, (frequency.y - across * cosine) / y};
 }
 
 TAxes TAxes::OfTransform(int width, int height) const

@@ -2,6 +2,8 @@
 
 #include "core/geometry.h"
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 /// The axes of an image, or of its transform, in its unit. Pixels needn't be square, nor their rows and
@@ -19,8 +21,18 @@ struct TAxes {
         return {pixels.x * x + down * cosine, down * sine};
     }
     DPoint Pixels(const DPoint &way) const; ///< the reverse
+    /// No way of one pixel is longer, in whichever direction.
+    double LongestStep() const { return std::max(x, y) * std::sqrt(1 + std::abs(cosine)); }
     /// The axes of the transform of so many pixels, and back.
     TAxes OfTransform(int width, int height) const;
+    /// Of an element of a transform, in the directions of its image: rows of the image are level here, those of the
+    /// transform in its own picture.
+    DPoint Frequency(const DPoint &element) const
+    {
+        const double across = element.x * x;
+        return {across * sine, across * cosine + element.y * y};
+    }
+    DPoint Element(const DPoint &frequency) const; ///< the reverse
 
     double x = 1, y = 1;
     double cosine = 0, sine = 1; ///< of the angle

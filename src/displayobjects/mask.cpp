@@ -107,15 +107,16 @@ TLineMask::TLineMask(TView *view) : TMask(view), direction(centerX / 2, -centerY
 void TLineMask::SetNumSpacings(int count)
 {
     numSpacings = std::max(count, 1);
-    lineDistance = float(Length(spacingVector) / numSpacings);
+    lineDistance = float(Away(spacingVector) / numSpacings);
 }
 
 /// Up from the lines, or to the right of vertical ones.
 DPoint TLineMask::Across() const
 {
-    if (direction.x == 0)
+    const DPoint shown = axes.Way(direction);
+    if (shown.x == 0)
         return {1, 0};
-    return 1 / std::copysign(Length(direction), direction.x) * DPoint(direction.y, -direction.x);
+    return 1 / std::copysign(Length(shown), shown.x) * axes.Pixels({shown.y, -shown.x});
 }
 
 void TLineMask::SetLineDistance(float distance)

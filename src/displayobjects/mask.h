@@ -207,7 +207,7 @@ protected:
 
 private:
     struct TLines {
-        DPoint along;           ///< of length 1
+        DPoint along;           ///< its cross product with a way is how far that leads across the lines
         DPoint period;          ///< from one line to the next
         int count = 0;          ///< of lines to each side of the centre
         double distance = 0;    ///< the period across the lines
@@ -215,7 +215,7 @@ private:
         double OffNearest(const DPoint &offset) const;
     };
     TLines Lines() const;
-    DPoint Across() const; ///< of length 1
+    DPoint Across() const; ///< of length 1 in the picture, as all widths and distances count
 };
 
 /// The union of all masks of a view by maximum; none without masks.

@@ -250,13 +250,13 @@ void TWedgeMask::Cover(TArray &shape, bool repeats)
 TLineMask::TLines TLineMask::Lines() const
 {
     TLines lines;
-    const double length = Length(direction);
-    lines.along = length > 0 ? 1 / length * direction : DPoint(0, 1);
+    const DPoint along = Length(direction) > 0 ? direction : DPoint(0, 1);
+    lines.along = axes.sine / Away(along) * along;
     lines.period = Period(spacingVector, numSpacings);
     lines.distance = Cross(lines.along, lines.period);
     if (lines.distance != 0) {
         lines.perDistance = 1 / lines.distance;
-        lines.count = RoundToInt(Length(Centre()) / Length(lines.period) + 1);
+        lines.count = RoundToInt(Length(Centre()) * axes.LongestStep() / Away(lines.period) + 1);
     }
     return lines;
 }

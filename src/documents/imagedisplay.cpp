@@ -439,13 +439,17 @@ void TImage::ShearShownValues()
 
     if (!InRealSpace()) {
         // Every pixel of a transform is carried to its nearest place. The zero
-        // frequency stays at the centre.
+        // frequency stays at the centre. Where two rows meet, no reflection may vanish.
         for (int i = 0; i < height; ++i) {
             const int row = RoundToInt(i * skew.sine + skew.start.y);
             const int shift = RoundToInt(i * skew.cosine + skew.start.x);
             const int first = std::max(-shift, 0), last = std::min(width - shift, width);
-            for (int j = first; j < last; ++j)
-                to[qint64(row) * width + j + shift] = from[qint64(i) * width + j];
+            for (int j = first; j < last; ++j) {
+                const float value = from[qint64(i) * width + j];
+                float &shown = to[qint64(row) * width + j + shift];
+                if (shown == kOutside || std::abs(value) > std::abs(shown))
+                    shown = value;
+            }
         }
     } else {
         // The border blends with the largest value.

@@ -77,11 +77,11 @@ constexpr double kLargestSide = 1 << 28;
 
 } // namespace
 
-/// The picture, made when there is none yet, or none of pixels that have this shape by now. Who paints
+/// The picture, made when there is none yet, or none of axes and pixels that have this shape by now. Who paints
 /// can't tell the user that it is missing.
 bool TImage::EnsurePicture()
 {
-    if (displayImage.isNull() || (mSheared && mShear != Skew().cosine))
+    if (displayImage.isNull() || (mSheared ? mShear : 0) != Skew().cosine)
         MakePicture(true);
     shown = true;
     return !displayImage.isNull();

@@ -80,8 +80,8 @@ TArray MakeApertureMask(int width, int height, const TAxes &axes, double angle, 
     const double inner = double(plate.innerRadius) * plate.innerRadius;
     const double outer = double(plate.outerRadius) * plate.outerRadius;
     const std::complex<float> shifted(std::polar(1.0, Pi * double(plate.phase)));
-    const auto transmission = [&](const DPoint &way) -> std::complex<float> {
-        const double x = way.x, y = -way.y; // upwards
+    const auto transmission = [&](const DPoint &frequency) -> std::complex<float> {
+        const double x = frequency.x, y = -frequency.y; // upwards
         const double distance = x * x + y * y;
         if (distance < inner)
             return shifted;
@@ -98,7 +98,7 @@ TArray MakeApertureMask(int width, int height, const TAxes &axes, double angle, 
         for (qint64 row = begin; row < end; ++row)
             for (int column = 0; column < width; ++column)
                 pixels[row * width + column] =
-                    transmission(axes.Way(DPoint(column - width / 2, double(row - height / 2))));
+                    transmission(axes.Frequency(DPoint(column - width / 2, double(row - height / 2))));
     });
     return mask;
 }

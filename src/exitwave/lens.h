@@ -31,8 +31,8 @@ public:
 private:
     DPoint At(double i, double j) const
     {
-        const DPoint way = axes.Way({i, -j});
-        return {way.x, -way.y};
+        const DPoint frequency = axes.Frequency({i, -j});
+        return {frequency.x, -frequency.y};
     }
 
     DPoint mAxis, mApertureCentre;

@@ -63,14 +63,18 @@ bool AskForStructurePath(QString &path)
 }
 
 /// A structure file of copper atoms with a fixed set of imaging parameters. Its y points up, so that the
-/// axes of an image form the other angle there.
+/// axes of an image form the other angle there, which the log tells.
 QByteArray StructureFile(const char *heading, const QString &cell, float axisAngle, int count, const QString &atoms)
 {
     static constexpr char kImaging[] =
         "CM300 0.6 30.0 0.2\n800.0\n0.0 0.0\n10.0\nNO\n-400.0\n1.25\n 0.0 0.0 0.0 0.0\nx,y,z\n1\n0.0";
+    const QString angle = DecimalText(180 - axisAngle, axisAngle == 90 ? 1 : 4);
+    if (axisAngle != 90)
+        PrintToLog(QString("In the structure file y points up: its cell has %1 degrees where the axes of the image "
+                           "form %2, and the atoms lie as in the image")
+                       .arg(QString::number(180 - axisAngle), QString::number(axisAngle)));
     return QString("%1\n1\n%2 90.0 90.0 %3\n2.0\n0 0 1\n1 1\n%4 1\n%5%6")
-        .arg(heading, cell, DecimalText(180 - axisAngle, axisAngle == 90 ? 1 : 4), QString::number(count), atoms,
-             kImaging)
+        .arg(heading, cell, angle, QString::number(count), atoms, kImaging)
         .toUtf8();
 }
 

@@ -1,3 +1,4 @@
+#include "core/axes.h"
 #include "core/job.h"
 #include "core/numbers.h"
 #include "core/parallel.h"
@@ -20,10 +21,11 @@ constexpr std::uint8_t kTop = 1; ///< marks a voxel that may be a peak, when the
 /// The voxels, and for each one how many planes see a peak near it.
 class TVolumeSearch {
 public:
-    TVolumeSearch(const TImage3D &volume, const PeakFindCriteria &criteria, float radius)
-        : mValues(volume.voxels.Read()), mSize{volume.nx, volume.ny, volume.nz}, mCriteria(criteria),
-          mRadii{radius / volume.samplingX, radius / volume.samplingY, radius / volume.samplingZ},
-          mSign(criteria.findMaxima ? 1 : -1), mVotes(size_t(volume.voxels.count), 0)
+    /// The axes of sections are in the unit of the radius.
+    TVolumeSearch(const TImage3D &volume, const TAxes &axes, const PeakFindCriteria &criteria, float radius)
+        : mValues(volume.voxels.Read()), mSize{volume.nx, volume.ny, volume.nz},
+          mCriteria(criteria), mRadii{radius / volume.samplingX, radius / volume.samplingY, radius / volume.samplingZ},
+          mAxes(axes), mSign(criteria.findMaxima ? 1 : -1), mVotes(size_t(volume.voxels.count), 0)
     {
     }
 
@@ -195,7 +197,8 @@ private:
         const TPlace place = PlaceOf(top);
         TPlace reach;
         for (int axis = 0; axis < 3; ++axis)
-            reach[axis] = std::max(kReach, int(std::min<double>(mRadii[axis] + 1, mSize[axis])));
+            reach[axis] =
+                std::max(kReach, int(std::min<double>(mRadii[axis] / (axis < 2 ? mAxes.sine : 1) + 1, mSize[axis])));
         ForBox(place, reach, [&](size_t other) {
             if (!mVotes[other] || other == top)
                 return;
@@ -207,6 +210,9 @@ private:
                 farthest = std::max(farthest, distance);
                 square += distance == 0 ? 0 : std::pow(distance / mRadii[axis], 2);
             }
+            const double both = double(otherPlace[0] - place[0]) * (otherPlace[1] - place[1]) * mAxes.cosine;
+            if (both != 0) // on skewed axes
+                square += 2 * both / (mRadii[0] * mRadii[1]);
             if (farthest <= kReach || square <= 1 + 1e-5) // 13 of 0.2 are more than 2.6
                 mVotes[other] = 0;
         });
@@ -236,14 +242,15 @@ private:
     const int mSize[3];
     const PeakFindCriteria mCriteria;
     const double mRadii[3]; ///< in voxels; within them only the strongest stays
+    const TAxes mAxes;
     const int mSign;        ///< −1 for minima
     std::vector<std::uint8_t> mVotes; ///< at most 251: 1, and 125 in each of two directions
 };
 
-/// A length as whole voxels of the coarser axis.
-int InVoxels(float length, float samplingA, float samplingB)
+/// A length as whole steps.
+int InSteps(float length, float step)
 {
-    const float voxels = length / std::max(samplingA, samplingB) * (1 + 1e-5f); // 2.6 / 0.2 is less than 13
+    const float voxels = length / step * (1 + 1e-5f); // 2.6 / 0.2 is less than 13
     return voxels >= 1 ? int(std::min(voxels, 1e6f)) : 0;
 }
 
@@ -262,13 +269,15 @@ std::unique_ptr<TListArray<TPeak3D>> FindPeaks3D(const TImage3D &volume, float l
     const TJobGuard job; // events run meanwhile
     if (!job)
         return nullptr;
-    TVolumeSearch search(volume, criteria, radius);
+    const float x = volume.samplingX, y = volume.samplingY, z = volume.samplingZ;
+    const TAxes axes(x, y, volume.axisAngle);
+    TVolumeSearch search(volume, axes, criteria, radius);
     WriteToLog("Finding peaks in the XY planes...\n");
-    search.Search(2, std::max(8, InVoxels(radius, volume.samplingX, volume.samplingY)));
+    search.Search(2, std::max(8, InSteps(radius, float(axes.LongestStep()))));
     WriteToLog("Finding peaks in the XZ planes...\n");
-    search.Search(1, InVoxels(radius, volume.samplingX, volume.samplingZ));
+    search.Search(1, InSteps(radius, std::max(x, z)));
     WriteToLog("Finding peaks in the YZ planes...\n");
-    search.Search(0, InVoxels(radius, volume.samplingY, volume.samplingZ));
+    search.Search(0, InSteps(radius, std::max(y, z)));
     WriteToLog("Setting final peaks....\n");
     auto peaks = search.Peaks();
     WriteToLog("Finished finding peaks\n");

@@ -1,5 +1,6 @@
 #include "propagation/depthpeaks.h"
 
+#include "core/axes.h"
 #include "core/job.h"
 #include "core/numbers.h"
 #include "core/parallel.h"
@@ -33,8 +34,9 @@ int RoundedVoxels(double length, double voxel, int most)
 class TDepthSearch {
 public:
     TDepthSearch(const TImage3D &modulus, const TVoxelSize &voxel, const TDepthPeakCriteria &criteria)
-        : mVoxels(modulus.voxels), mSize{modulus.nx, modulus.ny, modulus.nz}, mVoxel(voxel), mWanted(criteria),
-          mVotes(size_t(modulus.voxels.count), 0), mProgress(NewProgressReporter("Finding peaks..."))
+        : mVoxels(modulus.voxels), mSize{modulus.nx, modulus.ny, modulus.nz}, mVoxel(voxel),
+          mAxes(voxel.x, voxel.y, modulus.axisAngle), mWanted(criteria), mVotes(size_t(modulus.voxels.count), 0),
+          mProgress(NewProgressReporter("Finding peaks..."))
     {
     }
 
@@ -126,15 +128,15 @@ private:
     {
         const auto [x, y, z] = PlaceOf(index);
         const double radius = mWanted.radius, most = radius * radius * (1 + kRounding);
-        const int reachX = RoundedVoxels(radius, mVoxel.x, mSize[0]);
-        const int reachY = RoundedVoxels(radius, mVoxel.y, mSize[1]);
+        const int reachX = RoundedVoxels(radius / mAxes.sine, mVoxel.x, mSize[0]);
+        const int reachY = RoundedVoxels(radius / mAxes.sine, mVoxel.y, mSize[1]);
         const int reachZ = RoundedVoxels(radius, mVoxel.z, mSize[2]);
         for (int k = std::max(z - reachZ, 0); k <= std::min(z + reachZ, mSize[2] - 1); ++k) {
             for (int j = std::max(y - reachY, 0); j <= std::min(y + reachY, mSize[1] - 1); ++j) {
-                const double dy = (j - y) * mVoxel.y, dz = (k - z) * mVoxel.z;
+                const double dz = (k - z) * mVoxel.z;
                 for (int i = std::max(x - reachX, 0); i <= std::min(x + reachX, mSize[0] - 1); ++i) {
-                    const double dx = (i - x) * mVoxel.x;
-                    if (dx * dx + dy * dy + dz * dz <= most)
+                    const DPoint way = mAxes.Way(DPoint(i - x, j - y));
+                    if (Dot(way, way) + dz * dz <= most)
                         mVotes[Index(i, j, k)] = 0;
                 }
             }
@@ -145,6 +147,7 @@ private:
     const TArray3D &mVoxels;
     const int mSize[3];
     const TVoxelSize mVoxel;
+    const TAxes mAxes;
     const TDepthPeakCriteria &mWanted;
     std::vector<std::uint8_t> mVotes;
     const std::unique_ptr<TProgressReporter> mProgress;
@@ -229,12 +232,13 @@ std::unique_ptr<TPeaks3D> FindDepthPeaks(const TImage3D &modulus, const TImage3D
     if (!job)
         return nullptr;
     TDepthSearch search(modulus, voxel, criteria);
-    const auto distance = [&](double a, int sizeA, double b, int sizeB) {
-        return InVoxels(criteria.radius, std::max(a, b), sizeA + sizeB);
+    const auto distance = [&](double step, int sizeA, int sizeB) {
+        return InVoxels(criteria.radius, step, sizeA + sizeB);
     };
-    const bool whole = search.Search(2, distance(voxel.x, modulus.nx, voxel.y, modulus.ny), 2)
-                       && search.Search(1, distance(voxel.x, modulus.nx, voxel.z, modulus.nz), 0)
-                       && search.Search(0, distance(voxel.y, modulus.ny, voxel.z, modulus.nz), 0)
+    const double stepInSections = TAxes(voxel.x, voxel.y, modulus.axisAngle).LongestStep();
+    const bool whole = search.Search(2, distance(stepInSections, modulus.nx, modulus.ny), 2)
+                       && search.Search(1, distance(std::max(voxel.x, voxel.z), modulus.nx, modulus.nz), 0)
+                       && search.Search(0, distance(std::max(voxel.y, voxel.z), modulus.ny, modulus.nz), 0)
                        && search.RemoveClosePeaks();
     return whole ? search.Peaks(phase) : nullptr;
 }
@@ -249,9 +253,9 @@ TPeakMotifs AveragePeakMotifs(const TImage3D &modulus, const TPeaks3D &peaks, co
     const int width = 2 * half + 1;
     const std::vector<float> flat = MeanSurroundings(modulus, peaks, half, 0, region);
     const std::vector<float> deep = MeanSurroundings(modulus, peaks, half, halfDepth, region);
-    TPeakMotifs motifs{TRef<TImage>::Adopt(new TImage(width, width, flat.data(), 90, kFloat32)),
-                       TRef<TImage3D>::Adopt(
-                           new TImage3D(width, width, 2 * halfDepth + 1, deep.data(), kFloat32, 90, false))};
+    TPeakMotifs motifs{TRef<TImage>::Adopt(new TImage(width, width, flat.data(), modulus.axisAngle, kFloat32)),
+                       TRef<TImage3D>::Adopt(new TImage3D(width, width, 2 * halfDepth + 1, deep.data(), kFloat32,
+                                                          modulus.axisAngle, false))};
     motifs.flat->SetCalibration(voxel.x, voxel.y, kAngstrom);
     motifs.deep->SetSampling(float(voxel.x), float(voxel.y), float(voxel.z));
     motifs.deep->SetUnitCode(kAngstrom);

@@ -5,7 +5,7 @@
 #include "core/host.h"
 #include "core/numbers.h"
 #include "core/safewriter.h"
-#include "documents/image.h"
+#include "documents/imagefunctions.h"
 #include "fileformats/imagesave.h"
 #include "graphs/graphwindow.h"
 #include "processing/histogram.h"
@@ -60,8 +60,9 @@ void ShowFocusPlate(const TPeakPaths &paths, int width, int height)
     if (least > most)
         return;
     const auto plate = TRef<TImage>::Adopt(new TImage(width, height));
-    const double reachX = std::min(kRadius / paths.sampling.x, double(width));
-    const double reachY = std::min(kRadius / paths.sampling.y, double(height));
+    const TAxes axes(paths.sampling.x, paths.sampling.y, paths.axisAngle);
+    const double reachX = std::min(kRadius / axes.sine / axes.x, double(width));
+    const double reachY = std::min(kRadius / axes.sine / axes.y, double(height));
     float *const pixels = plate->array.Write();
     for (const TPeakPath &path : paths.peaks) {
         if (!path.focus)
@@ -71,12 +72,13 @@ void ShowFocusPlate(const TPeakPaths &paths, int width, int height)
         for (int dy = -int(reachY); dy <= reachY; ++dy) {
             for (int dx = -int(reachX); dx <= reachX; ++dx) {
                 const int x = RoundToInt(path.x + dx), y = RoundToInt(path.y + dy);
-                const bool isInDisc = std::hypot(dx * paths.sampling.x, dy * paths.sampling.y) <= kRadius;
+                const bool isInDisc = Length(axes.Way(DPoint(dx, dy))) <= kRadius;
                 if (isInDisc && x >= 0 && x < width && y >= 0 && y < height)
                     pixels[qint64(y) * width + x] = value;
             }
         }
     }
+    plate->axisAngle = paths.axisAngle;
     plate->samplingX = float(paths.sampling.x);
     plate->samplingY = float(paths.sampling.y);
     plate->extentX = float(width) * plate->samplingX;

@@ -124,7 +124,7 @@ std::optional<TPeakPaths> FollowPeaks(const TImage &wave, const TPeakList &peaks
                                       const DPoint &sampling,
                                       const std::function<void(double focus, const TArray &wave)> &reached)
 {
-    TPeakPaths paths{planes, sampling, MedianOfParts(wave.array), {}, {}, {}};
+    TPeakPaths paths{planes, sampling, wave.axisAngle, MedianOfParts(wave.array), {}, {}, {}};
     const int count = planes.steps + 1;
     for (const auto &peak : peaks.Peaks()) {
         TPeakPath path;

@@ -42,6 +42,7 @@ struct TPeakPath {
 struct TPeakPaths {
     TFocusPlanes planes; ///< here focus counts as the change of ShiftWaveFocus does
     DPoint sampling;     ///< Å per pixel of the wave
+    float axisAngle = 90; ///< degrees, of the wave
     DPoint background;   ///< of the wave, between its columns: the median of its values
     std::vector<TPeakPath> peaks; ///< in the order of the list
     std::optional<DPoint> commonPoint;

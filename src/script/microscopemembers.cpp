@@ -60,7 +60,7 @@ template<float TMicroscope::*h, float TMicroscope::*k>
 void GetTilt(TScriptMicroscope &scope, TScriptArguments &arguments)
 {
     const TMicroscope &microscope = scope.microscope;
-    const DPoint way = scope.Axes().Way({double(microscope.*h), -double(microscope.*k)}); // k counts upwards
+    const DPoint way = scope.Axes().Frequency({double(microscope.*h), -double(microscope.*k)}); // k counts upwards
     arguments.SetOutput(0, float(TiltAngle(way.x, -way.y, double(microscope.wavelength), 1, 1) * 1000));
     arguments.SetOutput(1, float(TiltAzimuth(way.x, -way.y, 1, 1)));
 }
@@ -71,7 +71,7 @@ void SetTilt(TScriptMicroscope &scope, TScriptArguments &arguments)
     double x = 0, y = 0;
     TiltToReciprocal(double(Checked(arguments, 0, kAnyNumber)), double(Checked(arguments, 1, kAnyNumber)),
                      double(scope.microscope.wavelength), 1, 1, x, y);
-    const DPoint place = scope.Axes().Pixels({x, -y});
+    const DPoint place = scope.Axes().Element({x, -y});
     scope.microscope.*h = float(place.x);
     scope.microscope.*k = float(-place.y);
 }

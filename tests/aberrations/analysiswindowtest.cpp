@@ -344,6 +344,11 @@ void TAnalysisWindowTest::senselessValues()
     Open(refused)->RunCommand("doAberrationAnalysis");
     QCOMPARE(WindowList.size(), before + 1);
     QCOMPARE(Recorded().messages.size(), 1);
+    const auto skewed = TRef<TImage>::Adopt(new TImage(*wave));
+    skewed->axisAngle = 120;
+    Open(skewed)->RunCommand("doAberrationAnalysis");
+    QCOMPARE(WindowList.last()->ShownImage()->axisAngle, 90.f);
+    QCOMPARE(skewed->axisAngle, 120.f);
 
     Analyze(wave);
     Click("findPeaks");

@@ -194,7 +194,7 @@ void TMaskTest::softEdges()
     }
 }
 
-/// A ring lets the same frequencies through in all directions, and a spot is round.
+/// A ring lets the same frequencies through in all directions, a spot is round, and lines are as wide as they say.
 void TMaskTest::skewedAxes()
 {
     TTransform transform;
@@ -215,6 +215,21 @@ void TMaskTest::skewedAxes()
     ring->innerRadius = 20;
     transform.view.Drag(transform.At(20, 0), transform.At(4, 10));
     QVERIFY2(std::abs(ring->innerRadius - 12.5) < 0.5, qPrintable(QString::number(double(ring->innerRadius))));
+
+    TTransform striped;
+    auto *const lines = striped.Add<TLineMask>(kLineMaskTool);
+    striped.image.axisAngle = 60;
+    lines->MakeWeightArray(striped.image); // tells it the axes
+    lines->direction = {20, -7};
+    lines->SetLineDistance(30);
+    lines->lineWidth = 5;
+    const std::unique_ptr<TArray> ofLines = lines->MakeWeightArray(striped.image);
+    const auto shown = [](double x, double y) { return DPoint(x + y / 2, y * std::sqrt(0.75)); };
+    for (int y = -60; y <= 60; ++y)
+        for (int x = -60; x <= 60; ++x) {
+            const double across = Cross(shown(20, -7), shown(x, y)) / Length(shown(20, -7));
+            QCOMPARE(WeightAt(*ofLines, x, y), std::abs(std::remainder(across, 30)) < 2.5 ? 1.f : 0.f);
+        }
 }
 
 /// Against the definitions: the angle to both edges is at most that between them; a

@@ -359,6 +359,17 @@ void TImageDisplayTest::skewedAxes()
         image.SetDisplayRange(1, 0.5f, 0, 198);
         QCOMPARE(Grey(image.displayImage, start + 50, 0), 64);
     }
+    for (int waves = 2; waves < 30; waves += 2) { // each has its reflections, though rows lie closer together
+        TImage image(64, 64, nullptr, 120);
+        for (int i = 0; i < 64 * 64; ++i)
+            image.SetPixel(i % 64, i / 64, float(std::cos(TwoPi * waves * (i / 64) / 64)));
+        image.FFT();
+        image.MakeDisplayImage(true);
+        for (const int side : {-1, 1})
+            QCOMPARE(Grey(image.displayImage, 32 + side * waves / 2,
+                          int(std::lround(32 + side * waves * std::sqrt(0.75)))),
+                     255);
+    }
     TImage impossible(100, 50, nullptr, -60);
     impossible.MakeDisplayImage(true);
     QCOMPARE(impossible.displayImage.size(), QSize(100, 50));

@@ -50,6 +50,7 @@ class TWaveFocusTest : public QObject {
 private slots:
     void init() { Recorded().Clear(); }
     void gaussianWave();
+    void leaningLens();
     void planes_data();
     void planes();
     void scatteredWave();
@@ -87,6 +88,33 @@ void TWaveFocusTest::gaussianWave()
         ShiftWaveFocus(shifted, -1000, 300, 0.2f, 0.2f);
         QVERIFY(Difference(shifted, wave) < 1e-5);
     }
+}
+
+/// What differs with the direction does so in the specimen: the same on skewed axes as on upright ones, whose
+/// pixels lie at the same places.
+void TWaveFocusTest::leaningLens()
+{
+    TMicroscope lens;
+    lens.cs = lens.focusSpread = lens.convergence = 0;
+    lens.aperture = 10;
+    lens.astigmatism2 = 600;
+    lens.astigmatism2Angle = 20;
+    lens.coma = 5000;
+    const auto behind = [&](int width, double columns, double rows, float axisAngle) {
+        const TAxes axes(columns, rows, axisAngle);
+        TImage wave = Wave(width, 256, [&](int x, int y) {
+            const DPoint place = axes.Way(DPoint(x - width / 2, y - 128));
+            return std::exp(-float(Dot(place, place) / 4));
+        });
+        wave.array.FFT();
+        wave.array *= TransferFunction(lens, width, 256, float(columns), float(rows), axisAngle);
+        wave.array.IFFT(true, true);
+        return wave;
+    };
+    const TImage skewed = behind(256, 0.2, 0.2, 120), upright = behind(512, 0.1, 0.2 * std::sqrt(0.75), 90);
+    for (int y = -30; y <= 30; y += 5)
+        for (int x = -30; x <= 30; x += 5)
+            QVERIFY(std::abs(At(skewed, 128 + x, 128 + y) - At(upright, 256 + 2 * x - y, 128 + y)) < 1e-4);
 }
 
 void TWaveFocusTest::planes_data()

@@ -279,16 +279,21 @@ private slots:
     {
         TImage3D volume(40, 40, 40, TArray::kReal);
         volume.SetSampling(0.2f, 0.2f, 0.2f);
-        const int directions[][3] = {{13, 0, 0}, {0, 13, 0}, {0, 0, 13}, {5, 12, 0}};
-        for (const auto &step : directions) {
+        const struct {
+            int step[3];
+            float apart = 2.6f, axisAngle = 90;
+        } pairs[] = {{{13, 0, 0}}, {{0, 13, 0}},           {{0, 0, 13}},
+                     {{5, 12, 0}}, {{9, 9, 0}, 1.8f, 120}, {{9, -9, 0}, 3.1177f, 120}};
+        for (const auto &[step, apart, axisAngle] : pairs) {
+            volume.axisAngle = axisAngle;
             for (int i = 0; i < volume.voxels.count; ++i) {
                 const int x = i % 40 - 12, y = i / 40 % 40 - 12, z = i / 1600 - 12;
                 volume.voxels.Write()[i] =
                     float(100 * std::exp(-(x * x + y * y + z * z) / 4.0)
                           + 90 * std::exp(-std::pow(std::hypot(x - step[0], y - step[1], z - step[2]), 2) / 4));
             }
-            QCOMPARE(FindPeaks3D(volume, 30, 100, 2.4f)->Count(), 2);
-            QCOMPARE(FindPeaks3D(volume, 30, 100, 2.6f)->Count(), 1);
+            QCOMPARE(FindPeaks3D(volume, 30, 100, 0.92f * apart)->Count(), 2);
+            QCOMPARE(FindPeaks3D(volume, 30, 100, apart)->Count(), 1);
             QCOMPARE(FindPeaks3D(volume, 30, 95, 0)->Count(), 1); // the flanks of a peak are none
         }
     }

@@ -227,11 +227,12 @@ void TPeakPathsTest::longestSteps()
     QCOMPARE(steps.y[2], 5.f);
 }
 
-/// Those in front of the first plane too.
+/// Those in front of the first plane too. On skewed axes the discs are round.
 void TPeakPathsTest::focusPlate()
 {
     TPeakPaths paths;
     paths.sampling = {0.2, 0.2};
+    paths.axisAngle = 120;
     for (const double focus : {-60.0, 10.0, 40.0}) {
         TPeakPath path;
         path.x = path.y = 70 + focus;
@@ -241,7 +242,7 @@ void TPeakPathsTest::focusPlate()
     ShowFocusPlate(paths, 128, 128);
     const TImage *const plate = WindowList.last()->ShownImage();
     const float first = plate->ValueAt(10, 10);
-    QVERIFY(first > 0);
+    QVERIFY(first > 0 && plate->ValueAt(12, 12) == first && plate->ValueAt(12, 9) == 0);
     QCOMPARE(plate->ValueAt(80, 80), first + 70);
     QCOMPARE(plate->ValueAt(110, 110), first + 100);
 }
