@@ -47,7 +47,8 @@ struct TSampleAxis {
     }
 };
 TSampleAxis SampleAxis(const TImage &image);
-TSampleAxis SelectionAxis(const TImage &image); ///< from the first x of all curves to the last; selections count along it
+/// From the first x of all curves to the last: selections count along it.
+TSampleAxis SelectionAxis(const TImage &image);
 // The x of a sample, and back. Each curve of x/y data has places of its own.
 double PlaceOfSample(const TImage &image, int curve, double sample);
 double SampleAt(const TImage &image, int curve, double x);

@@ -247,7 +247,9 @@ void TPlot::CountSamplesOf(int curve)
     const int before = ActiveCurve();
     if (!mImage || !mView.DisplayObjects() || curve >= CountCurves(*mImage) || curves[before].x == curves[curve].x)
         return;
-    const auto sampleOf = [&](double sample) { return SampleAt(*mImage, curve, PlaceOfSample(*mImage, before, sample)); };
+    const auto sampleOf = [&](double sample) {
+        return SampleAt(*mImage, curve, PlaceOfSample(*mImage, before, sample));
+    };
     const auto move = [&](auto &x, float &width) {
         const double place = x;
         x = std::decay_t<decltype(x)>(sampleOf(place));
@@ -441,7 +443,9 @@ bool TPlot::Paste(const TImage &other)
     ImageChanged(joined.Get(), false);
     if (TSelection *const selection = mView.CurrentSelection()) {
         const TSampleAxis now = SelectionAxis(*joined);
-        const auto edge = [&](double old) { return (before.first + (old - 0.5) * before.step - now.first) / now.step + 0.5; };
+        const auto edge = [&](double old) {
+            return (before.first + (old - 0.5) * before.step - now.first) / now.step + 0.5;
+        };
         const DRect &old = selection->imageRect;
         selection->imageRect = {moreRows * old.top, edge(old.left), moreRows * old.bottom, edge(old.right)};
     }

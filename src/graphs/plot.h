@@ -79,8 +79,8 @@ public:
     QString XUnit() const, YUnit() const;
 
     std::vector<TPlottedCurve> curves;
-    int activeCurve = 0; ///< the one that is read, measured and edited
-    int ActiveCurve() const; ///< for what reads the image, which may have lost it meanwhile
+    int activeCurve = 0;            ///< the one that is read, measured and edited
+    int ActiveCurve() const;        ///< for what reads the image, which may have lost it meanwhile
     void SetActiveCurve(int index); ///< peaks stay at their x
 
     // --- axes
@@ -141,7 +141,7 @@ private:
     TAxisRange ValuesToShow() const;
     double PlaceFrom(const TSampleAxis &axis, double x) const;
     void MoveMeasures(const TSampleAxis &from); ///< rulers and lattices stay at their samples
-    void CountSamplesOf(int curve); ///< in peaks, which have counted those of the active one
+    void CountSamplesOf(int curve);             ///< in peaks, which have counted those of the active one
     void BindImage();
     void StyleCurves(int firstNew);
     int PlotStyle() const;

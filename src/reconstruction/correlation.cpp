@@ -271,7 +271,7 @@ TTops FindTops(const TArray &likeness, const QSize &part, double share)
 {
     const int middleX = likeness.width / 2, middleY = likeness.height / 2;
     const double noise = 1 / std::sqrt(share * part.width() * part.height());
-    const float least = float(std::min(2 * noise, 0.2)); // far below what counts
+    const float least = float(std::min(2 * noise, 0.2));           // far below what counts
     const double leastShown = 0.25 * part.width() * part.height(); // a few particles are soon alike
     return GatherParts<TTops>(likeness.height - 2, RowsPerPiece(likeness.width), [&](qint64 begin, qint64 end) {
         TTops tops;
@@ -381,8 +381,8 @@ public:
         const TFrequencyFilter ofSecond(mFirst, mSecond, {mHow.method, mHow.cutoff}, shown.width(), shown.height());
         const double smoothShare = mPixel > 1 ? 0.3 : 0.12; // of the frequencies is left by smoothing
         // A cut-off further out changes nothing.
-        const bool isFiltered = mHow.method == kPhaseCorrelation
-                                && (mHow.focusDifference != 0 || ofSecond.Share() < 2 * smoothShare);
+        const bool isFiltered =
+            mHow.method == kPhaseCorrelation && (mHow.focusDifference != 0 || ofSecond.Share() < 2 * smoothShare);
         // Text that reaches into a region may be far brighter than the rest. So may a spot that is all there is.
         const float mostDeviations = mRegion ? 3.3f : 12;
         const TArray a =
@@ -397,8 +397,8 @@ public:
         const QSize reached(std::min(far, int(most * shown.width())) + 1,
                             std::min(far, int(most * shown.height())) + 1);
         TLikeness likeness = Likeness(a, b, offset, reached);
-        const TTop best = BestOf(likeness.at, sign, shown.size(),
-                                 isFiltered ? std::min(smoothShare, ofSecond.Share()) : smoothShare);
+        const TTop best =
+            BestOf(likeness.at, sign, shown.size(), isFiltered ? std::min(smoothShare, ofSecond.Share()) : smoothShare);
         if (best.height == 0)
             return {known, contrast};
         const QPoint middle(likeness.at.width / 2, likeness.at.height / 2);

@@ -999,7 +999,8 @@ private slots:
             const IRect samples = *SelectedRect(*graph);
             QCOMPARE(samples.left, 267);
             QCOMPARE(samples.right, 287);
-            QVERIFY2(graph->selection->GetInfoText().contains("from 6901\nto 6958"), qPrintable(graph->selection->GetInfoText()));
+            QVERIFY2(graph->selection->GetInfoText().contains("from 6901\nto 6958"),
+                     qPrintable(graph->selection->GetInfoText()));
             const TGraphWindow *const part = GraphFrom(graph, "doSmooth"); // without the first curve
             QCOMPARE(part->plot.curves.size(), size_t(1 + i));
             QCOMPARE(part->plot.curves[0].x.front(), 6901.0f);
