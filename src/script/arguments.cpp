@@ -254,6 +254,13 @@ TImage &ImageOrThrow(TScriptArguments &arguments, int i, const char *wrongType, 
     return arguments.ImageInPlace(i, wrongType);
 }
 
+void GiveNoImage(TScriptArguments &arguments, const char *text)
+{
+    const QString name = arguments.owner ? arguments.owner->Name() : arguments.Name(0);
+    CurrentRun.noImage = {CurrentRun.position, QString(text).replace("%s", name)};
+    ScriptResult = TRef<TImage>();
+}
+
 void RequireRows(const TImage &image, const char *function)
 {
     if (image.height == 1)

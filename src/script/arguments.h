@@ -97,6 +97,8 @@ public:
     static constexpr const char *kNoVolume = "Argument %s is not an image3d";
     static constexpr const char *kMissingImage = "The Image %s does not exist";
     static constexpr const char *kMissingVolume = "The 3D Image %s does not exist";
+    static constexpr const char *kNoPeaks = "The Image %s has no peaks defined";
+    static constexpr const char *kNoLattice = "The Image %s has no lattice defined";
 
     /// The variable whose member runs; none for built-in functions.
     TScriptVariable *owner = nullptr;
@@ -120,6 +122,9 @@ void ParseArguments(int most, TScriptArguments &arguments);
 
 /// Shows the text in a box: for dialogs that the script asks for, and for its end.
 void Tell(const QString &text);
+
+/// An image value without an image as the result. The text says why, where an image is needed.
+void GiveNoImage(TScriptArguments &arguments, const char *text);
 
 /// Like ImageInPlace for functions where "try" catches that a variable has no image.
 TImage &ImageOrThrow(TScriptArguments &arguments, int i, const char *wrongType,

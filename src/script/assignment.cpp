@@ -389,7 +389,10 @@ bool BringsName(const TScriptVariable &value, const TScriptVariable &target, boo
 
 QString MissingText(const char *text, const TScriptVariable &value)
 {
-    return value.name ? QString(text).arg(value.Name()) : QStringLiteral("The expression gives no image");
+    if (value.name)
+        return QString(text).arg(value.Name());
+    const auto &[position, why] = CurrentRun.noImage;
+    return position == CurrentRun.position ? why : QStringLiteral("The expression gives no image");
 }
 
 TScriptVariable Taken(TScriptVariable &value)

@@ -17,6 +17,19 @@ void WriteHelp(const TScriptBuiltin &builtin)
     WriteToLog(QString(builtin.help) + '\n');
 }
 
+/// Each form of the function with that name.
+bool DescribeFunction(const QString &name)
+{
+    bool isFound = false;
+    for (const TScriptBuiltin *const builtin : BuiltinTable()) {
+        if (name.compare(builtin->name, Qt::CaseInsensitive) != 0)
+            continue;
+        WriteHelp(*builtin);
+        isFound = true;
+    }
+    return isFound;
+}
+
 /// All functions with the prefix; a single one with its description.
 bool ListByPrefix(const QString &prefix)
 {
@@ -58,8 +71,8 @@ void ScriptHelp(const QString &topic)
             return ListNames("------  Available function Names ---------\n");
         if (ListByPrefix(word))
             return;
-    } else if (const TScriptBuiltin *const builtin = LookupBuiltin(word)) {
-        return WriteHelp(*builtin);
+    } else if (DescribeFunction(word)) {
+        return;
     }
 
     if (word == "image" || word == "compleximage")

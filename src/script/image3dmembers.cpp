@@ -192,6 +192,8 @@ void SetImage(TImage3D &volume, TScriptArguments &arguments)
 {
     const TImage &image = arguments.Image(0, "Image does not exist", "Image does not exist");
     const int z = SectionPosition(volume, arguments, 1, "Position of image to set is out of range [%d - %d]");
+    if (image.isComplex && !volume.isComplex)
+        return WriteToLog("A complex image does not fit into a real volume, which has not changed\n");
     if (!volume.SetSectionData(image, z))
         return WriteToLog("The image does not fit into the volume, which has not changed\n");
     volume.SetSampling(image.samplingX, image.samplingY, StepIn(volume, image.unitCode));

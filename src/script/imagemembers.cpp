@@ -57,12 +57,6 @@ void Update(TImage &image, TScriptArguments &)
         LogNoChange("the image has no window");
 }
 
-/// An image value without an image.
-void GiveNoImage()
-{
-    ScriptResult = TRef<TImage>();
-}
-
 /// Complex data as a pair, as far as the image has any.
 void GiveComplex(std::complex<float> value)
 {
@@ -463,11 +457,11 @@ TObject *FindObject(const TImage &image, TCode type)
     return objects ? objects->FindOfType(type, 0) : nullptr;
 }
 
-void GetLattice(TImage &image, TScriptArguments &)
+void GetLattice(TImage &image, TScriptArguments &arguments)
 {
     const auto *const lattice = static_cast<const TLattice *>(FindObject(image, Code("latt")));
     if (!lattice)
-        return GiveNoImage();
+        return GiveNoImage(arguments, arguments.kNoLattice);
     const DPoint columns[] = {lattice->origin, lattice->U, lattice->V};
     auto result = TRef<TImage>::Adopt(new TImage(3, 2));
     for (int i = 0; i < 3; ++i) {
@@ -478,11 +472,11 @@ void GetLattice(TImage &image, TScriptArguments &)
     ScriptResult = std::move(result);
 }
 
-void GetPeakList(TImage &image, TScriptArguments &)
+void GetPeakList(TImage &image, TScriptArguments &arguments)
 {
     const auto *const list = static_cast<const TPeakList *>(FindObject(image, Code("pkLs")));
     if (!list || list->Count() == 0)
-        return GiveNoImage();
+        return GiveNoImage(arguments, arguments.kNoPeaks);
     ScriptResult = list->ToImage();
 }
 

@@ -21,7 +21,7 @@ void Exp1(TImage &image)
     image -= 1;
 }
 
-void TellRaise(float raise, const QString &by)
+void LogRaise(float raise, const QString &by)
 {
     constexpr float kOfRounding = 1e-5f; // the quotient of two images may just miss 1
     if (raise > kOfRounding)
@@ -31,7 +31,7 @@ void TellRaise(float raise, const QString &by)
 
 void TakeLog(TImage &image)
 {
-    TellRaise(image.Log());
+    LogRaise(image.Log());
 }
 
 void SetPixelSize(TImage &image, float x, float y)

@@ -31,7 +31,7 @@ void SetUnit(TImage &image, int code);
 void Exp1(TImage &image); ///< the exponential minus 1
 
 /// In the log: what the logarithm has added to all values first, unless that is nothing.
-void TellRaise(float raise, const QString &by = "by");
+void LogRaise(float raise, const QString &by = "by");
 /// The logarithm for a script, which is told. That of voxels raises nothing.
 void TakeLog(TImage &image);
 inline void TakeLog(TArray3D &voxels) { voxels.Log(); }

@@ -64,7 +64,7 @@ void Logarithm(TImageStack &stack, TScriptArguments &)
         for (float known = most; known < raise && !most.compare_exchange_weak(known, raise);) {
         }
     });
-    TellRaise(most, "by up to");
+    LogRaise(most, "by up to");
 }
 
 /// Without a difference in focus, what older scripts give besides has no effect.

@@ -6,14 +6,26 @@
 
 namespace {
 
-/// For a statement that only other languages have, or nothing.
-QString AdviceFor(const QString &word)
+/// For what only other languages have, or nothing.
+QString AdviceFor(const QString &word, bool isCalled)
 {
     static constexpr struct {
         const char *other, *own;
-    } kWords[] = {{"switch", "if ... else if"}, {"elseif", "else if"}, {"elif", "else if"}, {"foreach", "for"}};
+        bool looksLikeCall = false;
+    } kWords[] = {
+        {"switch", "if ... else if", true},
+        {"elseif", "else if", true},
+        {"elif", "else if", true},
+        {"foreach", "for", true},
+        {"and", "&&"},
+        {"or", "||"},
+        {"not", "!"},
+        {"^", "**"},
+        {"double", "number"},
+        {"float", "number"},
+    };
     for (const auto &row : kWords) {
-        if (word == row.other)
+        if (word == row.other && (row.looksLikeCall || !isCalled))
             return QString("There is no %1: write %2").arg(row.other, row.own);
     }
     return {};
@@ -77,6 +89,7 @@ private:
     const TToken &Token() const { return mTokens.Token(); }
     void Next()
     {
+        mStart = Token().start;
         mEnd = Token().end;
         mTokens.GetToken();
     }
@@ -85,6 +98,7 @@ private:
     void SkipLineEnds();
     bool GoesOnWithLineBefore(const TToken &first) const;
     [[noreturn]] void Fail(int error, const QString &text = {}) const;
+    QString AdviceHere() const;
     /// The current token is one where a name or a value is expected.
     [[noreturn]] void RefuseKeyword() const;
     void CheckNesting() const
@@ -130,8 +144,8 @@ private:
 
     TScriptProgram &mProgram;
     TTokenizer mTokens;
-    int mEnd = 0;      ///< of the last token used
-    int mForLoops = 0; ///< around the current statement
+    int mStart = 0, mEnd = 0; ///< of the last token used
+    int mForLoops = 0;        ///< around the current statement
     bool mIsBodyOfIf = false; ///< the next statement
 };
 
@@ -179,9 +193,24 @@ void TParser::RefuseKeyword() const
 void TParser::Fail(int error, const QString &text) const
 {
     const TToken &token = Token();
-    const bool isError = token.kind == kErrorToken;
-    throw TParseError{isError ? token.symbol : error, token.Is(kLineEnd) ? token.start : token.end,
-                      isError && token.symbol == kQuoteExpected ? "Texts stand between \", not between '" : text};
+    const int position = token.Is(kLineEnd) ? token.start : token.end;
+    if (token.kind == kErrorToken)
+        throw TParseError{token.symbol, position,
+                          token.symbol == kQuoteExpected ? "Texts stand between \", not between '" : text};
+    throw TParseError{error, position, text.isEmpty() ? AdviceHere() : text};
+}
+
+/// For the current token, as in "a and b", or a word with a value behind it, as in "not a".
+QString TParser::AdviceHere() const
+{
+    const auto adviceFor = [this](int start, int end) {
+        return AdviceFor(mProgram.text.mid(start, end - start).toLower(), false);
+    };
+    const TToken &token = Token();
+    const bool isValue =
+        token.kind == kIdentifierToken || token.kind == kNumberToken || token.kind == kStringToken;
+    const QString advice = adviceFor(token.start, token.end);
+    return advice.isEmpty() && isValue ? adviceFor(mStart, mEnd) : advice;
 }
 
 TExpressionPtr TParser::New(TExpression::TEvaluate evaluate) const
@@ -280,6 +309,8 @@ TStatementPtr TParser::StatementAt(const TToken &first)
     if (first.kind == kIdentifierToken || first.IsTypeWord() || first.IsKeyword(kTertWord)
         || first.Is(kIncrement) || first.Is(kDecrement)) {
         TExpressionPtr expression = Expression();
+        if (mStart == first.start && !Token().EndsStatement() && LookupBuiltin(first.text))
+            Fail(kSemicolonExpected, first.text + " needs parentheses");
         TStatementPtr statement = New(ExecExpression);
         statement->expressions.push_back(std::move(expression));
         return Finished(std::move(statement));
@@ -656,7 +687,7 @@ TExpressionPtr TParser::Call(const QString &word)
         Arguments(*call, std::abs(call->builtin->most));
     } else {
         call->function = mProgram.FindUserFunction(word);
-        if (const QString advice = AdviceFor(word); !call->function && !advice.isEmpty())
+        if (const QString advice = AdviceFor(word, true); !call->function && !advice.isEmpty())
             Fail(kSyntaxError, advice);
         call->changesVariables = true;
         Arguments(*call, kAnyArguments, kParenthesesExpected);
@@ -833,7 +864,7 @@ TScriptProgram::TScriptProgram(const QString &source) : text(WithoutComments(sou
         return;
     }
     for (const TUserFunction &function : mFunctions) { // "switch (x) { }" looks like one
-        if (const QString advice = AdviceFor(function.name); !advice.isEmpty())
+        if (const QString advice = AdviceFor(function.name, true); !advice.isEmpty())
             throw TParseError{kSyntaxError, function.start, advice};
     }
     if (!mFunctions.empty())

@@ -52,12 +52,15 @@ bool AreAlike(const TExpressionPtr &a, const TExpressionPtr &b)
 }
 
 /// "a = sharpen(a)" and "a = a.smooth()" have done what they say when nothing comes back, and
-/// "a = removebackground(a)" although the background does.
+/// "a = removebackground(a)" although the background does. Functions of the script change only
+/// what they take by reference.
 bool HasChangedTarget(const TExpression &assignment, const TScriptVariable &value)
 {
     const TExpression &call = *assignment.parts[1];
     const bool isCall =
         call.evaluate == EvalBuiltin || call.evaluate == EvalMember || call.evaluate == EvalUserFunction;
+    if (call.function && (call.function->parameters.empty() || !call.function->parameters[0].byReference))
+        return false;
     const int changed = call.builtin && call.builtin->changed ? call.builtin->changed : value.type <= kVoidType;
     return isCall && changed > 0 && changed <= int(call.parts.size())
            && AreAlike(call.parts[size_t(changed - 1)], assignment.parts[0]);

@@ -45,6 +45,9 @@ void TBuiltinTableTest::helpListings_data()
     QTest::newRow("one match") << "help CreateImageFromD*"
                                << "createimagefromdisplay\nimage CreateImageFromDisplay()\n";
     QTest::newRow("one function") << "help print" << "void Print(value)\n";
+    QTest::newRow("both forms") << "help graph"
+                                << "void Graph(image wave)\n\tPlots the imaginary parts against the real parts\n"
+                                   "void Graph(image x, image y [";
     QTest::newRow("members")
         << "help cmplx"
         << "Available Complex Number Member Functions:\n\tset\t\t\tvoid set(number x, number y) - ";

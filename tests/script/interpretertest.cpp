@@ -148,6 +148,12 @@ void TInterpreterTest::statements_data()
            "a = sharpen(a); a = a.smooth(); print(a)\nnumber x = \"5\"; print(x)"
         << "There is nothing to assign to b in line 1 There is nothing to print in line 2 "
            "There is nothing to assign to x in line 3: \"5\" is a text 0";
+    QTest::newRow("nothing to assign, and nothing changed")
+        << "void f(image a) { a = 2 }\nvoid g(image &a) { a = 2 }\nmain() { image a(3, 3); a = f(a)\n"
+           "a = histogram(a, 10)\na = g(a); print(a[0, 0]) }"
+        << "There is nothing to assign to a in line 3 There is nothing to assign to a in line 4 2";
+    QTest::newRow("words of other languages as names")
+        << "number and = 3, double = 4; if (0) print \"x\" else print(and + double)" << "7";
     QTest::newRow("true from 1 on") << "if (0.5) { print(1) } else print(2)\nif (-1.5) print(3)" << "2 3";
     QTest::newRow("else belongs to the nearest if") << "number x; if (0) if (1) x = 1; else x = 2; print(x)"
                                                     << "0";
@@ -504,6 +510,15 @@ void TInterpreterTest::errors_data()
     fails("image a(3, 3); print((a - 1).max())",
           "Error: A member needs the name of a variable in front in line 1 \nimage a(3, 3); print((a - 1).");
     fails("number end = 5", "Error: end is a word of the language in line 1 \nnumber end");
+    // Words of other languages
+    fails("print(2^3)", "Error: There is no ^: write ** in line 1 \nprint(2^");
+    fails("if (1 and 2) print(1)", "Error: There is no and: write && in line 1 \nif (1 and");
+    fails("number x = 1 OR 2", "Error: There is no or: write || in line 1 \nnumber x = 1 OR");
+    fails("print(not 1)", "Error: There is no not: write ! in line 1 \nprint(not 1");
+    fails("double x = 3", "Error: There is no double: write number in line 1 \ndouble x");
+    ends("print \"hello\"", "print needs parentheses");
+    for (const char *const script : {"image a(3, 3), p = getpeaklist(a)", "image a(3, 3), p = a.getpeaklist()"})
+        fails(script, qPrintable(QString("The Image a has no peaks defined in line 1 \n%1").arg(script)));
     ends("image a(3, 3); setcalibrationunit(a, 8)", "Units are numbers from 0 to 7");
     fails("void f(number n) { }\nmain() { f() }", "parameter error in line 2 \nmain() { f()");
     fails("void f() { }\nf()", "Error: The function main is missing in line 1 \nvoid f(");

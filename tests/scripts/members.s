@@ -28,6 +28,8 @@ void main() {
     print("neighbours stay " + v[2,2,1] + v[1,3,1] + v[2,3,1]);
     image section = v.getimage(1);
     v.setimage(line, 0);
+    compleximage wave(4,4);
+    v.setimage(wave, 0);
     v.setimage(section, 0);
     print("copied voxel " + v.getvoxel(1,2,0));
     print("voxel " + v.getvoxel(1,2,1) + ", section " + section.max());

@@ -21,8 +21,10 @@ struct TScriptBuiltin {
     void (*handler)(TScriptArguments &arguments);
     const char *help; ///< signature, then a description
     /// Which argument, from 1, it changes besides giving something else: "a = align(b, a)" aligns a.
+    /// One that gives nothing changes the first, unless it says kNoArgument.
     int changed = 0;
 };
+constexpr int kNoArgument = -1;
 
 /// For functions that are called with whatever was written.
 constexpr int kAnyArguments = 1000;

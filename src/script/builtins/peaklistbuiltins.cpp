@@ -24,7 +24,7 @@ TPeakList &RequirePeaks(TScriptArguments &arguments, const TView *view)
 {
     TPeakList *const peaks = view ? PeaksOf(*view) : nullptr;
     if (!peaks)
-        arguments.Missing(0, "The Image %s has no peaks defined");
+        arguments.Missing(0, arguments.kNoPeaks);
     return *peaks;
 }
 
@@ -74,12 +74,10 @@ void GetPeakList(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to GetPeakList(Image)");
     RequireImage(arguments, "First argument to GetPeakList is not an image");
-    ScriptResult = TRef<TImage>();
-    if (!arguments.View(0))
-        return;
-    const TPeakList &peaks = RequirePeaks(arguments, WindowOf(arguments));
-    if (peaks.Count() > 0)
-        ScriptResult = peaks.ToImage();
+    const TPeakList *const peaks = arguments.View(0) ? &RequirePeaks(arguments, WindowOf(arguments)) : nullptr;
+    if (!peaks || peaks->Count() == 0)
+        return GiveNoImage(arguments, arguments.kNoPeaks);
+    ScriptResult = peaks->ToImage();
 }
 
 void HasPeakList(TScriptArguments &arguments)
@@ -239,13 +237,12 @@ void GetLattice(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to GetLattice(Image)");
     RequireImage(arguments, "First argument to GetLattice is not an image");
-    ScriptResult = TRef<TImage>();
     if (!arguments.View(0))
-        return;
+        return GiveNoImage(arguments, arguments.kNoLattice);
     const TView *const view = WindowOf(arguments);
     const TLattice *const lattice = view ? LatticeOf(*view) : nullptr;
     if (!lattice)
-        arguments.Missing(0, "The Image %s has no lattice defined");
+        arguments.Missing(0, arguments.kNoLattice);
     const DPoint rows[] = {lattice->origin, lattice->U, lattice->V};
     auto result = TRef<TImage>::Adopt(new TImage(2, 3));
     for (int i = 0; i < 3; ++i) {

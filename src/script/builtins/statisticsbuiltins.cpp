@@ -267,10 +267,11 @@ const TScriptBuiltin kBuiltins[] = {
     {"median", 16, Median,
      "number Median(image source [, bool ignoreZeros = 0])\n\tMedian of an image, or of up to 16 numbers"},
     {"centerofmass", 3, CenterOfMass,
-     "void CenterOfMass(image source, number x, number y)\n\tGives the center of mass in x and y"},
+     "void CenterOfMass(image source, number x, number y)\n\tGives the center of mass in x and y", kNoArgument},
     {"histogram", 4, ShowHistogram,
      "void Histogram(image source, number bins [, number min [, number max]])\n"
-     "\tShows how often each value occurs, over the range of the image unless another one is given"},
+     "\tShows how often each value occurs, over the range of the image unless another one is given",
+     kNoArgument},
     {"histogramdata", 4, GiveHistogram,
      "image HistogramData(image source, number bins [, number min [, number max]])\n"
      "\tHow often each value occurs: complex pixels with the left edge of a bin as real and the count as\n"
