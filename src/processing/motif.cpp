@@ -224,7 +224,9 @@ TMotifAverage AverageCells(const TImage &image, const TPeakArray &peaks, const T
     if (!hasSize || !HasCells(lattice))
         return {};
     const DPoint u = lattice->U.x < 0 ? -1.0 * lattice->U : lattice->U;
-    const DPoint v = lattice->V.y < 0 ? -1.0 * lattice->V : lattice->V;
+    DPoint v = lattice->V.y < 0 ? -1.0 * lattice->V : lattice->V;
+    if (motif.resampleMotif && Cross(u, v) < 0) // that picture has U to the right and V below: a mirror image else
+        v = -1.0 * v;
     const TPatchAverage cells = AverageOf(image, peaks, CellOf(u, v));
     const TCellImage shown = motif.resampleMotif ? ResampledCell(image, motif, u, v) : BlockOfCells(image, motif, u, v);
     TMotifAverage result{shown.Draw(cells.average), {}, cells.count};

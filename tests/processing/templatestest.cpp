@@ -211,6 +211,23 @@ private slots:
         for (const float extent : {cell.average->extentX, cell.average->extentY})
             QVERIFY(std::abs(extent - 20.3 * 0.02) < 1e-5);
         QVERIFY(std::abs(cell.average->axisAngle - 90) < 0.001);
+
+        // Whichever way round a lattice was drawn, its cell is no mirror image.
+        TCrystal turned(20, 0);
+        const auto valueAt = [](const DPoint &place) {
+            return float(std::sin(place.x * TwoPi / 20) + 2 * std::cos(place.y * TwoPi / 20));
+        };
+        const TImage grid = Filled(200, 200, [&](int x, int y) { return valueAt(DPoint(x, y)); });
+        turned.peaks.Resize(0);
+        turned.Add({100, 100});
+        turned.lattice.U = {20, 40};
+        turned.lattice.V = {20, 20};
+        const TMotifAverage upright = AverageMotif(grid, turned.peaks, &turned.lattice, motif);
+        const DPoint across(20, 40), down(-20, -20);
+        for (const auto &[x, y] : {std::pair(10, 3), {20, 5}, {33, 16}}) {
+            const DPoint place = DPoint(100, 100) + (x / 40. - 0.5) * across + (y / 20. - 0.5) * down;
+            QVERIFY(std::abs(upright.average->PixelValue(x, y) - valueAt(place)) < 0.1f);
+        }
     }
 
     void averagesBoxes()
