@@ -49,7 +49,7 @@ int main(int count, char **arguments)
             AlignImageList(copies, {method, 0.67f});
         });
         const double each = time / double(images.size() - 1);
-        std::printf("%s correlation, each image: %.1f ms, %.1f transforms  (at most 40)\n",
+        std::printf("%s correlation, each image: %.1f ms, %.1f transforms  (at most 50)\n",
                     method == kCrossCorrelation ? "cross" : "phase", each, each / transform);
     }
 

@@ -177,12 +177,16 @@ TLikeness Likeness(const TArray &first, const TArray &second, const DPoint &offs
     TArray likeness(2 * reach.width() + 1, 2 * reach.height() + 1, TArray::kReal);
     float *const values = likeness.Write();
     ParallelRanges(likeness.height, RowsPerPiece(likeness.width), [&](qint64 begin, qint64 end) {
-        for (qint64 i = begin * likeness.width; i < end * likeness.width; ++i) {
-            const int x = int(i % likeness.width) - reach.width(), y = int(i / likeness.width) - reach.height();
-            const double norm = shareY > 0 ? (1 - shareY) * normOfRow(x, y) + shareY * normOfRow(x, y + nextY)
-                                           : normOfRow(x, y);
-            if (norm > least)
-                values[i] = float(double(*std::as_const(products).ElementPtrWrapped(x, y)) / norm);
+        for (qint64 row = begin; row < end; ++row) {
+            const int y = int(row) - reach.height();
+            const float *const product = std::as_const(products).PixelPtr(0, y < 0 ? y + rows : y);
+            float *value = values + row * likeness.width;
+            for (int x = -reach.width(); x <= reach.width(); ++x, ++value) {
+                const double norm = shareY > 0 ? (1 - shareY) * normOfRow(x, y) + shareY * normOfRow(x, y + nextY)
+                                               : normOfRow(x, y);
+                if (norm > least)
+                    *value = float(double(product[x < 0 ? x + columns : x]) / norm);
+            }
         }
     });
     return {std::move(likeness), waves};
@@ -510,14 +514,40 @@ TLook ShiftShownBy(const TComparison &images, const TImage &first, const TImage 
     return result;
 }
 
+/// Whether a part of both clean images is the same where it lies, as text and a scale are.
+bool StandsStill(const TImage &first, const TImage &second, const QRect &part)
+{
+    double sums[2] = {}, squares[2] = {}, products = 0;
+    for (int y = part.top(); y <= part.bottom(); ++y) {
+        for (int x = part.left(); x <= part.right(); ++x) {
+            const double a = double(first.array.ValueAt(x, y)), b = double(second.array.ValueAt(x, y));
+            sums[0] += a;
+            sums[1] += b;
+            squares[0] += a * a;
+            squares[1] += b * b;
+            products += a * b;
+        }
+    }
+    constexpr double kSame = 0.8;
+    const double count = double(part.width()) * part.height();
+    const double variances = (squares[0] - sums[0] * sums[0] / count) * (squares[1] - sums[1] * sums[1] / count);
+    return variances > 0 && products - sums[0] * sums[1] / count > kSame * std::sqrt(variances);
+}
+
+TComparedImage Compared(const TImage &image)
+{
+    constexpr int kSmoothings = 2;
+    return {TRef<TImage>::Adopt(new TImage(image)), TRef<TImage>::Adopt(new TImage(Cleaned(image, kSmoothings)))};
+}
+
 /// Nothing when the images tell none.
-std::optional<DPoint> FindShift(const TImage &first, const TImage &second, const TShiftMeasure &how,
+std::optional<DPoint> FindShift(const TComparedImage &one, const TComparedImage &other, const TShiftMeasure &how,
                                 const IRect *region)
 {
+    const TImage &first = *one.asItCame, &second = *other.asItCame;
     if (!CanBeCompared(first, second))
         return {};
-    constexpr int kSmoothings = 2;
-    const TComparison whole(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how);
+    const TComparison whole(*one.clean, *other.clean, how);
     const auto shownBy = [&](const TComparison &images) { return ShiftShownBy(images, first, second, how.method); };
     const auto found = [](const TLook &look) { return look.clarity > 0 ? std::optional(look.shift) : std::nullopt; };
     if (region)
@@ -525,7 +555,10 @@ std::optional<DPoint> FindShift(const TImage &first, const TImage &second, const
     // Text and a scale near an edge stand still.
     const int x = first.width / 10, y = first.height / 10;
     const TLook middle = shownBy(whole.Within(QRect(0, 0, first.width, first.height).adjusted(x, y, -x, -y)));
-    if (middle.clarity > kBeyondChance)
+    const int width = first.width, height = first.height;
+    const QRect edges[] = {{0, 0, width, y}, {0, height - y, width, y}, {0, 0, x, height}, {width - x, 0, x, height}};
+    const auto isStill = [&](const QRect &edge) { return StandsStill(*one.clean, *other.clean, edge); };
+    if (middle.clarity > kBeyondChance || std::any_of(std::begin(edges), std::end(edges), isStill))
         return found(middle);
     // More pixels alone make everything a little clearer.
     constexpr double kClearer = 1.3, kStill = 1;
@@ -546,7 +579,7 @@ TComparison WithExpected(const TImage &first, const TImage &second, const TShift
 
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
 {
-    return FindShift(first, second, how, region).value_or(DPoint());
+    return FindShift(Compared(first), Compared(second), how, region).value_or(DPoint());
 }
 
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
@@ -654,16 +687,16 @@ TSeriesAligner::TSeriesAligner(const TShiftMeasure &how, const IRect *region, bo
 
 DPoint TSeriesAligner::Align(TImage &next)
 {
-    const auto asItCame = TRef<TImage>::Adopt(new TImage(next));
+    const TComparedImage compared = Compared(next);
     DPoint shift;
-    if (mBefore) {
+    if (mBefore.asItCame) {
         const IRect followed = mRegion ? Followed(*mRegion, mShift, next) : IRect();
         const IRect *const region = mRegion ? &followed : nullptr;
         TShiftMeasure how = mHow;
         how.focusDifference *= float(mUnplaced + 1);
-        std::optional<DPoint> step = FindShift(*mBefore, next, how, region);
-        if (!step && mLast) // it may have been the earlier one that shows nothing
-            step = FindShift(*mLast, next, mHow, region);
+        std::optional<DPoint> step = FindShift(mBefore, compared, how, region);
+        if (!step && mLast.asItCame) // it may have been the earlier one that shows nothing
+            step = FindShift(mLast, compared, mHow, region);
         if (!step)
             WriteToLog(QString("Nothing tells how far image # %1 has moved. It stays with the one before\n")
                            .arg(mCount + 1));
@@ -674,8 +707,8 @@ DPoint TSeriesAligner::Align(TImage &next)
     }
     LogShift(mHow.method, mCount++, shift);
     if (mUnplaced == 0)
-        mBefore = asItCame;
-    mLast = mUnplaced == 0 ? TRef<TImage>() : asItCame;
+        mBefore = compared;
+    mLast = mUnplaced == 0 ? TComparedImage() : compared;
     return shift;
 }
 

@@ -66,6 +66,11 @@ void MoveSpectrum(TArray &spectrum, const DPoint &shift); ///< of an image
 /// clearly smaller than the image.
 int AlignmentSide(const TImage &image);
 
+/// An image that is compared with more than one other.
+struct TComparedImage {
+    TRef<TImage> asItCame, clean;
+};
+
 /// Lays images onto the one before as they come, for series that memory needn't hold. One that shows
 /// nothing is moved like that one, and the next is compared with that one again.
 class TSeriesAligner {
@@ -78,8 +83,8 @@ private:
     const TShiftMeasure mHow;
     const IRect *const mRegion;
     const bool mWholePixels;
-    TRef<TImage> mBefore; ///< the last one that found its place, as it came
-    TRef<TImage> mLast;   ///< the newest one since then, if any
+    TComparedImage mBefore; ///< the last one that found its place
+    TComparedImage mLast;   ///< the newest one since then, if any
     int mUnplaced = 0;    ///< how many have come since then
     DPoint mShift;        ///< that all of them have got
     int mCount = 0;

@@ -60,6 +60,7 @@ private slots:
     void farShifts();
     void fields_data();
     void fields();
+    void crystalAboveText();
     void layers_data();
     void layers();
     void outOfSight();
@@ -339,6 +340,27 @@ void TShiftsTest::fields()
     }
 }
 
+/// Few waves tell where a crystal is, and text that stands still has many.
+void TShiftsTest::crystalAboveText()
+{
+    std::mt19937 random(1);
+    const auto seenAt = [&](const DPoint &shift) {
+        return Filled(512, 512, [&](int column, int row) {
+            const double x = column - shift.x, y = row - shift.y, edge = 1 + std::exp((216 - x) / 4);
+            const double crystal = (std::cos(x * TwoPi / 10.1) + std::cos(y * TwoPi / 11.7)) / edge;
+            const int counted = std::poisson_distribution<int>(60 + 9 * crystal)(random);
+            const bool isText = row > 475 && row < 500 && column < 330 && (column / 5 * 7 + row / 6 * 5) % 17 < 6;
+            return row < 470 ? counted : 240 * isText;
+        });
+    };
+    const DPoint shift(4.5, -2.7);
+    const TImage first = seenAt({}), second = seenAt(shift);
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        const DPoint found = MeasureShift(first, second, {method, 0.67f});
+        QVERIFY2(IsNear(found, shift, 0.3), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
+    }
+}
+
 void TShiftsTest::layers_data()
 {
     QTest::addColumn<bool>("areSmooth");
@@ -534,3 +556,5 @@ void TShiftsTest::blankImage()
 
 TAVRO_TEST(TShiftsTest)
 #include "shiftstest.moc"
+
+#include <random>
