@@ -553,9 +553,8 @@ std::optional<DPoint> FindShift(const TComparedImage &one, const TComparedImage 
     if (region)
         return found(shownBy(whole.Within(region->ToRect())));
     // Text and a scale near an edge stand still.
-    const int x = first.width / 10, y = first.height / 10;
-    const TLook middle = shownBy(whole.Within(QRect(0, 0, first.width, first.height).adjusted(x, y, -x, -y)));
-    const int width = first.width, height = first.height;
+    const int width = first.width, height = first.height, x = width / 10, y = height / 10;
+    const TLook middle = shownBy(whole.Within(QRect(0, 0, width, height).adjusted(x, y, -x, -y)));
     const QRect edges[] = {{0, 0, width, y}, {0, height - y, width, y}, {0, 0, x, height}, {width - x, 0, x, height}};
     const auto isStill = [&](const QRect &edge) { return StandsStill(*one.clean, *other.clean, edge); };
     if (middle.clarity > kBeyondChance || std::any_of(std::begin(edges), std::end(edges), isStill))
