@@ -1,12 +1,15 @@
 #include "documents/curves.h"
 
+#include "core/host.h"
 #include "core/numbers.h"
 #include "core/pictureorder.h"
 #include "core/view.h"
 #include "documents/image.h"
+#include "documents/imagefunctions.h"
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -208,6 +211,26 @@ TCurve CurveOf(const TImage &image, int index)
     return curve;
 }
 
+TArray RowsOf(const std::vector<TCurve> &curves, bool inPairs)
+{
+    size_t width = 0;
+    for (const TCurve &curve : curves)
+        width = std::max(width, curve.x.size());
+    const int count = int(curves.size());
+    TArray rows(int(width), inPairs ? 2 * count : count, inPairs ? TArray::kReal : TArray::kComplex);
+    const size_t toNext = inPairs ? 1 : 2, toY = inPairs ? width : 1;
+    float *target = rows.Write();
+    for (const auto &[x, y] : curves) {
+        for (size_t i = 0; i < width; ++i) {
+            const size_t point = std::min(i, x.size() - 1);
+            target[i * toNext] = x[point];
+            target[i * toNext + toY] = y[point];
+        }
+        target += 2 * width;
+    }
+    return rows;
+}
+
 namespace {
 
 /// Over the first curves.
@@ -327,18 +350,15 @@ TRef<TImage> EvenValues(const TImage &image)
 void PutValues(TImage &image, TImage &values)
 {
     const double first = values.xOrigin / SampleAxis(image).step, step = values.samplingX / SampleAxis(image).step;
-    TArray points(values.width, values.height, TArray::kComplex);
-    float *target = points.Write();
+    std::vector<TCurve> curves;
     for (int row = 0; row < values.height; ++row) {
         const std::vector<float> x = CurveOf(image, std::min(row, CountCurves(image) - 1)).x;
         const TPlaces places(x);
-        const float *const y = values.array.PixelPtr(0, row);
-        for (int i = 0; i < values.width; ++i) {
-            *target++ = float(places.Of(first + i * step));
-            *target++ = y[i];
-        }
+        TCurve &curve = curves.emplace_back(CurveOf(values, row));
+        for (int i = 0; i < values.width; ++i)
+            curve.x[i] = float(places.Of(first + i * step));
     }
-    SetValues(values, std::move(points), kLines);
+    SetValues(values, RowsOf(curves), kLines);
     Become(image, values);
 }
 
@@ -398,25 +418,85 @@ TRef<TImage> CutCurves(const TImage &image, int curve, double left, double right
 {
     if (!HoldsX(CurveKind(image)))
         return CutCurves(image, SamplesWithin(image, curve, left, right));
-    std::vector<std::pair<int, IRect>> parts;
-    int width = 0;
+    std::vector<TCurve> parts;
     for (int i = 0; i < CountCurves(image); ++i) {
         const IRect part = SamplesWithin(image, i, left, right);
+        const auto [x, y] = CurveOf(image, i);
         if (part.Width() > 0)
-            parts.emplace_back(i, part);
-        width = std::max(width, part.Width());
-    }
-    const int rowsEach = image.isComplex ? 1 : 2, floats = image.isComplex ? 2 : 1;
-    TArray rows(width, int(parts.size()) * rowsEach, image.isComplex ? TArray::kComplex : TArray::kReal);
-    float *target = rows.Write();
-    for (const auto &[index, part] : parts) {
-        for (int row = index * rowsEach; row < (index + 1) * rowsEach; ++row) {
-            const float *const source = image.array.PixelPtr(part.left, row);
-            for (int i = 0; i < width; ++i) // a short one stays at its end
-                target = std::copy_n(source + std::min(i, part.Width() - 1) * floats, floats, target);
-        }
+            parts.push_back({{x.begin() + part.left, x.begin() + part.right}, {y.begin() + part.left, y.begin() + part.right}});
     }
     auto cut = TRef<TImage>::Adopt(new TImage(image));
-    SetValues(*cut, std::move(rows), image.displayType);
+    SetValues(*cut, RowsOf(parts, !image.isComplex), image.displayType);
     return cut;
+}
+
+namespace {
+
+/// By which the x of one image become those of another. None when their units have nothing in
+/// common.
+std::optional<double> UnitRatio(const TImage &from, const TImage &to)
+{
+    const auto isLength = [](const TImage &image) { return image.unitCode == kAngstrom || image.unitCode == kNanometre; };
+    if (from.unitX == to.unitX)
+        return 1;
+    if (isLength(from) && isLength(to))
+        return InAngstrom(1, from.unitCode) / InAngstrom(1, to.unitCode);
+    return {};
+}
+
+/// Whether samples of the second lie where the first has its own.
+bool HaveSameAxis(const TImage &first, const TImage &second, double scale)
+{
+    const TSampleAxis axis = SampleAxis(first), other = SampleAxis(second);
+    const auto areNear = [&](int i) { return std::abs(axis.At(i) - scale * other.At(i)) < 0.01 * axis.step; };
+    return areNear(0) && areNear(second.width - 1);
+}
+
+/// Samples of both at the same places, without those that a short one doesn't have.
+TArray JoinedSamples(const TImage &image, const TImage &added)
+{
+    TImage rows(TArray(std::max(image.width, added.width), image.height + added.height,
+                       image.isComplex ? TArray::kComplex : TArray::kReal), 90);
+    rows.Paste(image, 0, 0);
+    rows.Paste(added, 0, image.height);
+    rows.array.BringIntoOrder(image.array.fourierOrder);
+    return std::move(rows.array);
+}
+
+} // namespace
+
+TRef<TImage> JoinedCurves(const TImage &image, const TImage &added)
+{
+    if (added.InRealSpace() != image.InRealSpace() || added.width < 1)
+        return nullptr;
+    const TCurveKind kind = CurveKind(image), addedKind = CurveKind(added);
+    const bool isReal = addedKind != TCurveKind::kComplexSamples && addedKind != TCurveKind::kArgandPlot;
+    if (addedKind != kind && !(HoldsX(kind) && isReal)) {
+        ShowMessage("Real and complex data cannot be plotted in one graph");
+        return nullptr;
+    }
+    // Without a common unit a curve takes the axis of the graph.
+    const std::optional<double> scale = UnitRatio(added, image);
+    const bool sharesAxis = !scale || HaveSameAxis(image, added, *scale);
+    if (!image.InRealSpace() && (added.width != image.width || !sharesAxis)) {
+        ShowMessage("Only transforms of the same length and sampling can be plotted in one graph");
+        return nullptr;
+    }
+
+    auto joined = TRef<TImage>::Adopt(new TImage(image));
+    joined->name = image.name;
+    if (!HoldsX(kind) && (kind != TCurveKind::kSamples || sharesAxis)) {
+        SetValues(*joined, JoinedSamples(image, added), image.displayType);
+        return joined;
+    }
+    std::vector<TCurve> curves;
+    for (int i = 0; i < CountCurves(image); ++i)
+        curves.push_back(CurveOf(image, i));
+    for (int i = 0; i < CountCurves(added); ++i)
+        for (float &x : curves.emplace_back(CurveOf(added, i)).x)
+            x = float(scale.value_or(1) * x);
+    SetValues(*joined, RowsOf(curves, kind == TCurveKind::kRowPairs), HoldsX(kind) ? image.displayType : int(kLines));
+    if (!HoldsX(kind))
+        joined->complexDisplayMode = kShowImaginary;
+    return joined;
 }

@@ -7,6 +7,7 @@
 #include <functional>
 #include <vector>
 
+class TArray;
 class TImage;
 class TView;
 
@@ -34,6 +35,9 @@ struct TCurve {
     std::vector<float> x, y;
 };
 TCurve CurveOf(const TImage &image, int index);
+/// The reverse for x/y data: complex points, or rows in pairs. A curve that is shorter than others
+/// stays at its end; none is empty.
+TArray RowsOf(const std::vector<TCurve> &curves, bool inPairs = false);
 
 /// Where sample i of evenly spaced curves lies: first + i · step. Of x/y data, where it would
 /// lie if they were.
@@ -73,3 +77,6 @@ TRef<TImage> CutCurves(const TImage &image, const IRect &samples);
 /// The part in a selection that has samples of the given curve. In x/y data each curve has its own there,
 /// and those without any go.
 TRef<TImage> CutCurves(const TImage &image, int curve, double left, double right);
+/// The curves of an image and further ones, as the first holds them. Samples at other places make
+/// x/y data of all. None, mostly after a message, when they don't fit.
+TRef<TImage> JoinedCurves(const TImage &image, const TImage &added);

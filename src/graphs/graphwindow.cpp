@@ -28,14 +28,13 @@ TRef<TImage> NewPoints(const TArray &x, const TArray &y)
     const bool rowForEach = x.height == height;
     if (!rowForEach && x.height != 1)
         ShowMessage("Unexpected situation in creation of graphwindow");
-    TArray points(width, height, TArray::kComplex);
-    float *target = points.Write();
+    std::vector<TCurve> curves(height);
     for (int row = 0; row < height; ++row)
         for (int i = 0; i < width; ++i) {
-            *target++ = x.ValueAt(i, rowForEach ? row : 0);
-            *target++ = y.ValueAt(i, row);
+            curves[row].x.push_back(x.ValueAt(i, rowForEach ? row : 0));
+            curves[row].y.push_back(y.ValueAt(i, row));
         }
-    auto image = TRef<TImage>::Adopt(new TImage(std::move(points), 90));
+    auto image = TRef<TImage>::Adopt(new TImage(RowsOf(curves), 90));
     image->displayType = kLines;
     image->complexDisplayMode = kShowImaginary; // y, where it is a picture
     const float step = width > 1 ? x.ValueAt(1, 0) - x.ValueAt(0, 0) : 1;

@@ -38,26 +38,6 @@ bool IsUneven(const std::vector<float> &x, int count)
     return std::abs(mean - step) > 1e-5 * std::abs(step) + precision;
 }
 
-/// By which the x of one image become those of another. None when their units have nothing in
-/// common.
-std::optional<double> UnitRatio(const TImage &from, const TImage &to)
-{
-    const auto isLength = [](const TImage &image) { return image.unitCode == kAngstrom || image.unitCode == kNanometre; };
-    if (from.unitX == to.unitX)
-        return 1;
-    if (isLength(from) && isLength(to))
-        return InAngstrom(1, from.unitCode) / InAngstrom(1, to.unitCode);
-    return {};
-}
-
-/// Whether samples of the second lie where the first has its own.
-bool HaveSameAxis(const TImage &first, const TImage &second, double scale)
-{
-    const TSampleAxis axis = SampleAxis(first), other = SampleAxis(second);
-    const auto areNear = [&](int i) { return std::abs(axis.At(i) - scale * other.At(i)) < 0.01 * axis.step; };
-    return areNear(0) && areNear(second.width - 1);
-}
-
 } // namespace
 
 FRGBColor CurveColor(double turn)
@@ -378,65 +358,17 @@ void TPlot::AddPoint(double x, double y)
 
 bool TPlot::Paste(const TImage &other)
 {
-    if (!mImage || other.InRealSpace() != mImage->InRealSpace() || other.width < 1)
+    const TRef<TImage> joined = mImage ? JoinedCurves(*mImage, other) : TRef<TImage>();
+    if (!joined)
         return false;
-    const TCurveKind kind = CurveKind(*mImage), otherKind = CurveKind(other);
-    const bool intoPoints = kind == TCurveKind::kPoints || kind == TCurveKind::kRowPairs;
-    const bool fits = otherKind == kind || (intoPoints && otherKind != TCurveKind::kComplexSamples
-                                            && otherKind != TCurveKind::kArgandPlot);
-    if (!fits) {
-        ShowMessage("Real and complex data cannot be plotted in one graph");
-        return false;
-    }
-    // Without a common unit a curve takes the axis of the graph.
-    const std::optional<double> scale = UnitRatio(other, *mImage);
-    const bool sharesAxis = !scale || HaveSameAxis(*mImage, other, *scale);
-    if (!mImage->InRealSpace() && (other.width != mImage->width || !sharesAxis)) {
-        ShowMessage("Only transforms of the same length and sampling can be plotted in one graph");
-        return false;
-    }
-
-    // The rows as the present image holds them. Samples at other places make x/y data of all.
-    const bool ownX = intoPoints || (kind == TCurveKind::kSamples && !sharesAxis);
-    const bool becomesPoints = ownX && !intoPoints, isComplex = mImage->isComplex || becomesPoints;
-    const int oldCurves = int(curves.size()), added = CountCurves(other);
-    const int rowsEach = kind == TCurveKind::kRowPairs ? 2 : 1, width = std::max(mImage->width, other.width);
-    TArray rows(width, (oldCurves + added) * rowsEach, isComplex ? TArray::kComplex : TArray::kReal);
-    const TArray pictures[] = {Picture(mImage->array), Picture(other.array)};
-    for (int i = 0; i < oldCurves + added; ++i) {
-        const TImage &source = i < oldCurves ? *mImage : other;
-        const int index = i < oldCurves ? i : i - oldCurves;
-        float *const row = rows.PixelPtr(0, i * rowsEach);
-        if (!ownX) {
-            std::copy_n(pictures[i >= oldCurves].PixelPtr(0, index), source.width * (isComplex ? 2 : 1), row);
-            continue;
-        }
-        const TCurve curve = CurveOf(source, index);
-        const double unit = i < oldCurves ? 1 : scale.value_or(1);
-        for (int j = 0; j < width; ++j) {
-            const int point = std::min(j, source.width - 1); // a short one stays at its end
-            row[isComplex ? 2 * j : j] = float(unit * curve.x[point]);
-            row[isComplex ? 2 * j + 1 : width + j] = curve.y[point];
-        }
-    }
-
-    rows.BringIntoOrder(mImage->array.fourierOrder);
-
-    const auto joined = TRef<TImage>::Adopt(new TImage(*mImage));
-    joined->array = std::move(rows);
-    joined->ArrayReplaced();
-    joined->displayType = becomesPoints ? int(kLines) : mImage->displayType;
-    joined->ContentChanged();
-    joined->extentX = float(width) * joined->samplingX;
-    joined->unitY = becomesPoints ? YUnit() : mImage->unitY;
-    joined->complexDisplayMode = becomesPoints ? int(kShowImaginary) : mImage->complexDisplayMode;
+    if (CurveKind(*joined) != CurveKind(*mImage)) // as points have none of the image
+        joined->unitY = YUnit();
     joined->windowTag = mImage->windowTag;
-    joined->name = mImage->name;
 
     std::vector<int> counts;
     for (const TPlottedCurve &curve : curves)
         counts.push_back(curve.count);
-    counts.resize(oldCurves + added, other.width);
+    counts.resize(CountCurves(*joined), other.width);
     const TSampleAxis before = SelectionAxis(*mImage);
     const double moreRows = double(joined->height) / mImage->height;
     joined->MakeDisplayImage(true); // without a picture Image Control would stay with another image
@@ -465,10 +397,7 @@ void TPlot::Copy()
 {
     if (!mImage && !curves.empty()) {
         // Points that arrived one by one.
-        TArray values(curves[0].count, 2, TArray::kReal);
-        std::copy(curves[0].x.begin(), curves[0].x.end(), values.PixelPtr(0, 0));
-        std::copy(curves[0].y.begin(), curves[0].y.end(), values.PixelPtr(0, 1));
-        auto *const points = new TImage(std::move(values), 90);
+        auto *const points = new TImage(RowsOf({curves[0]}, true), 90);
         points->displayType = kArgand;
         SetClipboardObject(points);
     } else if (mImage) {
