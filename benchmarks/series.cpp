@@ -5,7 +5,7 @@
 
 #include "documents/image.h"
 #include "frame/imagewidget.h"
-#include "reconstruction/correlation.h"
+#include "reconstruction/alignment.h"
 
 #include <QApplication>
 #include <QPixmap>

@@ -9,6 +9,7 @@
 #include "frame/recordform.h"
 #include "frame/window.h"
 #include "processing/correlation.h"
+#include "reconstruction/alignment.h"
 #include "reconstruction/correlation.h"
 
 #include <QButtonGroup>

@@ -4,7 +4,6 @@
 #include "core/numbers.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
-#include "reconstruction/correlation.h"
 #include "reconstruction/preparation.h"
 
 #include <algorithm>

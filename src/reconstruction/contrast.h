@@ -3,7 +3,7 @@
 #include "core/array.h"
 #include "core/axes.h"
 #include "core/elementwise.h"
-#include "reconstruction/correlation.h"
+#include "reconstruction/shifts.h"
 
 #include <optional>
 

@@ -8,6 +8,7 @@
 #include "exitwave/wave.h"
 #include "fileformats/imagefiles.h"
 #include "processing/chisquare.h"
+#include "reconstruction/alignment.h"
 #include "reconstruction/correlation.h"
 #include "reconstruction/preparation.h"
 

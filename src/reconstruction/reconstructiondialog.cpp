@@ -6,9 +6,9 @@
 #include "frame/commands.h"
 #include "frame/controls.h"
 #include "frame/recordform.h"
-#include "reconstruction/correlation.h"
 #include "reconstruction/customizedialog.h"
 #include "reconstruction/seriesinput.h"
+#include "reconstruction/shifts.h"
 
 #include <QComboBox>
 #include <QFileInfo>

@@ -7,6 +7,7 @@
 #include "exitwave/wave.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
+#include "reconstruction/alignment.h"
 #include "reconstruction/correlation.h"
 #include "reconstruction/preparation.h"
 

@@ -6,6 +6,7 @@
 #include "documents/image.h"
 #include "documents/reconstructionsetup.h"
 #include "exitwave/wave.h"
+#include "reconstruction/alignment.h"
 #include "reconstruction/correlation.h"
 
 #include <algorithm>

@@ -8,7 +8,7 @@
 #include "frame/controls.h"
 #include "frame/recordform.h"
 #include "reconstruction/alignedimageswindow.h"
-#include "reconstruction/correlation.h"
+#include "reconstruction/alignment.h"
 #include "reconstruction/series.h"
 #include "reconstruction/seriesinput.h"
 #include "reconstruction/stackalignment.h"

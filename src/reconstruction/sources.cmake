@@ -1,5 +1,6 @@
 set(sources
   alignedimageswindow.cpp
+  alignment.cpp
   areaswidget.cpp
   contrast.cpp
   correlation.cpp
@@ -20,6 +21,7 @@ set(sources
   seriesinput.cpp
   serieslist.cpp
   setuptext.cpp
+  shifts.cpp
   stackalignment.cpp
   tieseriesdialog.cpp
   transportofintensity.cpp

@@ -4,7 +4,7 @@
 #include "core/waitcursor.h"
 #include "documents/imagestack.h"
 #include "documents/microscope.h"
-#include "reconstruction/correlation.h"
+#include "reconstruction/alignment.h"
 #include "volumes/stackmaps.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "imagewindow/imagewindow.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
-#include "reconstruction/correlation.h"
+#include "reconstruction/shifts.h"
 #include "reconstruction/stackalignment.h"
 #include "script/imageoperations.h"
 #include "script/imagevalues.h"

@@ -6,6 +6,7 @@
 #include "reconstruction/gerchbergsaxton.h"
 #include "reconstruction/preparation.h"
 #include "reconstruction/schiske.h"
+#include "reconstruction/shifts.h"
 #include "reconstruction/transportofintensity.h"
 #include "simulatedseries.h"
 #include "support/images.h"

@@ -1,5 +1,6 @@
 #include "core/numbers.h"
 #include "documents/image.h"
+#include "reconstruction/alignment.h"
 #include "reconstruction/correlation.h"
 #include "support/images.h"
 #include "support/recordinghost.h"

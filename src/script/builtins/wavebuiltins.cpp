@@ -2,7 +2,7 @@
 #include "documents/imagefunctions.h"
 #include "exitwave/wave.h"
 #include "frame/commands.h"
-#include "reconstruction/correlation.h"
+#include "reconstruction/alignment.h"
 #include "script/builtins/builtin.h"
 #include "script/scriptmicroscope.h"
 #include "script/waveoptions.h"
