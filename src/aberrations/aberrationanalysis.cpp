@@ -262,7 +262,6 @@ void TAberrationAnalysis::FitOnce(const TArray &idealSpectrum, const TFitOptions
                     part.right[row] += weighted * phase;
                     double *const line = part.products.data() + row * count;
                     const double *const others = factors.data();
-#pragma GCC ivdep
                     for (std::size_t column = 0; column <= row; ++column)
                         line[column] += weighted * others[column];
                 }

@@ -96,11 +96,10 @@ void ResampleRow(const float *upperRow, const float *lowerRow, float dy, const T
 {
     const TElement *const upper = reinterpret_cast<const TElement *>(upperRow);
     const TElement *const lower = reinterpret_cast<const TElement *>(lowerRow);
-    TElement *const target = reinterpret_cast<TElement *>(row);
+    TElement *__restrict const target = reinterpret_cast<TElement *>(row);
     const int width = int(columns.first.size());
     const int *const first = columns.first.data(), *const next = columns.next.data();
     const float *const share = columns.share.data();
-#pragma GCC ivdep
     for (int x = 0; x < width; ++x) {
         const int here = first[x], beside = next[x];
         const float dx = share[x];

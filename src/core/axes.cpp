@@ -48,7 +48,6 @@ void TSquaredFrequencies::FindRow(int y, float *squares, float alongZ) const
 {
     const int width = int(mColumns.size()), height = int(mRows.size());
     const float *const columns = mColumns.data(), square = mRows[y] + alongZ;
-#pragma GCC ivdep
     for (int x = 0; x < width; ++x)
         squares[x] = columns[x] + square;
     if (mAxes.AreUpright())

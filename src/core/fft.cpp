@@ -380,7 +380,6 @@ void WriteMirrored(const TComplex *plane, TComplex *mirror, int nx, int ny)
         const TComplex *const from = plane + row;
         TComplex *const to = mirror + mirrorRow;
         to[0] = std::conj(from[0]);
-#pragma GCC ivdep
         for (int x = 1; x < nx; ++x)
             to[nx - x] = std::conj(from[x]);
     });
@@ -394,7 +393,6 @@ void AverageWithMirrored(const TComplex *plane, const TComplex *mirror, TComplex
         const TComplex *const a = plane + row, *const b = mirror + mirrorRow;
         TComplex *const to = average + row;
         to[0] = (a[0] + std::conj(b[0])) * half;
-#pragma GCC ivdep
         for (int x = 1; x < nx; ++x)
             to[x] = (a[x] + std::conj(b[nx - x])) * half;
     });
@@ -403,7 +401,6 @@ void AverageWithMirrored(const TComplex *plane, const TComplex *mirror, TComplex
 /// Makes single columns of the transforms of pairs.
 void SeparateColumns(const TComplex *pairs, const TComplex *mirror, TComplex *columns, qint64 count)
 {
-#pragma GCC ivdep
     for (qint64 i = 0; i < count / 2; ++i) {
         const TComplex a = pairs[i], b = mirror[i];
         columns[2 * i] = TComplex(a.real() + b.real(), a.imag() - b.imag()) * 0.5f;
@@ -416,7 +413,6 @@ void SeparateColumns(const TComplex *pairs, const TComplex *mirror, TComplex *co
 /// The reverse, for a plane and its mirror image, which may be the same.
 void JoinColumns(const TComplex *columns, TComplex *pairs, TComplex *mirror, qint64 count)
 {
-#pragma GCC ivdep
     for (qint64 i = 0; i < count / 2; ++i) {
         const TComplex a = columns[2 * i], b = columns[2 * i + 1];
         mirror[i] = {a.real() + b.imag(), b.real() - a.imag()};

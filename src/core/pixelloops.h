@@ -24,7 +24,6 @@ void ForEachElement(qint64 count, const TBody &body)
 {
     ParallelRanges(count, kElementsPerPiece, [&body](qint64 begin, qint64 end) {
         const TBody own = body;
-#pragma GCC ivdep
         for (qint64 i = begin; i < end; ++i)
             own(i);
     });

@@ -110,7 +110,7 @@ THDFFileInspectorWindow::~THDFFileInspectorWindow() = default;
 
 void THDFFileInspectorWindow::MakeDocks()
 {
-    const auto dock = [this](const char *title, QWidget *widget) {
+    const auto dock = [](const char *title, QWidget *widget) {
         auto *const made = new QDockWidget(title);
         made->setFeatures(QDockWidget::NoDockWidgetFeatures);
         made->setWidget(widget);
@@ -240,7 +240,7 @@ void THDFFileInspectorWindow::SetupDataSelector()
     std::vector<int> &positions = mPositions[mObject];
     positions.resize(mData->dimensions.size(), 1);
     while (mSlots.size() < positions.size())
-        mSlots.push_back(MakeSlot(int(mSlots.size())));
+        mSlots.push_back(MakeSlot());
     for (size_t i = 0; i < mSlots.size(); ++i) {
         const TSlot &slot = mSlots[i];
         slot.panel->setVisible(i < positions.size());
@@ -262,7 +262,7 @@ void THDFFileInspectorWindow::SetupDataSelector()
     mSelectorFrame->setFixedHeight(mSelector->sizeHint().height() + mSelectorFrame->horizontalScrollBar()->height());
 }
 
-THDFFileInspectorWindow::TSlot THDFFileInspectorWindow::MakeSlot(int dimension)
+THDFFileInspectorWindow::TSlot THDFFileInspectorWindow::MakeSlot()
 {
     TSlot slot{new QWidget, new QLabel, new QLabel, new QSpinBox, new QCheckBox};
     auto *const column = new QVBoxLayout(slot.panel);

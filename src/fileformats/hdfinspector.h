@@ -53,7 +53,7 @@ private:
     void FillTree();
     void ShowItem(QTreeWidgetItem *item);
     void SelectDataset(const HDFFileObject &object);
-    TSlot MakeSlot(int dimension);
+    TSlot MakeSlot();
     void SetupDataSelector();
     void SelectionChanged();
     TEMDSelection Selection() const;

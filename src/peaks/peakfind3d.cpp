@@ -16,7 +16,6 @@ namespace {
 
 constexpr int kReach = 2; ///< of a vote, and of what may be stronger than no peak
 constexpr int kVotesNeeded = 2; ///< so many has a peak of one voxel beside a stronger one in its section
-constexpr std::uint8_t kTop = 1; ///< marks a voxel that may be a peak, when the votes are counted
 
 /// The voxels, and for each one how many planes see a peak near it.
 class TVolumeSearch {

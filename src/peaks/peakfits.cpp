@@ -6,6 +6,7 @@
 #include "displayobjects/peaklist.h"
 #include "documents/image.h"
 #include "peaks/fitresults.h"
+#include "peaks/linesamples.h"
 #include "peaks/peakmodels.h"
 #include "peaks/peakpixels.h"
 
@@ -384,80 +385,22 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
 
 TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &places)
 {
-    constexpr int kWindow = 25, kLeast = 10, kIterations = 10;
+    constexpr int kIterations = 10;
     constexpr float kMaxChiSquare = 10;
 
-    const int width = profile.width;
-    std::vector<int> centres; // −1 outside
-    for (const DPoint &place : places)
-        centres.push_back(place.x >= 0 && place.x < width ? RoundToInt(place.x) : -1);
-    int distance = INT_MAX;
-    for (size_t i = 1; i < places.size(); ++i)
-        if (centres[i] >= 0 && centres[i - 1] >= 0)
-            distance = std::min(distance, std::abs(centres[i] - centres[i - 1]));
-    if (distance == INT_MAX)
-        distance = kWindow;
-    if (distance <= 3) {
+    const TLineSamples curve(profile, places);
+    if (curve.AreLinesTooClose()) {
         ShowMessage("Peak Size is too small");
         return {};
     }
-
-    const float *const values = profile.array.Read();
-    const int step = profile.isComplex ? 2 : 1, least = std::min(kLeast, distance);
-    const int smoothing = width <= 100 || distance <= 9 ? 0 : distance <= 15 ? 1 : 2;
-    const auto level = [&](int x) {
-        double sum = 0;
-        for (int i = x - smoothing; i <= x + smoothing; ++i)
-            sum += values[size_t(WrappedIndex(i, width)) * step];
-        return sum / (2 * smoothing + 1);
-    };
-    const auto isValley = [&](int x) {
-        const double left = level(x - 1), middle = level(x), right = level(x + 1);
-        return middle <= left && middle <= right && (middle < left || middle < right);
-    };
-
-    // As for images: down to the lowest sample before the next peak, on the side where that is
-    // higher. On a slope, the other side leads down past the foot of the peak.
-    const auto levelAtWidth = [&](int centre) {
-        int around = width / 4;
-        for (const int other : centres)
-            if (other >= 0 && other != centre)
-                around = std::min(around, std::abs(other - centre));
-        const double top = level(centre);
-        const auto lowest = [&](int first, int last) {
-            double low = top;
-            for (int x = std::max(first, smoothing); x <= std::min(last, width - 1 - smoothing); ++x)
-                low = std::min(low, level(x));
-            return low;
-        };
-        const auto [lower, higher] = std::minmax({lowest(centre - around, centre), lowest(centre, centre + around)});
-        const double foot = higher < top ? higher : lower;
-        return foot + kHeightAtWidth * (top - foot);
-    };
-
     TFitRows rows;
     double reach = kReach;
     for (size_t i = 0; i < places.size(); ++i) {
         WriteToLog(QString::asprintf("\nPeak # %d\n", int(i) + 1));
-        const int centre = centres[i];
-        if (centre <= least / 2 || centre >= width - least / 2)
+        const std::vector<TSample> samples = curve.Around(i);
+        if (samples.empty())
             continue;
-        // Alternately to the left and to the right, until a side has come to its foot: on a
-        // slope, the other has none.
-        std::vector<TSample> samples;
-        const double low = levelAtWidth(centre);
-        bool isFoot = false;
-        int below = 0;
-        for (int k = 0; k < least || (k < width / 2 && (!isFoot || below < kSamplesBelow)); ++k) {
-            const int offset = k % 2 ? -(k + 1) / 2 : k / 2, x = centre + offset;
-            if (x < 0 || x >= width)
-                break;
-            samples.push_back({double(offset), 0, values[size_t(x) * step]});
-            const bool isLow = level(x) < low;
-            isFoot |= isLow && isValley(x);
-            below += isLow;
-        }
-        const double top = samples[0].value, base = Lowest(samples);
+        const double top = samples[0].value, base = Lowest(samples), centre = curve.Centre(i);
         std::vector<double> a{0, 0.25 * double(samples.size()), base, top - base};
         const auto chiSquare = FitSurface(GaussianProfile, samples, a, kIterations);
         LogFit("Peak", rows.Count(), chiSquare);
@@ -465,7 +408,7 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
             continue;
         reach = std::max(reach, std::floor(0.5 * std::abs(a[1]))); // also for the peaks that follow
         if (std::abs(a[0]) < reach && *chiSquare < kMaxChiSquare)
-            rows.Add(int(i), {double(centre), 0, centre + a[0], 0, a[3], std::abs(a[1]), a[2], *chiSquare});
+            rows.Add(int(i), {centre, 0, centre + a[0], 0, a[3], std::abs(a[1]), a[2], *chiSquare});
     }
     return rows.Take();
 }

@@ -7,6 +7,7 @@ set(sources
   fittedpeakimage.cpp
   latticedialogs.cpp
   latticesearch.cpp
+  linesamples.cpp
   markerfits.cpp
   motifdialog.cpp
   motifs.cpp

@@ -34,7 +34,9 @@ public:
             sum += At(column, row);
             ++found;
         };
-        for (int n = 1; found < 2 && found < there; ++n) {
+        int n = 0;
+        while (found < 2 && found < there) {
+            ++n;
             look(x - n, y);
             look(x + n, y);
             look(x, y - n);

@@ -42,13 +42,11 @@ void WeightRow(float *row, const std::vector<float> &weights, bool isComplex)
     const int width = int(weights.size());
     const float *const weight = weights.data();
     if (isComplex) {
-#pragma GCC ivdep
         for (int x = 0; x < width; ++x) {
             row[2 * x] *= weight[x];
             row[2 * x + 1] *= weight[x];
         }
     } else {
-#pragma GCC ivdep
         for (int x = 0; x < width; ++x)
             row[x] *= weight[x];
     }
@@ -303,7 +301,6 @@ void FilterNoise(TImage &image, const TExcess &excess)
                 for (int x = 0; x < width; ++x)
                     weights[x] = inRow[x] < rings.count ? scales[inRow[x]] : 0;
                 float *const row = elements + y * rowFloats, *const weight = weights.data();
-#pragma GCC ivdep
                 for (int x = 0; x < width; ++x) {
                     const float re = weight[x] * (isComplex ? row[2 * x] : row[x]);
                     const float im = isComplex ? weight[x] * row[2 * x + 1] : 0;

@@ -394,12 +394,10 @@ void AddNeighbours(const TArray &source, TArray &binned, int n)
             std::copy_n(row, width, sums);
             for (int i = 1; i < factor; ++i) {
                 row += width;
-#pragma GCC ivdep
                 for (int x = 0; x < width; ++x)
                     sums[x] += TSum(row[x]);
             }
             TElement *const newRow = target + y * newWidth;
-#pragma GCC ivdep
             for (int x = 0; x < newWidth; ++x) {
                 TSum sum = sums[x * factor];
                 for (int i = 1; i < factor; ++i)

@@ -286,7 +286,6 @@ void TExitWaveRun::PropagateBack()
             float *const power = powers.data();
             for (size_t plane = 0; plane < lenses.size(); ++plane) {
                 const TPixel *const lens = lenses[plane] + from, *const wave = waves[plane] + from;
-#pragma GCC ivdep
                 for (qint64 i = 0; i < count; ++i) {
                     sum[i] += std::conj(lens[i]) * wave[i];
                     power[i] += std::norm(lens[i]);

@@ -24,7 +24,6 @@ void WeightElements(T *elements, int nx, int ny, int nz, const TSquaredFrequenci
             const double z = FrequencyAt(int(row / ny), nz) * stepZ;
             frequencies.FindRow(int(row % ny), squares, float(z * z));
             T *const element = elements + row * nx;
-#pragma GCC ivdep
             for (int x = 0; x < nx; ++x)
                 element[x] *= own(squares[x]);
         }
