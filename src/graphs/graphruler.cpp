@@ -160,7 +160,7 @@ bool TGraphRuler::MouseMove(QMouseEvent *event, int)
     case kNone:
         return false;
     case kMove:
-        MoveTo(firstX + x - mAnchor);
+        MoveFirstTo(firstX + x - mAnchor);
         mAnchor = x;
         break;
     case kStartPoint:
@@ -174,7 +174,7 @@ bool TGraphRuler::MouseMove(QMouseEvent *event, int)
     return true;
 }
 
-void TGraphRuler::MoveTo(double newFirst)
+void TGraphRuler::MoveFirstTo(double newFirst)
 {
     // Both ends stay on the data.
     const double length = secondX - firstX;
@@ -191,7 +191,7 @@ void TGraphRuler::MoveBy(int dx, int)
     double from = 0, to = dx, y = 0;
     widget->PixelToData(from, y);
     widget->PixelToData(to, y);
-    MoveTo(firstX + to - from);
+    MoveFirstTo(firstX + to - from);
     Changed();
 }
 

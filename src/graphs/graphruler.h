@@ -34,7 +34,7 @@ public:
 private:
     double DataX(double pixel) const;
     DPoint EndOnScreen(double x) const;
-    void MoveTo(double newFirst); ///< the length stays
+    void MoveFirstTo(double newFirst); ///< the length stays
     void Changed();
     QString LengthText(bool isLabel) const;
 
