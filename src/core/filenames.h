@@ -3,18 +3,18 @@
 #include "core/codes.h"
 
 #include <QString>
+#include <QStringList>
 
 // Names of files. What follows the last dot is a suffix only when it names a kind of file:
 // in "focus_0.5nm" it belongs to the name.
 
-/// Whether there are files with this suffix. The table of all kinds
-/// stands beside the readers of images.
-bool IsFileSuffix(const QString &text);
-/// Whether such files have a format of their own, as "tif", so that neither bare numbers nor a
-/// text may be called so.
-bool IsFormatSuffix(const QString &text);
-/// Whether files with such a suffix are called so too, as those with "mrc" are "rec".
-bool IsOtherNameOf(const QString &suffix, const QString &text);
+/// What a file of this name holds: the usual suffix of its kind, so "tif" for "A.TIFF". Empty when the
+/// suffix names none, as in "focus_0.5nm".
+QString KindOf(const QString &path);
+/// The same for a file to open, of which a part of the suffix tells enough: "mrc" for "a.mrc2".
+QString KindToOpen(const QString &path);
+/// What files of a kind are called too, as those with "mrc" are "rec".
+QStringList OtherNames(const QString &kind);
 /// Whether a name that somebody chose for a file of a known kind ends with a suffix, be it one
 /// that only other programs know, as "csv": letters alone are no part of a number.
 bool HasChosenSuffix(const QString &path);

@@ -15,28 +15,24 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <array>
 #include <iterator>
 
 namespace {
 
-/// The first row with a word that the suffix contains decides, so that "mrcs" is read as
-/// "mrc", and "data" as "dat". Other suffixes are whole ones.
 const struct TReader {
-    const char *word;
+    const char *kind;
     TRef<TImage> (*open)(const QString &path);
-    unsigned leftOut = 0;                      ///< of these dialogs
-    std::array<const char *, 3> others = {}; ///< suffixes of the same files, which they offer too
+    unsigned leftOut = 0; ///< of these dialogs
 } kReaders[] = {
     {"dat", OpenRawImage},
     {"raw", OpenRawImage},
     {"wav", OpenRawImage, kForNewStack},
     {"bin", OpenRawImage},
-    {"tif", OpenTiffImage, 0, {"tiff"}},
+    {"tif", OpenTiffImage},
     {"dm3", OpenDM3Image},
     {"dm4", OpenDM4Image},
     {"ebn", OpenEBNImage},
-    {"mrc", OpenMRCImage, 0, {"map", "rec", "st"}},
+    {"mrc", OpenMRCImage},
     {"ser", OpenSERImage, kForNewStack},
     // These open in a window of their own.
     {"emd", OpenHDFFile, kForScript | kForSeries | kForNewStack},
@@ -44,26 +40,13 @@ const struct TReader {
     {"h5", OpenHDFFile, kForScript | kForSeries | kForNewStack},
 };
 
-/// Of other files that programs know by their suffix, and what some of the above are called too.
-constexpr const char *kOtherSuffixes[] = {"mrcs", "data", "hdf5", "txt", "mpg", "mpeg", "png",
-                                          "jpg",  "jpeg", "gif",  "bmp", "pdf"};
-
-bool IsAmong(const std::array<const char *, 3> &suffixes, const QString &text)
-{
-    return std::any_of(suffixes.begin(), suffixes.end(), [&text](const char *suffix) {
-        return suffix && text.compare(suffix, Qt::CaseInsensitive) == 0;
-    });
-}
-
 /// None for other files than images.
-const TReader *FindReader(const QString &path)
+const TReader *FindReader(const QString &kind)
 {
-    const QString suffix = QFileInfo(path).suffix();
-    for (const TReader &reader : kReaders) {
-        if (suffix.contains(reader.word, Qt::CaseInsensitive) || IsAmong(reader.others, suffix))
-            return &reader;
-    }
-    return nullptr;
+    const auto *const end = std::end(kReaders);
+    const auto *const found =
+        std::find_if(kReaders, end, [&kind](const TReader &reader) { return reader.kind == kind; });
+    return found == end ? nullptr : found;
 }
 
 } // namespace
@@ -71,53 +54,29 @@ const TReader *FindReader(const QString &path)
 QString ImageFilter(TImageDialog dialog, const QString &others)
 {
     QStringList patterns;
-    for (const TReader &reader : kReaders) {
-        if (reader.leftOut & dialog)
-            continue;
-        patterns << QString("*.") + reader.word;
-        for (const char *const suffix : reader.others)
-            if (suffix)
-                patterns << QString("*.") + suffix;
-    }
+    for (const TReader &reader : kReaders)
+        if (!(reader.leftOut & dialog))
+            for (const QString &suffix : QStringList(reader.kind) + OtherNames(reader.kind))
+                patterns << "*." + suffix;
     if (!others.isEmpty())
         patterns << others;
     return "Image Files (" + patterns.join(' ') + ')';
 }
 
-bool IsFileSuffix(const QString &text)
-{
-    const auto isText = [&text](const char *suffix) { return text.compare(suffix, Qt::CaseInsensitive) == 0; };
-    return std::any_of(std::begin(kReaders), std::end(kReaders),
-                       [&](const TReader &reader) { return isText(reader.word) || IsAmong(reader.others, text); })
-           || std::any_of(std::begin(kOtherSuffixes), std::end(kOtherSuffixes), isText);
-}
-
-bool IsOtherNameOf(const QString &suffix, const QString &text)
-{
-    const TReader *const reader = FindReader('.' + suffix);
-    return reader && IsAmong(reader->others, text);
-}
-
-bool IsFormatSuffix(const QString &text)
-{
-    return IsFileSuffix(text) && text.compare("txt", Qt::CaseInsensitive) != 0 && !HoldsRawNumbers("." + text);
-}
-
 bool HoldsRawNumbers(const QString &path)
 {
-    const TReader *const reader = IsFileSuffix(QFileInfo(path).suffix()) ? FindReader(path) : nullptr;
+    const TReader *const reader = FindReader(KindOf(path));
     return reader && reader->open == OpenRawImage;
 }
 
 bool IsMRCFile(const QString &path)
 {
-    const TReader *const reader = FindReader(path);
-    return reader && reader->open == OpenMRCImage;
+    return KindToOpen(path) == "mrc";
 }
 
 TRef<TImage> OpenImageFile(const QString &path)
 {
-    const TReader *const reader = FindReader(path);
+    const TReader *const reader = FindReader(KindToOpen(path));
     if (!reader) {
         ShowMessage("Cannot read the image. Invalid Image file extension");
         return nullptr;

@@ -37,14 +37,6 @@ constexpr TSaveFormat kFormats[] = {
     {kSaveText, "ASCII", "txt", kFromNowhere},
 };
 
-/// What other programs call files of these formats.
-constexpr struct {
-    const char *suffix;
-    int type;
-} kOtherNames[] = {
-    {"csv", kSaveText}, {"tsv", kSaveText}, {"asc", kSaveText}, {"map", kSaveMRC}, {"rec", kSaveMRC}, {"st", kSaveMRC},
-};
-
 /// None for an unknown type.
 const TSaveFormat *FindFormat(int type)
 {
@@ -100,22 +92,13 @@ bool MayReplaceSeries(const QString &path)
                                 "Replace", "Cancel", TDefaultButton::kSecond);
 }
 
-/// That the suffix of a name means; of the TIFF formats the one that keeps the values. None for others.
+/// That the name of a file means; of the TIFF formats the last one, which keeps the values. None for others.
 const TSaveFormat *FormatNamedBy(const QString &path)
 {
-    const QString suffix = QFileInfo(path).suffix();
-    for (const auto &[name, type] : kOtherNames) {
-        if (suffix.compare(name, Qt::CaseInsensitive) == 0)
-            return FindFormat(type);
-    }
-    if (!IsFileSuffix(suffix))
-        return nullptr;
-    if (suffix.contains("tif", Qt::CaseInsensitive))
-        return FindFormat(kSaveTIFFFloat);
-    for (const TSaveFormat &format : kFormats) {
-        if (suffix.contains(format.suffix, Qt::CaseInsensitive))
-            return &format;
-    }
+    const auto found = std::find_if(std::rbegin(kFormats), std::rend(kFormats),
+                                    [kind = KindOf(path)](const TSaveFormat &format) { return format.suffix == kind; });
+    if (found != std::rend(kFormats))
+        return &*found;
     return HoldsRawNumbers(path) ? FindFormat(kSaveRawFloat) : nullptr;
 }
 
@@ -203,10 +186,9 @@ std::optional<int> SaveTypeOf(const QString &path)
 {
     if (const TSaveFormat *const format = FormatNamedBy(path))
         return format->type;
-    const QString suffix = QFileInfo(path).suffix();
-    if (!IsFileSuffix(suffix))
+    if (KindOf(path).isEmpty())
         return 0;
-    ShowMessage(QString("Images can't be saved in files of the kind \"%1\"").arg(suffix));
+    ShowMessage(QString("Images can't be saved in files of the kind \"%1\"").arg(QFileInfo(path).suffix()));
     return {};
 }
 

@@ -186,7 +186,7 @@ bool MayWrite(const QString &target, const QString &named, TExistingFiles existi
         return (target == named || MayReplaceFiles({target})) && MayReplaceMRCFile(target, content);
     if (target == named)
         return true;
-    const bool isInTheWay = IsFileSuffix(QFileInfo(named).suffix()) && QFileInfo::exists(target);
+    const bool isInTheWay = !KindOf(named).isEmpty() && QFileInfo::exists(target);
     if (isInTheWay)
         ShowMessage(QString("Volumes and stacks become MRC files, but there is a file %1 already. To replace "
                             "it, save under this name").arg(target));

@@ -1,5 +1,6 @@
 #include "fileformats/videowindow.h"
 
+#include "core/filenames.h"
 #include "core/report.h"
 #include "fileformats/videoencoder.h"
 #include "frame/screen.h"
@@ -134,7 +135,7 @@ bool PlayMovie(const QString &path)
 {
     QSize size;
     QString error;
-    if (QFileInfo(path).suffix().contains("mpg", Qt::CaseInsensitive) && !ProbeMovieSize(path, size, error)) {
+    if (KindToOpen(path) == "mpg" && !ProbeMovieSize(path, size, error)) {
         ShowMessage("Failure to import video file:\n" + error);
         return false;
     }

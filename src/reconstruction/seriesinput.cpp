@@ -34,12 +34,10 @@
 namespace {
 
 /// The name of a format that mostly holds whole series, or none.
-QString SeriesFormat(const QString &suffix)
+QString SeriesFormat(const QString &path)
 {
-    for (const char *const name : {"DM3", "DM4", "MRC", "SER"})
-        if (suffix.contains(name, Qt::CaseInsensitive))
-            return name;
-    return {};
+    const QString kind = KindToOpen(path).toUpper();
+    return QStringList{"DM3", "DM4", "MRC", "SER"}.contains(kind) ? kind : QString();
 }
 
 void ShowFailure(const QString &text, TMessageCollector &reasons)
@@ -157,7 +155,7 @@ bool TSeriesInput::ReadFile(const QString &path)
     if (isList)
         return bool(ReadSeriesFileList(path, mSetup));
 
-    const QString format = SeriesFormat(suffix);
+    const QString format = SeriesFormat(path);
     if (!format.isEmpty())
         PrintToLog("Reading in " + format + " file...");
     // Which of stack and volume it is to be isn't asked of a series.

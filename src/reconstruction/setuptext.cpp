@@ -362,11 +362,11 @@ void ReadLaterOptions(TSetupReader &reader, TReconstructionSetup &setup)
 void TakeFormat(const QString &name, TReconstructionSetup &setup)
 {
     constexpr struct {
-        const char *suffix;
+        const char *kind;
         int format;
     } kFormats[] = {{"dm3", kFromDM3}, {"dm4", kFromDM4}, {"mrc", kFromMRC}, {"ser", kFromSER}};
-    for (const auto &[suffix, format] : kFormats)
-        if (QFileInfo(name).suffix().contains(suffix, Qt::CaseInsensitive))
+    for (const auto &[kind, format] : kFormats)
+        if (KindToOpen(name) == kind)
             setup.fileFormat = format;
 }
 

@@ -118,14 +118,15 @@ private slots:
     void stacks_data()
     {
         QTest::addColumn<QString>("kind");
-        for (const char *const kind : {"file", "shown", "set-up"})
+        for (const char *const kind : {"file", "file of another name", "shown", "set-up"})
             QTest::newRow(kind) << kind;
     }
 
     void stacks()
     {
         QFETCH(QString, kind);
-        const QString file = mFolder.filePath("all.mrc");
+        const QString file = mFolder.filePath(kind == "file of another name" ? "all.st" : "all.mrc");
+        QFile::copy(mFolder.filePath("all.mrc"), file);
         TRef<TImageStack> shown;
         if (kind == "shown") {
             shown = TRef<TImageStack>::Adopt(new TImageStack(file));
@@ -138,9 +139,9 @@ private slots:
             dialog.stacks->setCurrentIndex(1);
             emit dialog.stacks->activated(1);
         } else {
-            dialog.Choose(kind == "file" ? file : SetupTextFor(file));
+            dialog.Choose(kind == "set-up" ? SetupTextFor(file) : file);
         }
-        QCOMPARE(Recorded().messages, QStringList());
+        QCOMPARE(Recorded().messages + Recorded().questions, QStringList());
         QVERIFY(!shown || shown->GetImage(4)->unitCode == kAngstrom);
         QVERIFY(dialog.ok->isEnabled() && !dialog.Edit("numImages")->isEnabled());
         QCOMPARE(dialog.Edit("sampling")->text(), QString("0.5"));

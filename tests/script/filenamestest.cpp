@@ -78,6 +78,7 @@ void TFileNamesTest::documents_data()
         QTest::newRow(qPrintable(QString(call) + command)) << call << command << ending;
     };
     row("saveimage(a, \"NAME.tif\")", "", ".tif");
+    row("saveimage(a, \"NAME.gtiff\")", "", ".gtiff");
     row("a.save(\"NAME\", 5)", "", ".tif");
     row("saveimage(a, \"NAME.csv\", 1)", "", ".csv"); // which other programs open
     row("saveimage(a, \"NAME.tsv\")", "", ".tsv");
@@ -122,11 +123,11 @@ void TFileNamesTest::documents()
         // Files of numbers ask for their size, MRC files what they shall be.
         if (ending == ".mrc")
             QCOMPARE(WithoutSuffix(TImageStack(path).title), name);
-        else if (ending.endsWith("tif"))
-            QCOMPARE(OpenImageFile(path)->name, name + ending.chopped(4));
+        else if (KindOf(ending) == "tif")
+            QCOMPARE(OpenImageFile(path)->name, name + WithoutSuffix(ending));
         if (ending == ".mrc" && !command.isEmpty())
             QCOMPARE(FindImageByTitle(name), window->ShownImage());
-        if (call.contains("NAME.tif")) // which keeps the values
+        if (call.startsWith("saveimage") && KindOf(ending) == "tif") // which keeps the values
             QCOMPARE(OpenImageFile(path)->PixelValue(0, 1), -2.5f);
     }
     const int each = ending.startsWith('_') ? 2 : 1;
@@ -145,7 +146,7 @@ void TFileNamesTest::documents()
 
 void TFileNamesTest::offeredFiles()
 {
-    for (const char *const pattern : {"*.tiff ", "*.mrc ", "*.ser ", "*.h5"})
+    for (const char *const pattern : {"*.tiff ", "*.rec ", "*.ser ", "*.h5"})
         QVERIFY(ImageFilter(kForUser).contains(pattern));
     QVERIFY(!ImageFilter(kForSeries).contains("h5") && !ImageFilter(kForNewStack).contains("ser"));
     QVERIFY(ImageFilter(kForSeries, "*.mal").endsWith(" *.mal)"));
