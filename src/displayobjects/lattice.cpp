@@ -239,12 +239,17 @@ bool TLattice::HitTestHandle(const QPoint &point)
     };
     const auto hitsLine = [&](const DPoint &tip) { return LineDistance(place, start, tip - start) < kLineHit; };
     dragMode = kNone;
-    if (countU > 0 && hits(tipU))
+    mGrip = {};
+    if (countU > 0 && hits(tipU)) {
         dragMode = kEndPoint;
-    else if (countV > 0 && !graph && hits(tipV))
+    } else if (countV > 0 && !graph && hits(tipV)) {
         dragMode = kStartPoint;
-    else if (hits(start) || (!graph && (hitsLine(tipU) || hitsLine(tipV))))
+    } else if (hits(start)) {
         dragMode = kMove;
+    } else if (!graph && (hitsLine(tipU) || hitsLine(tipV))) {
+        dragMode = kMove;
+        mGrip = handleOrigin - HandlePoint(point);
+    }
     return dragMode != kNone;
 }
 
@@ -302,7 +307,7 @@ bool TLattice::MouseMove(QMouseEvent *event, int)
         else if (dragMode == kEndPoint)
             spanU.x = point.x - handleOrigin.x;
     } else if (dragMode == kMove) {
-        handleOrigin = point;
+        handleOrigin = point + mGrip;
     } else {
         (dragMode == kEndPoint ? spanU : spanV) = point - handleOrigin;
     }

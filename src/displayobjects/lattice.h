@@ -90,6 +90,8 @@ private:
     bool Fit(const TFitSums &sums);
     bool FitRow(const TFitSums &sums);
     bool FitPlane(const TFitSums &sums);
+
+    DPoint mGrip; ///< from the mouse to the origin, which a drag keeps
 };
 
 /// When it doesn't settle.

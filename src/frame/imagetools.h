@@ -1,5 +1,7 @@
 #pragma once
 
+#include "frame/gestures.h"
+
 #include <QPoint>
 
 class QMouseEvent;
@@ -51,6 +53,8 @@ public:
     /// Enlarges the picture; what lies under the point stays there. The zoom
     /// keeps within limits that leave something to see.
     void ZoomAt(const QPoint &point, double factor);
+    /// By how much the wheel enlarges. Less than one percent waits for further steps.
+    double WheelFactor(int turn) { return mWheel.Zoom(turn); }
     void ZoomTo(const QRectF &rect); ///< a part of the view, which then fills it
     /// The zoom tool: to the rectangle that was drawn, else a step.
     void ZoomRelease(QMouseEvent *event);
@@ -81,5 +85,6 @@ private:
 
     TObjectView &mView;
     QPoint mPressPoint;
+    TWheelSteps mWheel{14};
     bool mHadSelection = false; ///< before a selection tool drew one
 };

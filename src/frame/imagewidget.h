@@ -3,6 +3,7 @@
 #include "core/document.h"
 #include "documents/image.h"
 #include "frame/drawingarea.h"
+#include "frame/gestures.h"
 #include "frame/imagetools.h"
 
 #include <functional>
@@ -73,6 +74,8 @@ protected:
 
     void PlacePicture(bool tell = true); ///< imageRect follows zoom and offsets; 'draw'
     void NotifySelectionChange();
+
+    TDragStart mDragStart;
 
 private:
     void Replace(TImage *newImage);

@@ -58,6 +58,7 @@ void TImageWidget::mousePressEvent(QMouseEvent *event)
         return;
     ReadModifiers(event->modifiers());
     lastPoint = position;
+    mDragStart.Press(position);
     NotifyImageChanged(image.Get(), false);
     if (event->button() != Qt::LeftButton)
         return;
@@ -87,7 +88,7 @@ void TImageWidget::mouseMoveEvent(QMouseEvent *event)
         return;
     }
     const QPoint delta = event->pos() - lastPoint;
-    if (!moveEnabled || delta.isNull())
+    if (!moveEnabled || delta.isNull() || !mDragStart.HasBegun(event->pos()))
         return;
     if (mAltDrag == TAltDrag::kWaits && delta.manhattanLength() < QApplication::startDragDistance())
         return;
@@ -186,8 +187,9 @@ void TImageWidget::wheelEvent(QWheelEvent *event)
     event->accept();
     if (!zoomEnabled || !image)
         return;
-    const double factor = std::pow(1.2, event->angleDelta().y() / 240.0);
-    if (std::abs(1 - factor) < 0.01 || !imageRect.contains(event->position().toPoint())) {
+    const bool isOnImage = imageRect.contains(event->position().toPoint());
+    const double factor = isOnImage ? mTools.WheelFactor(event->angleDelta().y()) : 1;
+    if (factor == 1) {
         event->ignore();
         return;
     }

@@ -4,6 +4,7 @@
 #include "core/graphstyle.h"
 #include "core/mapping.h"
 #include "documents/curves.h"
+#include "frame/gestures.h"
 #include "graphs/axes.h"
 
 #include <QPointer>
@@ -176,6 +177,8 @@ private:
     std::optional<DPoint> mCursor; ///< the sample that is read
     TDrag mDrag = TDrag::kNone;
     QPoint mPressPoint, mLastPoint;
+    TDragStart mDragStart;
+    TWheelSteps mWheel{6};
     bool mNewSelection = false;
     QPointer<TGraphStyleDialog> mStyleDialog;
 };

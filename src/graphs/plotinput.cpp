@@ -35,6 +35,7 @@ void TPlot::Press(QMouseEvent *event)
 {
     mDrag = TDrag::kNone;
     mPressPoint = mLastPoint = event->pos();
+    mDragStart.Press(event->pos());
     if (event->button() != Qt::LeftButton)
         return;
     const bool isInFrame = mView.GetViewRect().contains(event->pos());
@@ -163,6 +164,7 @@ void TPlot::BeginLattice(const QPoint &point)
 void TPlot::GrabAxes(const QPoint &point)
 {
     mPressPoint = mLastPoint = point;
+    mDragStart.Press(point);
     mDrag = AxisDragAt(point);
 }
 
@@ -187,7 +189,7 @@ TPlot::TDrag TPlot::AxisDragAt(const QPoint &point) const
 
 void TPlot::Move(QMouseEvent *event)
 {
-    const QPoint point = event->pos(), last = std::exchange(mLastPoint, point);
+    const QPoint point = event->pos();
     if (!(event->buttons() & Qt::LeftButton)) {
         DescribeSelected(); // the values are those of this graph
         if (mView.GetViewRect().contains(point)) {
@@ -197,6 +199,10 @@ void TPlot::Move(QMouseEvent *event)
         }
         return;
     }
+    // The cursor is where the mouse is, also after a click.
+    if (mDrag != TDrag::kCursor && !mDragStart.HasBegun(point))
+        return;
+    const QPoint last = std::exchange(mLastPoint, point);
     switch (mDrag) {
     case TDrag::kNone:
         return;
@@ -259,7 +265,7 @@ void TPlot::Release(QMouseEvent *event)
         if (TSelection *const selection = mView.selection.get()) {
             selection->MouseRelease(event, kPointerTool);
             if (std::exchange(mNewSelection, false)) {
-                if (std::abs(moved.x()) < kSmallestSelection)
+                if (!mDragStart.HasBegun(event->pos()) || std::abs(moved.x()) < kSmallestSelection)
                     mView.SetSelection(nullptr);
                 else
                     selection->Complete(true, false);
@@ -326,10 +332,10 @@ void TPlot::DoubleClick()
 
 bool TPlot::Wheel(QWheelEvent *event)
 {
-    const int turn = event->angleDelta().y();
-    if (!mayZoom || std::abs(turn) < 6)
+    const double factor = mayZoom ? mWheel.Zoom(event->angleDelta().y()) : 1;
+    if (factor == 1)
         return false;
-    ZoomAt(event->position(), std::pow(1.2, turn / 240.0));
+    ZoomAt(event->position(), factor);
     return true;
 }
 

@@ -155,6 +155,7 @@ private:
 
     TImageTools mTools;
     QPoint mLastPoint;
+    TDragStart mDragStart;
     bool mLeftDown = false, mRightDown = false, mDoubleClicked = false;
     std::unique_ptr<TVideoRecorder> mRecorder; ///< once a movie was recorded
     std::unique_ptr<TLinkedSource> mLinkedSource; ///< while it follows masks

@@ -46,6 +46,7 @@ void TImageWindow::mousePressEvent(QMouseEvent *event)
         return;
     BecomeFront();
     mLastPoint = position;
+    mDragStart.Press(position);
     NotifyImageChanged(image.Get(), false);
     if (event->button() == Qt::RightButton)
         mRightDown = true;
@@ -76,7 +77,7 @@ void TImageWindow::mouseMoveEvent(QMouseEvent *event)
         return;
     }
     const QPoint delta = event->pos() - mLastPoint;
-    if (delta.isNull())
+    if (delta.isNull() || !mDragStart.HasBegun(event->pos()))
         return;
     const int tool = CurrentTool();
 
@@ -214,11 +215,10 @@ void TImageWindow::ZoomCentre(double factor)
 
 void TImageWindow::wheelEvent(QWheelEvent *event)
 {
-    const int delta = event->angleDelta().y();
-    const double factor = std::pow(1.2, delta / 240.0);
-    if (FrontImageWindow != this || std::abs(delta) < 6 || std::abs(1 - factor) < 0.01)
+    if (FrontImageWindow != this)
         return;
-    ZoomCentre(factor);
+    if (const double factor = mTools.WheelFactor(event->angleDelta().y()); factor != 1)
+        ZoomCentre(factor);
     event->accept();
 }
 

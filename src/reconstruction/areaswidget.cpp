@@ -150,12 +150,13 @@ void TAreasWidget::mousePressEvent(QMouseEvent *event)
     if (area > 0)
         mAreas[area]->limits = mAreas[0]->imageRect;
     leftDown = true;
+    mDragStart.Press(event->pos());
     emit areaChanged();
 }
 
 void TAreasWidget::mouseMoveEvent(QMouseEvent *event)
 {
-    if (!leftDown)
+    if (!leftDown || !mDragStart.HasBegun(event->pos()))
         return;
     mAreas[mChosen]->MouseMove(event, kPointerTool);
     emit areaChanged();

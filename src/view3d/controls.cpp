@@ -1,18 +1,50 @@
 #include "view3d/controls.h"
 
+#include "frame/gestures.h"
+
 #include <Q3DTheme>
 #include <QComboBox>
+#include <QMouseEvent>
 #include <QSlider>
 #include <QValue3DAxis>
 
 using namespace QtDataVisualization;
 
-QSlider *NewPercentSlider(const char *name, int value)
+namespace {
+
+class TSteadySlider : public QSlider {
+public:
+    TSteadySlider() : QSlider(Qt::Horizontal) {}
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        mDragStart.Press(event->pos());
+        QSlider::mousePressEvent(event);
+    }
+    void mouseMoveEvent(QMouseEvent *event) override
+    {
+        if (mDragStart.HasBegun(event->pos()))
+            QSlider::mouseMoveEvent(event);
+    }
+
+private:
+    TDragStart mDragStart;
+};
+
+} // namespace
+
+QSlider *NewSlider(const QString &name, int greatest, int value)
 {
-    auto *const slider = Named(new QSlider(Qt::Horizontal), name);
-    slider->setRange(0, 100);
+    auto *const slider = Named(new TSteadySlider, name);
+    slider->setRange(0, greatest);
     slider->setValue(value);
     return slider;
+}
+
+QSlider *NewPercentSlider(const char *name, int value)
+{
+    return NewSlider(name, 100, value);
 }
 
 QComboBox *NewPartsChoice(bool isComplex)

@@ -12,6 +12,8 @@ class QValue3DAxis;
 
 // What stands beside the views of volumes alike.
 
+/// From 0 on. A click on its handle, also with a shaking hand, leaves it where it is.
+QSlider *NewSlider(const QString &name, int greatest, int value);
 QSlider *NewPercentSlider(const char *name, int value);
 QComboBox *NewPartsChoice(bool isComplex); ///< of complex voxels (TVoxelPart); grey for real ones
 QString TextOfValue(double value);

@@ -290,9 +290,6 @@ void TSurfaceView::timerEvent(QTimerEvent *event)
 void TSurfaceView::wheelEvent(QWheelEvent *event)
 {
     event->accept();
-    const int turn = event->angleDelta().y();
-    if (std::abs(turn) < 6)
-        return;
-    mZoom *= std::pow(1.2, turn / 240.0);
+    mZoom *= mWheel.Zoom(event->angleDelta().y());
     update();
 }

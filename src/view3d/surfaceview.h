@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/gestures.h"
 #include "view3d/isosurface.h"
 
 #include <QBasicTimer>
@@ -65,4 +66,5 @@ private:
     float mSpin = 0; ///< degrees about the diagonal
     QBasicTimer mSpinTimer;
     QPoint mLastPoint;
+    TWheelSteps mWheel{6};
 };

@@ -389,9 +389,7 @@ QWidget *TImage3DVolumeDisplayWindow::NewSliceGroup(TSlice slice)
 
     const int sizes[] = {mVolume->nx, mVolume->ny, mVolume->nz};
     QSlider *&slider = mSliceSliders[slice];
-    slider = Named(new QSlider(Qt::Horizontal), "slice" + axis + "Slider");
-    slider->setRange(0, sizes[slice] - 1);
-    slider->setValue(sizes[slice] / 2);
+    slider = NewSlider("slice" + axis + "Slider", sizes[slice] - 1, sizes[slice] / 2);
     connect(slider, &QSlider::valueChanged, this, [=, this](int voxel) {
         mDisplay->MoveSlice(slice, voxel);
         ShowSlices();

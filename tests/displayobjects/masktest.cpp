@@ -363,7 +363,7 @@ void TMaskTest::drags_data()
     QTest::newRow("ring, beside") << ring << DPoint(60, 60) << DPoint(0, 0) << "16 32";
     QTest::newRow("spot") << spot << DPoint(16, -16) << DPoint(40, 20) << "40,20 8";
     QTest::newRow("spot, mirror") << spot << DPoint(-16, 16) << DPoint(40, 20) << "-40,-20 8";
-    QTest::newRow("spot, circle") << spot << DPoint(24, -16) << DPoint(28, -16) << "16,-16 12";
+    QTest::newRow("spot, circle") << spot << DPoint(24, -16) << DPoint(36, -16) << "16,-16 20";
     QTest::newRow("spot, other circle") << spot << DPoint(-16, 24) << DPoint(-16, 36) << "16,-16 20";
     QTest::newRow("lattice, U") << lattice << DPoint(32, 0) << DPoint(40, 8) << "40,8 0,-32 5";
     QTest::newRow("lattice, V") << lattice << DPoint(0, -32) << DPoint(12, -40) << "32,0 12,-40 5";

@@ -1,5 +1,6 @@
 #include "frame/imagewidget.h"
 
+#include "displayobjects/lattice.h"
 #include "displayobjects/line.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
@@ -12,6 +13,7 @@
 #include <QPainter>
 
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -201,6 +203,64 @@ private slots:
         QVERIFY(Turn(&view, {220, 60}, 240));
         QVERIFY(std::abs(view.zoom - 2.4) < 1e-9);
         QVERIFY(Length(view.Mapping().ToImage(mouse) - place) < 1e-9);
+    }
+
+    /// Such as a touchpad sends when fingers go slowly.
+    void smallStepsOfTheWheelAddUp()
+    {
+        TImageWidget view(nullptr);
+        view.resize(400, 400);
+        view.SetImage(Ramp(100, 100).Get());
+        view.zoomEnabled = true;
+        for (int i = 0; i < 60; ++i) {
+            Turn(&view, {200, 200}, 4);
+            if (i == 0)
+                QCOMPARE(view.zoom, 4.0);
+        }
+        QVERIFY(std::abs(view.zoom - 4.8) < 0.1);
+    }
+
+    /// A click leaves what it hits where it is, also when the hand shakes; a drag loses no pixel.
+    void onlyDragsMove()
+    {
+        for (const double zoom : {0.1, 1.0, 20.0}) {
+            const auto image = Ramp(int(800 / zoom), int(600 / zoom));
+            TImageWidget view(nullptr);
+            view.resize(800, 600);
+            view.SetImage(image.Get());
+            const auto at = [&](int x, int y) { return view.Mapping().ToImage(DPoint(x, y)); };
+
+            auto *const lattice = new TLattice(QPoint(), &view, image.Get());
+            lattice->handleOrigin = at(100, 100);
+            lattice->spanU = DPoint(200 / zoom, 0);
+            lattice->spanV = DPoint(0, 200 / zoom);
+            lattice->SpansChanged();
+            auto *const ruler = new TRuler({400, 100}, &view, {});
+            ruler->imageEnd = at(600, 300);
+            for (TObject *const object : {static_cast<TObject *>(lattice), static_cast<TObject *>(ruler)}) {
+                view.AddDisplayObject(object);
+                object->SetSelected(false);
+            }
+            const auto pixels = [zoom](int length) { return int(length / zoom); };
+            view.SetSelection(new TSelection(IRect(pixels(100), pixels(400), pixels(300), pixels(500)), &view));
+
+            const struct {
+                QPoint grip;
+                std::function<DPoint()> place;
+            } kObjects[] = {{{160, 102}, [&] { return lattice->origin; }},
+                            {{500, 200}, [&] { return ruler->imageStart; }},
+                            {{150, 400}, [&] { return DPoint(view.selection->imageRect.left, view.selection->imageRect.top); }}};
+            for (const auto &[grip, place] : kObjects) {
+                const DPoint before = place();
+                Drag(&view, grip, grip + QPoint(3, -2));
+                QCOMPARE(place(), before);
+                QTest::mousePress(&view, Qt::LeftButton, {}, grip);
+                for (int i = 1; i <= 40; ++i)
+                    Move(&view, grip + QPoint(i, i / 2), Qt::LeftButton);
+                QTest::mouseRelease(&view, Qt::LeftButton, {}, grip + QPoint(40, 20));
+                QVERIFY(Length(place() - before - DPoint(40 / zoom, 20 / zoom)) < 1e-6);
+            }
+        }
     }
 
     void linkedViewsMoveTogether()

@@ -667,6 +667,32 @@ private slots:
     }
 
     /// Whatever part of the curve is seen, and wherever its samples lie.
+    /// Neither rulers nor axes follow a click with a shaking hand; a drag loses no pixel.
+    void onlyDragsMove()
+    {
+        TGraphWindow *const graph = OpenGraph(NewLine(562, [](int x) { return x; }));
+        graph->ResizeCanvas(700, 400); // a sample for each pixel
+        QVERIFY(QTest::qWaitForWindowActive(graph));
+        QWidget *const canvas = graph->Widget();
+        const auto drag = [&](int tool, int from, int to) {
+            SetCurrentTool(tool);
+            DragOver(canvas, {from, 71}, {to, 71}); // where rulers are
+        };
+        drag(kRulerTool, 100, 103);
+        QVERIFY(!graph->DisplayObjects() || !graph->DisplayObjects()->Count());
+        drag(kRectangleSelectionTool, 100, 103);
+        QVERIFY(!graph->CurrentSelection());
+        drag(kRulerTool, 100, 200);
+        const auto *const ruler = dynamic_cast<TGraphRuler *>(graph->DisplayObjects()->NewestItem());
+        for (const int way : {3, 5, 40}) {
+            const double first = ruler->firstX, left = graph->plot.xAxis.min;
+            drag(kPointerTool, 150, 150 + way);
+            drag(kHandTool, 400, 400 + way);
+            QCOMPARE(ruler->firstX, first + (way > 3 ? way : 0));
+            QCOMPARE(graph->plot.xAxis.min, left - (way > 3 ? way : 0));
+        }
+    }
+
     void readingsAreThoseOfSamples()
     {
         const auto line = NewLine(3000, [](int x) { return x; });
