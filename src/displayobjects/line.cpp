@@ -238,13 +238,18 @@ void TLine::DrawShaft(QPainter *painter)
              ShownWidth(), &color);
 }
 
-void TLine::Draw(QPainter *painter)
+void TLine::DrawEnds(QPainter *painter)
 {
-    DrawShaft(painter);
     if (!selected)
         return;
     DrawHandle(painter, screenStart);
     DrawHandle(painter, screenEnd);
+}
+
+void TLine::Draw(QPainter *painter)
+{
+    DrawShaft(painter);
+    DrawEnds(painter);
 }
 
 // --- texts

@@ -48,6 +48,7 @@ protected:
     void SyncScreenPoints();
     virtual float ShownWidth() { return penWidth; } ///< screen pixels
     void DrawShaft(QPainter *painter);
+    void DrawEnds(QPainter *painter); ///< handles, while it is selected
     QString LengthText(const char *const formats[6]);
     QString EndsText() const;
     virtual DRect Limits();                        ///< edges in the image

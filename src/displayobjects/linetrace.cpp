@@ -15,6 +15,8 @@
 namespace {
 
 constexpr float kShortestTrace = 4; // image pixels; it must be longer
+constexpr float kWidestLine = 4;    // screen pixels; what is wider is a band
+constexpr double kBandOpacity = 0.25;
 
 /// What the picture shows at a position.
 float ShownValue(const TImage &image, int x, int y)
@@ -173,9 +175,16 @@ float TLineTrace::ShownWidth()
 
 void TLineTrace::Draw(QPainter *painter)
 {
-    // A wide band ends where the profile does.
+    // A wide band ends where the profile does, and shows what is averaged.
     painter->setPen(QPen(Qt::black, 1, Qt::SolidLine, Qt::FlatCap));
-    TLine::Draw(painter);
+    const bool isBand = ShownWidth() > kWidestLine;
+    const double opacity = painter->opacity();
+    painter->setOpacity(isBand ? opacity * kBandOpacity : opacity);
+    DrawShaft(painter);
+    painter->setOpacity(opacity);
+    if (isBand)
+        DrawLine(painter, float(screenStart.x), float(screenStart.y), float(screenEnd.x), float(screenEnd.y), 1, &color);
+    DrawEnds(painter);
     painter->setPen(Qt::black);
     if (!profile)
         return;

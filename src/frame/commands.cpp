@@ -155,6 +155,20 @@ std::optional<IRect> SelectedRect(const TView &view)
                  std::min(rect.bottom, image.height));
 }
 
+namespace {
+
+/// False where nothing is selected, which curves can have anywhere along their axis.
+bool HoldsAnything(const TView &view, const IRect &rect)
+{
+    if (rect.Width() > 0 && rect.Height() > 0)
+        return true;
+    if (view.IsGraph())
+        ShowMessage("The chosen curve has no samples in the selection");
+    return false;
+}
+
+} // namespace
+
 TRef<TImage> CopySelected(const TView &view, bool blankOutside)
 {
     const TImage &image = *view.ShownImage();
@@ -162,7 +176,7 @@ TRef<TImage> CopySelected(const TView &view, bool blankOutside)
     // A part of a curve's transform would stand at other frequencies.
     if (!rect || (view.IsGraph() && !image.InRealSpace()))
         return TRef<TImage>::Adopt(new TImage(image));
-    if (rect->ToRect().isEmpty())
+    if (!HoldsAnything(view, *rect))
         return {};
     TSelection *const selection = view.CurrentSelection();
     if (view.IsGraph())
@@ -217,7 +231,7 @@ void RunOnStackInMemory(const TView &view, TImageStack &source, const TImageComm
                         const QString &title)
 {
     const std::optional<IRect> rect = command.options & kWholeImage ? std::nullopt : SelectedRect(view);
-    if (rect && rect->ToRect().isEmpty())
+    if (rect && !HoldsAnything(view, *rect))
         return;
     const auto result = TRef<TImageStack>::Adopt(new TImageStack(source, rect ? &*rect : nullptr));
     if (!RunOnStack(*result, command.label, OperationOn(*view.ShownImage(), command), true))

@@ -146,5 +146,5 @@ std::optional<IRect> SelectedRect(const TView &view);
 
 /// The part of the shown image inside that rectangle, or all of it; what
 /// lies outside an ellipse or polygon becomes 0 when asked. None when nothing is selected
-/// of the image.
+/// of the image; of a curve the user is told.
 TRef<TImage> CopySelected(const TView &view, bool blankOutside);

@@ -109,7 +109,8 @@ void TGraphRuler::Draw(QPainter *painter)
     font.setBold(true);
     painter->setFont(font);
     const QString text = LengthText(true);
-    DrawTextOnGround(painter, (left + right) / 2 - TextWidth(painter, text) / 2, y - 6, text);
+    const int aboveArrows = y - 5 - QFontMetrics(painter->font()).descent();
+    DrawTextOnGround(painter, (left + right) / 2 - TextWidth(painter, text) / 2, aboveArrows, text);
     painter->setFont(before);
     if (selected)
         for (const DPoint &end : {second, first})

@@ -1,5 +1,6 @@
 #include "imagewindow/calibrateimagedialog.h"
 
+#include "core/host.h"
 #include "core/numbers.h"
 #include "documents/imagefunctions.h"
 #include "frame/recordform.h"
@@ -72,6 +73,8 @@ void TCalibrateImageDialog::ShowCalibration(const QString &text)
 /// that nobody edited keeps its digits.
 void TCalibrateImageDialog::accept()
 {
+    if (mLength != mOldLength && (mUnit == kPixels || mUnit == kPerPixel))
+        return ShowMessage("Choose a unit");
     TImageProperties unit = PropertiesOf(*mImage);
     double x = unit.samplingX, y = unit.samplingY;
     if (mLength != mOldLength) {

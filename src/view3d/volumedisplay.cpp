@@ -45,16 +45,21 @@ void SetUpAxes(Q3DScatter &graph, const TImage3D &volume)
     }
     graph.axisY()->setReversed(true); // the first row of an image is its top
 
-    const auto length = [](int voxels, float sampling) {
-        return voxels * (sampling > 0 && std::isfinite(sampling) ? double(sampling) : 1);
-    };
-    const double x = length(volume.nx, volume.samplingX), y = length(volume.ny, volume.samplingY),
-                 z = length(volume.nz, volume.samplingZ);
+    const auto [x, y, z] = SidesOf(volume);
     graph.setHorizontalAspectRatio(x / z);
     graph.setAspectRatio(std::max(x, z) / y);
 }
 
 } // namespace
+
+std::array<double, 3> SidesOf(const TImage3D &volume)
+{
+    const auto length = [](int voxels, float sampling) {
+        return voxels * (sampling > 0 && std::isfinite(sampling) ? double(sampling) : 1);
+    };
+    return {length(volume.nx, volume.samplingX), length(volume.ny, volume.samplingY),
+            length(volume.nz, volume.samplingZ)};
+}
 
 TImage3DVolumeDisplay::TImage3DVolumeDisplay(Q3DScatter &graph, const TImage3D &volume, int longestSide)
     : mGraph(graph),

@@ -11,6 +11,9 @@ class Q3DScatter;
 class QCustom3DVolume;
 } // namespace QtDataVisualization
 
+/// Along x, y and z, in its unit.
+std::array<double, 3> SidesOf(const TImage3D &volume);
+
 /// A volume drawn within the axes of a graph, or slices through it. It holds what is drawn; the
 /// controls stand in its window.
 class TImage3DVolumeDisplay {

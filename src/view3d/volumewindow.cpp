@@ -404,15 +404,16 @@ QWidget *TImage3DVolumeDisplayWindow::NewSliceGroup(TSlice slice)
     return group;
 }
 
-/// Small pictures in the proportions of the voxels.
+/// Small pictures in the proportions of the volume.
 void TImage3DVolumeDisplayWindow::ShowSlices()
 {
-    const QSize shapes[] = {{mVolume->nz, mVolume->ny}, {mVolume->nx, mVolume->nz}, {mVolume->nx, mVolume->ny}};
+    const auto [x, y, z] = SidesOf(*mVolume);
+    const QSizeF shapes[] = {{z, y}, {x, z}, {x, y}};
     for (const TSlice slice : {TSlice::kAcrossX, TSlice::kAcrossY, TSlice::kAcrossZ}) {
         if (!mSlicePictures[slice])
             return; // not all controls are there yet
         const QSize size =
-            shapes[slice].scaled(kPictureSize - 2, kPictureSize - 2, Qt::KeepAspectRatio).expandedTo({1, 1});
+            shapes[slice].scaled(kPictureSize - 2, kPictureSize - 2, Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
         mSlicePictures[slice]->setPixmap(QPixmap::fromImage(mDisplay->PictureOfSlice(slice)).scaled(size));
     }
 }

@@ -420,8 +420,11 @@ void TLineTest::markers()
     TToolView view(&image, 2);
     auto *const trace = view.DrawWith<TLineTrace>(kLineTraceTool, {10, 50}, {110, 50});
     trace->penWidth = 9;
-    QCOMPARE(view.ColorAt({50, 54}), QColor(Qt::red)); // as wide as the band
-    QVERIFY(view.ColorAt({50, 56}) != QColor(Qt::red));
+    // As wide as the band, and what it averages is seen.
+    const QColor within = view.ColorAt({50, 54}), beside = view.ColorAt({50, 56});
+    QVERIFY(within.red() > within.blue() && within != QColor(Qt::red));
+    QCOMPARE(beside.red(), beside.blue());
+    QCOMPARE(view.ColorAt({50, 50}), QColor(Qt::red));
     trace->penWidth = 1;
     trace->SetMarkers(50, -1);
     const QColor yellow = Qt::yellow;

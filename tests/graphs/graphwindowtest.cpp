@@ -853,6 +853,12 @@ private slots:
             QCOMPARE(pasted.y[49], -49.0f);
             QVERIFY(pasted.style.color.blue < 0.5); // and can be seen
             QCOMPARE(graph->plot.Text().count('\n'), 2 * 2 + 40 + 50);
+            if (otherUnit == kPixels)
+                continue;
+            graph->SetSelection(new TSelection(IRect(40, 0, 50, 1), graph)); // where only the other one is
+            QVERIFY(!GraphFrom(graph, "doSmooth"));
+            QCOMPARE(Recorded().messages, QStringList("The chosen curve has no samples in the selection"));
+            Recorded().messages.clear();
         }
         const auto transform = [](int width) {
             const auto line = NewLine(width, [](int x) { return x; });

@@ -53,6 +53,8 @@ private slots:
 
         for (const char *refused : {"0", "-3", ""})
             QVERIFY(!run({{"calibratedLength", refused}}));
+        QVERIFY(!run({{"calibratedLength", "10"}, {"pixel", {}}})); // of which there are 31
+        QCOMPARE(Recorded().messages, QStringList("Choose a unit"));
         QCOMPARE(ramp->samplingX, 0.3268f);
 
         // A unit that isn't offered stays until another one is chosen.

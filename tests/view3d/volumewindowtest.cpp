@@ -10,6 +10,7 @@
 #include <Q3DScene>
 #include <QComboBox>
 #include <QImageReader>
+#include <QLabel>
 #include <QRadioButton>
 #include <QSlider>
 #include <QTemporaryDir>
@@ -115,9 +116,13 @@ void TVolumeWindowTest::window()
 {
     if (qEnvironmentVariableIsEmpty("TAVRO_TEST_SCREEN"))
         QSKIP("There is no screen");
-    ShowVolume(NewVolume(64, 32, 16));
+    const TRef<TImage3D> volume = NewVolume(64, 32, 16);
+    volume->SetSampling(1, 1, 4);
+    ShowVolume(volume);
     TWindow *const window = WindowList.last();
     QVERIFY(QTest::qWaitForWindowExposed(window));
+    const QSize across = window->findChild<QLabel *>("sliceYLabel")->pixmap(Qt::ReturnByValue).size(); // as long as it is deep
+    QVERIFY2(across.width() == across.height(), qPrintable(QString::number(across.width())));
     QCOMPARE(window->findChild<QRadioButton *>("textureDetailHigh")->text(), QString("High (64x32x16)"));
     QVERIFY(window->minimumSizeHint().height() < 600); // fits on the screens of laptops
 
