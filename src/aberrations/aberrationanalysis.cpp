@@ -34,6 +34,7 @@ void TAberrationAnalysis::SetScale(double sampling, double kV)
     for (std::vector<AberrationCell> *const cells : {&mCurrent, &mMeasured})
         for (AberrationCell &cell : *cells)
             cell.coefficient *= float(std::pow(ratio, 2 * cell.i + cell.j));
+    mMove.coefficient *= float(ratio);
     TakeRegionWave(); // where it is cut off depends on the sampling
 }
 
@@ -54,17 +55,24 @@ bool TAberrationAnalysis::HasErrors() const
 /// What isn't corrected keeps its highest frequencies.
 void TAberrationAnalysis::TakeRegionWave()
 {
-    mRegionWave = TArray(HasErrors() ? CorrectedWave() : mWave, mRegion);
+    std::vector<AberrationCell> cells = mCurrent;
+    cells.push_back(mMove);
+    mRegionWave = TArray(HasErrors() ? WaveWithout(cells) : mWave, mRegion);
 }
 
 TArray TAberrationAnalysis::CorrectedWave()
+{
+    return WaveWithout(mCurrent);
+}
+
+TArray TAberrationAnalysis::WaveWithout(const std::vector<AberrationCell> &cells)
 {
     if (!mSpectrum.count) {
         mSpectrum = mWave;
         mSpectrum.FFT();
     }
     TArray wave = mSpectrum;
-    RemoveAberrations(wave, mCurrent, mWavelength, mSampling);
+    RemoveAberrations(wave, cells, mWavelength, mSampling);
     wave.IFFT(true, true);
     wave.ResetStatistics();
     return wave;
@@ -219,8 +227,8 @@ bool TAberrationAnalysis::Fit(const TFitOptions &options)
 void TAberrationAnalysis::FitOnce(const TArray &idealSpectrum, const TFitOptions &options)
 {
     // Coma also moves the columns, and the peaks with them. Without a shift among the terms,
-    // that move would pass for less coma.
-    std::vector<std::pair<int, int>> cells{{0, 1}};
+    // that move would pass for less coma, and without taking it out the next fit would find more.
+    std::vector<std::pair<int, int>> cells{{mMove.i, mMove.j}};
     for (std::size_t i = 0; i < AberrationTerms.size(); ++i)
         if (options.terms[i])
             cells.emplace_back(AberrationTerms[i].i, AberrationTerms[i].j);
@@ -277,15 +285,19 @@ void TAberrationAnalysis::FitOnce(const TArray &idealSpectrum, const TFitOptions
             products.data[row * count + column] = sums.products[std::max(row, column) * count + std::min(row, column)];
     const Vector solution = SolveLeastSquares(products, right);
 
-    std::size_t next = 2;
+    std::size_t next = 0;
+    const auto add = [&](AberrationCell &cell) {
+        const double scale = std::pow(mWavelength * kHighestFrequency, 2 * cell.i + cell.j);
+        cell.coefficient += TPixel(float(solution.data[next] / scale), float(solution.data[next + 1] / scale));
+        next += 2;
+    };
+    add(mMove);
     QString log;
     for (std::size_t i = 0; i < AberrationTerms.size(); ++i) {
         const TAberrationTerm &term = AberrationTerms[i];
         if (!options.terms[i])
             continue;
-        const double scale = std::pow(mWavelength * kHighestFrequency, 2 * term.i + term.j);
-        mCurrent[i].coefficient += TPixel(float(solution.data[next] / scale), float(solution.data[next + 1] / scale));
-        next += 2;
+        add(mCurrent[i]);
         const bool isAstigmatism = i < 2;
         log += Line(term.passName, isAstigmatism ? "Angstrom" : "A", " degrees\n", term.passFactor, mCurrent[i]);
     }
@@ -359,13 +371,28 @@ QString TAberrationAnalysis::Report() const
     return text + "Aberration Correction takes an n-fold error at (180 - angle) / n degrees, coma at 180 - angle\n";
 }
 
-void TAberrationAnalysis::ApplyCorrections()
+double TAberrationAnalysis::Likeness() const
+{
+    // Backgrounds are always alike.
+    TArray wave = mRegionWave, ideal = mIdealWave;
+    for (TArray *const array : {&wave, &ideal}) {
+        array->FFT();
+        *Elements(*array) = 0;
+    }
+    const double own = wave.DotProduct(wave) * ideal.DotProduct(ideal);
+    return own > 0 ? wave.DotProduct(ideal) / std::sqrt(own) : 0;
+}
+
+DPoint TAberrationAnalysis::ApplyCorrections()
 {
     mIsCorrected = IsRegionCorrected();
     mWave = CorrectedWave();
     mSpectrum = TArray();
     mCurrent = NewAberrationCells();
+    // A shift by r changes the phase of the frequency k by −2πk·r.
+    const TPixel move = std::exchange(mMove.coefficient, 0) * float(-mWavelength / TwoPi);
     TakeRegionWave();
+    return {double(move.real()) / mSampling.x, double(move.imag()) / mSampling.y};
 }
 
 void TAberrationAnalysis::Reset()
@@ -374,6 +401,7 @@ void TAberrationAnalysis::Reset()
     mIsCorrected = false;
     mSpectrum = TArray();
     mCurrent = mMeasured = NewAberrationCells();
+    mMove.coefficient = 0;
     mFitted = {};
     SetRegion(mRegion);
 }

@@ -27,7 +27,8 @@ public:
     double Voltage() const { return mVoltage; }
 
     const TArray &Wave() const { return mWave; }
-    /// The part that is analysed, without the errors that have been measured.
+    /// The part that is analysed, without the errors that have been measured. Its columns stay
+    /// where they were.
     const TArray &RegionWave() const { return mRegionWave; }
     const IRect &Region() const { return mRegion; }
     void SetRegion(const IRect &region); ///< inside the wave; ends what follows from the old one
@@ -57,7 +58,11 @@ public:
     QStringList Coefficients() const; ///< of the last fit: those not yet applied
     QStringList Sizes() const;        ///< of its terms: all that was ever measured
     QString Report() const;           ///< the same of all terms
-    void ApplyCorrections(); ///< to the wave, for good
+    /// Between the wave and the ideal one, from 0 to 1. Where columns weren't at the peaks, it is
+    /// low after a fit, and what was found means nothing.
+    double Likeness() const;
+    /// To the wave, for good. Coma also moves its columns: gives by how many pixels.
+    DPoint ApplyCorrections();
     void Reset();            ///< the wave and the errors, not the region
 
     // --- the focus
@@ -72,6 +77,7 @@ private:
     void FitOnce(const TArray &idealSpectrum, const TFitOptions &options);
     double AddChange(std::vector<AberrationCell> &before);
     void TakeRegionWave();
+    TArray WaveWithout(const std::vector<AberrationCell> &cells);
     bool HasErrors() const; ///< not yet applied
     double Size(double factor, const AberrationCell &cell) const;
     QString Line(const char *name, const char *unit, const char *degrees, double factor, const AberrationCell &cell) const;
@@ -85,6 +91,7 @@ private:
     TArray mRegionWave, mIdealWave;
     std::optional<TShapeFunctions> mShapes;
     std::vector<AberrationCell> mCurrent, mMeasured; ///< not yet applied, and all together
+    AberrationCell mMove{0, 1, 0};                   ///< of the columns, by the errors not yet applied
     std::array<bool, 10> mFitted{};
     bool mIsCorrected = false;
 };

@@ -31,6 +31,12 @@ TImage WaveInAngstrom(const TImage &wave)
     return copy;
 }
 
+/// Waves open with their modulus, which thin columns don't change.
+int FirstPart(const TImage &wave)
+{
+    return wave.complexDisplayMode == kShowModulus ? kShowPhase : wave.complexDisplayMode;
+}
+
 IRect MiddleSquare(const TImage &wave)
 {
     const int side = std::min({wave.width, wave.height, 128});
@@ -42,7 +48,7 @@ IRect MiddleSquare(const TImage &wave)
 
 TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPeakList *peaks,
                                                    const std::optional<IRect> &region)
-    : mAnalysis(WaveInAngstrom(wave)), mName(wave.name), mDisplayMode(wave.complexDisplayMode)
+    : mAnalysis(WaveInAngstrom(wave)), mName(wave.name), mDisplayMode(FirstPart(wave))
 {
     BuildControls();
     const bool hasRegion = region && region->Width() > 0 && region->Height() > 0;
@@ -317,11 +323,18 @@ void TAnalyzeAberrationWindow::FitAberrations()
     else if (Control<QRadioButton>("circular").isChecked())
         options.mask = options.kCircularMask;
     options.showsPhases = Control<QCheckBox>("testSpiral").isChecked();
-    mAnalysis.Fit(options);
+    const bool isFitted = mAnalysis.Fit(options);
     ShowErrors();
     ShowRegion();
     Enable({"createAberratedWave", "applyAberrations", "printAberrations", "correctAberrations"});
     SetChecksFocus(true);
+    // Of simulated crystals, thin and thick, this tells nine wrong fits out of ten.
+    constexpr double kLeastLikeness = 0.65;
+    if (isFitted && mAnalysis.Likeness() < kLeastLikeness)
+        ShowNotice("The symmetrized wave hardly resembles the wave: its peaks may not be the columns, and these errors "
+                   "wrong. Press \"Reset Analysis\", show another part of the wave with a right click on it, and find "
+                   "the peaks again. Thick columns stand out in the modulus, or as minima of the real part with "
+                   "\"Find Minima\".");
 }
 
 void TAnalyzeAberrationWindow::ApplyCorrections()
@@ -330,7 +343,12 @@ void TAnalyzeAberrationWindow::ApplyCorrections()
         return;
     const TWaitCursor waiting;
     const std::vector<int> types = PeakTypes();
-    mAnalysis.ApplyCorrections();
+    const DPoint move = mAnalysis.ApplyCorrections();
+    if (const TPeakList *const peaks = PeaksOf(*mWavePane))
+        for (const auto &peak : peaks->Peaks()) {
+            peak->x += move.x;
+            peak->y += move.y;
+        }
     ShowWaves();
     PeaksChanged();
     KeepTypes(types);

@@ -27,6 +27,8 @@ private slots:
     void init() { Recorded().Clear(); }
     void cleanup() { CloseAll(); }
     void twofoldAstigmatism();
+    void coma_data();
+    void coma();
     void columnsBetweenPeaks();
     void focus();
     void peakTypes();
@@ -47,7 +49,7 @@ private:
     QString Row(const char *list, int row) const { return Find<QListWidget>(list)->item(row)->text(); }
     TImageWidget *Pane(const char *name) const { return Find<TImageWidget>(name); }
     int PeakCount(const char *pane) const { return PeaksOf(*Pane(pane)) ? PeaksOf(*Pane(pane))->Count() : 0; }
-    void Analyze(const TRef<TImage> &wave, int part = kShowPhase);
+    void Analyze(const TRef<TImage> &wave);
     void MarkRange(double low, double high) const;
 
     QPointer<TImageWindow> mSource;
@@ -72,6 +74,32 @@ TRef<TImage> AstigmaticWave(const std::vector<TColumnLattice> &lattices = Centre
     return wave;
 }
 
+void AddNoise(TImage &wave, float deviation)
+{
+    std::mt19937 random(1);
+    std::normal_distribution<float> noise(0, deviation);
+    float *const values = wave.array.Write();
+    for (qint64 n = 0; n < wave.array.FloatCount(); ++n)
+        values[n] += noise(random);
+}
+
+/// Of peaks from the columns that they belong to.
+DPoint MeanOffset(const std::deque<std::unique_ptr<TPeak>> &peaks)
+{
+    DPoint sum;
+    int count = 0;
+    for (const auto &peak : peaks)
+        for (const TColumnLattice &lattice : CentredLattice) {
+            const DPoint offset(std::remainder(peak->x - lattice.corner.x, lattice.step.x),
+                                std::remainder(peak->y - lattice.corner.y, lattice.step.y));
+            if (Length(offset) > 4)
+                continue;
+            sum = sum + offset;
+            ++count;
+        }
+    return 1. / count * sum;
+}
+
 double LargestDifference(const TImage &a, const TImage &b)
 {
     TArray difference = a.array;
@@ -83,13 +111,12 @@ double LargestDifference(const TImage &a, const TImage &b)
 
 } // namespace
 
-void TAnalysisWindowTest::Analyze(const TRef<TImage> &wave, int part)
+void TAnalysisWindowTest::Analyze(const TRef<TImage> &wave)
 {
     mSource = Open(wave);
     QVERIFY(mSource->RunCommand("doAberrationAnalysis"));
     mWindow = dynamic_cast<TAnalyzeAberrationWindow *>(WindowList.last());
     QVERIFY(mWindow);
-    ShowComplexPart(Pane("exitWave")->image.Get(), part);
 }
 
 void TAnalysisWindowTest::twofoldAstigmatism()
@@ -140,6 +167,39 @@ void TAnalysisWindowTest::twofoldAstigmatism()
     QCOMPARE(Recorded().messages, QStringList());
 }
 
+void TAnalysisWindowTest::coma_data()
+{
+    QTest::addColumn<double>("phase");
+    QTest::addColumn<bool>("isFound");
+    QTest::newRow("thin columns") << 0.3 << true;
+    QTest::newRow("thick columns") << 7.0 << false;
+}
+
+/// It moves the columns a little, which a fit must not take for more of it. Where they can't be seen, the user is told.
+void TAnalysisWindowTest::coma()
+{
+    QFETCH(double, phase);
+    QFETCH(bool, isFound);
+    const TRef<TImage> wave = CrystalWave({0, phase}, CentredLattice);
+    const double coefficient = 700 * Pi / ElectronWavelength(300);
+    Disturb(*wave, [coefficient](double k, double angle) { return coefficient * k * k * k * std::cos(angle); });
+    AddNoise(*wave, 0.04f);
+    Analyze(wave);
+    Find<QAbstractButton>("c11")->setChecked(true);
+    Click("findPeaks");
+    for (int round = 0; round < 4; ++round) {
+        Click("createSymmetrizedWave");
+        Click("fitAberrations");
+        QCOMPARE(Recorded().messages.isEmpty(), isFound);
+        if (!isFound)
+            return;
+        QVERIFY2(std::abs(NumberAfter(Row("aberrations2", 2), "=") - 700) < 50, qPrintable(Row("aberrations2", 2)));
+        if (round == 1)
+            Click("correctAberrations");
+    }
+    QVERIFY(Length(MeanOffset(PeaksOf(*Pane("exitWave"))->Peaks())) < 0.2); // 0.6 where the coma had moved them
+}
+
 /// MoS2, in noise: those of sulphur are weaker than the preset, and stand 1.8 Å from those of molybdenum.
 void TAnalysisWindowTest::columnsBetweenPeaks()
 {
@@ -150,11 +210,7 @@ void TAnalysisWindowTest::columnsBetweenPeaks()
                                                         {DPoint(3.3, 13.322) + half, step, 0.65}});
     const double coefficient = 600 / AberrationTerms[1].factor * Pi / ElectronWavelength(300);
     Disturb(*wave, [coefficient](double k, double angle) { return coefficient * k * k * k * std::cos(3 * angle + Pi / 2); });
-    std::mt19937 random(1);
-    std::normal_distribution<float> noise(0, 0.03f);
-    float *const values = wave->array.Write();
-    for (qint64 n = 0; n < wave->array.FloatCount(); ++n)
-        values[n] += noise(random);
+    AddNoise(*wave, 0.03f);
     Analyze(wave);
     Click("findPeaks");
     const auto &peaks = PeaksOf(*Pane("exitWave"))->Peaks();
