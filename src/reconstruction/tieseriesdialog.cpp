@@ -50,6 +50,7 @@ void TRunTIESeriesDialog::AddSeries()
     mForm.Row("File Name", Named(new QLabel("-"), "fileName"));
     mForm.Number("focusStep", "Image Focus step [Å]", microscope.focusStep, -1e7, 1e7);
     mForm.Number("numImages", "# Images in Series", mSetup.numImages, 1, kMostSeriesImages);
+    mForm.Row(new QLabel("The phase comes from the first three images."));
     mForm.Number("increment", "Image Number Increment", mSetup.increment, 1, kMostSeriesImages);
     mForm.Number("sampling", "Sampling [Å/px]", mSetup.sampling, TRecordForm::kAboveZero);
     mForm.Number("voltage", "Microscope Voltage [kV]", microscope.voltage, TRecordForm::kAboveZero);

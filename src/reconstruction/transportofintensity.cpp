@@ -37,6 +37,40 @@ std::complex<double> InverseLaplacian(const DPoint &k)
     return squared > 0 ? -1 / (TwoPi * TwoPi * squared) : 0;
 }
 
+/// How far from the second image, which counts as in focus.
+std::vector<float> FociOf(const TReconstructionSetup &setup, size_t count)
+{
+    std::vector<float> foci;
+    for (size_t i = 0; i < count; ++i)
+        foci.push_back(setup.useCustomFocii ? setup.foundFocusTable[i] - setup.foundFocusTable[1]
+                                            : (float(i) - 1) * setup.microscope.focusStep);
+    return foci;
+}
+
+/// What all images show, after each was moved: into the rest, their opposite edges have come.
+IRect SharedPart(const TImage &image, const std::vector<DPoint> &shifts)
+{
+    IRect part{0, 0, image.width, image.height};
+    for (const DPoint &shift : shifts) {
+        part.left = std::max(part.left, RoundToInt(-shift.x));
+        part.top = std::max(part.top, RoundToInt(-shift.y));
+        part.right = std::min(part.right, image.width + RoundToInt(-shift.x));
+        part.bottom = std::min(part.bottom, image.height + RoundToInt(-shift.y));
+    }
+    return part;
+}
+
+void ClearAround(TArray &array, const IRect &part)
+{
+    float *row = array.Write();
+    for (int y = 0; y < array.height; ++y, row += array.width) {
+        const bool isInside = y >= part.top && y < part.bottom;
+        std::fill_n(row, isInside ? part.left : array.width, 0.f);
+        if (isInside)
+            std::fill(row + part.right, row + array.width, 0.f);
+    }
+}
+
 std::complex<double> AlongX(const DPoint &k) { return {0, TwoPi * k.x}; }
 std::complex<double> AlongY(const DPoint &k) { return {0, TwoPi * k.y}; }
 
@@ -50,19 +84,27 @@ TRef<TImage> ReconstructPhase(const std::vector<TRef<TImage>> &images, TReconstr
         ShowMessage("The transport of intensity needs three images");
         return {};
     }
-    if (setup.microscope.focusStep == 0) {
+    const std::vector<float> foci = FociOf(setup, images.size());
+    const double step = (double(foci[2]) - double(foci[0])) / 2;
+    if (step == 0) {
         ShowMessage("The focus step must not be 0");
         return {};
     }
+    WriteToLog(QString("The phase comes from the first three of %1 images, with focus steps of %2 and %3 Å\n")
+                   .arg(images.size())
+                   .arg(-double(foci[0]))
+                   .arg(double(foci[2])));
     if (!PrepareSeries(images, setup))
         return {};
+    IRect shared = SharedPart(*images[0], {});
     if (setup.alignImages && !setup.imagesAreSimulated) {
         PrintToLog("Aligning Images");
-        // The second one is in focus, whatever the set-up holds.
-        std::vector<float> foci;
-        for (size_t i = 0; i < images.size(); ++i)
-            foci.push_back((float(i) - 1) * setup.microscope.focusStep);
         const std::vector<DPoint> shifts = AlignSeries(images, setup, foci, setup.alignmentMethod);
+        shared = SharedPart(*images[0], {shifts.begin(), shifts.begin() + 3});
+        if (shared.Width() <= 0 || shared.Height() <= 0) {
+            ShowMessage("The images have drifted so far that they show no part of the specimen together");
+            return {};
+        }
         ParallelItems(int(images.size()), [&](int i) { MoveImage(*images[size_t(i)], shifts[size_t(i)]); });
     }
     if (JobIsCancelled())
@@ -73,7 +115,10 @@ TRef<TImage> ReconstructPhase(const std::vector<TRef<TImage>> &images, TReconstr
     // The flow of intensity is the gradient of a potential, ∇²ψ = −(2π/λ)·∂I/∂z …
     TArray flow = images[2]->array;
     flow -= images[0]->array;
-    flow *= float(-TwoPi / setup.microscope.InAngstrom().wavelength / (2 * double(setup.microscope.focusStep)));
+    // A mean has no flow, but an edge would get one from it.
+    flow -= float(TArray(flow, shared).Mean());
+    ClearAround(flow, shared);
+    flow *= float(-TwoPi / setup.microscope.InAngstrom().wavelength / (2 * step));
     flow.FFT();
     WeightFrequencies(flow, sampling, InverseLaplacian);
     // … and I times that of the phase: ∇²φ = ∇·(∇ψ / I).

@@ -95,6 +95,7 @@ private slots:
     void lateFocus();
     void potential();
     void phase();
+    void driftingPhase_data();
     void driftingPhase();
     void stop_data();
     void stop();
@@ -252,11 +253,12 @@ TArray WaveOfThickCrystal()
 }
 
 /// A part of a larger field, with noise. From image to image it drifts by (2, 4) pixels.
-TSeries DriftingField(const TArray &wave, const TReconstructionSetup &setup, const std::vector<float> &foci)
+TSeries DriftingField(const TArray &wave, const TReconstructionSetup &setup, const std::vector<float> &foci,
+                      const QPoint &drift = {2, 4})
 {
     TSeries images;
     for (int i = 0; i < int(foci.size()); ++i) {
-        const int x = 100 + 2 * i, y = 100 + 4 * i;
+        const int x = 100 + i * drift.x(), y = 100 + i * drift.y();
         const TRef<TImage> whole = ImageAt(wave, setup, foci[size_t(i)]);
         images.push_back(TRef<TImage>::Adopt(new TImage(*whole, IRect(x, y, x + 512, y + 512))));
         TImage noise = Noise(512, 512, unsigned(i + 1));
@@ -458,17 +460,41 @@ void TExitWavesTest::phase()
     QCOMPARE(Recorded().messages, QStringList("The transport of intensity needs three images"));
 }
 
+void TExitWavesTest::driftingPhase_data()
+{
+    QTest::addColumn<QPoint>("drift");
+    QTest::addColumn<bool>("hasOwnFoci");
+    QTest::newRow("little drift") << QPoint(2, 4) << false;
+    QTest::newRow("much drift") << QPoint(20, -15) << false;
+    QTest::newRow("foci of its own") << QPoint(2, 4) << true;
+}
+
 /// Three images as the microscope takes them, with the options as they are at first.
 void TExitWavesTest::driftingPhase()
 {
+    QFETCH(QPoint, drift);
+    QFETCH(bool, hasOwnFoci);
     const TImage phase = Filled(768, 768, [](int x, int y) {
         return std::cos(TwoPi * 9 * x / 768) * std::cos(TwoPi * 6 * y / 768) + 0.5 * std::cos(TwoPi * (7 * x + 10 * y) / 768);
     });
     TReconstructionSetup setup;
     setup.microscope.focusStep = 500;
     setup.AllocateImageTables(3);
-    const TRef<TImage> found = ReconstructPhase(DriftingField(WaveOf(phase), setup, {-500, 0, 500}), setup);
+    const std::vector<float> foci{-500, 0, 500};
+    if (hasOwnFoci) {
+        setup.useCustomFocii = true;
+        setup.foundFocusTable = foci;
+        setup.microscope.focusStep = 30;
+    }
+    for (int i = 0; i < 3; ++i)
+        setup.imageShiftTable.emplace_back(-i * drift.x(), -i * drift.y());
+    // Thicker on the right, and so darker there than at the opposite edge.
+    TArray wave = WaveOf(phase);
+    for (int i = 0; i < wave.count; ++i)
+        reinterpret_cast<std::complex<float> *>(wave.Write())[i] *= 1 - 0.1f * float(i % 768) / 768;
+    const TRef<TImage> found = ReconstructPhase(DriftingField(wave, setup, foci, drift), setup);
     QVERIFY(found);
+    QVERIFY(Recorded().log.contains("first three of 3 images, with focus steps of 500 and 500 Å"));
     TImage part(*found, IRect(128, 128, 384, 384)), truth(phase, IRect(228, 228, 484, 484));
     part -= float(part.array.Mean());
     truth -= float(truth.array.Mean());
