@@ -70,7 +70,11 @@ int FileVersion(const QString &path)
 
 TSafeWriter::TSafeWriter(const QString &path) : mFile(path)
 {
-    Check(mFile.open(QIODevice::WriteOnly));
+    const QString folder = QFileInfo(path).path();
+    if (!QFileInfo::exists(folder))
+        mError = "There is no folder " + folder;
+    else
+        Check(mFile.open(QIODevice::WriteOnly));
 }
 
 bool TSafeWriter::Check(bool good)

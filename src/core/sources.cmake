@@ -41,6 +41,7 @@ set(sources
   safewriter.cpp
   sorting.cpp
   spiral.cpp
+  tabletext.cpp
   vector.cpp
   vectorkernels.cpp
 )

@@ -77,7 +77,7 @@ public:
             // What nobody has edited keeps the digits that aren't shown.
             bool good = item->text() == QString::number(double(value), 'g', 6);
             if (!good)
-                value = item->text().trimmed().toFloat(&good);
+                value = item->text().trimmed().replace(',', '.').toFloat(&good);
             if (!good || !std::isfinite(value) || (isAboveZero && value <= 0)) {
                 setCurrentItem(item);
                 const QString text = isAboveZero ? "Please enter a number above 0" : "Please enter a number";

@@ -5,6 +5,7 @@
 #include "core/host.h"
 #include "core/pixelloops.h"
 #include "core/safewriter.h"
+#include "core/tabletext.h"
 #include "documents/imagefunctions.h"
 #include "fileformats/mrc.h"
 #include "fileformats/tiff.h"
@@ -180,7 +181,7 @@ void WriteText(TSafeWriter &file, const TArray &array, bool again)
         }
         text.append('\n');
         if (text.size() >= kPieceBytes || y == array.height - 1) {
-            file.Write(text);
+            file.Write(TableText(file.Path(), text));
             text.clear();
         }
     }
@@ -349,7 +350,9 @@ TSaveResult WriteImageFile(const TImage &source, const QString &path, int type, 
         WriteToLog(QFileInfo(path).fileName() + " is replaced without the settings of its microscope\n");
     TSafeWriter file(path);
     switch (type) {
-    case kSaveText: WriteText(file, image.array, options.again); return FinishFile(file);
+    case kSaveText:
+        WriteText(file, image.array, options.again || IsTableFile(path));
+        return FinishFile(file);
     case kSaveTIFF8:
     case kSaveTIFF16:
     case kSaveTIFFFloat:

@@ -3,6 +3,7 @@
 #include "core/filenames.h"
 #include "core/filereader.h"
 #include "core/host.h"
+#include "core/tabletext.h"
 #include "documents/image.h"
 
 #include <array>
@@ -17,16 +18,13 @@ using TPeakRow = std::array<float, 3>;
 /// Three numbers at the beginning of the line; what follows may be anything.
 bool ReadRow(const QByteArray &line, TPeakRow &row)
 {
-    const char *next = line.begin(), *const end = line.end();
-    for (float &value : row) {
-        while (next != end && std::isspace(uchar(*next)))
-            ++next;
-        if (next != end && *next == '+')
-            ++next;
-        const auto [rest, error] = std::from_chars(next, end, value);
-        if (error != std::errc() || !std::isfinite(value))
+    const QByteArrayList words = line.simplified().split(' ');
+    for (size_t i = 0; i < row.size(); ++i) {
+        const QByteArray word = WithPoint(words.value(int(i)));
+        const bool isLast = i + 1 == row.size();
+        const auto [rest, error] = std::from_chars(word.begin() + word.startsWith('+'), word.end(), row[i]);
+        if (error != std::errc() || !std::isfinite(row[i]) || (rest != word.end() && !isLast))
             return false;
-        next = rest;
     }
     return true;
 }
@@ -62,7 +60,7 @@ TRef<TImage> ReadPeakList(const QString &file)
         ShowOpenFailure(path, reader.ErrorText());
         return nullptr;
     }
-    const QByteArray text = reader.Bytes(reader.Size());
+    const QByteArray text = TextOfTable(path, reader.Bytes(reader.Size()));
     int position = 0;
     QByteArray line;
     if (!ReadNextLine(text, position, line) || line.simplified().count(' ') < 2) {

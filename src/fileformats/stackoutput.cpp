@@ -20,7 +20,10 @@ QString TImageStack::MakeOutputName(const QString &label) const
     // When that folder has gone, the user is asked, and not another one taken.
     const bool isBeside = ScriptDirectory.isEmpty() && !origin.path.isEmpty();
     const QString folder = isBeside ? QFileInfo(origin.path).absolutePath() : StartFolder(origin.path);
-    return folder + '/' + name + '_' + label + ".mrc";
+    // Beside tilt.mrc there may be tilt.ser and tilt.st.
+    const QString suffix = QFileInfo(origin.path).suffix();
+    const QString kind = suffix == "mrc" || KindOf(origin.path).isEmpty() ? QString() : '.' + suffix;
+    return folder + '/' + name + kind + '_' + label + ".mrc";
 }
 
 bool TImageStack::OpenOutputMRCFile(const QString &target)

@@ -25,6 +25,7 @@ enum TTiffLayout {
     kTiffGrey8 = 1,
     kTiffGrey16 = 2,
     kTiffPalette = 3, ///< bytes with a colour map
+    kTiffColors = 4,  ///< a byte each of red, green and blue
     kTiffFloat = 5,
     kTiffComplex = 6, ///< pairs of floats
 };

@@ -9,6 +9,7 @@
 
 #include <QBuffer>
 #include <QClipboard>
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -19,7 +20,9 @@
 #include <QPrintPreviewDialog>
 #include <QPrinter>
 #include <QSettings>
+#include <QTextBlock>
 #include <QTextDocumentWriter>
+#include <QTextLayout>
 
 TTextWindow::TTextWindow(const QString &path, QPlainTextEdit *ownEditor)
     : editor(ownEditor ? ownEditor : new QPlainTextEdit)
@@ -88,18 +91,49 @@ static QByteArray WrittenAs(const TTextWindow &window, const QString &suffix)
     return buffer.data();
 }
 
+/// Empty without a file.
+static QByteArray ContentOf(const QString &path)
+{
+    QFile file(path);
+    QCryptographicHash sum(QCryptographicHash::Sha1);
+    return file.open(QIODevice::ReadOnly) && sum.addData(&file) ? sum.result() : QByteArray();
+}
+
+void TTextWindow::BelongTo(const QString &path)
+{
+    filePath = path;
+    mContent = ContentOf(path);
+}
+
+bool TTextWindow::MayReplace(const QString &path) const
+{
+    const QByteArray content = ContentOf(path);
+    if (content.isEmpty() || content == mContent)
+        return true;
+    if (mContent.isEmpty())
+        return MayReplaceFiles({path});
+    return AskTwoButtonQuestion(path
+                                    + "\nholds something else now: another window or program has written it since it "
+                                      "was opened. Do you want to replace it?",
+                                "Replace", "Cancel", TDefaultButton::kSecond);
+}
+
 bool TTextWindow::fileSave()
 {
     if (filePath.isEmpty())
         return fileSaveAs();
     const QString suffix = QFileInfo(filePath).suffix();
-    QString error;
     // A file that was opened without a suffix keeps its name.
     const bool lacksSuffix = suffix.isEmpty() && !QFileInfo::exists(filePath);
-    if (!WriteWholeFile(lacksSuffix ? filePath + ".txt" : filePath, WrittenAs(*this, suffix), &error)) {
+    const QString target = lacksSuffix ? filePath + ".txt" : filePath;
+    if (!MayReplace(target))
+        return false;
+    QString error;
+    if (!WriteWholeFile(target, WrittenAs(*this, suffix), &error)) {
         ShowMessage("The file could not be written:\n" + error);
         return false;
     }
+    mContent = ContentOf(target);
     SetModified(false);
     return true;
 }
@@ -115,11 +149,15 @@ QString TTextWindow::ProposedPath() const
 bool TTextWindow::fileSaveAs()
 {
     const QString before = filePath;
-    if (!GetSaveFileName("Save as...", ProposedPath(), filePath, Code("TEXT")))
+    const QByteArray content = mContent;
+    QString path;
+    if (!GetSaveFileName("Save as...", ProposedPath(), path, Code("TEXT")))
         return false;
+    BelongTo(path); // the user has agreed to replace it
     if (fileSave())
         return true;
     filePath = before;
+    mContent = content;
     return false;
 }
 
@@ -152,6 +190,22 @@ bool TTextWindow::OfferToSave(const QString &question)
 
 // ---- printing
 
+/// Lines that are longer than the paper go on below, also where the window doesn't break them.
+static void PrintText(const QPlainTextEdit &editor, QPrinter &printer)
+{
+    if (printer.printRange() == QPrinter::Selection)
+        return editor.print(&printer);
+    const QTextDocument &text = *editor.document();
+    const std::unique_ptr<QTextDocument> copy(text.clone());
+    QTextOption option = text.defaultTextOption();
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    copy->setDefaultTextOption(option);
+    for (QTextBlock from = text.begin(), to = copy->begin(); from.isValid() && to.isValid();
+         from = from.next(), to = to.next())
+        to.layout()->setFormats(from.layout()->formats()); // the colours of a script
+    copy->print(&printer);
+}
+
 void TTextWindow::PrintWithDialog()
 {
     QPrinter printer(QPrinter::HighResolution);
@@ -159,7 +213,7 @@ void TTextWindow::PrintWithDialog()
     dialog.setWindowTitle("Print Document");
     dialog.setOption(QAbstractPrintDialog::PrintSelection, editor->textCursor().hasSelection());
     if (RunDialog(dialog))
-        PrintForUser(printer, [&] { editor->print(&printer); });
+        PrintForUser(printer, [&] { PrintText(*editor, printer); });
 }
 
 void TTextWindow::PrintPreview()
@@ -172,7 +226,7 @@ void TTextWindow::PrintPreview()
 
 void TTextWindow::PaintPreview(QPrinter *printer)
 {
-    editor->print(printer);
+    PrintText(*editor, *printer);
 }
 
 void TTextWindow::ExportPdf()
@@ -184,7 +238,7 @@ void TTextWindow::ExportPdf()
     QPrinter printer(QPrinter::HighResolution);
     printer.setOutputFormat(QPrinter::PdfFormat);
     printer.setOutputFileName(path);
-    PrintForUser(printer, [&] { editor->document()->print(&printer); });
+    PrintForUser(printer, [&] { PrintText(*editor, printer); });
 }
 
 // ---- editing

@@ -52,6 +52,13 @@ public slots:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
     virtual QString ProposedPath() const; ///< for Save As
+    /// The text is what this file holds, or may take its place. Before others are replaced, Save asks.
+    void BelongTo(const QString &path);
     /// Asks before the text is lost; false when the window has to stay.
     bool OfferToSave(const QString &question);
+
+private:
+    bool MayReplace(const QString &path) const;
+
+    QByteArray mContent; ///< a sum over the file as it was read or written last
 };

@@ -1,13 +1,12 @@
 #include "graphs/plot.h"
 
 #include "core/clipboard.h"
-#include "core/filereader.h"
 #include "core/format.h"
 #include "core/host.h"
 #include "core/lists.h"
 #include "core/numbers.h"
 #include "core/pictureorder.h"
-#include "core/safewriter.h"
+#include "core/tabletext.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/peakarray.h"
@@ -447,12 +446,10 @@ QByteArray TPlot::Text() const
 
 void TPlot::SaveAsText()
 {
-    QString path, error;
+    QString path;
     const QString proposed = mImage ? ProposedFile(*mImage, "graph_data", "txt") : "graph_data.txt";
-    if (!GetSaveFileName("Save Graph Data as Text File:", proposed, path, Code("TEXT")))
-        return;
-    if (!WriteWholeFile(path, Text(), &error))
-        ShowOpenFailure(path, error);
+    if (GetSaveFileName("Save Graph Data as Text File:", proposed, path, Code("TEXT")))
+        WriteTable(path, Text());
 }
 
 // --- axes

@@ -1,6 +1,5 @@
-#include "core/filereader.h"
 #include "core/host.h"
-#include "core/safewriter.h"
+#include "core/tabletext.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/linearray.h"
 #include "displayobjects/peakarray.h"
@@ -81,10 +80,9 @@ bool AskForSettings(TDisplacementSettings &settings, TLattice &lattice, const TE
 
 void SaveDisplacements(const TView &view, const QByteArray &text)
 {
-    QString path, error;
-    if (GetSaveFileName("Save Displacement Lists as:", FileBeside(&view, "displacements.txt"), path, Code("TEXT"))
-        && !WriteWholeFile(path, text, &error))
-        ShowOpenFailure(path, error);
+    QString path;
+    if (GetSaveFileName("Save Displacement Lists as:", FileBeside(&view, "displacements.txt"), path, Code("TEXT")))
+        WriteTable(path, text);
 }
 
 void ShowArrows(const TImage &source, const std::vector<TDisplacement> &pairs,

@@ -1,10 +1,9 @@
 #include "peaks/fitresults.h"
 
 #include "core/filenames.h"
-#include "core/filereader.h"
 #include "core/format.h"
 #include "core/host.h"
-#include "core/safewriter.h"
+#include "core/tabletext.h"
 #include "core/view.h"
 #include "displayobjects/peaklist.h"
 #include "documents/curves.h"
@@ -193,7 +192,5 @@ void SaveFits(const TArray &rows, int kind, const TView *view)
         }
         text += '\n';
     }
-    QString error;
-    if (!WriteWholeFile(path, text, &error))
-        ShowOpenFailure(path, error);
+    WriteTable(path, text);
 }

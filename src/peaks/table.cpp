@@ -1,10 +1,10 @@
 #include "peaks/table.h"
 
-#include "core/filereader.h"
+#include "core/clipboard.h"
 #include "core/format.h"
 #include "core/host.h"
 #include "core/programstate.h"
-#include "core/safewriter.h"
+#include "core/tabletext.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "frame/screen.h"
@@ -348,7 +348,9 @@ void TTable::doCommandCopy()
         if (!numbers.isEmpty())
             text += numbers.join('\t') + '\n';
     }
+    ResetClipboard(); // else Paste gives an image that was copied before
     QGuiApplication::clipboard()->setText(text);
+    UpdateMenus();
 }
 
 bool TTable::SaveAsText(const QString &path)
@@ -362,11 +364,7 @@ bool TTable::SaveAsText(const QString &path)
                 text += '\t' + ExactText(*cell);
         text += '\n';
     }
-    QString error;
-    if (WriteWholeFile(path, text, &error))
-        return true;
-    ShowOpenFailure(path, error);
-    return false;
+    return WriteTable(path, text);
 }
 
 void TTable::SaveResult()

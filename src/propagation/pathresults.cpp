@@ -1,10 +1,9 @@
 #include "propagation/pathresults.h"
 
-#include "core/filereader.h"
 #include "core/format.h"
 #include "core/host.h"
 #include "core/numbers.h"
-#include "core/safewriter.h"
+#include "core/tabletext.h"
 #include "documents/imagefunctions.h"
 #include "fileformats/imagesave.h"
 #include "graphs/graphwindow.h"
@@ -112,8 +111,7 @@ void SaveFittedData(const TPeakPaths &paths, const TImage &wave)
         text += QString::asprintf("%4d\t%4d", RoundToInt(path.x), RoundToInt(path.y));
         text += columns({circle.centre.x, circle.centre.y, circle.radius, opposite.x, opposite.y, path.focus.value_or(0)});
     }
-    QString path, error;
-    if (GetSaveFileName("Save Fitted Data to:", ProposedFile(wave, "FocusPropagationData", "txt"), path, Code("TEXT"))
-        && !WriteWholeFile(path, text.toUtf8(), &error))
-        ShowOpenFailure(path, error);
+    QString path;
+    if (GetSaveFileName("Save Fitted Data to:", ProposedFile(wave, "FocusPropagationData", "txt"), path, Code("TEXT")))
+        WriteTable(path, text.toUtf8());
 }

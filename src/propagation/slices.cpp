@@ -7,6 +7,7 @@
 #include "core/pictureorder.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
+#include "core/tabletext.h"
 #include "core/waitcursor.h"
 #include "documents/image.h"
 
@@ -36,7 +37,8 @@ bool ReadNumber(const char *&next, const char *end, double &number)
         return false;
     const char *const wordEnd = std::find_if(next, end, isSpace);
     number = 0;
-    std::from_chars(next + (*next == '+'), wordEnd, number);
+    const QByteArray word = WithPoint(QByteArray(next + (*next == '+'), int(wordEnd - next - (*next == '+'))));
+    std::from_chars(word.begin(), word.end(), number);
     if (!std::isfinite(number))
         number = 0;
     next = wordEnd;
@@ -50,7 +52,7 @@ std::optional<TSinogramFile> ReadSinogramFile(const QString &path)
         ShowOpenFailure(path, reader.ErrorText());
         return {};
     }
-    const QByteArray text = reader.Bytes(reader.Size());
+    const QByteArray text = TextOfTable(path, reader.Bytes(reader.Size()));
     const char *next = text.begin(), *const end = text.end();
     double projections = 0, samples = 0, sampleWidth = 0;
     const bool hasHeader = ReadNumber(next, end, projections) && ReadNumber(next, end, samples)

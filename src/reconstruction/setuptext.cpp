@@ -130,20 +130,9 @@ public:
                || OfferToSave("This content can be saved and used as input for a new reconstruction\n"
                               "Do you want to save the content?");
     }
-    bool fileSave() override
-    {
-        // The user has not chosen the first name himself.
-        if (!mIsChosen && !MayReplaceFiles({filePath}))
-            return false;
-        const bool saved = TTextWindow::fileSave();
-        mIsChosen |= saved;
-        return saved;
-    }
     bool fileSaveAs() override
     {
-        const bool before = std::exchange(mIsChosen, true);
         const bool saved = TTextWindow::fileSaveAs();
-        mIsChosen = saved || before;
         if (saved)
             SetTitle(QFileInfo(filePath).fileName());
         return saved;
@@ -151,9 +140,6 @@ public:
 
 protected:
     QString ProposedPath() const override { return filePath; }
-
-private:
-    bool mIsChosen = false;
 };
 
 } // namespace

@@ -96,6 +96,7 @@ bool TScriptWindow::LoadScript(const QString &path)
     if (bytes.contains('\0') || file.error() != QFileDevice::NoError)
         return false;
     textEdit->setPlainText(DecodedScript(bytes));
+    BelongTo(path);
     SetScriptFileName(path);
     return true;
 }

@@ -1,12 +1,12 @@
 #include "view3d/renderedwindow.h"
 
-#include "core/filereader.h"
+#include "core/filenames.h"
 #include "core/host.h"
 #include "core/safewriter.h"
+#include "fileformats/imagewriter.h"
+#include "fileformats/tiff.h"
 
 #include <QBuffer>
-#include <QFileInfo>
-#include <QImageWriter>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
@@ -15,14 +15,20 @@
 
 namespace {
 
-/// Those that this machine can write.
-std::vector<TFileFormat> PictureFormats()
+/// False where the format has no room for it, or the toolkit can't write it.
+bool Write(TSafeWriter &file, const QImage &picture, const QString &kind)
 {
-    std::vector<TFileFormat> formats;
-    for (const TFileFormat &format : {TFileFormat{"PNG", "png"}, {"TIFF", "tif"}, {"JPEG", "jpg"}})
-        if (QImageWriter::supportedImageFormats().contains(format.suffix.toLatin1()))
-            formats.push_back(format);
-    return formats;
+    if (kind != "tif") {
+        QBuffer buffer;
+        buffer.open(QIODevice::WriteOnly);
+        return picture.save(&buffer, kind.toLatin1()) && file.Write(buffer.data());
+    }
+    const QImage colors = picture.convertToFormat(QImage::Format_RGB888);
+    if (!WriteTiffImage(file, kTiffColors, colors.width(), colors.height(), {}))
+        return false;
+    for (int y = 0; y < colors.height(); ++y)
+        file.Write(colors.constScanLine(y), 3 * colors.width());
+    return true;
 }
 
 } // namespace
@@ -55,27 +61,23 @@ QPixmap *TRenderedWindow::RenderToPixmap()
 void TRenderedWindow::doCommandSaveScreen()
 {
     const QImage picture = Picture(); // before a dialog lies over it
-    const std::vector<TFileFormat> formats = PictureFormats();
+    const std::vector<TFileFormat> formats{{"PNG", "png"}, {"TIFF", "tif"}, {"JPEG", "jpg"}};
     QString path = windowTitle().replace('/', '-') + ".png";
     int format = 0;
     if (!GetSaveImageName("Save Screen As", formats, path, format))
         return;
     // A suffix that was typed counts, as for images, as long as nobody has chosen a format.
-    const QString suffix = QFileInfo(path).suffix().toLower().replace("jpeg", "jpg").replace("tiff", "tif");
-    const auto named = std::find_if(formats.begin(), formats.end(),
-                                    [&suffix](const TFileFormat &offered) { return suffix == offered.suffix; });
-    if (format == 0 && named != formats.end())
-        format = int(named - formats.begin());
-    QByteArray bytes;
-    QBuffer buffer(&bytes);
-    buffer.open(QIODevice::WriteOnly);
-    QImageWriter writer(&buffer, formats[size_t(format)].suffix.toLatin1());
-    QString error;
-    if (!writer.write(picture))
-        error = writer.errorString();
-    else if (WriteWholeFile(path, bytes, &error))
+    const QString typed = KindOf(path);
+    const bool isTyped = format == 0 && QStringList{"tif", "jpg", "bmp"}.contains(typed);
+    const QString kind = isTyped ? typed : formats[size_t(format)].suffix;
+    const QString target = WithSuffix(path, kind);
+    if (target != path && !MayReplaceFiles({target}))
         return;
-    ShowOpenFailure(path, error);
+    TSafeWriter file(target);
+    if (Write(file, picture, kind) || !file.ErrorText().isEmpty())
+        FinishFile(file);
+    else
+        ShowMessage("The picture can't be written as " + kind);
 }
 
 void TRenderedWindow::on_actionFileMenuAboutToShow()

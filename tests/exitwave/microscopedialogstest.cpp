@@ -60,7 +60,7 @@ void TMicroscopeDialogsTest::list()
         table.editItem(table.item(2, 1));
         auto *const editor = table.findChild<QLineEdit *>();
         editor->selectAll();
-        QTest::keyClicks(editor, "80");
+        QTest::keyClicks(editor, "80,5");
         PressOK(dialog);
         QVERIFY(!dialog.isVisible());
     });
@@ -68,7 +68,7 @@ void TMicroscopeDialogsTest::list()
     ReadMicroscopeList();
     QCOMPARE(MicroscopeList.size(), std::size_t(3));
     QCOMPARE(MicroscopeList[1].cs, 1.2345678f);
-    QCOMPARE(MicroscopeList[2].voltage, 80.f);
+    QCOMPARE(MicroscopeList[2].voltage, 80.5f);
 
     // The default counts at once, also when the list is then cancelled.
     Use("doCommandShowMicroscopes", [](QDialog &dialog, QTableWidget &table) {

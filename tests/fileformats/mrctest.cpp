@@ -971,6 +971,9 @@ void TMRCTest::outputOfAnOperation()
     QCOMPARE(stack.MakeOutputName("FFT"), QDir::homePath() + "/ImageStack_FFT.mrc");
     stack.SetFileName(mFolder.filePath("series.a.mrc"));
     QCOMPARE(stack.MakeOutputName("FFT"), mFolder.filePath("series.a_FFT.mrc"));
+    stack.SetFileName(mFolder.filePath("series.a.ser"));
+    QCOMPARE(stack.MakeOutputName("FFT"), mFolder.filePath("series.a.ser_FFT.mrc"));
+    stack.SetFileName(mFolder.filePath("series.a.mrc"));
     stack.SetName("gain 1/2");
     QCOMPARE(stack.MakeOutputName("FFT"), mFolder.filePath("gain 1_2_FFT.mrc"));
 

@@ -20,6 +20,7 @@ void TPeakTextTest::read_data()
     QTest::newRow("last peak first") << QByteArray("X Y Height\n10 20 5\n30 40 7\n") << TRows{30, 40, 7, 10, 20, 5};
     QTest::newRow("line ends, tabs, signs")
         << QByteArray("\r\n  X\tY\tHeight\r\n\t+1\t-2e3 \t.5 more 8 9 10\r4 5 6") << TRows{4, 5, 6, 1, -2000, 0.5};
+    QTest::newRow("decimal commas") << QByteArray("X Y Height\n1,5\t+2,5\t-0,25\n") << TRows{1.5, 2.5, -0.25};
     QTest::newRow("other lines") << QByteArray("X Y Height\n1, 2, 3\n1 2\n# 1 2 3\n\n1 2 nan\n1 2 3") << TRows{1, 2, 3};
     QTest::newRow("long line") << "X Y Height\n1 2 3" + QByteArray(600, ' ') + "4 5 6 7 8\n" << TRows{1, 2, 3};
     QTest::newRow("no titles") << QByteArray("\t1\t2\t3\n\t4\t5\t6\n") << TRows{4, 5, 6, 1, 2, 3};

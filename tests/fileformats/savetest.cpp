@@ -278,6 +278,10 @@ void TSaveTest::texts()
                                            "\t3.000000\t0.000000125000\t10000000000.000000\n"));
     complex.ExportScaled(Path("complex.txt"), kSaveText);
     QCOMPARE(Bytes("complex.txt").left(41), QByteArray("(\t0.000000\t1.000000)(\t2.000000\t3.000000)("));
+    complex.ExportScaled(Path("complex.csv"), 0);
+    QCOMPARE(Bytes("complex.csv").left(35), QByteArray("0.000000,1.000000,2.000000,3.000000"));
+    QVERIFY(!Bytes("complex.csv").contains(",\n"));
+    complex.ExportScaled(Path("complex.txt"), kSaveText);
     complex.Save();
     QCOMPARE(Bytes("complex.txt").left(36), QByteArray("0.000000\t1.000000\t2.000000\t3.000000\t"));
 }

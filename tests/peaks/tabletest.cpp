@@ -1,6 +1,7 @@
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 
+#include "core/clipboard.h"
 #include "core/lists.h"
 #include "core/openers.h"
 #include "displayobjects/lattice.h"
@@ -101,7 +102,9 @@ private slots:
     void copiesWhatIsSelected()
     {
         auto *const table = new TTable(SmallImage().Get(), 60, 16);
+        SetClipboardObject(new TImage(2, 2));
         table->doCommandCopy();
+        QCOMPARE(InternalClipboard.Count(), 0); // else Paste would open the older copy
         QCOMPARE(QGuiApplication::clipboard()->text(), QString("1\t1.500000\t10\n-250.500000\t1000\t0.250000\n"));
         table->findChild<QTableView *>()->selectColumn(1);
         table->doCommandCopy();
@@ -133,6 +136,14 @@ private slots:
         QVERIFY(table->SaveAsText(path));
         const TRef<TImage> read = ReadPeakList(path); // which skips a line of titles
         QVERIFY(read && read->height == 2);
+
+        table->SetColumnTitles({"IX", "X, in eV"});
+        const QString other = folder.filePath("table.csv");
+        QVERIFY(table->SaveAsText(other));
+        QFile file(other);
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(file.readAll(), QByteArray("IX,\"X, in eV\",3\n1,1.500000,10\n-250.500000,1000,0.250000\n"));
+        QCOMPARE(ReadPeakList(other)->array.Read()[0], -250.5f);
     }
 
     /// View As gives the image back, with its changes, its file and what is drawn over it, and under

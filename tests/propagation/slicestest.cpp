@@ -141,7 +141,7 @@ void TSlicesTest::damagedFiles()
     host.Clear();
     QTemporaryDir folder;
     const QString path = folder.path() + "/cut.txt";
-    const QByteArray text = "3 2 0.5 1 2e0 +3 4.5e-1 x 6";
+    const QByteArray text = "3 2 0.5 1 2e0 +3 4,5e-1 x 6";
     for (int length = 0; length < text.size(); ++length) {
         WriteText(path, text.left(length));
         QVERIFY2(!LoadSinogram(path), text.left(length));

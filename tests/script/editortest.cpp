@@ -152,6 +152,17 @@ private slots:
         QVERIFY(file.open(QIODevice::ReadOnly));
         QCOMPARE(file.readAll(), ("x" + text).toUtf8());
 
+        // Meanwhile another editor has saved it.
+        QVERIFY(WriteWholeFile(path, "theirs"));
+        mText->insertPlainText("y");
+        for (const bool isAgreed : {false, true}) {
+            Recorded().answers << isAgreed;
+            QCOMPARE(mWindow->fileSave(), isAgreed);
+            QCOMPARE(QFileInfo(path).size() == 6, !isAgreed);
+        }
+        QVERIFY(mWindow->fileSave());
+        QCOMPARE(Recorded().questions.size(), 2);
+
         // An older one, in Latin-1.
         const QString older = folder.filePath("older.s");
         QVERIFY(WriteWholeFile(older, QString::fromUtf8("b // µm Å").toLatin1()));
@@ -177,6 +188,18 @@ private slots:
         QVERIFY(!mWindow->fileSave());
         QVERIFY(mWindow->IsModified());
         QCOMPARE(Recorded().messages.size(), 1);
+    }
+
+    /// Also what lies beyond the edge of the paper.
+    void printsWholeLines()
+    {
+        QTemporaryDir folder;
+        mText->setPlainText(QString(10000, 'x')); // some pages
+        Recorded().paths << folder.filePath("script.pdf");
+        mWindow->ExportPdf();
+        QFile file(folder.filePath("script.pdf"));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QVERIFY(file.readAll().count("/Type /Page\n") > 1);
     }
 
     void runsWithPlainQuotesAndStops()

@@ -1,10 +1,13 @@
 #include "view3d/surfacewindow.h"
+#include "fileformats/tiff.h"
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
+#include "view3d/renderedwindow.h"
 
 #include <Q3DSurface>
 #include <QClipboard>
 #include <QSurface3DSeries>
+#include <QTemporaryDir>
 
 // Graphs need a screen: the test view3d_on_screen has one.
 
@@ -15,6 +18,8 @@ class TSurfaceWindowTest : public QObject {
 
 private slots:
     void withoutOpenGL();
+    void savedPictures_data();
+    void savedPictures();
     void pixelsStandInTheirPlaces();
     void asksInThePlaceOfAnImage();
     void cleanup() { CloseAll(); }
@@ -36,6 +41,43 @@ QSurface3DSeries *ShownSeries()
 }
 
 } // namespace
+
+void TSurfaceWindowTest::savedPictures_data()
+{
+    QTest::addColumn<QString>("written");
+    QTest::addColumn<QByteArray>("start");
+    QTest::newRow("view.png") << "view.png" << QByteArray("\x89PNG");
+    QTest::newRow("view.tif") << "view.tif" << QByteArray("II*");
+    QTest::newRow("view.jpeg") << "view.jpeg" << QByteArray("\xFF\xD8");
+    QTest::newRow("view.bmp") << "view.bmp" << QByteArray("BM");
+    QTest::newRow("run_1.25") << "run_1.25.png" << QByteArray("\x89PNG");
+}
+
+/// Each file is what its name says.
+void TSurfaceWindowTest::savedPictures()
+{
+    class TPicture : public TRenderedWindow {
+        QImage Picture() override
+        {
+            QImage picture(3, 2, QImage::Format_RGB32);
+            picture.fill(QColor(255, 0, 90));
+            return picture;
+        }
+    } window;
+    QFETCH(QString, written);
+    QFETCH(QByteArray, start);
+    const QTemporaryDir folder;
+    Recorded().paths << folder.filePath(QTest::currentDataTag());
+    window.doCommandSaveScreen();
+    QFile file(folder.filePath(written));
+    QVERIFY(file.open(QIODevice::ReadOnly));
+    QVERIFY(file.peek(4).startsWith(start));
+    if (start == "II*") {
+        const TRef<TImage> image = OpenTiffImage(file.fileName()); // colours become grey
+        QVERIFY(image);
+        QCOMPARE(qRound(image->PixelValue(2, 1)), 86);
+    }
+}
 
 void TSurfaceWindowTest::withoutOpenGL()
 {
