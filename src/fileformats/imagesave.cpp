@@ -177,9 +177,14 @@ void LogMissingScale(const TImage &image, const QString &path, int type)
     const bool isForeign = IsForeignUnit(image.unitX);
     const bool hasScale = isForeign || (image.unitCode != kPixels && image.unitCode != kPerPixel);
     const bool hasLength = !isForeign && (image.unitCode == kAngstrom || image.unitCode == kNanometre);
+    QStringList missing;
     if (hasScale && ((isTIFF && !hasLength) || type == kSaveEBN))
-        WriteToLog(QString("%1 has no place for the scale%2, which an MRC file keeps\n")
-                       .arg(QFileInfo(path).fileName(), image.unitX.isEmpty() ? QString() : " in " + image.unitX));
+        missing << "the scale" + (image.unitX.isEmpty() ? QString() : " in " + image.unitX);
+    if (image.axisAngle != 90 && (isTIFF || type == kSaveEBN))
+        missing << QString("the angle of %1° between its axes").arg(double(image.axisAngle));
+    if (!missing.isEmpty())
+        WriteToLog(QString("%1 has no place for %2, which an MRC file keeps\n")
+                       .arg(QFileInfo(path).fileName(), missing.join(" and ")));
 }
 
 std::optional<int> SaveTypeOf(const QString &path)

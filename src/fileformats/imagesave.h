@@ -11,8 +11,8 @@ class TImageStack;
 /// have.
 std::optional<int> SaveTypeOf(const QString &path);
 
-/// Writes into the log that a file of this save type doesn't keep the scale of the image, if it has
-/// one. Only of formats that open by themselves: of others the user would miss it before then.
+/// Writes into the log that a file of this save type doesn't keep the scale of the image, or the angle of
+/// its axes, if it has one. Only of formats that open by themselves: of others the user would miss it before then.
 void LogMissingScale(const TImage &image, const QString &path, int type);
 
 /// Where files belong that are made of the image, or of its stack or volume: beside its own file, or

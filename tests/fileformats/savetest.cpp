@@ -340,8 +340,11 @@ void TSaveTest::colorsAndTransforms()
     // A transform is written as it is shown, with its origin at the centre.
     TImage transform = MakeImage({1, 1, 1, 1, 1, 1});
     transform.FFT();
+    transform.axisAngle = 60;
     transform.ExportScaled(Path("transform.tif"), kSaveTIFFFloat);
-    QCOMPARE(Recorded().log, QString("transform.tif has no place for the scale in 1/nm, which an MRC file keeps\n"));
+    QCOMPARE(Recorded().log,
+             QString("transform.tif has no place for the scale in 1/nm and the angle of 60° between its "
+                     "axes, which an MRC file keeps\n"));
     QCOMPARE(Values(Read(Path("transform.tif"), 0)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
     QVERIFY(transform.ExportRaw(Path("transform.raw"), kComplex64, false));
     QCOMPARE(Values(Read(Path("transform.raw"), kComplex64)->array), (TFloats{0, 0, 0, 0, 0, 0, 0, 0, 6, 0, 0, 0}));
