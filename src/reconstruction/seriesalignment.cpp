@@ -212,7 +212,7 @@ private:
 
     DPoint Measure(size_t image, const TImage &expected, const DPoint &known, int reach) const
     {
-        return MeasureShiftNear(known, reach, expected, *mImages[image], mHow, mRegion);
+        return MeasureShiftOnPath(known, reach, expected, *mImages[image], mHow, mRegion);
     }
 
     const std::vector<TRef<TImage>> &mImages;

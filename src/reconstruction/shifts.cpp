@@ -356,11 +356,10 @@ bool StandsStill(const TImage &first, const TImage &second, const QRect &part)
     return variances > 0 && products - sums[0] * sums[1] / count > kSame * std::sqrt(variances);
 }
 
-/// One of both images is worked out from others, and has little noise.
+/// The first image is worked out from others, and has little noise.
 TComparison WithExpected(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
 {
-    constexpr int kSmoothings = 1;
-    const TComparison images(Cleaned(first, kSmoothings), Cleaned(second, kSmoothings), how);
+    const TComparison images(Cleaned(first, 1), Cleaned(second, 2), how);
     return region ? images.Within(region->ToRect()) : images;
 }
 
@@ -416,12 +415,12 @@ DPoint MeasureShiftOnPath(const DPoint &path, int reach, const TImage &first, co
 {
     if (!CanBeCompared(first, second))
         return path;
-    const TComparison images = WithExpected(first, second, how, region);
-    const TLook strong = images.LookAround(path, reach, how.contrast, kSameSign);
-    constexpr double kNear = 8;
-    if (Length(strong.shift - path) < kNear)
-        return strong.shift;
-    const TLook phases = images.LookAround(path, reach, kPhases, kSameSign);
-    const TLook &clearer = phases.clarity > strong.clarity ? phases : strong;
-    return clearer.clarity > kBeyondChance ? clearer.shift : path;
+    const TComparison images = WithExpected(first, second, how, region), binned = images.Binned();
+    const TLook strong = binned.LookAround(path, reach, how.contrast, kSameSign);
+    const TLook phases = binned.LookAround(path, reach, kPhases, kSameSign);
+    constexpr double kChance = 4, kChanceOfPhases = 7.5; // which have more waves
+    // Strong contrast tells parts of a pixel. That of a crystal may agree half a period from where phases do.
+    if (phases.clarity > std::max(strong.clarity, kChanceOfPhases))
+        return images.LookAround(phases.shift, 3, how.contrast, kSameSign).shift;
+    return strong.clarity > kChance ? images.LookAround(strong.shift, 8, how.contrast, kSameSign).shift : path;
 }

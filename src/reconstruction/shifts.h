@@ -47,7 +47,7 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
 /// images of which one is what others let expect of the other.
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
                         const TShiftMeasure &how, const IRect *region = nullptr);
-/// The same around the place where a drift leads. Strong contrast of a crystal may agree best many
-/// periods away: what lies further off than some pixels has to be clear, and phases may tell it too.
+/// The same around the place where a drift leads, which may be far away. Strong contrast tells where smooth
+/// objects lie, phases one period of a crystal from the next: the clearer of both counts.
 DPoint MeasureShiftOnPath(const DPoint &path, int reach, const TImage &first, const TImage &second,
                           const TShiftMeasure &how, const IRect *region = nullptr);

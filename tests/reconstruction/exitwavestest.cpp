@@ -89,6 +89,8 @@ private slots:
     void throughFocus_data();
     void throughFocus();
     void thickCrystal();
+    void farDrift_data();
+    void farDrift();
     void unevenBeam();
     void previousShifts_data();
     void previousShifts();
@@ -335,6 +337,48 @@ void TExitWavesTest::thickCrystal()
         const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
         for (int i = 0; i < 13; ++i)
             QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
+                     qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
+    }
+}
+
+void TExitWavesTest::farDrift_data()
+{
+    QTest::addColumn<bool>("isCrystal");
+    QTest::addColumn<int>("count");
+    QTest::addColumn<float>("sampling");
+    QTest::addColumn<float>("focus");
+    QTest::addColumn<float>("step");
+    QTest::newRow("thin crystal") << true << 8 << 0.2f << -300.f << 25.f;
+    QTest::newRow("smooth objects") << false << 3 << 2.f << -40000.f << 10000.f;
+}
+
+/// By a period of the crystal from image to image, which only a faint film tells from none. Of smooth
+/// objects few waves tell anything.
+void TExitWavesTest::farDrift()
+{
+    QFETCH(bool, isCrystal);
+    QFETCH(int, count);
+    QFETCH(float, sampling);
+    QFETCH(float, focus);
+    QFETCH(float, step);
+    TImage film = Noise(768, 768);
+    for (int i = 0; i < (isCrystal ? 2 : 400); ++i)
+        film.Smooth();
+    film *= (isCrystal ? 0.01f : 0.05f) / film.array.Sigma();
+    if (isCrystal)
+        film.array += LargePhase(true).array;
+    TReconstructionSetup setup;
+    setup.sampling = sampling;
+    setup.microscope.cs = 0;
+    setup.microscope.startFocus = focus;
+    setup.microscope.focusStep = step;
+    setup.AllocateImageTables(count);
+    const TSeries images = DriftingField(WaveOf(film), setup, setup.foundFocusTable, {16, 3});
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        setup.imageShiftTable.clear();
+        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
+        for (int i = 0; i < count; ++i)
+            QVERIFY2(Length(shifts[size_t(i)] - DPoint(-16 * i, -3 * i)) < 1,
                      qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
     }
 }
