@@ -10,7 +10,7 @@
 
 namespace {
 
-int Depth = 0;
+int Depth = 0, Blocking = 0;
 int EventsOfJob = 0; // event loops that the outermost job was started from
 
 struct TWaiting {
@@ -21,8 +21,9 @@ std::vector<TWaiting> Waiting;
 
 } // namespace
 
-TJobGuard::TJobGuard() : mStarted(MayStart())
+TJobGuard::TJobGuard(TWindows windows) : mStarted(MayStart()), mBlocks(mStarted && windows == kBlocked)
 {
+    Blocking += mBlocks;
     if (mStarted && Depth++ == 0) {
         EventsOfJob = EventDepth();
         StopFlag = false;
@@ -31,6 +32,7 @@ TJobGuard::TJobGuard() : mStarted(MayStart())
 
 TJobGuard::~TJobGuard()
 {
+    Blocking -= mBlocks;
     if (!mStarted || --Depth > 0)
         return;
     for (TWaiting &waiting : std::exchange(Waiting, {}))
@@ -49,6 +51,11 @@ bool TJobGuard::MayStart()
 bool TJobGuard::IsRunning()
 {
     return Depth > 0;
+}
+
+bool TJobGuard::BlocksWindows()
+{
+    return Blocking > 0;
 }
 
 bool TJobGuard::IsInterrupted()

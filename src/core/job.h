@@ -12,7 +12,10 @@ class QObject;
 /// outermost job starts.
 class TJobGuard {
 public:
-    TJobGuard();
+    /// What the user can do beside its progress window. A job that works on what lies over an image
+    /// blocks the others, where he could delete it.
+    enum TWindows { kUsable, kBlocked };
+    explicit TJobGuard(TWindows windows = kUsable);
     ~TJobGuard();
     TJobGuard(const TJobGuard &) = delete;
     TJobGuard &operator=(const TJobGuard &) = delete;
@@ -22,6 +25,7 @@ public:
     /// guard would be refused now.
     static bool MayStart();
     static bool IsRunning();
+    static bool BlocksWindows();
     /// Whether the caller comes in through events that a running job has let
     /// through: a command, or the user who closes a window.
     static bool IsInterrupted();
@@ -31,4 +35,5 @@ public:
 
 private:
     bool mStarted;
+    bool mBlocks;
 };

@@ -78,7 +78,9 @@ unsigned FactsOf(const TView &view)
     const auto add = [&facts](unsigned fact, bool holds) { facts |= holds ? fact : 0; };
     const bool isComplex = image->isComplex && !(view.IsGraph() && CurveKind(*image) == TCurveKind::kPoints);
     add(isComplex ? kComplex : kRealValues, true);
-    add(kOnePart, isComplex && !(view.IsGraph() && CurveKind(*image) == TCurveKind::kArgandPlot));
+    const bool isArgandPlot = view.IsGraph() && CurveKind(*image) == TCurveKind::kArgandPlot;
+    add(kOnePart, isComplex && !isArgandPlot);
+    add(kAlongX, view.IsGraph() && !isArgandPlot);
     add(image->InRealSpace() ? kReal : kTransform, true);
     const TCode type = image->GetType();
     add(kPlain, type == Code("imag"));

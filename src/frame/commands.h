@@ -45,6 +45,7 @@ enum TNeed : unsigned {
 
     kOverlays = 1 << 22, ///< objects can be drawn over it: no table
     kWindow = 1 << 24,   ///< the view is a window, no pane in one
+    kAlongX = 1 << 25,   ///< a graph whose curves run along x: no Argand plot of a wave
 
     kTableWindows = 1 << 18, ///< there are windows that show an image in this way
     kLineWindows = 1 << 19,

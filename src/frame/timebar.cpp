@@ -30,6 +30,7 @@ TTimeBar::TTimeBar(const QString &message, QWidget *parent)
       mBar(new QProgressBar)
 {
     setWindowTitle("Progress Window");
+    setModal(TJobGuard::BlocksWindows());
     mMessage->setObjectName("message");
     mMessage->setTextFormat(Qt::PlainText);
     mRemainingTime->setObjectName("remainingTime");

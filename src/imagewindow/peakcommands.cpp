@@ -250,8 +250,8 @@ void FitPairs(TView &view)
 TCommandTable PeakCommands()
 {
     static const TCommand rows[] = {
-        {"doFindPeaks", Code("FPks"), kReal | kOverlays, FindPeaks, kReal},
-        {"doFitPeaksAsSingleGaussians", Code("FPGa"), kPeaks | kPlain, FitSinglePeaks, kPeaks},
+        {"doFindPeaks", Code("FPks"), kReal | kOverlays, FindPeaks, kReal | kAlongX},
+        {"doFitPeaksAsSingleGaussians", Code("FPGa"), kPeaks | kPlain, FitSinglePeaks, kPeaks | kAlongX},
         {"doFitPeaksAsDoubleGaussians", Code("FP2F"), kPeaks | kPlain, FitPairs},
     };
     return rows;

@@ -44,7 +44,7 @@ TPeakFits FitOrTell(const std::function<TPeakFits()> &fit, const char *nothing)
 {
     const TMessageCollector messages;
     TPeakFits fits = fit();
-    if (fits.peaks.empty() && messages.IsEmpty())
+    if (fits.peaks.empty() && messages.IsEmpty() && !StopFlag)
         ShowMessage(nothing);
     return fits;
 }
@@ -58,11 +58,15 @@ void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits)
             continue;
         }
         --row;
-        peaks.GetPeak(i)->x = fits.rows.ValueAt(2, int(row));
-        if (fits.rows.ValueAt(3, int(row)) != 0)
-            peaks.GetPeak(i)->y = fits.rows.ValueAt(3, int(row));
-        else // along a curve
-            peaks.GetPeak(i)->width = fits.rows.ValueAt(5, int(row));
+        const auto fitted = [&](int column) { return fits.rows.ValueAt(column, int(row)); };
+        TPeak &peak = *peaks.GetPeak(i);
+        peak.x = fitted(2);
+        if (fitted(3) != 0) {
+            peak.y = fitted(3);
+        } else { // along a curve, perhaps another one than that of the marker
+            peak.width = fitted(5);
+            peak.height = fitted(4) + fitted(6);
+        }
     }
 }
 

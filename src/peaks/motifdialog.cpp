@@ -164,8 +164,13 @@ void AverageMotifWithDialog(TView &view)
     if (source.image->isComplex && !motif.complex)
         source.image = ShownPart(*source.image);
     const TMotifAverage result = AverageMotif(*source.image, peaks, lattice.get(), motif);
-    if (result.average && result.count == 0)
-        return ShowMessage("The image has no peak with all of its surroundings");
+    if (result.average && result.count == 0) {
+        TPeakArray atPoints(peaks);
+        if (motif.useLatticePeaks && lattice)
+            atPoints.KeepAtLattice(*lattice, kAtLatticePoint);
+        return ShowMessage(atPoints.count > 0 ? "The image has no peak with all of its surroundings"
+                                              : "No peak lies at a lattice point.\nPlease fit the lattice first.");
+    }
     for (const TRef<TImage> &image : {result.average, result.deviation})
         if (image)
             image->Show();

@@ -1,7 +1,9 @@
 #include "peaks/peakfits.h"
 
+#include "core/job.h"
 #include "core/neighbours.h"
 #include "core/numbers.h"
+#include "core/parallel.h"
 #include "core/report.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image.h"
@@ -85,12 +87,69 @@ void LogFit(const char *what, int accepted, const std::optional<double> &chiSqua
         PrintToLog(QString::asprintf("Fitted %s #%d (chisq=%.4f)", what, accepted + 1, *chiSquare));
 }
 
+/// A peak on its way to a row.
+struct TFit {
+    QPoint pixel;
+    std::vector<TSample> samples;
+    std::vector<double> a; ///< the first guess, then the fitted parameters
+    size_t samplesOfNoise = size_t(-1);
+    int peak = 0;
+    std::optional<double> chiSquare;
+};
+
+/// Fits on all cores what begin(i) gives, and keeps the rows of rowOf(fit) that aren't empty. Both are
+/// called in the order of the peaks: valleys count for one only, and the log numbers the accepted ones.
+template<typename TBegin, typename TRowOf>
+TPeakFits FitAll(const char *what, size_t count, TSurface surface, int maxIterations, const TBegin &begin,
+                 const TRowOf &rowOf)
+{
+    constexpr size_t kAtOnce = 512;
+    const TJobGuard job(TJobGuard::kBlocked);
+    if (!job)
+        return {};
+    const auto progress = NewLateProgressReporter("Fitting Peaks");
+    TFitRows rows;
+    for (size_t first = 0; first < count; first += kAtOnce) {
+        if (progress->Report(float(first) / float(count))) {
+            WriteToLog("---- Canceled ----\n");
+            return {};
+        }
+        std::vector<TFit> fits;
+        for (size_t i = first; i < std::min(first + kAtOnce, count); ++i) {
+            if (std::optional<TFit> fit = begin(i)) {
+                fits.push_back(std::move(*fit));
+                fits.back().peak = int(i);
+            }
+        }
+        ParallelItems(int(fits.size()), [&](int i) {
+            TFit &fit = fits[size_t(i)];
+            fit.chiSquare = FitSurface(surface, fit.samples, fit.a, maxIterations, fit.samplesOfNoise);
+        });
+        for (const TFit &fit : fits) {
+            LogFit(what, rows.Count(), fit.chiSquare);
+            if (const std::vector<double> row = rowOf(fit); !row.empty())
+                rows.Add(fit.peak, row);
+        }
+    }
+    return rows.Take();
+}
+
+/// Pixel and fitted place, what the shape has, and chi-square.
+std::vector<double> RowOf(const TFit &fit, const std::vector<double> &columns)
+{
+    const double x = fit.pixel.x(), y = fit.pixel.y();
+    std::vector<double> row{x, y, x + fit.a[0], y + fit.a[1]};
+    row.insert(row.end(), columns.begin(), columns.end());
+    row.push_back(*fit.chiSquare);
+    return row;
+}
+
 /// Whether a fit has kept near its pixel; else the log says what was wrong, in lines that
 /// differ a little between the shapes.
-bool IsAccepted(const QPoint &pixel, const std::vector<double> &fit, const std::optional<double> &chiSquare,
-                double reach, float maxChiSquare, bool isRound)
+bool IsAccepted(const TFit &fit, double reach, float maxChiSquare, bool isRound)
 {
-    const double dx = std::abs(fit[0]), dy = std::abs(fit[1]);
+    const double dx = std::abs(fit.a[0]), dy = std::abs(fit.a[1]);
+    const std::optional<double> &chiSquare = fit.chiSquare;
     if (chiSquare && dx < reach && dy < reach && *chiSquare < maxChiSquare)
         return true;
     QString reason;
@@ -103,7 +162,7 @@ bool IsAccepted(const QPoint &pixel, const std::vector<double> &fit, const std::
         reason = QString::asprintf("- Shift in y-position dy = %.4f greater than allowed", dy);
     else
         reason = QString::asprintf("- Chi-square = %.2f too large (%.2f)", *chiSquare, double(maxChiSquare));
-    const QString place = QString::asprintf("Peak at (%d,%d) NOT FITTED ", pixel.x(), pixel.y());
+    const QString place = QString::asprintf("Peak at (%d,%d) NOT FITTED ", fit.pixel.x(), fit.pixel.y());
     WriteToLog((isRound ? "" : " ") + place + reason + '\n');
     return false;
 }
@@ -139,23 +198,22 @@ TPeakFits FitGaussianPeaks(const TImage &image, const std::vector<DPoint> &place
     double sign;
     TPeakPixels pixels = Brightened(image.array, sign, TValleys::kAveraged, places, options.windowSize / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
-    TFitRows rows;
-    std::vector<TSample> samples;
-    for (size_t i = 0; i < places.size(); ++i) {
+    const auto begin = [&](size_t i) -> std::optional<TFit> {
         const auto pixel = pixels.PixelAt(places[i]);
         if (!pixel)
-            continue;
-        samples.clear();
-        pixels.Take(*pixel, order, count, *pixel, samples);
-        const double top = pixels.At(*pixel), base = Lowest(samples);
-        std::vector<double> a{0, 0, EstimateWidth(samples, top, base), base, top - base};
-        const auto chiSquare = FitSurface(GaussianPeak, samples, a, options.maxIterations);
-        LogFit("Peak", rows.Count(), chiSquare);
-        if (IsAccepted(*pixel, a, chiSquare, 5, options.maxChiSquare, true))
-            rows.Add(int(i), {double(pixel->x()), double(pixel->y()), pixel->x() + a[0], pixel->y() + a[1],
-                              sign * a[4], std::abs(a[2]), sign * a[3], *chiSquare});
-    }
-    return rows.Take();
+            return {};
+        TFit fit{*pixel};
+        pixels.Take(*pixel, order, count, *pixel, fit.samples);
+        const double top = pixels.At(*pixel), base = Lowest(fit.samples);
+        fit.a = {0, 0, EstimateWidth(fit.samples, top, base), base, top - base};
+        return fit;
+    };
+    const auto rowOf = [&](const TFit &fit) -> std::vector<double> {
+        if (!IsAccepted(fit, 5, options.maxChiSquare, true))
+            return {};
+        return RowOf(fit, {sign * fit.a[4], std::abs(fit.a[2]), sign * fit.a[3]});
+    };
+    return FitAll("Peak", places.size(), GaussianPeak, options.maxIterations, begin, rowOf);
 }
 
 // --- other shapes
@@ -198,29 +256,22 @@ const TShape kShapes[] = {
      }},
 };
 
-std::optional<double> FitShape(const TShape &shape, TPeakPixels &pixels, TOutwardOrder &order, const QPoint &pixel,
-                               const TPeakFitOptions &options, std::vector<double> &fit)
+TFit BeginShape(const TShape &shape, TPeakPixels &pixels, TOutwardOrder &order, const QPoint &pixel,
+                const TPeakFitOptions &options)
 {
-    std::vector<TSample> samples;
+    TFit fit{pixel};
     const int most = MostPixels(options.windowSize);
-    pixels.Take(pixel, order, {options.minPixels, most, most}, pixel, samples);
-    const double top = pixels.At(pixel), base = Lowest(samples);
-    fit = shape.start(top, base, EstimateWidth(samples, top, base));
-    return FitSurface(shape.surface, samples, fit, options.maxIterations);
+    pixels.Take(pixel, order, {options.minPixels, most, most}, pixel, fit.samples);
+    const double top = pixels.At(pixel), base = Lowest(fit.samples);
+    fit.a = shape.start(top, base, EstimateWidth(fit.samples, top, base));
+    return fit;
 }
 
 constexpr double kReach = 4; ///< of a fitted place from its pixel
 
-bool IsNear(const std::vector<double> &fit, const std::optional<double> &chiSquare, float maxChiSquare,
-            double reach = kReach)
+bool IsNear(const TFit &fit, float maxChiSquare, double reach = kReach)
 {
-    return chiSquare && std::abs(fit[0]) < reach && std::abs(fit[1]) < reach && *chiSquare < maxChiSquare;
-}
-
-/// Pixel and fitted place, with which rows begin.
-std::vector<double> RowAt(const QPoint &pixel, const std::vector<double> &fit)
-{
-    return {double(pixel.x()), double(pixel.y()), pixel.x() + fit[0], pixel.y() + fit[1]};
+    return fit.chiSquare && std::abs(fit.a[0]) < reach && std::abs(fit.a[1]) < reach && *fit.chiSquare < maxChiSquare;
 }
 
 } // namespace
@@ -234,30 +285,24 @@ TPeakFits FitPeakShapes(const TImage &image, const std::vector<DPoint> &places, 
     TPeakPixels pixels(image.array, TValleys::kPlain, options.windowSize / 2);
     pixels.ShareAmong(places);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
-    TFitRows rows;
     int dark = 0;
-    for (size_t i = 0; i < places.size(); ++i) {
+    const auto begin = [&](size_t i) -> std::optional<TFit> {
         const auto pixel = pixels.PixelAt(places[i]);
         if (!pixel)
-            continue;
+            return {};
         if (pixels.IsDark(*pixel)) {
             ++dark;
-            continue;
+            return {};
         }
-        std::vector<double> fit;
-        const auto chiSquare = FitShape(shape, pixels, order, *pixel, options, fit);
-        LogFit("Peak", rows.Count(), chiSquare);
-        if (!IsNear(fit, chiSquare, options.maxChiSquare))
-            continue;
-        std::vector<double> row = RowAt(*pixel, fit);
-        const std::vector<double> columns = shape.columns(fit);
-        row.insert(row.end(), columns.begin(), columns.end());
-        row.push_back(*chiSquare);
-        rows.Add(int(i), row);
-    }
+        return BeginShape(shape, pixels, order, *pixel, options);
+    };
+    const auto rowOf = [&](const TFit &fit) {
+        return IsNear(fit, options.maxChiSquare) ? RowOf(fit, shape.columns(fit.a)) : std::vector<double>();
+    };
+    TPeakFits fits = FitAll("Peak", places.size(), shape.surface, options.maxIterations, begin, rowOf);
     if (dark > 0) // the others are fitted all the same
         ShowNotice(QString::asprintf("There were %d badly formed peaks. Were these minima instead of maxima", dark));
-    return rows.Take();
+    return fits;
 }
 
 bool FitPeakForAlignment(TPeak &peak, const TImage &image, const TPeakFitOptions &options, TPeakModel model)
@@ -277,13 +322,14 @@ bool FitPeakForAlignment(TPeak &peak, const TImage &image, const TPeakFitOptions
         return false;
     }
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
-    std::vector<double> fit;
-    const auto chiSquare = FitShape(kShapes[model], pixels, order, *pixel, options, fit);
-    if (!IsAccepted(*pixel, fit, chiSquare, kReach, options.maxChiSquare, false))
+    const TShape &shape = kShapes[model];
+    TFit fit = BeginShape(shape, pixels, order, *pixel, options);
+    fit.chiSquare = FitSurface(shape.surface, fit.samples, fit.a, options.maxIterations);
+    if (!IsAccepted(fit, kReach, options.maxChiSquare, false))
         return false;
-    peak.x = pixel->x() + fit[0];
-    peak.y = pixel->y() + fit[1];
-    peak.height = float(model == kCosinePeak ? fit[3] : kShapes[model].columns(fit).front());
+    peak.x = pixel->x() + fit.a[0];
+    peak.y = pixel->y() + fit.a[1];
+    peak.height = float(model == kCosinePeak ? fit.a[3] : shape.columns(fit.a).front());
     return true;
 }
 
@@ -294,28 +340,25 @@ TPeakFits FitDonuts(const TImage &image, const std::vector<DPoint> &places, cons
         return {};
     TPeakPixels pixels(image.array, TValleys::kPlain, size / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(size);
-    TFitRows rows;
-    std::vector<TSample> samples;
-    for (size_t i = 0; i < places.size(); ++i) {
+    const auto begin = [&](size_t i) -> std::optional<TFit> {
         const auto pixel = pixels.PixelAt(places[i]);
         if (!pixel)
-            continue;
-        samples.clear();
-        pixels.Take(*pixel, order, {most, most, most}, *pixel, samples);
-        double top = samples[0].value;
-        for (const TSample &sample : samples)
+            return {};
+        TFit fit{*pixel};
+        pixels.Take(*pixel, order, {most, most, most}, *pixel, fit.samples);
+        double top = fit.samples[0].value;
+        for (const TSample &sample : fit.samples)
             top = std::max(top, sample.value);
         const double curvature = -2 * top / size / size;
-        std::vector<double> a{0, 0, curvature, 2 * top, curvature, -top, 5};
-        const auto chiSquare = FitSurface(DonutPeak, samples, a, options.maxIterations);
-        LogFit("Peak", rows.Count(), chiSquare);
-        if (!IsNear(a, chiSquare, options.maxChiSquare))
-            continue;
-        std::vector<double> row = RowAt(*pixel, a);
-        row.insert(row.end(), {a[3], a[2], a[4], a[5], a[6], *chiSquare});
-        rows.Add(int(i), row);
-    }
-    return rows.Take();
+        fit.a = {0, 0, curvature, 2 * top, curvature, -top, 5};
+        return fit;
+    };
+    const auto rowOf = [&](const TFit &fit) -> std::vector<double> {
+        if (!IsNear(fit, options.maxChiSquare))
+            return {};
+        return RowOf(fit, {fit.a[3], fit.a[2], fit.a[4], fit.a[5], fit.a[6]});
+    };
+    return FitAll("Peak", places.size(), DonutPeak, options.maxIterations, begin, rowOf);
 }
 
 TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> &places)
@@ -339,13 +382,12 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
     }
 
     TOutwardOrder order = TOutwardOrder::OfDisc(kRadius);
-    TFitRows rows;
-    for (size_t i = 0; i < places.size(); ++i) {
+    const auto begin = [&](size_t i) -> std::optional<TFit> {
         const auto pixel = parts[0].PixelAt(places[i]);
         if (!pixel)
-            continue;
-        std::vector<TSample> samples, values;
-        std::vector<double> a{0, 0};
+            return {};
+        TFit fit{*pixel, {}, {0, 0}};
+        std::vector<TSample> values;
         int seen = 0;
         for (TPeakPixels &part : parts) {
             values.clear();
@@ -355,30 +397,31 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
                 part.Take(*pixel, order, {INT_MAX, INT_MAX, seen}, *pixel, values);
             const double top = part.At(*pixel), base = Lowest(values);
             const double width = EstimateWidth(values, top, base), square = 1 / (width * width);
-            a.insert(a.end(), {top - base, square, 0, square, base});
-            samples.resize(values.size());
+            fit.a.insert(fit.a.end(), {top - base, square, 0, square, base});
+            fit.samples.resize(values.size());
             for (size_t k = 0; k < values.size(); ++k) {
                 const double value = values[k].value;
-                samples[k] = {values[k].x, values[k].y, image.isComplex ? samples[k].value + value * value : value};
+                fit.samples[k] = {values[k].x, values[k].y,
+                                  image.isComplex ? fit.samples[k].value + value * value : value};
             }
         }
-        const auto chiSquare =
-            FitSurface(image.isComplex ? ComplexEllipticalPeak : EllipticalPeak, samples, a, kIterations);
-        LogFit("Peak", rows.Count(), chiSquare);
-        const bool isAccepted = image.isComplex ? IsNear(a, chiSquare, kMaxChiSquare, kFarthest)
-                                                : IsAccepted(*pixel, a, chiSquare, kFarthest, kMaxChiSquare, false);
-        if (!isAccepted || a[2] == 0)
-            continue;
-        std::vector<double> row = RowAt(*pixel, a);
+        return fit;
+    };
+    const auto rowOf = [&](const TFit &fit) -> std::vector<double> {
+        const bool isAccepted = image.isComplex ? IsNear(fit, kMaxChiSquare, kFarthest)
+                                                : IsAccepted(fit, kFarthest, kMaxChiSquare, false);
+        if (!isAccepted || fit.a[2] == 0)
+            return {};
+        std::vector<double> columns;
         for (size_t part = 0; part < parts.size(); ++part) {
-            const double *const fit = &a[2 + 5 * part];
-            row.insert(row.end(), {signs[part] * fit[0], std::abs(fit[1]), std::abs(fit[2]), std::abs(fit[3]),
-                                   signs[part] * fit[4]});
+            const double *const a = &fit.a[2 + 5 * part];
+            columns.insert(columns.end(),
+                           {signs[part] * a[0], std::abs(a[1]), std::abs(a[2]), std::abs(a[3]), signs[part] * a[4]});
         }
-        row.push_back(*chiSquare);
-        rows.Add(int(i), row);
-    }
-    return rows.Take();
+        return RowOf(fit, columns);
+    };
+    return FitAll("Peak", places.size(), image.isComplex ? ComplexEllipticalPeak : EllipticalPeak, kIterations, begin,
+                  rowOf);
 }
 
 // --- profiles
@@ -461,26 +504,29 @@ TPeakFits FitDoublePeaks(const TImage &image, const TPeakList &peaks, const TPai
     const TPixelCount count{options.minPixels, most, most};
     TPeakPixels pixels(image.array, TValleys::kDeep, options.windowSize / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
-    TFitRows rows;
-    for (const TPair &pair : pairs) {
-        const auto first = pixels.PixelAt({pair[0].x, pair[0].y});
-        const auto second = pixels.PixelAt({pair[1].x, pair[1].y});
+    const auto pixelOf = [&](const TPeak &peak) { return pixels.PixelAt({peak.x, peak.y}); };
+    const auto begin = [&](size_t i) -> std::optional<TFit> {
+        const auto first = pixelOf(pairs[i][0]), second = pixelOf(pairs[i][1]);
         if (!first || !second)
-            continue;
-        std::vector<TSample> samples;
-        pixels.Take(*first, order, count, *first, samples);
-        const size_t ofFirst = samples.size();
-        pixels.Take(*second, order, count, *first, samples);
-        const double base = Lowest(samples);
+            return {};
+        TFit fit{*first};
+        pixels.Take(*first, order, count, *first, fit.samples);
+        fit.samplesOfNoise = fit.samples.size();
+        pixels.Take(*second, order, count, *first, fit.samples);
+        const double base = Lowest(fit.samples);
         const QPoint between = *second - *first;
-        std::vector<double> a{0, 0, 5, base, pixels.At(*first) - base,
-                              double(between.x()), double(between.y()), pixels.At(*second) - base};
-        const auto chiSquare = FitSurface(PeakPair, samples, a, options.maxIterations, ofFirst);
-        LogFit("Pair", rows.Count(), chiSquare);
-        const std::vector<double> moved{a[5] - between.x(), a[6] - between.y()};
-        if (IsNear(a, chiSquare, options.maxChiSquare) && IsNear(moved, chiSquare, options.maxChiSquare))
-            rows.Add(rows.Count(), {first->x() + a[0], first->y() + a[1], a[4], first->x() + a[5], first->y() + a[6],
-                                    a[7], std::abs(a[2]), a[3], *chiSquare});
-    }
-    return rows.Take();
+        fit.a = {0, 0, 5, base, pixels.At(*first) - base, double(between.x()), double(between.y()),
+                 pixels.At(*second) - base};
+        return fit;
+    };
+    const auto rowOf = [&](const TFit &fit) -> std::vector<double> {
+        const std::vector<double> &a = fit.a;
+        const QPoint &first = fit.pixel, between = *pixelOf(pairs[size_t(fit.peak)][1]) - first;
+        const bool isSecondNear = std::abs(a[5] - between.x()) < kReach && std::abs(a[6] - between.y()) < kReach;
+        if (!isSecondNear || !IsNear(fit, options.maxChiSquare))
+            return {};
+        return {first.x() + a[0], first.y() + a[1], a[4], first.x() + a[5], first.y() + a[6],
+                a[7], std::abs(a[2]), a[3], *fit.chiSquare};
+    };
+    return FitAll("Pair", pairs.size(), PeakPair, options.maxIterations, begin, rowOf);
 }

@@ -10,7 +10,8 @@ struct TPeak;
 
 // Peaks measured by fitting shapes to the pixels around them. Images are real, in real space:
 // of others, documents/shownpart.h gives what is fitted. What a fit can't do at all it tells
-// the user; how each peak fared stands in the log.
+// the user; how each peak fared stands in the log. Fits of many peaks run on all cores, and the
+// user may stop them: then there are none, and StopFlag is set.
 
 enum TPeakModel { kGaussianPeak, kExponentialPeak, kParabolicPeak, kConePeak, kCosinePeak };
 
@@ -50,7 +51,7 @@ struct TPairFitOptions : TPeakFitOptions {
     int dx = 2, dy = 2;           ///< so far away
 };
 /// Two Gaussians at a time, with their width and base in common. A row has place and height
-/// of both, width, base and chi-square; peaks isn't filled.
+/// of both, width, base and chi-square; peaks counts the pairs.
 TPeakFits FitDoublePeaks(const TImage &image, const TPeakList &peaks, const TPairFitOptions &options);
 
 /// Moves the maximum of a correlation to between the pixels, and gives it the fitted height. False

@@ -18,7 +18,7 @@ enum TEntryFlags {
     kNeedsMaxima = 1,
     kNeedsSelection = 2,
     kNeedsLattice = 4,
-    kComplexOnly = 8,   ///< left out for real images
+    kComplexOnly = 8,   ///< left out for real images and graphs
     kTellsOthers = 16,  ///< sends 'EPks' afterwards
     kSaves = 32,        ///< in the submenu "Save Peaks as"
     kShowsSnap = 64,    ///< ticked while added peaks snap
@@ -104,10 +104,8 @@ int Offers(const TObject &peaks)
         offers |= kNeedsSelection;
     if (!view || (objects && objects->ContainsType(Code("latt"))))
         offers |= kNeedsLattice;
-    if (image && image->isComplex)
-        offers |= kComplexOnly;
     if (!view || !view->IsGraph())
-        offers |= kNeedsPicture;
+        offers |= kNeedsPicture | (image && image->isComplex ? kComplexOnly : 0);
     return offers;
 }
 

@@ -246,6 +246,6 @@ TMotifAverage AverageMotif(const TImage &source, const TPeakArray &peaks, const 
     image.SetRealSpace(true);
     TPeakArray used(peaks);
     if (motif.useLatticePeaks && lattice)
-        used.KeepAtLattice(*lattice, 0.05f);
+        used.KeepAtLattice(*lattice, kAtLatticePoint);
     return motif.averageUnitCells ? AverageCells(image, used, lattice, motif) : AverageBoxes(image, used, motif);
 }

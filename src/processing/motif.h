@@ -6,11 +6,14 @@ class TImage;
 class TLattice;
 class TPeakArray;
 
+/// How far a peak at a lattice point may lie from it, in vectors.
+constexpr float kAtLatticePoint = 0.05f;
+
 /// How the motif of a crystal image is averaged. The fields are named after the controls of
 /// the dialog that edits them.
 struct TMotif {
     bool averageUnitCells = false; ///< else boxes around the peaks
-    bool useLatticePeaks = false;  ///< only peaks within 0.05 vectors of a lattice point
+    bool useLatticePeaks = false;  ///< only peaks at lattice points
     bool complex = false; ///< whoever averages a complex image without it takes what is shown of it
 
     int widthTemplate = 36, heightTemplate = 36; ///< the box

@@ -46,7 +46,9 @@ bool RunInPieces(const std::vector<TStackImage *> &images, const QString &label,
         return false;
     const std::unique_ptr<TProgressReporter> progress = NewLateProgressReporter(label + " in Progress");
     // Large enough for all threads, small enough for a Stop that acts at once.
-    const int count = int(images.size()), piece = 4 * QThread::idealThreadCount();
+    constexpr qint64 kLargeImage = 2048 * 2048;
+    const bool areLarge = !images.empty() && images[0]->array.count >= kLargeImage;
+    const int count = int(images.size()), piece = (areLarge ? 1 : 4) * QThread::idealThreadCount();
     for (int begin = 0; begin < count; begin += piece) {
         if (progress->Report(float(begin) / float(count))) {
             WriteToLog("---- Canceled ----\n");

@@ -746,8 +746,10 @@ private slots:
         auto *const lines = dynamic_cast<TGraphWindow *>(wave->widget);
         QVERIFY(lines);
         lines->SetSelectionRect({0, 10, 1, 20});
+        QVERIFY(lines->HasCommand("doFindPeaks"));
         QVERIFY(lines->RunCommand("doCommandViewAsArgandPlot"));
         TWindow *const argandPlot = WindowList.last();
+        QVERIFY(!argandPlot->HasCommand("doFindPeaks"));
         QVERIFY(IsShownAsArgandPlot(*wave) && !argandPlot->CurrentSelection());
         QCOMPARE(CutCurves(*wave, {5, 0, 20, 1})->xOrigin, 110.0f);
         QVERIFY(argandPlot->RunCommand("doCommandViewAsLinePlot"));
@@ -1189,6 +1191,14 @@ private slots:
         QVERIFY(std::abs(line[3].toDouble() - 8061.7) < 0.01 && std::abs(line[4].toDouble() - 6.66) < 0.01);
         const TRef<TImage> read = ReadPeakList(path);
         QVERIFY(read && std::abs(read->PixelValue(0, 0) - 123.4) < 0.01);
+
+        // Fitted on another curve, a marker moves there.
+        TImage half(*spectrum);
+        half *= 0.5f;
+        QVERIFY(graph->plot.Paste(half));
+        graph->plot.SetActiveCurve(1);
+        FitToGaussians(peaks, TFitTable::kNone);
+        QVERIFY(std::abs(peaks.GetPeak(0)->height - 50) < 0.1);
     }
 
     /// A lattice on a graph is a row of points along x, in units of the axis.

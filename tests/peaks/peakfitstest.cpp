@@ -1,5 +1,8 @@
+#include "core/job.h"
+#include "core/report.h"
 #include "displayobjects/peaklist.h"
 #include "documents/imagefunctions.h"
+#include "peaks/fitresults.h"
 #include "peaks/peakfind.h"
 #include "peaks/peakfits.h"
 #include "support/images.h"
@@ -338,6 +341,36 @@ private slots:
             QVERIFY(std::abs(fits.rows.ValueAt(2, row) - lines[row].x) < 0.5);
             QVERIFY(std::abs(fits.rows.ValueAt(4, row) - lines[row].y) < 0.02 * lines[row].y);
         }
+    }
+
+    /// Which run on all cores, so many at a time. The user may stop them.
+    void manyPeaks()
+    {
+        constexpr int kAcross = 40, kDistance = 14;
+        const auto off = [](int i) { return 0.4 * std::sin(i); };
+        const TImage image = Filled(kAcross * kDistance, kAcross * kDistance, [&](int x, int y) {
+            const int i = y / kDistance * kAcross + x / kDistance;
+            return 10 + Bell(x % kDistance, y % kDistance, 7 + off(i), 7 - off(i), 100, 2);
+        });
+        std::vector<DPoint> places;
+        for (int i = 0; i < kAcross * kAcross; ++i)
+            places.emplace_back(i % kAcross * kDistance + 7, i / kAcross * kDistance + 7);
+        const TPeakFitOptions options{10, 12, 40, 10};
+        const TPeakFits fits = FitGaussianPeaks(image, places, options);
+        QCOMPARE(fits.rows.height, kAcross * kAcross);
+        for (int i = 0; i < fits.rows.height; ++i) {
+            QCOMPARE(fits.peaks[size_t(i)], i);
+            QVERIFY(std::abs(fits.rows.ValueAt(2, i) - places[size_t(i)].x - off(i)) < 0.01);
+        }
+        const int last = int(Recorded().log.lastIndexOf("Fitted Peak #"));
+        QVERIFY(Recorded().log.mid(last).startsWith("Fitted Peak #1600 "));
+
+        const TJobGuard script; // clears the flag itself
+        StopFlag = true;
+        QVERIFY(FitOrTell([&] { return FitGaussianPeaks(image, places, options); }).peaks.empty());
+        QVERIFY(Recorded().messages.isEmpty() && Recorded().log.endsWith("Canceled ----\n"));
+        StopFlag = false;
+        Recorded().Clear();
     }
 
     void alignment()

@@ -143,7 +143,13 @@ TPeakList *PeaksToFit(TScriptArguments &arguments)
     return peaks;
 }
 
-constexpr const char *kNothingFitted = "No peaks were properly fitted";
+/// False when the user has stopped them, which ends the script at its next statement.
+bool HasFits(const TPeakFits &fits)
+{
+    if (fits.peaks.empty() && !StopFlag)
+        throw TScriptException{"No peaks were properly fitted"};
+    return !fits.peaks.empty();
+}
 
 template<const TShapeFit &fit>
 void FitAll(TScriptArguments &arguments)
@@ -163,8 +169,8 @@ void FitAll(TScriptArguments &arguments)
         return fit.kind == kDonutFit ? FitDonuts(*values, PlacesOf(*peaks), wanted.options)
                                      : FitPeakShapes(*values, PlacesOf(*peaks), wanted.options, TPeakModel(fit.kind));
     }();
-    if (fits.peaks.empty())
-        throw TScriptException{kNothingFitted};
+    if (!HasFits(fits))
+        return;
     if (fit.kind == kGaussianPeak)
         KeepFittedPeaks(*peaks, fits);
     else
@@ -211,8 +217,8 @@ void FitDoublePeaks(TScriptArguments &arguments)
     options.dy = arguments.Int(9, 0);
     TView &view = *WindowOf(arguments);
     const TPeakFits fits = FitDoublePeaks(*ValuesUnderPeaks(view), *peaks, options);
-    if (fits.peaks.empty())
-        throw TScriptException{kNothingFitted};
+    if (!HasFits(fits))
+        return;
     // The last pair is the newest.
     ReplacePeaks(view, std::make_unique<TPeakList>(*PeaksOfPairs(fits.rows)));
     if (arguments.Flag(1))
