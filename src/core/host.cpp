@@ -286,10 +286,17 @@ void ProcessEvents()
 
 void ProcessEventsIfDue()
 {
+    // A pause as long as they took leaves the work half of the time, however slow a window paints. Somebody
+    // may also have read a message meanwhile, and wants to press Stop then.
+    constexpr qint64 kLeastPause = 20, kMostPause = 500; // ms
+    static qint64 pause = kLeastPause;
     static QElapsedTimer sinceLast;
-    if (!MayReachUser() || (sinceLast.isValid() && sinceLast.elapsed() < 20))
+    if (!MayReachUser() || (sinceLast.isValid() && sinceLast.elapsed() < pause))
         return;
+    QElapsedTimer duration;
+    duration.start();
     ProcessEvents();
+    pause = std::clamp(duration.elapsed(), kLeastPause, kMostPause);
     sinceLast.start();
 }
 

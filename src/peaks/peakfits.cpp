@@ -90,11 +90,11 @@ void LogFit(const char *what, int accepted, const std::optional<double> &chiSqua
 /// A peak on its way to a row.
 struct TFit {
     QPoint pixel;
-    std::vector<TSample> samples;
-    std::vector<double> a; ///< the first guess, then the fitted parameters
+    std::vector<TSample> samples = {};
+    std::vector<double> a = {}; ///< the first guess, then the fitted parameters
     size_t samplesOfNoise = size_t(-1);
     int peak = 0;
-    std::optional<double> chiSquare;
+    std::optional<double> chiSquare = {};
 };
 
 /// Fits on all cores what begin(i) gives, and keeps the rows of rowOf(fit) that aren't empty. Both are

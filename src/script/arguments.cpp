@@ -210,6 +210,7 @@ TRef<TImage3D> TScriptArguments::CopyOfVolume(int i, const char *wrongType, cons
 
 TScriptVariable &TScriptArguments::InPlace(int i)
 {
+    RefreshWaiting();
     TScriptVariable &value = (*this)[i];
     return value.referent ? *value.referent : value;
 }

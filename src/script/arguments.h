@@ -162,6 +162,13 @@ void SaveToMRCFile(T &document, const QString &path)
 /// and repaints the window.
 void RefreshShown(TImage &image);
 void RefreshShown(TImage3D &volume);
+/// After changes of voxels, which the volume has to know of also when no window shows it.
+void RefreshVoxels(TImage3D &volume);
+/// These two are for small changes, of which a loop makes many: the window follows once, before anybody looks
+/// at it. That is the user, a member, a function that takes the object itself, or whoever comes after the run.
+void RefreshLater(TImage &image);
+void RefreshLater(TImage3D &volume); ///< whose voxels have changed
+void RefreshWaiting();
 /// Frees a window that the script has closed: the events that do it wait for the end of the run.
 void FreeClosed(TWindow &window);
 /// For functions that change a window, when the first argument has none of their kind.

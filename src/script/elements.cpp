@@ -152,7 +152,7 @@ void StorePart(TImage &image, const IRect &rect, const TScriptVariable &value)
     if (isTransform)
         image.array.ShiftQuadrants();
     image.ValuesChanged();
-    RefreshShown(image);
+    RefreshLater(image);
 }
 
 /// For transforms, whose parts are read and stored as they are shown.
@@ -196,8 +196,7 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
                       return volume.voxels.GetVoxelPtr(box.x0, box.y0 + row % height, box.z0 + row / height);
                   });
     }
-    volume.UpdateSectionImage();
-    RefreshShown(volume);
+    RefreshLater(volume);
 }
 
 [[noreturn]] void FailWithoutElements(const TScriptVariable &variable)

@@ -10,6 +10,8 @@
 #include "volumes/volumegeometry.h"
 #include "volumes/volumeparts.h"
 
+#include <tuple>
+
 namespace {
 
 /// Flags of the members.
@@ -196,8 +198,16 @@ void SetImage(TImage3D &volume, TScriptArguments &arguments)
         return WriteToLog("A complex image does not fit into a real volume, which has not changed\n");
     if (!volume.SetSectionData(image, z))
         return WriteToLog("The image does not fit into the volume, which has not changed\n");
+    const auto scale = [&volume] {
+        return std::tuple(volume.samplingX, volume.samplingY, volume.samplingZ, volume.unitCode);
+    };
+    const auto before = scale();
     volume.SetSampling(image.samplingX, image.samplingY, StepIn(volume, image.unitCode));
     volume.SetUnitCode(image.unitCode);
+    if (z == volume.currentSection || scale() != before)
+        RefreshVoxels(volume);
+    else
+        volume.modified = true; // the window shows another section
 }
 
 void GetPeakList(TImage3D &volume, TScriptArguments &)
@@ -410,7 +420,7 @@ const TScriptMember<TImage3D> kMembers[] = {
     {"save", Code("save"), "\t\t\tvoid save([string filename]) - Saves the volume as an MRC file", Save},
     {"setimage", Code("I3st"), "\t\tvoid setimage(image source, number position) - "
      "Copies an image into a section",
-     SetImage, kRefresh},
+     SetImage},
     {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
      "Takes the picture as real (0) or reciprocal (1), whose voxels count from the zero frequency",
      SetImageSpace, kRefresh},
@@ -452,8 +462,7 @@ void Refresh(TImage3D &volume, int rules)
         return;
     if ((rules & kMoves) && volume.widget)
         DropDrawnObjects(*volume.SectionImage());
-    volume.UpdateSectionImage();
-    RefreshShown(volume);
+    RefreshVoxels(volume);
 }
 
 } // namespace

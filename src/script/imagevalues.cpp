@@ -16,6 +16,11 @@
 #include <QCoreApplication>
 #include <QHash>
 
+#include <algorithm>
+#include <functional>
+#include <utility>
+#include <vector>
+
 namespace {
 
 constexpr qint64 kLeastElements = 65536; ///< that are worth a thread
@@ -363,12 +368,81 @@ void RefreshShown(TImage &image)
     image.UpdateWidget();
 }
 
+namespace {
+
+/// Runs what makes the section anew. Its window makes the picture, once.
+void RefreshSection(TImage3D &volume, const std::function<void()> &attach)
+{
+    TImage &section = *volume.SectionImage();
+    const bool isShown = std::exchange(section.shown, false);
+    attach();
+    section.shown = isShown;
+    RefreshShown(section);
+}
+
+} // namespace
+
 void RefreshShown(TImage3D &volume)
 {
-    if (!volume.widget)
+    if (volume.widget)
+        RefreshSection(volume, [&volume] { volume.SetSection(volume.currentSection); });
+}
+
+void RefreshVoxels(TImage3D &volume)
+{
+    if (volume.widget)
+        RefreshSection(volume, [&volume] { volume.UpdateSectionImage(); });
+    else
+        volume.UpdateSectionImage();
+}
+
+namespace {
+
+/// Images and volumes whose windows show older values.
+std::vector<TRef<TImage>> WaitingImages;
+std::vector<TRef<TImage3D>> WaitingVolumes;
+
+template<typename T>
+void Wait(std::vector<TRef<T>> &waiting, T &object)
+{
+    if (std::any_of(waiting.begin(), waiting.end(), [&](const TRef<T> &other) { return other.Get() == &object; }))
         return;
-    volume.SetSection(volume.currentSection);
-    RefreshShown(*volume.SectionImage());
+    // Such events come before the next painting.
+    QMetaObject::invokeMethod(QCoreApplication::instance(), RefreshWaiting, Qt::QueuedConnection);
+    waiting.emplace_back(&object);
+}
+
+/// Whether values of other images follow: those of a linked transform, or of profiles. A script may read them next.
+bool HasFollowers(const TView &view)
+{
+    const TDisplayObjectList *const objects = view.DisplayObjects();
+    const bool isSection = view.ShownImage()->GetType() == Code("sect"); // linked by a selection only
+    return (!view.CanBeLinked() && !(isSection && !view.CurrentSelection()))
+           || (objects && objects->ContainsType(Code("trac")));
+}
+
+} // namespace
+
+void RefreshLater(TImage &image)
+{
+    if (!image.widget || HasFollowers(*image.widget))
+        return RefreshShown(image);
+    Wait(WaitingImages, image);
+}
+
+void RefreshLater(TImage3D &volume)
+{
+    if (!volume.widget || HasFollowers(*volume.widget))
+        return RefreshVoxels(volume);
+    Wait(WaitingVolumes, volume);
+}
+
+void RefreshWaiting()
+{
+    for (const TRef<TImage> &image : std::exchange(WaitingImages, {}))
+        RefreshShown(*image);
+    for (const TRef<TImage3D> &volume : std::exchange(WaitingVolumes, {}))
+        RefreshVoxels(*volume);
 }
 
 void FreeClosed(TWindow &window)

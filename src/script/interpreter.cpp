@@ -6,6 +6,7 @@
 #include "core/numbers.h"
 #include "core/programstate.h"
 #include "core/report.h"
+#include "script/arguments.h"
 #include "script/evaluator.h"
 #include "script/expressiontarget.h"
 
@@ -83,6 +84,7 @@ bool RunScript(const QString &text)
     const TRunGuard run(text);
     try {
         Run();
+        RefreshWaiting();
         return true;
     } catch (const TScriptEnd &end) {
         return !end.failed;

@@ -84,6 +84,8 @@ template void RunMember(const TScriptMembers<Vector> &, Vector &, const QString 
 
 void CallMember(TScriptVariable &variable, const QString &member, TScriptVariable &result)
 {
+    if (variable.GetDocument())
+        RefreshWaiting();
     switch (variable.type) {
     case kComplexType:
         return Call(variable, ComplexMembers(), &variable.number, "", member, result);

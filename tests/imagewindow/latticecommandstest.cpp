@@ -230,6 +230,12 @@ private slots:
         TImage *const cell = Result(window, "doExtractMotif");
         QVERIFY(cell);
         QCOMPARE(cell->array.Max(), 100.0f);
+
+        PutLattice(window, {3, 3}, {20, 0}, {0, 20}); // drawn, but not fitted
+        AcceptDialog();
+        window->RunCommand("doExtractMotif");
+        QCOMPARE(Recorded().messages, QStringList("No peak lies at a lattice point.\nPlease fit the lattice first."));
+        Recorded().Clear();
     }
 };
 

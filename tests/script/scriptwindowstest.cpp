@@ -32,6 +32,7 @@ private slots:
     void windowFollowsReplacedImage();
     void windowOutlivesTheScript();
     void membersReachTheWindow();
+    void writesToPartsReachTheWindow();
     void linkedImagesTakeTheScale();
     void choosesTwoImages();
     void lattices();
@@ -144,6 +145,40 @@ void TScriptWindowsTest::membersReachTheWindow()
     QVERIFY(!RunScript("A7.save(\"/dev/null/a.tif\")"));
     QCOMPARE(Recorded().messages.size(), 1);
     Close("A7");
+}
+
+/// However many there were, and whatever follows the image.
+void TScriptWindowsTest::writesToPartsReachTheWindow()
+{
+    const TRef<TImage> image = TRef<TImage>::Adopt(new TImage(16, 16));
+    image->windowTag = 5;
+    image->Show();
+    const QString fill = "for (int i = 0; i < 8; i++) { A5[0 : 16, 2*i : 2*i + 2] = %1*i }";
+    QVERIFY(RunScript(fill.arg(1)));
+    QCOMPARE(image->dataMax, 7.0f);
+    QCOMPARE(image->displayImage.pixelIndex(0, 15), 255);
+    QVERIFY(RunScript(fill.arg(2) + "; setlimits(A5, 0, 28); A5[0 : 1, 0 : 1] = 28"));
+    QCOMPARE(image->dataMax, 28.0f);
+    QCOMPARE(image->displayImage.pixelIndex(0, 15), 128);
+    QVERIFY(!RunScript("A5[0 : 1, 0 : 1] = 30; fail"));
+    QTRY_COMPARE(image->dataMax, 30.0f);
+
+    image->widget->SetSelectionRect({0, 0, 16, 16});
+    dynamic_cast<TWindow *>(image->widget)->RunCommand("doCommandLinked_Fourier_Transform");
+    FrontImageWindow->AssignWindowTag(6);
+    QVERIFY(RunScript("A5[0 : 16, 0 : 16] = 3"));
+    QCOMPARE(FindImageByTag("A6")->PixelValue(0, 0), 768.0f);
+    Close("A6");
+    Close("A5");
+
+    const TRef<TImage3D> volume = TRef<TImage3D>::Adopt(new TImage3D(4, 4, 4, TArray::kReal));
+    volume->windowTag = 6;
+    volume->Show();
+    QVERIFY(RunScript("for (int z = 0; z < 4; z++) { A6[0 : 2, 0 : 2, z : z + 1] = z + 5 }"));
+    QCOMPARE(volume->SectionImage()->dataMax, volume->currentSection + 5.0f);
+    QVERIFY(RunScript("image a(4, 4, 9); for (int z = 0; z < 4; z++) { A6.setimage(a*(z + 1), z) }"));
+    QCOMPARE(volume->SectionImage()->dataMax, 9.0f * (volume->currentSection + 1));
+    Close("A6");
 }
 
 /// From every function that sets one.

@@ -165,7 +165,7 @@ void Create(TScriptArguments &arguments)
     window->AddDisplayObject(annotation);
     annotation->number = window->displayObjects->Count();
     ScriptResult = float(annotation->number);
-    window->Redraw();
+    annotation->Update(); // the picture below stays
 }
 
 // --- what there is
@@ -348,7 +348,7 @@ void DrawCircle(TScriptArguments &arguments, const char *function, bool isFilled
     auto *const circle = new TOval(x, y, radius, 1, color, window);
     circle->filled = isFilled;
     window->AddDisplayObject(circle);
-    window->Redraw();
+    circle->Update();
 }
 
 void FillCircle(TScriptArguments &arguments)
