@@ -5,6 +5,7 @@
 #include "app/windowopeners.h"
 #include "core/programstate.h"
 #include "displayobjects/linetrace.h"
+#include "displayobjects/selection.h"
 #include "graphs/graphwindow.h"
 #include "imagewindow/imagewindow.h"
 
@@ -19,7 +20,7 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     FillWindowOpeners();
     const auto report = [](const char *name, const std::function<void()> &run, int most = 20) {
-        std::printf("%-36s %7.2f ms  (at most %d)\n", name, Time(run), most);
+        std::printf("%-40s %7.2f ms  (at most %d)\n", name, Time(run), most);
     };
 
     constexpr int kSamples = 1'000'000;
@@ -32,7 +33,25 @@ int main(int argc, char **argv)
                                       std::pair{"the same as a line", TGraphStyle::kLine},
                                       std::pair{"the same as points", TGraphStyle::kPoints}}) {
         graph.plot.curves[0].style.drawStyle = style;
-        report(name, [&] { graph.Widget()->grab(); }, style == TGraphStyle::kPoints ? 40 : 20);
+        const auto stretch = [&] {
+            graph.plot.xAxis.max -= 1;
+            graph.Widget()->grab();
+        };
+        report(name, stretch, style == TGraphStyle::kPoints ? 40 : 20);
+    }
+
+    TImage wave(2048, 2048, nullptr, 90, kComplex64);
+    for (qint64 i = 0; i < wave.array.FloatCount(); ++i)
+        wave.array.Write()[i] = float(std::sin(i * 0.7) + std::sin(i * 1e-3));
+    for (const int type : {kComplexLines, kArgand}) {
+        wave.displayType = type;
+        TGraphWindow plots(&wave);
+        plots.SetSelection(new TSelection(IRect(500, 0, 900, 2048), &plots));
+        int x = 100;
+        report(type == kArgand ? "a step of the mouse over an Argand plot" : "the same over line plots", [&] {
+            plots.selection->MoveBy(++x % 2 ? 1 : -1, 0);
+            plots.Widget()->grab();
+        });
     }
 
     const auto image = TRef<TImage>::Adopt(new TImage(4096, 4096));

@@ -46,4 +46,11 @@ int main(int argc, char **argv)
     report("fine lattice", fine);
     report("wedge", new TWedgeMask(&view));
     report("lines", new TLineMask(&view));
+
+    for (int i = 0; i < 1000; ++i) {
+        auto *const spot = new TSpotMask(&view);
+        spot->spotOffset = {double(i % 40) * 20 + 10, double(i / 40) * 20 + 10};
+        view.AddDisplayObject(spot);
+    }
+    std::printf("1000 spots together %6.2f ms (at most 50)\n", Time([&] { UnionOfMaskWeights(view, image); }));
 }

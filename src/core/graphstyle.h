@@ -17,4 +17,6 @@ struct TGraphStyle {
     bool columns = false;
     bool columnsCentred = false;
     float columnWidth = 0.4f;
+
+    bool operator==(const TGraphStyle &) const = default;
 };

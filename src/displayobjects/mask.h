@@ -24,6 +24,8 @@ public:
     /// One weight for each pixel, in the order of the image's array. A mask that breaks
     /// the symmetry of a transform says so to the image: its inverse is complex.
     std::unique_ptr<TArray> MakeWeightArray(TImage &image);
+    /// What any of them lets through.
+    static std::unique_ptr<TArray> WeightsOf(const std::vector<TMask *> &masks, TImage &image);
     void ApplyToImage(TImage &image); ///< multiplies in place; the caller tells of the change
     void SetSoftEdge(int width); ///< and ticks it; 0 takes it off
     int SoftEdge() const { return useSoftEdge ? edgeWidth : 0; }
@@ -70,8 +72,8 @@ protected:
     virtual int PartAt(const DPoint &offset) = 0;
     virtual void DragPart(const DPoint &offset) = 0;
     virtual void DrawShape(QPainter *painter) {} ///< what is not drawn as highlight
-    /// Writes 0 … 1 at the positions of the picture that the shape covers. A transform
-    /// repeats itself beyond its borders.
+    /// Raises the positions of the picture that the shape covers to its weights, 0 … 1. A
+    /// transform repeats itself beyond its borders.
     virtual void Cover(TArray &shape, bool repeats) = 0;
     virtual bool IsSymmetric() const { return true; }
     virtual std::unique_ptr<TPropertyWindow> MakePanel() = 0;

@@ -73,22 +73,34 @@ void ForEachRow(TArray &shape, const TBody &body)
 
 } // namespace
 
+/// All of them are drawn into one array, which costs as much as they cover.
+std::unique_ptr<TArray> TMask::WeightsOf(const std::vector<TMask *> &masks, TImage &image)
+{
+    const bool isTransform = !image.InRealSpace();
+    auto weights = std::make_unique<TArray>(image.width, image.height, TArray::kReal);
+    for (TMask *const mask : masks) {
+        mask->CentreOn(&image);
+        if (mask->opaque) {
+            TArray shape(image.width, image.height, TArray::kReal);
+            mask->Cover(shape, isTransform);
+            ForEachRow(shape, [width = image.width](int, float *row) {
+                std::transform(row, row + width, row, [](float weight) { return 1 - weight; });
+            });
+            weights->MaxWith(shape);
+        } else {
+            mask->Cover(*weights, isTransform);
+        }
+        if (isTransform && !mask->IsSymmetric())
+            image.returnsToReal = false;
+    }
+    if (isTransform)
+        weights->ShiftQuadrants();
+    return weights;
+}
+
 std::unique_ptr<TArray> TMask::MakeWeightArray(TImage &image)
 {
-    CentreOn(&image);
-    auto weights = std::make_unique<TArray>(image.width, image.height, TArray::kReal);
-    Cover(*weights, !image.InRealSpace());
-    if (opaque) {
-        ForEachRow(*weights, [width = image.width](int, float *row) {
-            std::transform(row, row + width, row, [](float weight) { return 1 - weight; });
-        });
-    }
-    if (image.InRealSpace())
-        return weights;
-    weights->ShiftQuadrants();
-    if (!IsSymmetric())
-        image.returnsToReal = false;
-    return weights;
+    return WeightsOf({this}, image);
 }
 
 void TMask::ApplyToImage(TImage &image)
@@ -98,19 +110,12 @@ void TMask::ApplyToImage(TImage &image)
 
 std::unique_ptr<TArray> UnionOfMaskWeights(const TView &view, TImage &image)
 {
-    std::unique_ptr<TArray> weights;
-    if (const TDisplayObjectList *const objects = view.DisplayObjects()) {
-        for (TObject *object : *objects) {
-            if (object->GetType() != Code("mask"))
-                continue;
-            std::unique_ptr<TArray> more = static_cast<TMask *>(object)->MakeWeightArray(image);
-            if (weights)
-                weights->MaxWith(*more);
-            else
-                weights = std::move(more);
-        }
-    }
-    return weights;
+    std::vector<TMask *> masks;
+    if (const TDisplayObjectList *const objects = view.DisplayObjects())
+        for (TObject *const object : *objects)
+            if (object->GetType() == Code("mask"))
+                masks.push_back(static_cast<TMask *>(object));
+    return masks.empty() ? nullptr : TMask::WeightsOf(masks, image);
 }
 
 // --- the shapes
@@ -165,7 +170,7 @@ void TCircleMask::Cover(TArray &shape, bool)
     ForEachRow(shape, [&, centerX = centerX, centerY = centerY](int y, float *row) {
         const float up = (y - centerY) * (y - centerY), common = float(2 * axes.cosine) * (y - centerY);
         for (int x = 0; x < shape.width; ++x)
-            row[x] = coverage((x - centerX) * (x - centerX) + up + common * (x - centerX));
+            row[x] = std::max(row[x], coverage((x - centerX) * (x - centerX) + up + common * (x - centerX)));
     });
 }
 
@@ -242,7 +247,8 @@ void TWedgeMask::Cover(TArray &shape, bool repeats)
         const int mirrorY = Inside(2 * middleY - y, shape.height, repeats);
         for (int x = 0; x < shape.width; ++x) {
             const int mirrorX = Inside(2 * middleX - x, shape.width, repeats);
-            row[x] = isBetween(x, y) || (mirrorX >= 0 && mirrorY >= 0 && isBetween(mirrorX, mirrorY));
+            if (isBetween(x, y) || (mirrorX >= 0 && mirrorY >= 0 && isBetween(mirrorX, mirrorY)))
+                row[x] = 1;
         }
     });
 }
@@ -286,6 +292,6 @@ void TLineMask::Cover(TArray &shape, bool)
         if (y >= height)
             return;
         for (int x = 0; x < width; ++x)
-            row[x] = lines.OffNearest({x - centerX, y - centerY}) <= half;
+            row[x] = std::max(row[x], float(lines.OffNearest({x - centerX, y - centerY}) <= half));
     });
 }

@@ -241,18 +241,21 @@ TSampleAxis AxisOver(const TImage &image, int curves)
         const double step = image.samplingX > 0 && std::isfinite(image.samplingX) ? image.samplingX : 1;
         return {image.InRealSpace() ? image.xOrigin : -(image.width / 2) * step, step};
     }
-    double least = HUGE_VAL, greatest = -HUGE_VAL;
+    float least = HUGE_VALF, greatest = -HUGE_VALF;
+    const int toNext = image.isComplex ? 2 : 1, rowsEach = image.isComplex ? 1 : 2;
     for (int i = 0; i < curves && image.width > 0; ++i) {
-        for (const float x : CurveOf(image, i).x) {
+        const float *const row = image.array.PixelPtr(0, rowsEach * i);
+        for (int j = 0; j < image.width; ++j) {
+            const float x = row[j * toNext];
             if (std::isfinite(x)) {
-                least = std::min<double>(least, x);
-                greatest = std::max<double>(greatest, x);
+                least = std::min(least, x);
+                greatest = std::max(greatest, x);
             }
         }
     }
     if (!(greatest > least))
-        return {std::isfinite(least) ? least : 0, 1};
-    return {least, (greatest - least) / (image.width - 1)};
+        return {std::isfinite(least) ? double(least) : 0, 1};
+    return {least, (double(greatest) - least) / (image.width - 1)};
 }
 
 } // namespace

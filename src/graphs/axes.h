@@ -10,6 +10,7 @@
 struct TAxisRange {
     double min = HUGE_VAL, max = -HUGE_VAL;
 
+    bool operator==(const TAxisRange &) const = default;
     double Span() const { return max - min; }
     void Include(double value)
     {

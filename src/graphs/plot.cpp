@@ -109,6 +109,7 @@ void TPlot::ImageChanged(TImage *image, bool resetAxes)
 
 void TPlot::ReadCurves()
 {
+    mPicture = QImage();
     const int before = int(curves.size()), count = mImage ? CountCurves(*mImage) : 0;
     curves.resize(count);
     for (int i = 0; i < count; ++i) {
@@ -123,6 +124,7 @@ void TPlot::ReadCurves()
         StyleCurves(before);
     activeCurve = std::clamp(activeCurve, 0, std::max(count - 1, 0));
     mSamples = mImage ? SampleAxis(*mImage) : TSampleAxis();
+    mSelectionAxis = mImage ? SelectionAxis(*mImage) : TSampleAxis();
     FindExtents();
 }
 
@@ -330,6 +332,7 @@ void TPlot::AddPoint(double x, double y)
     const bool isFirst = curves.empty();
     if (isFirst)
         curves.resize(1);
+    mPicture = QImage();
     TPlottedCurve &curve = curves[0];
     curve.x.push_back(float(x));
     curve.y.push_back(float(y));
@@ -511,7 +514,7 @@ TMapping TPlot::SampleMapping() const
     if (!mImage || !(xAxis.Span() > 0) || !(yAxis.Span() > 0))
         return {};
     const QRect frame = mView.GetViewRect();
-    const TSampleAxis samples = SelectionAxis(*mImage);
+    const TSampleAxis &samples = mSelectionAxis;
     const TAxisRange values = yExtent.Widened();
     const double pixelsX = std::max(frame.right() - frame.left(), 1) / xAxis.Span();
     const double pixelsY = std::max(frame.bottom() - frame.top(), 1) / yAxis.Span();

@@ -7,10 +7,13 @@
 #include "frame/gestures.h"
 #include "graphs/axes.h"
 
+#include <QImage>
 #include <QPointer>
 #include <QRect>
 
 #include <optional>
+#include <utility>
+#include <vector>
 
 class QContextMenuEvent;
 class QFont;
@@ -151,6 +154,7 @@ private:
     int Column(double x) const;
     int Row(double y) const;
     TAxisTicks TicksOf(bool isX) const;
+    void DrawCurves(QPainter *painter);
     void DrawNumbers(QPainter *painter);
     void DrawNumbers(QPainter *painter, const TAxisTicks &axis, bool isX, int end);
     void DrawBars(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style) const;
@@ -172,8 +176,16 @@ private:
     const THabits mHabits;
     TRef<TImage> mImage;
     TLineTrace *mTrace = nullptr; ///< its owner tells when it dies
-    TSampleAxis mSamples; ///< of the curves, when they were read
+    TSampleAxis mSamples, mSelectionAxis; ///< of the curves, when they were read
     TAxisRange mXDrawn, mYDrawn;
+    /// All that a picture of the curves depends on but for their values, which forget it.
+    struct TDrawnCurves {
+        TAxisRange x, y;
+        QRect frame;
+        std::vector<std::pair<TGraphStyle, int>> styles; ///< with the points of each curve
+        bool operator==(const TDrawnCurves &) const = default;
+    } mDrawn;
+    QImage mPicture;
     std::optional<DPoint> mCursor; ///< the sample that is read
     TDrag mDrag = TDrag::kNone;
     QPoint mPressPoint, mLastPoint;

@@ -7,6 +7,7 @@
 #include "frame/objectview.h"
 
 #include <QFontInfo>
+#include <QPaintEngine>
 #include <QPainter>
 #include <QWidget>
 
@@ -88,8 +89,7 @@ void TPlot::Paint(QPainter *painter)
     DrawBackground(painter);
     const bool grid = curves.empty() || curves[0].style.showGrid;
     SetRangeAndDrawAxes(painter, xAxis, yAxis, grid, grid);
-    for (const TPlottedCurve &curve : curves)
-        DrawCurve(painter, curve.x.data(), curve.y.data(), curve.count, curve.style);
+    DrawCurves(painter);
     if (axesOnTop)
         DrawAxes(painter, false, false);
     DrawForeground(painter);
@@ -230,6 +230,39 @@ void TPlot::DrawNumbers(QPainter *painter, const TAxisTicks &axis, bool isX, int
 }
 
 // --- curves
+
+/// Many samples are drawn once on the screen, and not for each step of the mouse.
+void TPlot::DrawCurves(QPainter *painter)
+{
+    constexpr qint64 kMostAtOnce = 50'000; // which take about 10 ms
+    const auto drawAll = [this](QPainter *target) {
+        for (const TPlottedCurve &curve : curves)
+            DrawCurve(target, curve.x.data(), curve.y.data(), curve.count, curve.style);
+    };
+    TDrawnCurves drawn{mXDrawn, mYDrawn, mView.GetViewRect(), {}};
+    qint64 points = 0;
+    for (const TPlottedCurve &curve : curves) {
+        points += curve.count;
+        drawn.styles.emplace_back(curve.style, curve.count);
+    }
+    // What is enlarged, as on paper, has finer lines.
+    const double ratio = painter->device()->devicePixelRatioF();
+    const bool isScreen = painter->paintEngine()->type() == QPaintEngine::Raster && painter->deviceTransform().m11() == ratio;
+    if (points <= kMostAtOnce || !isScreen)
+        return drawAll(painter);
+    const QSize size = (QSizeF(mView.Widget()->size()) * ratio).toSize();
+    if (mPicture.size() != size || mPicture.devicePixelRatioF() != ratio || drawn != mDrawn) {
+        mPicture = QImage(size, QImage::Format_ARGB32_Premultiplied);
+        if (mPicture.isNull()) // there is no memory
+            return drawAll(painter);
+        mPicture.setDevicePixelRatio(ratio);
+        mPicture.fill(Qt::transparent);
+        QPainter onPicture(&mPicture);
+        drawAll(&onPicture);
+        mDrawn = std::move(drawn);
+    }
+    painter->drawImage(0, 0, mPicture);
+}
 
 void TPlot::DrawCurve(QPainter *painter, const float *x, const float *y, int count, const TGraphStyle &style)
 {

@@ -330,6 +330,16 @@ void TMaskTest::unions()
     QCOMPARE(weights->Max(), 1.0f);
     QCOMPARE(WeightAt(*weights, 16, -16) + WeightAt(*weights, 0, 50), 2.0f);
 
+    // Each pixel has the largest weight of all masks, whatever their order.
+    for (const int tool : {kLatticeMaskTool, kLineMaskTool, kWedgeMaskTool, kAnnularMaskTool, kSpotMaskTool})
+        transform.Add<TMask>(tool)->SetSoftEdge(5);
+    static_cast<TMask *>(transform.view.NewestOfType(Code("mask")))->opaque = true;
+    const auto all = UnionOfMaskWeights(transform.view, transform.image);
+    TArray largest(256, 256, TArray::kReal);
+    for (TObject *const mask : *transform.view.displayObjects)
+        largest.MaxWith(*static_cast<TMask *>(mask)->MakeWeightArray(transform.image));
+    QVERIFY(std::equal(largest.Read(), largest.Read() + largest.count, all->Read()));
+
     // Multiplies both parts of a transform.
     transform.image.FFT();
     transform.image.array = std::complex<float>(2, 3);

@@ -34,6 +34,7 @@
 #include <QTemporaryDir>
 
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -138,6 +139,34 @@ private slots:
     }
 
     /// A curve that lies over itself is no denser there.
+    /// What takes long is drawn once, until it looks otherwise.
+    void manySamplesAreUpToDate()
+    {
+        const auto line = NewLine(60'000, [](int x) { return std::sin(x / 5000.0); });
+        TGraphWindow *const graph = OpenGraph(line);
+        const auto picture = [graph] { return graph->Widget()->grab().toImage(); };
+        const auto turn = [&] {
+            line->array *= -1.0f;
+            graph->plot.ImageChanged(line.Get(), false);
+        };
+        TGraphStyle &style = graph->plot.curves[0].style;
+        const TAxisRange axis = graph->plot.xAxis;
+        const QImage before = picture();
+        QCOMPARE(picture(), before);
+        const std::pair<std::function<void()>, std::function<void()>> kChanges[] = {
+            {turn, turn},
+            {[&] { style.color.red = 1; }, [&] { style.color.red = 0; }},
+            {[&] { graph->plot.xAxis.max = 30'000; }, [&] { graph->plot.xAxis = axis; }},
+            {[&] { graph->plot.curves[0].count = 40'000; }, [&] { graph->plot.curves[0].count = 60'000; }},
+        };
+        for (const auto &[change, back] : kChanges) {
+            change();
+            QVERIFY(picture() != before);
+            back();
+            QCOMPARE(picture(), before);
+        }
+    }
+
     void opacityIsThatOfTheCurve()
     {
         TGraphWindow *const graph = OpenGraph(NewLine(400, [](int x) { return x % 2; }));
