@@ -2,6 +2,8 @@
 
 #include "cif/cifdatablock.h"
 
+#include <cstdint>
+
 class CifFileIo;
 struct CifCacheName;
 

@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 TCommander::~TCommander()
@@ -33,10 +34,11 @@ void TCommander::Deliver(TDelivery delivery)
     // A listener may unregister or die, and the commander may die too, while
     // the others still wait for their turn.
     const std::vector<TListener *> listeners = mListeners;
-    bool gone = false, anyHandled = false;
-    bool *const outer = std::exchange(mGone, &gone);
+    const auto gone = std::make_unique<bool>(false); // of a local one gcc 14 warns
+    bool anyHandled = false;
+    bool *const outer = std::exchange(mGone, gone.get());
     const auto restore = qScopeGuard([&] { // also when a listener throws
-        if (!gone)
+        if (!*gone)
             mGone = outer;
         else if (outer)
             *outer = true;
@@ -45,7 +47,7 @@ void TCommander::Deliver(TDelivery delivery)
         if (std::find(mListeners.begin(), mListeners.end(), *next) == mListeners.end())
             continue;
         anyHandled |= delivery(*next);
-        if (gone)
+        if (*gone)
             return;
     }
     handled = anyHandled;

@@ -5,6 +5,7 @@
 #include <QString>
 #include <QStringList>
 
+#define H5_USE_110_API // later versions have other records under the same names
 #include <hdf5.h>
 
 #include <memory>

@@ -476,7 +476,7 @@ void THDFTest::refused()
              QStringList("Error trying to open the file " + mPath + " Is it a valid HDF 5 File?"));
 }
 
-/// The library trusts the length that stands before a text.
+/// The library trusts the length that stands before a text; later versions leave that text empty.
 void THDFTest::damagedTexts()
 {
     SetText(AddGroup(NewFile(), "group"), "name", "a text");
@@ -486,8 +486,10 @@ void THDFTest::damagedTexts()
     constexpr int kLength = 24; // of the first one
     QVERIFY(texts > 0 && file.seek(texts + kLength) && file.write("\xff\xff\xff\xff\xff") == 5);
     file.close();
-    QVERIFY(!ReadHDFFileContents(mPath));
-    QCOMPARE(Recorded().messages.size(), 1);
+    const auto contents = ReadHDFFileContents(mPath);
+    QCOMPARE(Recorded().messages.size(), contents ? 0 : 1);
+    if (contents)
+        QCOMPARE(contents->Attributes(*contents->Find("group")).at(0).Text(), QString());
 }
 
 TAVRO_TEST(THDFTest)
