@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 TMicroscope DefaultMicroscope;
 std::vector<MicroscopeEntry> MicroscopeList;
@@ -95,14 +96,18 @@ void ReadMicroscopeList()
 {
     QSettings store;
     std::vector<MicroscopeEntry> list;
-    const int count = store.beginReadArray("microscopes");
-    for (int i = 0; i < count; ++i) {
-        store.setArrayIndex(i);
+    store.beginGroup("microscopes"); // a list whose length may be damaged: those that are there count
+    std::set<int> numbers;
+    for (const QString &number : store.childGroups())
+        numbers.insert(number.toInt());
+    for (const int number : numbers) {
+        store.beginGroup(QString::number(number));
         const MicroscopeEntry entry = ReadEntry(store);
         if (entry.IsUsable())
             list.push_back(entry);
+        store.endGroup();
     }
-    store.endArray();
+    store.endGroup();
     const bool isStored = !list.empty();
     MicroscopeList = isStored ? std::move(list) : kBuiltInList;
     if (!isStored)

@@ -98,6 +98,7 @@ void TMicroscopeTest::storedList()
     const MicroscopeEntry titan{"März", 200, 1.2f, 5, 30, 0.1f, 2};
     SetMicroscopeList({{"broken", 0}, titan});
     MicroscopeList.clear();
+    QSettings().setValue("microscopes/size", 2'000'000'000); // damaged
     ReadMicroscopeList();
     QCOMPARE(MicroscopeList.size(), std::size_t(1));
     QCOMPARE(MicroscopeList[0].name, titan.name);
