@@ -51,6 +51,9 @@ public:
             setVerticalHeaderLabels(headings);
             setHorizontalHeaderLabels({"Settings"});
             horizontalHeader()->setStretchLastSection(true);
+            // Room for the values in letters of any size.
+            horizontalHeader()->setMinimumSectionSize(fontMetrics().horizontalAdvance("0.000000000"));
+            setSizeAdjustPolicy(AdjustToContents);
         }
     }
 
@@ -199,6 +202,6 @@ void EditDefaultMicroscope()
         isStored = (isStored && entry == DefaultMicroscopeEntry()) || SetDefaultMicroscope(entry);
         return isStored;
     }));
-    dialog.resize(358, 296);
+    dialog.resize(dialog.sizeHint().expandedTo({358, 296}));
     RunDialog(dialog);
 }
