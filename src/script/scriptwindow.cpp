@@ -22,6 +22,12 @@
 #include <QTextDocumentFragment>
 #include <QToolBar>
 
+#include <algorithm>
+
+namespace {
+constexpr int kLargestText = 200; // points
+}
+
 TScriptWindow::TScriptWindow() : TTextWindow({}, new TTextEdit)
 {
     kind = Code("prcs");
@@ -213,6 +219,8 @@ void TScriptWindow::ShowRunState()
     mRunAction->setIcon(QIcon(isRunning ? ":/Images/stopScript.png" : ":/Images/runScript.png"));
     mRunAction->setText(isRunning ? "&Stop" : "&Run");
     mRunAction->setShortcut(QKeySequence(isRunning ? "Ctrl+." : "Ctrl+R"));
+    // A script that shows an image brings that to the front.
+    mRunAction->setShortcutContext(isRunning ? Qt::ApplicationShortcut : Qt::WindowShortcut);
 }
 
 // ---- tool bar and font
@@ -254,7 +262,7 @@ void TScriptWindow::ApplyDefaultFont()
     QSettings settings;
     settings.beginGroup("Scripting");
     QFont font(settings.value("defaultFont", "Monaco").toString(),
-               std::max(settings.value("defaultTextSize", 11).toInt(), 1));
+               std::clamp(settings.value("defaultTextSize", 11).toInt(), 1, kLargestText));
     font.setFixedPitch(true);
     font.setStyleHint(QFont::Monospace);
     textEdit->setFont(font);
@@ -274,8 +282,8 @@ void TScriptWindow::textFamily(const QString &family)
 void TScriptWindow::textSize(const QString &size)
 {
     QFont font = textEdit->font();
-    const float points = size.toFloat();
-    if (points <= 0)
+    const float points = std::min(size.toFloat(), float(kLargestText));
+    if (!(points > 0))
         return;
     font.setPointSizeF(points);
     textEdit->setFont(font);
