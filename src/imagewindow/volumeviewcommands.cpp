@@ -30,14 +30,14 @@ TRef<TImage3D> CopyOfVolume(const TView &view)
 
 void ShowSurface(TView &view)
 {
-    if (const TRef<TImage3D> volume = HasOpenGL() ? CopyOfVolume(view) : nullptr)
+    if (const TRef<TImage3D> volume = HasOpenGL(TDrawnBy::kTavro) ? CopyOfVolume(view) : nullptr)
         ShowIsoSurface(volume, view.ShownImage()->GetType() == Code("stkI"));
 }
 
-template<auto show>
+template<auto show, TDrawnBy drawnBy>
 void Show(TView &view)
 {
-    if (const TRef<TImage3D> volume = HasOpenGL() ? CopyOfVolume(view) : nullptr)
+    if (const TRef<TImage3D> volume = HasOpenGL(drawnBy) ? CopyOfVolume(view) : nullptr)
         show(volume);
 }
 
@@ -46,9 +46,9 @@ void Show(TView &view)
 TCommandTable VolumeViewCommands()
 {
     static const TCommand rows[] = {
-        {"doCommandShowVolume", 0, 0, Show<ShowVolume>},
+        {"doCommandShowVolume", 0, 0, Show<ShowVolume, TDrawnBy::kGraph>},
         {"doCommandShowIsoSurface", 0, 0, ShowSurface},
-        {"doCommandThresholdVolume", 0, 0, Show<ShowThresholdedSurface>},
+        {"doCommandThresholdVolume", 0, 0, Show<ShowThresholdedSurface, TDrawnBy::kTavro>},
     };
     return rows;
 }

@@ -10,6 +10,7 @@
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -33,13 +34,19 @@ bool Write(TSafeWriter &file, const QImage &picture, const QString &kind)
 
 } // namespace
 
-bool HasOpenGL()
+bool HasOpenGL(TDrawnBy drawnBy)
 {
     QOpenGLContext context;
-    if (context.create() && !context.isOpenGLES() && context.format().version() >= qMakePair(2, 1))
-        return true;
-    ShowMessage("Views in three dimensions need OpenGL 2.1, which is not available here");
-    return false;
+    bool isThere = context.create() && !context.isOpenGLES() && context.format().version() >= qMakePair(2, 1);
+    if (isThere && drawnBy == TDrawnBy::kGraph) {
+        QWindow window;
+        window.setSurfaceType(QSurface::OpenGLSurface);
+        window.create();
+        isThere = context.makeCurrent(&window);
+    }
+    if (!isThere)
+        ShowMessage("Views in three dimensions need OpenGL 2.1, which is not available here");
+    return isThere;
 }
 
 int LargestTexture3D()

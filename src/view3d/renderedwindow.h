@@ -2,9 +2,11 @@
 
 #include "frame/window.h"
 
+/// The toolkit's graphs draw before their window has a size, which Wayland doesn't let them.
+enum class TDrawnBy { kGraph, kTavro };
 /// Whether this machine draws in three dimensions. The user is told when it doesn't; a view
 /// that is made all the same would end the program.
-bool HasOpenGL();
+bool HasOpenGL(TDrawnBy drawnBy = TDrawnBy::kGraph);
 /// Texels along a side of a texture with three dimensions.
 int LargestTexture3D();
 

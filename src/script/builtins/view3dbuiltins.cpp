@@ -30,7 +30,7 @@ void IsoSurface(TScriptArguments &arguments)
         throw TScriptException{"IsoSurface is not implemented on a 2D image"};
     const float value = arguments.Number(1), opacity = arguments.Number(3, 1);
     const bool isOneColor = arguments.Flag(2);
-    if (HasOpenGL())
+    if (HasOpenGL(TDrawnBy::kTavro))
         ShowSurfaceAt(volume, value, isOneColor, opacity);
 }
 
