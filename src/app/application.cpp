@@ -8,12 +8,13 @@
 #include "core/memory.h"
 #include "core/programstate.h"
 #include "documents/reconstructionsetup.h"
-#include "frame/activatingpress.h"
+#include "frame/mousewatch.h"
 #include "frame/commands.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
 #include "frame/look.h"
 #include "frame/resources.h"
+#include "frame/screen.h"
 #include "frame/toolwindow.h"
 #include "frame/window.h"
 #include "frame/windowhost.h"
@@ -33,11 +34,10 @@ namespace {
 
 constexpr char kOrganisationDomain[] = "";
 
-bool AnyDocumentLosesChanges()
+bool AnyDocumentIsLost()
 {
-    return std::any_of(WindowList.begin(), WindowList.end(), [](TWindow *window) {
-        return window->kind != Code("logW") && window->LosesChanges();
-    });
+    return std::any_of(WindowList.begin(), WindowList.end(),
+                       [](TWindow *window) { return window->kind != Code("logW") && window->LosesByExit(); });
 }
 
 } // namespace
@@ -106,7 +106,7 @@ void TTavroApplication::Start()
             session.cancel();
     }, Qt::DirectConnection);
 
-    new TActivatingPress(this);
+    new TMouseWatch(this);
     if (DarkThemeSupported() && SystemUsesDarkTheme())
         ApplyDarkLook();
     (new TToolWindow)->show();
@@ -134,7 +134,7 @@ void TTavroApplication::showAboutScreen()
         // An icon knows the picture for fine screens.
         const QPixmap picture = QIcon(":/Images/splash.png").pixmap(480, 280);
         mSplashScreen = std::make_unique<QSplashScreen>(picture, Qt::WindowStaysOnTopHint);
-        mSplashScreen->move(140, 130);
+        mSplashScreen->move(OnMainScreen(140, 130));
     }
     mSplashScreen->show();
 }
@@ -168,7 +168,7 @@ void TTavroApplication::applicationChangedStatus(Qt::ApplicationState state)
 /// One question, however many documents are modified.
 bool TTavroApplication::MayQuit()
 {
-    Quitting = (IsShiftKeyDown() && IsAltKeyDown()) || !AnyDocumentLosesChanges()
+    Quitting = (IsShiftKeyDown() && IsAltKeyDown()) || !AnyDocumentIsLost()
                || AskTwoButtonQuestion("You have unsaved open documents!\n"
                                        "Do you want to quit without saving the documents?",
                                        "Quit", "Cancel", TDefaultButton::kSecond);
@@ -178,8 +178,8 @@ bool TTavroApplication::MayQuit()
 void TTavroApplication::quitApplication()
 {
     if (TJobGuard::IsInterrupted()) {
-        if (!AskTwoButtonQuestion("A calculation is still running.\nDo you want to stop it and quit?", "Quit",
-                                  "Cancel"))
+        if (!AskTwoButtonQuestion("A calculation is still running.\nDo you want to stop it and quit?", "Quit", "Cancel",
+                                  TDefaultButton::kSecond))
             return;
         StopFlag = true;
         TJobGuard::WhenIdle(this, [this] { quitApplication(); });

@@ -116,10 +116,8 @@ void ListHDFContents()
 void ShowLog()
 {
     OpenLogWindow();
-    if (TLogWindow *const log = TLogWindow::Instance()) {
+    if (TLogWindow *const log = TLogWindow::Instance())
         log->bringToFront();
-        CheckWindowInMenus(log);
-    }
 }
 
 void ShowAbout()

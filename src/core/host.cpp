@@ -458,7 +458,7 @@ bool MayReplaceFiles(const QStringList &paths)
             ? existing[0] + " already exists.\nDo you want to replace it?"
             : QString("%1 files already exist, the first is\n%2\nDo you want to replace them?")
                   .arg(QString::number(existing.size()), existing[0]);
-    return AskTwoButtonQuestion(question, "Replace", "Cancel");
+    return AskTwoButtonQuestion(question, "Replace", "Cancel", TDefaultButton::kSecond);
 }
 
 bool GetSaveImageName(const QString &title, const std::vector<TFileFormat> &formats, QString &path,

@@ -26,7 +26,7 @@ extern std::bitset<100> ScriptUntitledNumbers;
 extern bool Quitting;           ///< tool windows and the log accept a close
 extern bool FileDialogOpenFlag; ///< keeps the tool windows visible
 extern bool DarkLook;
-extern QPoint CascadePosition;  ///< of the next window, 160, 140 at first
+extern QPoint CascadePosition; ///< of the next window on the main screen, 160, 140 at first
 
 extern QString DefaultOpenDirectory; ///< of the file opened last; see StartFolder (core/filenames.h)
 /// The running script's own, so that it goes on there when the user opens a file elsewhere.

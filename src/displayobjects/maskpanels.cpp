@@ -11,6 +11,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScreen>
 
 #include <algorithm>
 
@@ -257,6 +258,6 @@ void TMask::ShowOptions(const QPoint *position)
     if (isNew)
         panel = MakePanel();
     if (isNew || position)
-        panel->move(position ? *position : QPoint(200, 200));
+        panel->move(position ? *position : QGuiApplication::primaryScreen()->geometry().topLeft() + QPoint(200, 200));
     panel->show();
 }

@@ -96,7 +96,7 @@ THDFFileInspectorWindow::THDFFileInspectorWindow(std::unique_ptr<HDFFileContents
     setAttribute(Qt::WA_DeleteOnClose);
     connect(qApp, &QCoreApplication::aboutToQuit, this, &QWidget::close);
     setWindowTitle(mContents->path);
-    setGeometry(164, 100, 900, 650);
+    setGeometry({OnMainScreen(164, 100), QSize(900, 650)});
     MoveIntoRoom(this);
     statusBar()->showMessage({});
     MakeDocks();

@@ -35,7 +35,7 @@ bool Agrees(const char *data, int top, TWriteOptions &options)
 {
     const QString question =
         QString("The %1 will be scaled between 0 - %2. Do you want to Continue?").arg(data).arg(top);
-    options.mayScale = options.mayScale || AskTwoButtonQuestion(question, "Scale", "Cancel");
+    options.mayScale = options.mayScale || AskTwoButtonQuestion(question, "Scale", "Cancel", TDefaultButton::kSecond);
     return options.mayScale;
 }
 

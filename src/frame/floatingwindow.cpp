@@ -39,7 +39,7 @@ void MoveFromUnderWindows(QDialog *dialog)
             window->GiveWayTo(*dialog);
     }
     if (left != place.left())
-        dialog->move(left, place.top());
+        SetWindowPosition(dialog, {left, place.top()});
 }
 
 class TDialogWatch : public QObject {
@@ -68,6 +68,7 @@ TFloatingWindow::TFloatingWindow(const QString &title, QWidget *parent)
 {
     setWindowTitle(title);
     setAttribute(Qt::WA_ShowWithoutActivating);
+    setAttribute(Qt::WA_X11NetWmWindowTypeDialog); // KDE shows only one utility window of a program
     setAttribute(Qt::WA_AlwaysShowToolTips); // else those of active windows only
     setAttribute(Qt::WA_QuitOnClose, false);
     mPlacing.setInterval(20);
@@ -75,7 +76,7 @@ TFloatingWindow::TFloatingWindow(const QString &title, QWidget *parent)
     if (mAbove) {
         StandBelow(mAbove);
     } else {
-        move(2, 30);
+        move(OnMainScreen(2, 30));
         qApp->installEventFilter(new TDialogWatch(this));
     }
     Windows.append(this);
@@ -117,6 +118,8 @@ void TFloatingWindow::keyPressEvent(QKeyEvent *event)
     for (QAction *action : FrontWindow->findChildren<QAction *>()) {
         if (action->isEnabled() && action->shortcuts().contains(keys)) {
             event->accept();
+            if (event->isAutoRepeat() && !action->autoRepeat())
+                return;
             action->trigger();
             // After a window was closed another one comes to the front, as it would have
             // if the closed one had been active.

@@ -56,15 +56,14 @@ TLogWindow::TLogWindow()
     editor->setFont(fixed);
     editor->setTabStopDistance(40);
 
-    int left = 156;
+    QPoint place = OnMainScreen(156, 30);
     if (const TToolWindow *const palette = TToolWindow::Instance())
-        if (palette->geometry().right() < 2 * palette->width())
-            left = palette->geometry().right() + 2;
-    move(left, 30);
+        if (palette->geometry().right() < OnMainScreen(2 * palette->width(), 0).x())
+            place.setX(palette->geometry().right() + 2);
+    move(place);
     SetWindowSize(800, 100);
     MoveIntoRoom(this);
     SetTitle("Log Window");
-    CheckWindowInMenus(this);
 
     mFlushTimer.setSingleShot(true);
     connect(&mFlushTimer, &QTimer::timeout, this, &TLogWindow::Flush);
@@ -116,7 +115,6 @@ void TLogWindow::BringToView()
     raise();
     if (QWidget *const dialog = QApplication::activeModalWidget())
         dialog->raise(); // the user can't move the log away from it
-    CheckWindowInMenus(this);
     mSinceRaised.start();
 }
 

@@ -316,6 +316,7 @@ TMenuForm::TMenuForm(TWindow *window) : mWindow(window)
             auto *const action = new QAction(text, window);
             action->setObjectName(row.name);
             action->setCheckable(row.kind == kToggle);
+            action->setAutoRepeat(false); // a finger that stays on Ctrl+W means one window
             if (row.shortcut)
                 action->setShortcut(QKeySequence(row.shortcut));
             open.back()->addAction(action);

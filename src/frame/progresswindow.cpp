@@ -1,6 +1,8 @@
 #include "frame/progresswindow.h"
 
 #include "core/job.h"
+#include "frame/controls.h"
+#include "frame/screen.h"
 #include "frame/windowhost.h"
 
 #include <QEvent>
@@ -19,6 +21,14 @@ QPointer<TProgressWindow> ProgramProgress;
 TJobWindow::TJobWindow(QWidget *parent)
     : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint)
 {
+    setAttribute(Qt::WA_ShowWithoutActivating);
+}
+
+QPushButton *TJobWindow::NewStopButton(const QString &text, const char *name)
+{
+    QPushButton *const button = Button(text, name, [this] { reject(); });
+    button->setFocusPolicy(Qt::NoFocus);
+    return button;
 }
 
 bool TJobWindow::event(QEvent *event)
@@ -77,19 +87,15 @@ TStopCalculationDialog::TStopCalculationDialog(const QString &message, QWidget *
 {
     mMessage->setObjectName("message");
     mMessage->setTextFormat(Qt::PlainText);
-    auto *stop = new QPushButton("Stop");
-    stop->setObjectName("stop");
-    connect(stop, &QPushButton::clicked, this, &QDialog::accept);
-
     auto *row = new QHBoxLayout;
     row->addStretch();
     row->addWidget(new QLabel("Press 'Stop' to cancel."));
-    row->addWidget(stop);
+    row->addWidget(NewStopButton("Stop", "stop"));
     auto *column = new QVBoxLayout(this);
     column->addWidget(mMessage);
     column->addLayout(row);
     setMinimumWidth(400);
-    move(200, 200);
+    move(OnMainScreen(200, 200));
 
     // Within a job the flag may hold a stop that the job hasn't seen yet.
     if (!TJobGuard::IsRunning())

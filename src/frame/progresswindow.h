@@ -4,15 +4,19 @@
 
 class QLabel;
 class QProgressBar;
+class QPushButton;
 
-/// A window that accompanies a job: on top, with a title and no buttons. It steps aside
-/// while the program asks or tells something, which would otherwise lie beneath it.
+/// A window that accompanies a job: on top, with a title and no buttons. Whoever types in another
+/// window keeps the keyboard when it opens. It steps aside while the program asks or tells something,
+/// which would otherwise lie beneath it.
 class TJobWindow : public QDialog {
 public:
     explicit TJobWindow(QWidget *parent);
 
 protected:
     bool event(QEvent *event) override;
+    /// Only a click presses it, and Escape in this window.
+    QPushButton *NewStopButton(const QString &text, const char *name);
 
 private:
     bool mSteppedAside = false;

@@ -100,6 +100,11 @@ QSize AvailableScreenSize()
     return AvailableScreenGeometry().size();
 }
 
+QPoint OnMainScreen(int x, int y)
+{
+    return QGuiApplication::primaryScreen()->geometry().topLeft() + QPoint(x, y);
+}
+
 QRect RoomForWindows()
 {
     QRect room = AvailableScreenGeometry();

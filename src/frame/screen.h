@@ -8,6 +8,7 @@ class QWidget;
 
 QRect AvailableScreenGeometry();
 QSize AvailableScreenSize();
+QPoint OnMainScreen(int x, int y); ///< from its corner; another screen may lie to its left or above
 QRect RoomForWindows(); ///< beside the tool windows, which would hide menus
 void MoveIntoRoom(QWidget *window); ///< before it is shown; one that is too large shrinks
 void SetWindowPosition(QWidget *window, const QPoint &position); ///< of the frame, at once

@@ -1,6 +1,6 @@
 set(sources
   ../../resources/tavro.qrc
-  activatingpress.cpp
+  mousewatch.cpp
   colorbutton.cpp
   colortableframe.cpp
   commands.cpp

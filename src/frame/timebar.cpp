@@ -37,13 +37,10 @@ TTimeBar::TTimeBar(const QString &message, QWidget *parent)
     mBar->setObjectName("progressBar");
     mBar->setRange(0, 100);
     mBar->setValue(0);
-    auto *stop = new QPushButton("stop");
-    stop->setObjectName("pushButton");
-    connect(stop, &QPushButton::clicked, this, &TTimeBar::cancel);
 
     auto *row = new QHBoxLayout;
     row->addWidget(mRemainingTime, 1);
-    row->addWidget(stop);
+    row->addWidget(NewStopButton("stop", "pushButton"));
     auto *column = new QVBoxLayout(this);
     column->addWidget(mMessage);
     column->addWidget(mBar);

@@ -29,7 +29,8 @@ constexpr int kLargestTag = 499;
 /// of its own.
 QPoint NextCascadePosition()
 {
-    const QPoint position(std::max(CascadePosition.x(), RoomForWindows().left()), CascadePosition.y());
+    QPoint position = OnMainScreen(CascadePosition.x(), CascadePosition.y());
+    position.setX(std::max(position.x(), RoomForWindows().left()));
     CascadePosition += QPoint(20, 20);
     if (CascadePosition.x() > 960)
         CascadePosition.setX(180);
@@ -71,7 +72,6 @@ TWindow::TWindow()
     connect(this, &TWindow::backgroundModeChanged, this, &TWindow::handleBackgroundChanged,
             Qt::QueuedConnection);
     WindowList.append(this);
-    AddWindowToMenus(this);
     setFocus();
     FrontWindow = this;
 }
@@ -88,7 +88,6 @@ void TWindow::Leave()
 {
     if (std::exchange(mLeft, true))
         return;
-    RemoveWindowFromMenus(this);
     WindowList.removeOne(this);
     if (FrontWindow == this)
         FrontWindow = nullptr;
@@ -138,12 +137,6 @@ void TWindow::SetWindowTag(int n)
 {
     AssignWindowTag(n);
     SetTitle(tagText + " : " + DocumentName());
-}
-
-void TWindow::SetTitle(const QString &title)
-{
-    setWindowTitle(title);
-    RenameWindowInMenus(this);
 }
 
 QPoint TWindow::GetWindowPosition() const
@@ -258,7 +251,6 @@ void TWindow::changeEvent(QEvent *event)
         if (isActiveWindow()) {
             FrontWindow = this;
             UpdateMenus();
-            CheckWindowInMenus(this);
             ShowToolCursorInAllViews();
             RestoreToolWindows();
         } else {

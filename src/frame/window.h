@@ -56,6 +56,7 @@ public:
     virtual void CloseWindow();
     virtual void Dismiss() { CloseWindow(); } ///< closes without a question
     virtual bool LosesChanges() { return IsModified(); } ///< by closing, which therefore asks
+    virtual bool LosesByExit() { return LosesChanges(); } ///< which closes all windows at once
     virtual bool MaybeSave(); ///< whether it may close; asks when something would be lost
     virtual bool LoadFile(const QString &path);
     virtual QPixmap *RenderToPixmap() { return nullptr; } ///< a movie frame, new
@@ -67,7 +68,7 @@ public:
     virtual void SetWindowTag(int n); ///< changes tag and title
     int WindowTag() const { return mTag; } ///< −1 none
     QPoint GetWindowPosition() const;
-    void SetTitle(const QString &title); ///< also in the Windows menus
+    void SetTitle(const QString &title) { setWindowTitle(title); }
     QSize CanvasSize() const;
     /// Gives the canvas this size; the window grows by its menu bar and keeps its
     /// upper left corner.
@@ -103,7 +104,6 @@ public:
     bool maximized = false, fullScreen = false;
     int backgroundMode = 0; ///< 0 light, 1 dark
     std::array<QAction *, 8> recentFileActions{};
-    QAction *windowsMenuAction = nullptr;
     int untitledNumber = -1;
     QString tagText = "W-1";
 

@@ -16,11 +16,6 @@
 
 namespace {
 
-QMenu *WindowsMenu(const TWindow *window)
-{
-    return window->MenuAction("menuWindows")->menu();
-}
-
 bool ScreenFilled = false; ///< by a document window
 bool ProgramInactive = false;
 
@@ -32,45 +27,17 @@ void ShowOrHideToolWindows()
         window->setVisible(!ScreenFilled && !ProgramInactive && !window->GivesWay());
 }
 
-// One action stands for a window in all Windows menus.
-
-void AddWindowToMenus(TWindow *window)
+void ListWindowsIn(QMenu &menu, const TWindow &owner)
 {
-    if (window->windowsMenuAction)
-        return;
-    auto *const entry = new QAction(window);
-    entry->setCheckable(true);
-    QObject::connect(entry, &QAction::triggered, window, &TWindow::bringToFront);
-    window->windowsMenuAction = entry;
-    for (TWindow *other : WindowList) {
-        if (other != window)
-            WindowsMenu(window)->addAction(other->windowsMenuAction);
-        if (other != window)
-            WindowsMenu(other)->addAction(entry);
+    static const QString kEntry = "window";
+    qDeleteAll(menu.findChildren<QAction *>(kEntry, Qt::FindDirectChildrenOnly));
+    for (TWindow *const window : WindowList) {
+        const QString title = window->windowTitle().remove("[*]").replace('&', "&&");
+        QAction *const entry = menu.addAction(title, window, &TWindow::bringToFront);
+        entry->setObjectName(kEntry);
+        entry->setCheckable(true);
+        entry->setChecked(window == &owner);
     }
-    WindowsMenu(window)->addAction(entry);
-    RenameWindowInMenus(window);
-    CheckWindowInMenus(window);
-}
-
-void RemoveWindowFromMenus(TWindow *window)
-{
-    delete window->windowsMenuAction;
-    window->windowsMenuAction = nullptr;
-}
-
-void CheckWindowInMenus(TWindow *window)
-{
-    if (!window->windowsMenuAction)
-        return;
-    for (TWindow *listed : WindowList)
-        listed->windowsMenuAction->setChecked(listed == window);
-}
-
-void RenameWindowInMenus(TWindow *window)
-{
-    if (window->windowsMenuAction)
-        window->windowsMenuAction->setText(window->windowTitle().remove("[*]").replace('&', "&&"));
 }
 
 void HideToolWindows()

@@ -2,15 +2,13 @@
 
 #include <QString>
 
+class QMenu;
 class QWidget;
 class TImage;
 class TWindow;
 
-// The entries of all document windows in every Windows menu.
-void AddWindowToMenus(TWindow *window);
-void RemoveWindowFromMenus(TWindow *window);
-void CheckWindowInMenus(TWindow *window);
-void RenameWindowInMenus(TWindow *window);
+/// All document windows, below the other entries of the menu; that of the owner has a mark.
+void ListWindowsIn(QMenu &menu, const TWindow &owner);
 
 // Tool palette, Image Control and Info window. They are shown unless a document
 // window fills the screen, a dialog needs their place or the user works in another program.

@@ -73,5 +73,5 @@ void TWindow::on_actionEditMenuAboutToShow()
 
 void TWindow::on_actionWindowsMenuAboutToShow()
 {
-    CheckWindowInMenus(this);
+    ListWindowsIn(*MenuAction("menuWindows")->menu(), *this);
 }

@@ -219,7 +219,6 @@ void TImageWindow::Activate()
 {
     setFocus();
     BecomeFront();
-    CheckWindowInMenus(this);
     NotifyImageChanged(image.Get(), false);
     currentObject = displayObjects ? displayObjects->FindSelected() : nullptr;
     mTools.ShowInfoOfSelected();

@@ -71,7 +71,7 @@ void TImageWindow::OpenAt(const QSize &canvas)
         move(image->windowPosition);
         return;
     }
-    move(CascadePosition);
+    move(OnMainScreen(CascadePosition.x(), CascadePosition.y()));
     MoveIntoRoom(this);
 }
 

@@ -27,7 +27,7 @@ class TRunWindows : public TRunWatcher {
 public:
     TRunWindows()
     {
-        mFit->setGeometry(400, 400, 450, 300);
+        mFit->setGeometry({OnMainScreen(400, 400), QSize(450, 300)});
         mFit->show();
     }
     ~TRunWindows() override

@@ -248,7 +248,7 @@ void ShowThresholdedSurface(const TRef<TImage3D> &volume)
         return;
     auto *const window =
         new T3DSurfaceWindow("3D Surface of " + volume->title, *volume, std::move(*surface), PlainLook());
-    window->setGeometry(20, 20, 1400, 900);
+    window->setGeometry({OnMainScreen(20, 20), QSize(1400, 900)});
     Open(window);
 }
 

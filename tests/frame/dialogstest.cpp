@@ -353,6 +353,10 @@ private slots:
         QVERIFY2(seconds >= 19 && seconds <= 99 * sinceStart.elapsed() / 1000, qPrintable(remaining->text()));
         QCOMPARE(bar.findChild<QProgressBar *>()->value(), 1);
 
+        // It opens while somebody writes.
+        for (const auto key : {Qt::Key_Space, Qt::Key_Return})
+            QTest::keyClick(&bar, key);
+        QVERIFY(!bar.Report(0.02f));
         bar.findChild<QPushButton *>()->click();
         QVERIFY(bar.Report(0.02f));
         QCOMPARE(bar.findChild<QLabel *>("message")->text(), QString("Operation has been Canceled by User"));

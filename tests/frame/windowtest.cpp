@@ -3,14 +3,17 @@
 
 #include "core/job.h"
 #include "core/programstate.h"
-#include "frame/activatingpress.h"
+#include "frame/mousewatch.h"
 #include "frame/commands.h"
 #include "frame/floatingwindow.h"
+#include "frame/scrollarea.h"
 #include "frame/window.h"
 #include "frame/windowlist.h"
 
 #include <QMenu>
 #include <QMenuBar>
+#include <QScrollBar>
+#include <QSpinBox>
 #include <QTimer>
 
 namespace {
@@ -46,12 +49,14 @@ void Turn(QWidget *widget, const QPoint &position, int delta)
 {
     QWheelEvent event(position, widget->mapToGlobal(position), {}, {0, delta}, Qt::NoButton, Qt::NoModifier,
                       Qt::NoScrollPhase, false);
-    QApplication::sendEvent(widget, &event);
+    QSpontaneKeyEvent::setSpontaneous(&event);
+    qApp->notify(widget, &event); // which hands it on to the parents
 }
 
 /// The window entries of a Windows menu, the ticked one in brackets.
-QString WindowEntries(const TWindow &window)
+QString WindowEntries(TWindow &window)
 {
+    window.on_actionWindowsMenuAboutToShow();
     QStringList texts;
     const QList<QAction *> actions = window.MenuAction("menuWindows")->menu()->actions();
     for (QAction *action : actions.mid(3))
@@ -92,7 +97,7 @@ private slots:
     /// only chosen a tool for the window in which he works.
     void activatingPress()
     {
-        const std::unique_ptr<QObject> watch = std::make_unique<TActivatingPress>(qApp);
+        const std::unique_ptr<QObject> watch = std::make_unique<TMouseWatch>(qApp);
         TProbeWindow first, second;
         TFloatingWindow palette("Tools", nullptr);
         const auto press = [](TProbeWindow &window) {
@@ -112,6 +117,59 @@ private slots:
         QVERIFY(press(second));
         QVERIFY(activate(palette) && activate(first));
         QVERIFY(!press(first));
+    }
+
+    /// A context menu opens under a hand that shakes.
+    void contextMenusNeedAChoice_data()
+    {
+        QTest::addColumn<QPoint>("way");
+        QTest::addColumn<bool>("isChosen");
+        QTest::newRow("a click") << QPoint(4, 3) << false;
+        QTest::newRow("a drag to the entry") << QPoint(15, 8) << true;
+    }
+    void contextMenusNeedAChoice()
+    {
+        QFETCH(QPoint, way);
+        const TMouseWatch watch(qApp);
+        TProbeWindow window;
+        window.setGeometry(200, 200, 300, 200); // with room for the menu
+        window.show();
+        QMenu menu;
+        bool isChosen = false;
+        menu.addAction("Undo", [&] { isChosen = true; });
+        QTest::mousePress(&window, Qt::RightButton, {}, {50, 50});
+        menu.popup(window.mapToGlobal({50, 50}));
+        for (int step = 1; step <= 10; ++step) {
+            const QPoint place = way * step / 10;
+            QMouseEvent move(QEvent::MouseMove, place, menu.mapToGlobal(place), Qt::NoButton, Qt::RightButton, {});
+            QApplication::sendEvent(&menu, &move);
+        }
+        QTest::mouseRelease(&menu, Qt::RightButton, {}, way);
+        QTEST(isChosen, "isChosen");
+        QCOMPARE(menu.isVisible(), !isChosen);
+    }
+
+    /// Who scrolls on doesn't change the boxes that come under the mouse.
+    void scrollingKeepsNumbers()
+    {
+        const TMouseWatch watch(qApp);
+        auto *const content = new QWidget;
+        auto *const box = new QSpinBox(content);
+        content->setFixedSize(100, 1000);
+        box->move(0, 120);
+        TScrollArea area(content);
+        area.resize(150, 100);
+        area.show();
+        box->setValue(50);
+        Turn(area.viewport(), {10, 10}, -120);
+        const int scrolled = area.verticalScrollBar()->value();
+        QVERIFY(scrolled > 0);
+        area.verticalScrollBar()->setValue(115);
+        Turn(box, {10, 5}, -120);
+        QCOMPARE(box->value(), 50);
+        QCOMPARE(area.verticalScrollBar()->value(), 115 + scrolled);
+        Turn(box, {40, 5}, -120);
+        QCOMPARE(box->value(), 49);
     }
 
     void placesCascade()
@@ -182,13 +240,11 @@ private slots:
         a.SetTitle("A");
         b->SetTitle("B & B");
         c.SetTitle("C");
-        QCOMPARE(WindowEntries(a), QString("A C [B && B]"));
-        CheckWindowInMenus(&c);
-        for (TWindow *window : {&a, b.get(), &c})
-            QCOMPARE(WindowEntries(*window), QString("A [C] B && B"));
+        QCOMPARE(WindowEntries(a), QString("[A] C B && B"));
+        QCOMPARE(WindowEntries(*b), QString("A C [B && B]"));
         b.reset();
-        QCOMPARE(WindowEntries(a), QString("A [C]"));
-        a.windowsMenuAction->trigger();
+        QCOMPARE(WindowEntries(c), QString("A [C]"));
+        c.MenuAction("menuWindows")->menu()->actions().at(3)->trigger();
         QCOMPARE(FrontWindow.data(), &a);
     }
 

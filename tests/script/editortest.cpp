@@ -110,7 +110,6 @@ private slots:
         QVERIFY(mWindow->isWindowModified());
         mWindow->SetTitle("another"); // whoever sets it
         QCOMPARE(mWindow->windowTitle(), "another[*]");
-        QCOMPARE(mWindow->windowsMenuAction->text(), "another");
     }
 
     void wordsHaveColours()
