@@ -145,6 +145,7 @@ TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *
 {
     const auto image = TRef<TImage>::Adopt(new TImage(rows, 90));
     auto *const table = new TTable(image.Get(), 80, 24);
+    table->holdsFits = true;
     table->SetHeading(title);
     table->SetColumnTitles(TextsOf(kind).columns);
     table->SetPlaceColumns(kind == kPairFit ? std::vector{0, 1, 3, 4} : std::vector{0, 1, 2, 3});

@@ -364,7 +364,9 @@ bool TTable::SaveAsText(const QString &path)
                 text += '\t' + ExactText(*cell);
         text += '\n';
     }
-    return WriteTable(path, text);
+    const bool isWritten = WriteTable(path, text);
+    holdsFits = holdsFits && !isWritten;
+    return isWritten;
 }
 
 void TTable::SaveResult()
@@ -394,6 +396,7 @@ void TTable::on_actionCommandMenuAboutToShow()
 TRefinedPeaksTable::TRefinedPeaksTable(TImage *image, int columnWidth, int rowHeight)
     : TTable(image, columnWidth, rowHeight)
 {
+    holdsFits = true;
     SetColumnTitles({"IX", "IY", "X-Pos", "Y-Pos", "Ampl", "Sigma", "Base", "Chi-Sq"});
     SetPlaceColumns({0, 1, 2, 3});
 }
@@ -401,6 +404,7 @@ TRefinedPeaksTable::TRefinedPeaksTable(TImage *image, int columnWidth, int rowHe
 TRefinedEllipticalPeaksTable::TRefinedEllipticalPeaksTable(TImage *image, int columnWidth, int rowHeight)
     : TTable(image, columnWidth, rowHeight)
 {
+    holdsFits = true;
     QStringList titles{"IX", "IY", "X-Pos", "Y-Pos", "Ampl", "B1", "B2", "B3", "Base"};
     if (image->width != 10)
         titles << "Ampl-I" << "B1-I" << "B2-I" << "B3-I" << "Base-I";

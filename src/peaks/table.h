@@ -46,6 +46,7 @@ public:
 
     // --- TWindow
     void Redraw() override; ///< the image may also have another size
+    bool LosesByExit() override { return holdsFits || LosesChanges(); }
 
     // --- TView
     QWidget *Widget() const override;
@@ -53,6 +54,7 @@ public:
     void SetShownImage(TImage *image) override;
 
     std::unique_ptr<TListener> link; ///< to the peaks of its rows
+    bool holdsFits = false;          ///< that are in no file yet
 
 signals:
     void rowSelected(int row); ///< after the listeners have heard of it

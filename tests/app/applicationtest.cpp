@@ -9,6 +9,8 @@
 #include "documents/image.h"
 #include "frame/commands.h"
 #include "frame/window.h"
+#include "peaks/fitresults.h"
+#include "peaks/table.h"
 
 #include <QTemporaryDir>
 #include <QTimer>
@@ -112,6 +114,20 @@ private slots:
         Recorded().alt = Recorded().shift = true;
         QVERIFY(ExitEndsTheProgram());
         QCOMPARE(Recorded().questions.size(), 2);
+    }
+
+    /// They can be made again, and close without a question, but not all at once by a slip from Ctrl+W.
+    void exitAsksForFits()
+    {
+        const TArray fit(8, 1, TArray::kReal);
+        TTable *const table = ShowFits(fit, kGaussianPeak, "Fitted Gaussians");
+        QVERIFY(table->MaybeSave());
+        Recorded().answers = {false};
+        QVERIFY(!ExitEndsTheProgram());
+        const QTemporaryDir folder;
+        QVERIFY(table->SaveAsText(folder.filePath("fits.txt")));
+        QVERIFY(ExitEndsTheProgram());
+        QCOMPARE(Recorded().questions.size(), 1);
     }
 
     void exitStopsARunningJobWhenAsked()
