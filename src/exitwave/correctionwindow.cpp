@@ -19,6 +19,7 @@
 #include "frame/screen.h"
 
 #include <QCheckBox>
+#include <QCloseEvent>
 #include <QDoubleSpinBox>
 #include <QFile>
 #include <QFileInfo>
@@ -393,6 +394,13 @@ void TAberrationCorrectionWindow::SaveParameters()
     const TCorrectionFile file{mWave->samplingX, mSetup.microscope, mCorrection};
     if (!WriteWholeFile(path, file.Text(), &error))
         ShowMessage(QString("Unable to write the file %1: %2").arg(QFileInfo(path).fileName(), error));
+}
+
+void TAberrationCorrectionWindow::closeEvent(QCloseEvent *event)
+{
+    TWindow::closeEvent(event);
+    if (event->isAccepted() && mCorrection != mApplied)
+        WriteToLog("Not applied:\n" + TCorrectionFile{mWave->samplingX, mSetup.microscope, mCorrection}.Text());
 }
 
 void TAberrationCorrectionWindow::LoadParameters()

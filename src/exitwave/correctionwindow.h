@@ -32,6 +32,9 @@ public:
     bool RespondToMessage(TMessage *message) override;
     TView *CommandView() override; ///< the pane that has the keyboard, or the first
 
+protected:
+    void closeEvent(QCloseEvent *event) override; ///< what was found and not applied goes to the log
+
 private:
     // --- controls
     void BuildControls();

@@ -14,6 +14,8 @@ struct TWaveCorrection {
     float twofold = 0, twofoldAngle = 0;
     float threefold = 0, threefoldAngle = 0;
     float coma = 0, comaAngle = 0;
+
+    bool operator==(const TWaveCorrection &) const = default;
 };
 
 /// Takes the errors away from the transform of a wave: the reverse of TransferFunction

@@ -23,6 +23,7 @@ private slots:
     void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
     void init();
     void cleanup();
+    void closedBeforeApply();
     void typedNumbers();
     void phaseObject();
     void applyTwice();
@@ -134,6 +135,20 @@ void TCorrectionTest::EnterErrors() const
     Set("threeFoldAngle", 20);
     Set("comaMagnitude", 400);
     Set("comaAngle", -45);
+}
+
+/// Found by eye, values would take long to find again.
+void TCorrectionTest::closedBeforeApply()
+{
+    for (const bool isApplied : {false, true}) {
+        Correct(DisturbedObject());
+        Set("comaMagnitude", 400);
+        if (isApplied)
+            Click("applyPhasePlate");
+        Recorded().log.clear();
+        QVERIFY(mWindow->close());
+        QCOMPARE(Recorded().log.contains("Corrected Coma, Value [Angstrom] and Angle [Deg.]:\t\t400\t0.0"), !isApplied);
+    }
 }
 
 /// With a point or, as many people write, a comma.
