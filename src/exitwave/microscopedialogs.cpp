@@ -51,9 +51,10 @@ public:
             setVerticalHeaderLabels(headings);
             setHorizontalHeaderLabels({"Settings"});
             horizontalHeader()->setStretchLastSection(true);
-            // Room for the values in letters of any size.
-            horizontalHeader()->setMinimumSectionSize(fontMetrics().horizontalAdvance("0.000000000"));
-            setSizeAdjustPolicy(AdjustToContents);
+            // Room for all values in letters of any size.
+            const int frame = 2 * frameWidth(), value = fontMetrics().horizontalAdvance("0.000000000");
+            setMinimumSize(verticalHeader()->sizeHint().width() + value + frame,
+                           horizontalHeader()->sizeHint().height() + verticalHeader()->length() + frame);
         }
     }
 
@@ -202,6 +203,6 @@ void EditDefaultMicroscope()
         isStored = (isStored && entry == DefaultMicroscopeEntry()) || SetDefaultMicroscope(entry);
         return isStored;
     }));
-    dialog.resize(dialog.sizeHint().expandedTo({358, 296}));
+    dialog.resize(358, 296);
     RunDialog(dialog);
 }

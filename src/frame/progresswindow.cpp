@@ -33,7 +33,10 @@ QPushButton *TJobWindow::NewStopButton(const QString &text, const char *name)
 
 bool TJobWindow::event(QEvent *event)
 {
-    if (event->type() == QEvent::WindowBlocked && isVisible()) {
+    if (event->type() == QEvent::Show && !testAttribute(Qt::WA_Moved)) {
+        // Some window managers put what opens without the keyboard into a corner.
+        move(AvailableScreenGeometry().center() - rect().center());
+    } else if (event->type() == QEvent::WindowBlocked && isVisible()) {
         mSteppedAside = true;
         hide();
     } else if (event->type() == QEvent::WindowUnblocked && std::exchange(mSteppedAside, false)) {
