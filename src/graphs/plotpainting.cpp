@@ -246,8 +246,10 @@ void TPlot::DrawCurves(QPainter *painter)
         drawn.styles.emplace_back(curve.style, curve.count);
     }
     // What is enlarged, as on paper, has finer lines.
-    const double ratio = painter->device()->devicePixelRatioF();
-    const bool isScreen = painter->paintEngine()->type() == QPaintEngine::Raster && painter->deviceTransform().m11() == ratio;
+    const QPaintDevice *const device = painter->device();
+    const double ratio = device->devicePixelRatioF();
+    const bool isScreen = device == mView.Widget() && painter->paintEngine()->type() == QPaintEngine::Raster
+                          && painter->deviceTransform().m11() == ratio;
     if (points <= kMostAtOnce || !isScreen)
         return drawAll(painter);
     const QSize size = (QSizeF(mView.Widget()->size()) * ratio).toSize();
