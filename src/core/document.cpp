@@ -23,20 +23,23 @@ void TDocument::Release()
 
 void TDocument::ComeFrom(const TDocument &source)
 {
-    if (!origin.isOwn)
-        origin = {.path = source.origin.path, .header = source.origin.header};
+    if (origin.state != TOrigin::kSource)
+        return;
+    origin.path = source.origin.path;
+    origin.header = source.origin.header;
 }
 
-void TDocument::BelongTo(const QString &path)
+void TDocument::BelongTo(const QString &path, int saveType)
 {
     origin.path = path;
-    origin.isOwn = true;
+    origin.state = TOrigin::kOwn;
     origin.version = FileVersion(path);
+    origin.saveType = saveType;
 }
 
 bool TDocument::HasOtherFile() const
 {
-    const int version = origin.isOwn ? FileVersion(origin.path) : 0;
+    const int version = origin.state == TOrigin::kOwn ? FileVersion(origin.path) : 0;
     return version > 0 && version != origin.version;
 }
 

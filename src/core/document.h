@@ -11,9 +11,20 @@ struct TMRCFileHeader;
 /// The file of a document, or of the one that it was made from. What is made of the document belongs
 /// beside it.
 struct TOrigin {
+    enum TState {
+        kSource, ///< the document was made of what the file holds, or is to lie there
+        kLeft,   ///< it was opened or saved there, and has got other values since: Save needs a name
+        kOwn,    ///< this is its file
+    };
+    /// Empty for a document without a file of its own.
+    QString FilePath() const { return state == kOwn ? path : QString(); }
+    void Leave() { state = state == kOwn ? kLeft : state; }
+
     QString path;
-    bool isOwn = false; ///< the document was opened or saved there, whatever was done with it since
-    int version = 0;    ///< of an own file, see FileVersion
+    TState state = kSource;
+    int version = 0;      ///< of an own file, see FileVersion
+    int saveType = 0;     ///< that Save writes there, a TSaveType; 0 where the file may hold more
+    int sourceFormat = 0; ///< a TSourceFormat, by which the file can be read again
     /// What other programs have told of an MRC file; new ones take it over. It stays as it was when
     /// the file is written anew, or goes.
     std::shared_ptr<const TMRCFileHeader> header;
@@ -48,7 +59,8 @@ public:
 
     /// For what gets the values of another document. One with a file of its own stays there.
     void ComeFrom(const TDocument &source);
-    void BelongTo(const QString &path); ///< its own file now
+    void BelongTo(const QString &path, int saveType = 0); ///< its own file now
+    QString FilePath() const { return origin.FilePath(); }
     /// Whether another program has written its own file since. Then that holds something else.
     bool HasOtherFile() const;
 

@@ -186,7 +186,7 @@ public:
     void UpdateUnitStrings();
     void ToggleReciprocalUnits();
     void SetName(const QString &text); ///< titles its window too
-    void SetFileName(const QString &path); ///< of its own file, after which it is named
+    void SetFileName(const QString &path, int saveType = 0); ///< of its own file, after which it is named
     void SetDisplayType(int code); ///< for the next showing
     /// Sampling and what follows from it; 0 or infinite values leave the image
     /// uncalibrated.
@@ -393,10 +393,7 @@ public:
     float xOrigin = 0; ///< first x value of a line plot
     int projectedSide = 0; ///< of the square that a sinogram is made of, or 0
 
-    QString name, path;
-    int saveType = kSaveRawFloat;
-    int fileType = 0; ///< save type of the file at `path`; 0 when it has none of their formats
-    int sourceFormat = kFromNowhere;
+    QString name;
 
     int displayType = kPicture;
     int complexDisplayMode = kShowModulus;

@@ -309,11 +309,11 @@ void TImage3D::SetTitle(const QString &text)
         mSectionImage->SetName(text);
 }
 
-void TImage3D::SetFileName(const QString &newPath)
+void TImage3D::SetFileName(const QString &path)
 {
-    path = newPath;
-    BelongTo(path);
-    title = WithoutSuffix(QFileInfo(newPath).fileName());
+    BelongTo(path, kSaveMRC);
+    origin.sourceFormat = kFromMRC;
+    title = WithoutSuffix(QFileInfo(path).fileName());
     modified = false;
     if (mSectionImage)
         NameSection();
@@ -338,12 +338,8 @@ TSectionImage *TImage3D::SectionImage()
 void TImage3D::NameSection()
 {
     mSectionImage->modified = false;
-    if (path.isEmpty())
-        return mSectionImage->SetName(title);
-    mSectionImage->SetFileName(path);
-    mSectionImage->saveType = mSectionImage->fileType = kSaveMRC;
-    mSectionImage->sourceFormat = kFromMRC;
     mSectionImage->origin = origin;
+    mSectionImage->SetName(title);
 }
 
 TArray TImage3D::SectionView()

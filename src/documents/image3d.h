@@ -99,7 +99,7 @@ public:
     float sizeX = 0, sizeY = 0, sizeZ = 0;
     int unitCode = 0;
     QString unitX = "Pixels", unitY = "Pixels";
-    QString title = "untitled", path;
+    QString title = "untitled";
     bool modified = true; ///< asks to be saved, as TImage::IsModified tells
     int kind = 0; ///< 8: series over the scattering angle
     float wavelength = 0; ///< of such a series, or 0 for that of the default microscope

@@ -64,7 +64,6 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
         }
         return;
     }
-    path = source.path;
     title = source.title;
     ComeFrom(source);
     if (source.fileBacked) {
@@ -331,9 +330,8 @@ void TImageStack::SetName(const QString &text)
         currentImage->SetName(text);
 }
 
-void TImageStack::SetFileName(const QString &newPath)
+void TImageStack::SetFileName(const QString &path, int saveType)
 {
-    path = newPath;
-    BelongTo(path);
-    title = QFileInfo(newPath).fileName();
+    BelongTo(path, saveType);
+    title = QFileInfo(path).fileName();
 }

@@ -64,7 +64,7 @@ public:
     bool KeepOnDisk(std::shared_ptr<TFileReader> source, std::vector<qint64> places, int newWidth,
                     int newHeight, int typeCode, bool swapped);
     void SetName(const QString &text); ///< and title
-    void SetFileName(const QString &path);
+    void SetFileName(const QString &path, int saveType = 0);
 
     // --- showing
     /// Makes an image the current one and refreshes its picture; the window is left
@@ -91,7 +91,7 @@ public:
     bool CloseOutputMRCFile(); ///< the file appears only now, and only when whole
 
     int width = 0, height = 0;
-    QString title, path;
+    QString title;
     int currentIndex = 0;
     TStackImage *currentImage = nullptr; ///< the one shown; none only without images
     TView *window = nullptr;             ///< that shows the stack, cleared when it closes

@@ -77,13 +77,10 @@ void TImage::SetName(const QString &text)
         widget->ImageRenamed();
 }
 
-void TImage::SetFileName(const QString &file)
+void TImage::SetFileName(const QString &path, int saveType)
 {
-    if (path != file)
-        fileType = 0;
-    path = file;
-    BelongTo(path);
-    SetName(WithoutSuffix(QFileInfo(file).fileName()));
+    BelongTo(path, saveType);
+    SetName(WithoutSuffix(QFileInfo(path).fileName()));
 }
 
 void TImage::SetDisplayType(int code)

@@ -122,8 +122,7 @@ try {
     series.progressTitle = QString("Reading Gatan DM%1 file").arg(version);
     series.describe = [&](TImage &image, int) {
         TakeScales(*set, image);
-        image.saveType = kSaveRawFloat;
-        image.sourceFormat = version == 3 ? kFromDM3 : kFromDM4;
+        image.origin.sourceFormat = version == 3 ? kFromDM3 : kFromDM4;
     };
     const TRef<TImage> image = series.Read(PhysicalMemorySize / 2);
     // Reconstructions propose the sampling of the last image that told one.

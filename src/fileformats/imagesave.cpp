@@ -219,22 +219,24 @@ QString ProposedFile(const TImage &image, const QString &title, const QString &s
 
 void BelongsToFile(TImage &image, const QString &path, int saveType)
 {
-    image.SetFileName(path);
-    image.saveType = image.fileType = saveType;
+    image.SetFileName(path, saveType);
     if (const TSaveFormat *format = FindFormat(saveType); format && format->sourceFormat != kFromNowhere)
-        image.sourceFormat = format->sourceFormat;
+        image.origin.sourceFormat = format->sourceFormat;
     image.modified = false;
 }
 
 bool TImage::SavesUnasked() const
 {
-    return !path.isEmpty() && fileType == saveType && QFileInfo(path).dir().exists() && !HasOtherFile()
-           && !(fileType == kSaveMRC && LosesExtendedMRCHeader(path, MRCContentOf(*this)));
+    const QString path = FilePath();
+    return !path.isEmpty() && origin.saveType && QFileInfo(path).dir().exists() && !HasOtherFile()
+           && !(origin.saveType == kSaveMRC && LosesExtendedMRCHeader(path, MRCContentOf(*this)));
 }
 
 TSaveResult TImage::Save()
 {
-    if (!path.isEmpty() && HasOtherFile())
+    const QString path = FilePath();
+    const int saveType = origin.saveType;
+    if (HasOtherFile())
         ShowNotice(path + "\nholds something else now: another program has written it since it was opened.");
     if (!SavesUnasked())
         return SaveAs();
@@ -242,7 +244,7 @@ TSaveResult TImage::Save()
         return ExportScaled(path, saveType);
     const TSaveResult result = Write(*this, path, saveType, {true, true});
     if (result == TSaveResult::kWritten) {
-        BelongTo(path); // it may have been another one, or none
+        BelongTo(path, saveType); // it may have been another one, or none
         modified = false;
         LogMissingScale(*this, path, saveType);
     }
@@ -288,7 +290,7 @@ TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
     const std::optional<int> named = type ? type : SaveTypeOf(target);
     if (!named)
         return TSaveResult::kFailed;
-    const int chosen = *named ? *named : saveType;
+    const int chosen = *named ? *named : origin.saveType ? origin.saveType : int(kSaveRawFloat);
     const bool isComplete = type ? HasChosenSuffix(target) : *named != 0;
     const QString file = isComplete ? target : WithUsualSuffix(target, chosen);
     const TSaveResult result = Write(*this, file, chosen, {mayScale});

@@ -90,6 +90,6 @@ bool TImageSeries::KeepOnDisk(TImageStack &stack) const
     Describe(*stack.currentImage, 0);
     if (!stack.currentImage->InRealSpace())
         stack.transformOrder = stack.currentImage->array.fourierOrder;
-    stack.currentImage->fileType = 0; // the file holds more than is in memory
+    stack.currentImage->origin.saveType = 0; // the file holds more than is in memory
     return true;
 }

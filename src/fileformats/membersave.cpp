@@ -35,12 +35,14 @@ bool IsCopiedOut(const TImage &image, const QString &path, int type)
 
 void BelongsToFile(TImageStack &stack, const QString &path)
 {
-    stack.SetFileName(path);
+    stack.SetFileName(path, kSaveMRC);
+    stack.origin.sourceFormat = kFromMRC;
     stack.origin.header = ReadMRCFileHeader(path);
     for (TObject *const item : stack) {
         auto &image = static_cast<TImage &>(*item);
-        BelongsToFile(image, path, kSaveMRC);
         image.origin = stack.origin;
+        image.SetName(WithoutSuffix(stack.title));
+        image.modified = false;
     }
     stack.losesChanges = false;
     stack.SetName(stack.title);

@@ -407,7 +407,7 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
                      : volume.InRealSpace() ? DepthOfImages(volume.sizeZ, unit)
                                             : InFile(volume.sizeZ, unit));
     FillKind(header, volume);
-    if (volume.path.isEmpty() && volume.nz > 1 && volume.kind != 8)
+    if (volume.FilePath().isEmpty() && volume.nz > 1 && volume.kind != 8)
         SetLabel(header, header.nlabl, kVolume);
 }
 

@@ -114,8 +114,8 @@ TImageSeries TMRCFile::Series() const
             image.SetRealSpace(false);
         if (!image.InRealSpace())
             ShowAsTransform(image);
-        image.saveType = image.fileType = kSaveMRC;
-        image.sourceFormat = kFromMRC;
+        image.origin.saveType = kSaveMRC;
+        image.origin.sourceFormat = kFromMRC;
     };
     return series;
 }

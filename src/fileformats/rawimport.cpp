@@ -82,7 +82,7 @@ void Describe(TImage &image, const TFileReader &file, const TRawImportSettings &
     // Bare floats are what the image would be saved as.
     const bool isFloat = settings.dataType == kFloat32 || settings.dataType == kComplex64;
     if (isFloat && !settings.swapBytes && file.Size() == image.array.DataByteCount())
-        image.fileType = kSaveRawFloat;
+        image.origin.saveType = kSaveRawFloat;
 }
 
 } // namespace
@@ -151,8 +151,7 @@ try {
     }
     auto image = TRef<TImage>::Adopt(new TImage(std::move(pixels), 90));
     image->SetFileName(path);
-    image->saveType = kSaveRawFloat;
-    image->sourceFormat = kFromEBN;
+    image->origin.sourceFormat = kFromEBN;
     image->modified = false;
     return image;
 } catch (const std::bad_alloc &) {

@@ -175,8 +175,7 @@ void TSERFile::Describe(TImage &image, const TElement &element) const
         const auto sampling = [=](double step) { return factor * (step == 0 ? 1 : step); };
         image.SetCalibration(sampling(x.step), sampling(element.y.step), isReciprocal ? kPerNanometre : kNanometre);
     }
-    image.saveType = kSaveRawFloat;
-    image.sourceFormat = kFromSER;
+    image.origin.sourceFormat = kFromSER;
 }
 
 } // namespace

@@ -16,7 +16,7 @@ struct TMRCOutput {
 
 QString TImageStack::MakeOutputName(const QString &label) const
 {
-    const QString name = path.isEmpty() ? QString("ImageStack") : WithoutSuffix(title).replace('/', '_');
+    const QString name = origin.path.isEmpty() ? QString("ImageStack") : WithoutSuffix(title).replace('/', '_');
     // When that folder has gone, the user is asked, and not another one taken.
     const bool isBeside = ScriptDirectory.isEmpty() && !origin.path.isEmpty();
     const QString folder = isBeside ? QFileInfo(origin.path).absolutePath() : StartFolder(origin.path);

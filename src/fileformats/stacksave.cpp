@@ -18,7 +18,6 @@ TImage LikeShownOne(const TStackImage &image, const TImageStack &stack)
 {
     TImage alike(image);
     alike.ShowLike(*stack.currentImage);
-    alike.path = image.path;
     return alike;
 }
 

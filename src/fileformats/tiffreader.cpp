@@ -156,7 +156,7 @@ TRef<TImage> TTiffFile::Read()
         auto *const member = new TStackImage(*image, stack.Get());
         stack->AddImage(member);
         member->SetFileName(mFile.Path());
-        member->sourceFormat = kFromTIFF;
+        member->origin.sourceFormat = kFromTIFF;
         member->modified = false;
     }
     stack->SetFileName(mFile.Path());
@@ -486,7 +486,7 @@ void TTiffFile::Describe(const TPage &page, TImage &image)
                              : page.unit == kTiffMicrometre ? 1e4
                                                             : 0;
     image.SetCalibration(angstroms / page.pixelsPerUnitX, angstroms / page.pixelsPerUnitY, kAngstrom);
-    image.sourceFormat = kFromTIFF;
+    image.origin.sourceFormat = kFromTIFF;
     image.modified = false;
 
     if (page.photometric != kPalette || page.typeCode != kUInt8)
@@ -527,9 +527,7 @@ try {
     }
     if (file.HadColors())
         ShowNotice("RGB Tiff File will be converted to Grayscale");
-    image->SetFileName(path);
-    if (file.LosesNothing())
-        image->saveType = image->fileType = kSaveTIFFFloat;
+    image->SetFileName(path, file.LosesNothing() ? kSaveTIFFFloat : 0);
     return image;
 } catch (const std::bad_alloc &) {
     ShowMessage(QString("There is not enough memory for the file %1").arg(path));

@@ -20,7 +20,7 @@ namespace {
 /// The image or, when it has been renamed, the file that its changes go to.
 QString SavedName(const TImage &image)
 {
-    const QString file = QFileInfo(image.path).fileName();
+    const QString file = QFileInfo(image.FilePath()).fileName();
     return image.SavesUnasked() && WithoutSuffix(file) != image.name ? file : ShownName(image);
 }
 

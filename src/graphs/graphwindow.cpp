@@ -211,7 +211,7 @@ void TGraphWindow::on_actionFileMenuAboutToShow()
         return;
     EnableActions({"actionSave"}, IsModified());
     EnableActions({"actionSave_As"},
-                  !ShownImage()->path.isEmpty() || !IsModified()); // one of both always can be chosen
+                  !ShownImage()->FilePath().isEmpty() || !IsModified()); // one of both always can be chosen
     SetActionText("actionSave", SaveEntryText(*ShownImage()));
 }
 

@@ -13,7 +13,7 @@ void TImageWindow::on_actionFileMenuAboutToShow()
     const TRef<TImage> saved = IsFiltered() ? mLinkedSource->Own() : image;
     EnableActions({"actionSave"}, saved->IsModified());
     // One of both always can be chosen.
-    EnableActions({"actionSave_As"}, IsFiltered() || !saved->path.isEmpty() || !saved->IsModified());
+    EnableActions({"actionSave_As"}, IsFiltered() || !saved->FilePath().isEmpty() || !saved->IsModified());
     SetActionText("actionSave", SaveEntryText(*saved));
 }
 

@@ -17,21 +17,7 @@ bool AreEqual(const TArray &a, const TArray &b)
 
 } // namespace
 
-TLinkedSource::TFile::TFile(const TImage &image)
-    : path(image.path), origin(image.origin), saveType(image.saveType), fileType(image.fileType),
-      sourceFormat(image.sourceFormat)
-{}
-
-void TLinkedSource::TFile::GiveTo(TImage &image) const
-{
-    image.path = path;
-    image.origin = origin;
-    image.saveType = saveType;
-    image.fileType = fileType;
-    image.sourceFormat = sourceFormat;
-}
-
-TLinkedSource::TLinkedSource(TImage *image) : mImage(image), mOwn(image->array), mShown(image->array), mFile(*image) {}
+TLinkedSource::TLinkedSource(TImage *image) : mImage(image), mOwn(image->array), mShown(image->array) {}
 
 void TLinkedSource::Show(const TArray &values)
 {
@@ -47,9 +33,8 @@ void TLinkedSource::ShowFiltered(const TArray &values)
         mWasModified = mImage->modified;
         mProperties = PropertiesOf(*mImage);
         mKept = std::exchange(mImage->kept, {});
-        mFile = TFile(*mImage);
-        mImage->path.clear();
-        mImage->origin.isOwn = false;
+        mOrigin = mImage->origin;
+        mImage->origin.state = TOrigin::kSource;
     }
     Show(values);
 }
@@ -60,7 +45,7 @@ void TLinkedSource::ShowOwn()
         return;
     const TRef<TImage> own = Own();
     Show(mOwn);
-    mFile.GiveTo(*mImage);
+    mImage->origin = mOrigin;
     if (mImage->name != own->name)
         mImage->SetName(own->name);
     mImage->modified = own->modified;
@@ -76,14 +61,19 @@ bool TLinkedSource::IsUntouched() const
 /// A script may have saved what is shown, which is called after its file then.
 QString TLinkedSource::OwnName() const
 {
-    return mImage->path.isEmpty() ? mImage->name : mProperties.name;
+    return mImage->FilePath().isEmpty() ? mImage->name : mProperties.name;
+}
+
+bool TLinkedSource::IsOwnFile(const QString &path) const
+{
+    return !path.isEmpty() && QFileInfo(path) == QFileInfo(mOrigin.FilePath());
 }
 
 bool TLinkedSource::OwnMark() const
 {
     TImageProperties properties = PropertiesOf(*mImage);
     properties.name = OwnName();
-    const bool isReplaced = !mFile.path.isEmpty() && QFileInfo(mImage->path) == QFileInfo(mFile.path);
+    const bool isReplaced = IsOwnFile(mImage->FilePath());
     return mWasModified || properties != mProperties || isReplaced;
 }
 
@@ -96,18 +86,18 @@ TRef<TImage> TLinkedSource::Own() const
     own->kept = mKept;
     own->name = OwnName();
     own->modified = OwnMark();
-    mFile.GiveTo(*own);
+    own->origin = mOrigin;
     return own;
 }
 
 TSaveResult TLinkedSource::Save()
 {
-    if (mFile.path.isEmpty())
+    if (mOrigin.FilePath().isEmpty())
         return SaveAs();
     const TRef<TImage> own = Own();
     const TSaveResult result = own->Save();
     if (result == TSaveResult::kWritten) {
-        mFile = TFile(*own);
+        mOrigin = own->origin;
         if (mImage->name != own->name)
             mImage->SetName(own->name);
         mWasModified = false;
@@ -122,7 +112,7 @@ TSaveResult TLinkedSource::SaveAs()
     const auto copy = TRef<TImage>::Adopt(new TImage(*mImage));
     copy->name = (mImage->name.isEmpty() ? QString("untitled") : OwnName()) + "_Filtered";
     const TSaveResult result = copy->SaveAs();
-    if (result == TSaveResult::kWritten && QFileInfo(copy->path) == QFileInfo(mFile.path))
+    if (result == TSaveResult::kWritten && IsOwnFile(copy->FilePath()))
         mWasModified = true; // the own values are in no file any more
     return result;
 }

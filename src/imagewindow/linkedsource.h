@@ -27,19 +27,10 @@ public:
     TSaveResult SaveAs();     ///< a copy of what is shown
 
 private:
-    /// Where the image is saved, and how.
-    struct TFile {
-        explicit TFile(const TImage &image);
-        void GiveTo(TImage &image) const;
-
-        QString path;
-        TOrigin origin;
-        int saveType, fileType, sourceFormat;
-    };
-
     void Show(const TArray &values);
     bool OwnMark() const;
     QString OwnName() const;
+    bool IsOwnFile(const QString &path) const;
 
     const TRef<TImage> mImage;
     const TArray mOwn; ///< these two share their pixels with the image
@@ -48,5 +39,5 @@ private:
     bool mWasModified = false; ///< these four: before the filter
     TImageProperties mProperties;
     TKeptRanges mKept;
-    TFile mFile;
+    TOrigin mOrigin;
 };

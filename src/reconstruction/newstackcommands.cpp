@@ -88,7 +88,7 @@ void TRunCreateImageStackDialog::ChooseFirstImage()
 
     mFirstPath = path;
     mSetup.seriesReady = TakeSeriesName(path, mSetup);
-    mSetup.fileFormat = image->sourceFormat;
+    mSetup.fileFormat = image->origin.sourceFormat;
     mSetup.imageWidth = image->width;
     mSetup.imageHeight = image->height;
     mSetup.dataType = RawImportSettings.dataType;

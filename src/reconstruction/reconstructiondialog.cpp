@@ -279,7 +279,7 @@ void TRunGSReconstructionDialog::ChooseStartWave()
         ShowMessage("The Selected Image does not have the correct dimension");
     else
         mStartWave = wave;
-    mStartName->setText(mStartWave ? QFileInfo(wave->path).fileName() : "-");
+    mStartName->setText(mStartWave ? QFileInfo(wave->FilePath()).fileName() : "-");
 }
 
 /// A wave stays when it fits the series that has been chosen since.
@@ -308,7 +308,7 @@ void TRunGSReconstructionDialog::TakeChoices()
     mSetup.showAverage2DCTF = mShowsAverage2D;
     mSetup.exitWaveImage = mStartWave;
     mSetup.exitWaveLoaded = bool(mStartWave);
-    mSetup.exitWavePath = mStartWave ? mStartWave->path : QString();
+    mSetup.exitWavePath = mStartWave ? mStartWave->FilePath() : QString();
     mSetup.useExistingExitWave = mStartsFromWave && mStartWave;
     mSetup.preAlignmentProcessing = mSetup.wienerFilter || mSetup.lowFrequencyFilter || mSetup.highFrequencyFilter;
     mSetup.postProcessing = mSetup.postLowFrequencyFilter || mSetup.applyCTFDamping;

@@ -180,7 +180,7 @@ bool TSeriesInput::ReadFile(const QString &path)
 /// Size, numbers and sampling of the images.
 void TSeriesInput::TakeFormat(const TImage &image)
 {
-    mSetup.fileFormat = image.sourceFormat;
+    mSetup.fileFormat = image.origin.sourceFormat;
     mSetup.imageWidth = image.width;
     mSetup.imageHeight = image.height;
     mSetup.dataType = RawImportSettings.dataType;
@@ -269,11 +269,11 @@ void TSeriesInput::ChooseShownStack(int index)
         mSetup.dataType = kFloat32;
         mSetup.dataOffset = 0;
         mSetup.byteSwap = false;
-        const QFileInfo file(image.path);
-        mSetup.seriesPath = image.path.isEmpty() ? ShownName(image) : image.path;
+        const QFileInfo file(image.FilePath());
+        mSetup.seriesPath = image.FilePath().isEmpty() ? ShownName(image) : image.FilePath();
         mSetup.seriesDirectory = FolderOf(image);
         mSetup.baseName = WithoutSuffix(ShownName(image));
-        mSetup.seriesExtension = image.path.isEmpty() ? QString() : '.' + file.suffix();
+        mSetup.seriesExtension = image.FilePath().isEmpty() ? QString() : '.' + file.suffix();
         mSetup.seriesReady = true;
     }
     ShowSeries();

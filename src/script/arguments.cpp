@@ -285,9 +285,9 @@ void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
     const auto saved = isCopiedOut ? TRef<TImage>::Adopt(new TImage(image)) : TRef<TImage>(&image);
     if (saved->ExportScaled(path, type, type != 0) != TSaveResult::kWritten)
         return;
-    RememberSavedFile(saved->path);
-    if (type == 0 && saved->saveType == kSaveRawFloat)
-        LogBareNumbers(saved->path);
+    RememberSavedFile(saved->FilePath());
+    if (type == 0 && saved->origin.saveType == kSaveRawFloat)
+        LogBareNumbers(saved->FilePath());
 }
 
 void LogBareNumbers(const QString &path)

@@ -155,7 +155,7 @@ template<typename T>
 void SaveToMRCFile(T &document, const QString &path)
 {
     if (document.SaveAsMRC(path, TExistingFiles::kReplace) == TSaveResult::kWritten)
-        RememberSavedFile(document.path);
+        RememberSavedFile(document.FilePath());
 }
 
 /// After changes of an image or volume: when a window shows it, rebuilds its picture

@@ -123,7 +123,7 @@ TRef<TImage> ShownSection(TImage3D &volume)
 bool IsOpenedFile(const TScriptVariable &value)
 {
     const TImage *const image = value.hold == TScriptVariable::kOwn ? ShownImage(value) : nullptr;
-    return image && image->origin.isOwn;
+    return image && image->origin.state != TOrigin::kSource;
 }
 
 /// An image as the only section of a volume. An MRC file holds both alike.
@@ -140,8 +140,8 @@ TRef<TImage3D> MakeVolume(const TScriptVariable &value)
     volume->SetSampling(image.samplingX, image.samplingY, 1);
     volume->SetTitle(image.name);
     volume->ComeFrom(image);
-    if (IsOpenedFile(value) && !image.path.isEmpty() && image.fileType == kSaveMRC)
-        volume->SetFileName(image.path);
+    if (IsOpenedFile(value) && !image.FilePath().isEmpty() && image.origin.saveType == kSaveMRC)
+        volume->SetFileName(image.FilePath());
     return volume;
 }
 
@@ -423,28 +423,20 @@ void BecomeDeclared(TScriptVariable &variable, int type)
 }
 
 /// Values that come from nowhere will be saved beside the former ones.
-static void ComeAnew(TDocument &document, const TOrigin &source)
+static TOrigin Without(TOrigin former, const TOrigin &source)
 {
-    document.origin = {.path = source.path.isEmpty() ? document.origin.path : source.path, .header = source.header};
+    former.state = TOrigin::kSource;
+    former.path = source.path.isEmpty() ? former.path : source.path;
+    former.header = source.header;
+    return former;
 }
 
 void LetGoOfFile(const TScriptVariable &variable, const TScriptVariable &value)
 {
     TImage *const image = ShownImage(variable);
-    if (!image || image->path.isEmpty() || CurrentRun.savedFiles.count(image->path))
+    if (!image || image->FilePath().isEmpty() || CurrentRun.savedFiles.count(image->FilePath()))
         return;
-    const TOrigin source = ShownImage(value) ? ShownImage(value)->origin : TOrigin();
-    image->path.clear();
-    ComeAnew(*image, source);
-    if (TImage3D *const volume = variable.Volume()) {
-        volume->path.clear();
-        ComeAnew(*volume, source);
-    }
-    TImageStack *const stack = variable.Stack();
-    if (stack)
-        ComeAnew(*stack, source);
-    for (int i = 0; stack && !stack->fileBacked && i < stack->Count(); ++i)
-        stack->GetImage(i)->path.clear();
+    SetOrigin(variable, Without(image->origin, ShownImage(value) ? ShownImage(value)->origin : TOrigin()));
 }
 
 void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool isReturned)
@@ -459,19 +451,11 @@ void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool is
         return;
     if (value.hold != TScriptVariable::kCopy) {
         const bool isSameKind = variable.IsImage() == value.IsImage() && variable.IsVolume() == value.IsVolume();
-        image->path = isOpened && (isSameKind || source->fileType == kSaveMRC) ? source->path : QString();
-        image->fileType = source->fileType;
-        image->saveType = source->saveType;
-        if (image->path.isEmpty())
-            ComeAnew(*image, source->origin);
-        else
-            image->origin = source->origin;
-        if (TImage3D *const volume = variable.Volume()) {
-            volume->path = image->path;
-            volume->origin = image->origin;
-        }
-        if (TImageStack *const stack = variable.Stack())
-            stack->origin = image->origin;
+        const bool isSameFile =
+            isOpened && !source->FilePath().isEmpty() && (isSameKind || source->origin.saveType == kSaveMRC);
+        TOrigin origin = isSameFile ? source->origin : Without(image->origin, source->origin);
+        origin.saveType = source->origin.saveType;
+        SetOrigin(variable, origin);
     }
     variable.isNamed = false;
     Rename(variable, name);

@@ -23,10 +23,11 @@ void Forget(TScriptVariable &value)
     value.referent = nullptr;
     if (value.hold != TScriptVariable::kOwn || !value.HasObject())
         return;
-    if (TImage *const image = ShownImage(value))
-        image->path.clear();
-    if (TImage3D *const volume = value.Volume())
-        volume->path.clear();
+    if (const TImage *const image = ShownImage(value)) {
+        TOrigin origin = image->origin;
+        origin.Leave();
+        SetOrigin(value, origin);
+    }
 }
 
 /// Evaluates the operands from left to right and applies each operator to the result.

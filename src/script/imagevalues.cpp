@@ -317,6 +317,19 @@ TScriptVariable DocumentOf(TImage *image)
     return TRef<TImage>(image);
 }
 
+void SetOrigin(const TScriptVariable &value, const TOrigin &origin)
+{
+    if (TImage3D *const volume = value.Volume())
+        volume->origin = origin;
+    if (TImageStack *const stack = value.Stack()) {
+        stack->origin = origin;
+        for (TObject *const image : *stack)
+            static_cast<TImage *>(image)->origin = origin;
+    }
+    if (TImage *const image = ShownImage(value))
+        image->origin = origin;
+}
+
 void RefreshObject(const TScriptVariable &value)
 {
     if (TImage3D *const volume = value.Volume())

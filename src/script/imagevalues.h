@@ -39,6 +39,8 @@ void FillByFormula(TScriptVariable &variable, int formula);
 TImage *ShownImage(const TScriptVariable &value);
 /// The volume or stack that the image is a part of, else the image itself.
 TScriptVariable DocumentOf(TImage *image);
+/// Where the object comes from, with all of its images in memory.
+void SetOrigin(const TScriptVariable &value, const TOrigin &origin);
 /// Shows the object anew after its values have changed.
 void RefreshObject(const TScriptVariable &value);
 /// The pixels of a picture inside an ellipse or polygon, as one row.

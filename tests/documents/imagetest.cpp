@@ -124,7 +124,7 @@ void TImageTest::copiesLookTheSame()
     QCOMPARE(copy.extentX, 10.0f);
     QCOMPARE(copy.unitX, QString("nm"));
     QVERIFY(copy.kept.limits && copy.displayMax == 4);
-    QVERIFY(copy.name.isEmpty() && copy.path.isEmpty() && !copy.origin.isOwn && copy.modified);
+    QVERIFY(copy.name.isEmpty() && copy.FilePath().isEmpty() && copy.origin.state == TOrigin::kSource && copy.modified);
 
     // Writing to one leaves the other alone, and until then both share the pixels.
     QVERIFY(copy.array.data.SharesWith(source.array.data));
@@ -267,7 +267,7 @@ void TImageTest::names()
     TImage image(2, 3);
     image.SetFileName("/any.folder/grid_0.5nm.dm3");
     QCOMPARE(image.name, QString("grid_0.5nm"));
-    QVERIFY(image.origin.isOwn);
+    QCOMPARE(image.FilePath(), QString("/any.folder/grid_0.5nm.dm3"));
     QCOMPARE(image.GetInfoText(), QString("Image: \ngrid_0.5nm\nWidth = 2\nHeight = 3"));
 
     // A name may hold what stands for a value in a text, as those from the web do.

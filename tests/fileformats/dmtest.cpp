@@ -186,7 +186,7 @@ void TDMTest::dataTypes()
             QCOMPARE(Values(*read), TValues(values.begin(), values.end()));
             QCOMPARE(read->width, 2);
             QCOMPARE(read->isComplex, values.size() == 8);
-            QCOMPARE(read->sourceFormat, int(version == 3 ? kFromDM3 : kFromDM4));
+            QCOMPARE(read->origin.sourceFormat, int(version == 3 ? kFromDM3 : kFromDM4));
             QCOMPARE(read->name, QString::fromUtf8("é 测试"));
             QVERIFY(!read->modified);
         }

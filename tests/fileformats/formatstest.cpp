@@ -95,7 +95,7 @@ void TFormatsTest::opens()
     const TRef<TImage> image = Open(sample, sample.bytes);
     QVERIFY(image);
     QCOMPARE(AllValues(*image), sample.values);
-    QVERIFY(!image->modified && image->origin.isOwn);
+    QVERIFY(!image->modified && !image->FilePath().isEmpty());
     QVERIFY(image->name.startsWith("Ünï 测试"));
     QCOMPARE(Recorded().messages, QStringList());
 }

@@ -525,7 +525,7 @@ void TMRCTest::otherSuffixes()
         QVERIFY(opened);
         QCOMPARE(opened->name, QString("t"));
         QCOMPARE(volume.SaveAsMRC(path), TSaveResult::kWritten);
-        QCOMPARE(volume.path, path);
+        QCOMPARE(volume.FilePath(), path);
     }
     QVERIFY(!OpenImageFile(mFolder.filePath("t.steps")));
     QCOMPARE(Recorded().messages, QStringList("Cannot read the image. Invalid Image file extension"));
@@ -549,8 +549,8 @@ void TMRCTest::calibration()
     QCOMPARE(image->extentY, 4 * sampling);
     QCOMPARE(image->unitCode, unit);
     QCOMPARE(image->name, QString::fromUtf8("Ünï 测试"));
-    QCOMPARE(image->saveType, int(kSaveMRC));
-    QCOMPARE(image->sourceFormat, int(kFromMRC));
+    QCOMPARE(image->origin.saveType, int(kSaveMRC));
+    QCOMPARE(image->origin.sourceFormat, int(kFromMRC));
 
     const TImage3D volume(path);
     QCOMPARE(volume.samplingX, sampling);
@@ -575,7 +575,7 @@ void TMRCTest::choiceOfDocument()
     QVERIFY(section && section->volume);
     section->volume->SetSection(3);
     QCOMPARE(section->PixelValue(0, 0), 18.0f);
-    QCOMPARE(section->saveType, int(kSaveMRC));
+    QCOMPARE(section->origin.saveType, int(kSaveMRC));
 
     AnswerDialog({});
     QVERIFY(!OpenMRCImage(path));

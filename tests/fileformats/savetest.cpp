@@ -143,8 +143,8 @@ void TSaveTest::readBack()
 
     // The open image only learns where it is.
     QVERIFY(std::memcmp(image.array.Read(), values.data(), values.size() * sizeof(float)) == 0);
-    QCOMPARE(image.path, path);
-    QCOMPARE(image.saveType, type);
+    QCOMPARE(image.FilePath(), path);
+    QCOMPARE(image.origin.saveType, type);
     QVERIFY(!image.modified);
 
     // Save writes the same file without a question.
@@ -303,7 +303,7 @@ void TSaveTest::failures()
     QCOMPARE(image.ExportScaled(below, type), TSaveResult::kFailed);
     QCOMPARE(Recorded().messages.size(), 1);
     QVERIFY(Recorded().messages[0].contains(below));
-    QVERIFY(image.modified && image.path.isEmpty());
+    QVERIFY(image.modified && image.FilePath().isEmpty());
     QVERIFY(!image.ExportRaw(below, kInt16, false));
     QCOMPARE(image.SaveAsType(below, kInt16, false, type), TSaveResult::kFailed);
     QCOMPARE(Recorded().messages.size(), 3);
@@ -316,7 +316,7 @@ void TSaveTest::cancelled()
     Recorded().answers << false;
     QCOMPARE(image.ExportScaled(Path("old.tif"), kSaveTIFF8), TSaveResult::kCancelled);
     QVERIFY(QFile::exists(Path("old.tif")) && Bytes("old.tif").isEmpty());
-    QVERIFY(image.modified && image.path.isEmpty() && Recorded().messages.isEmpty());
+    QVERIFY(image.modified && image.FilePath().isEmpty() && Recorded().messages.isEmpty());
 }
 
 void TSaveTest::colorsAndTransforms()
@@ -468,8 +468,8 @@ void TSaveTest::chosenNames()
     Recorded().paths << Path(chosen);
     Recorded().format = format;
     QCOMPARE(image.SaveAs(), TSaveResult::kWritten);
-    QCOMPARE(image.path, Path(written));
-    QCOMPARE(image.saveType, type);
+    QCOMPARE(image.FilePath(), Path(written));
+    QCOMPARE(image.origin.saveType, type);
 
     // Nobody has agreed to replace a file of this name.
     if (written == chosen)
@@ -490,7 +490,7 @@ void TSaveTest::members()
         stack->AddImage(new TStackImage(MakeImage({0, 1, 2, 3, 4, 300}), nullptr));
     TStackImage *const image = stack->GetImage(1);
     QCOMPARE(image->ExportScaled(Path("one.tif"), kSaveTIFFFloat), TSaveResult::kWritten);
-    QVERIFY(image->modified && image->path.isEmpty());
+    QVERIFY(image->modified && image->FilePath().isEmpty());
     QCOMPARE(Recorded().messages, QStringList());
     Recorded().paths << Path("one.tif");
     Recorded().format = "Floating Point TIFF";
@@ -501,14 +501,14 @@ void TSaveTest::members()
     Recorded().paths << Path("all");
     QCOMPARE(image->SaveAs(), TSaveResult::kWritten);
     QVERIFY(!image->modified && !stack->GetImage(0)->modified);
-    QCOMPARE(stack->path, Path("all.mrc"));
+    QCOMPARE(stack->FilePath(), Path("all.mrc"));
     QCOMPARE(TImageStack(Path("all.mrc")).Count(), 2);
     stack->GetImage(0)->SetPixel(0, 0, 9);
     QCOMPARE(image->Save(), TSaveResult::kWritten);
     QCOMPARE(TImageStack(Path("all.mrc")).GetImage(0)->PixelValue(0, 0), 9.0f);
     image->SetModified(true);
     QCOMPARE(stack->SaveAsMRC(Path("copy.mrc")), TSaveResult::kWritten);
-    QVERIFY(!image->IsModified() && image->path == Path("copy.mrc"));
+    QVERIFY(!image->IsModified() && image->FilePath() == Path("copy.mrc"));
     QCOMPARE(stack->currentImage->name, stack->title);
 
     const auto volume = TRef<TImage3D>::Adopt(new TImage3D(Path("all.mrc")));
@@ -517,7 +517,7 @@ void TSaveTest::members()
     QCOMPARE(TImage3D(Path("all.mrc")).VoxelValue(1, 0, 0), 7.0f);
     volume->SectionImage()->SetModified(true);
     QCOMPARE(volume->SaveAsMRC(Path("copy.mrc")), TSaveResult::kWritten);
-    QVERIFY(!volume->SectionImage()->IsModified() && volume->SectionImage()->path == Path("copy.mrc"));
+    QVERIFY(!volume->SectionImage()->IsModified() && volume->SectionImage()->FilePath() == Path("copy.mrc"));
 
     // Of a stack on disk only one image is in memory.
     PhysicalMemorySize = 100;
@@ -644,7 +644,7 @@ void TSaveTest::rawExports()
         QVERIFY(read);
         QCOMPARE(Values(read->array), stored.empty() ? values : stored);
     }
-    QVERIFY(image.modified && image.path.isEmpty());
+    QVERIFY(image.modified && image.FilePath().isEmpty());
     QVERIFY(!image.ExportRaw(Path("unknown"), 11, false) && !QFile::exists(Path("unknown")));
 }
 

@@ -154,7 +154,7 @@ void TSERTest::calibration()
     QCOMPARE(image->samplingX, 0.2f);
     QCOMPARE(image->extentX, 0.4f);
     QCOMPARE(image->unitCode, int(kNanometre));
-    QCOMPARE(image->sourceFormat, int(kFromSER));
+    QCOMPARE(image->origin.sourceFormat, int(kFromSER));
     images.axis = {0, 0};
     QCOMPARE(Open(images.Write())->samplingY, 1e9f);
     images.axis = {0, 4e7}; // of a diffraction pattern

@@ -261,11 +261,11 @@ void TTiffTest::settingsOfMicroscopes()
         const QByteArray bytes = TiffFile({BytePage(tags)});
         const TRef<TImage> image = Open(bytes);
         Recorded().Clear();
-        Recorded().paths << image->path << image->path;
+        Recorded().paths << image->FilePath() << image->path;
         Recorded().answers << false;
         QCOMPARE(image->Save(), holdsSettings ? TSaveResult::kCancelled : TSaveResult::kWritten);
         QCOMPARE(Recorded().questions.size(), int(holdsSettings));
-        QFile file(image->path);
+        QFile file(image->FilePath());
         QVERIFY(file.open(QIODevice::ReadOnly));
         QCOMPARE(file.readAll() == bytes, holdsSettings);
         QCOMPARE(image->SaveAs(), TSaveResult::kWritten);

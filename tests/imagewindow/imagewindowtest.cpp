@@ -389,7 +389,7 @@ private slots:
 
         // The changes go into the old file.
         ramp->SetFileName(QDir::tempPath() + "/original.mrc");
-        ramp->fileType = ramp->saveType = 7;
+        ramp->origin.saveType = kSaveMRC;
         ramp->SetName("cleaned");
         Recorded().saveAnswers = {TSaveAnswer::kCancel};
         QVERIFY(!window->close());
@@ -722,7 +722,7 @@ private slots:
         SetCurrentTool(kSpotMaskTool);
         Drag(transform, {20, 20}, {22, 20});
         const float filtered = source->ValueAt(3, 50);
-        QVERIFY(filtered != own && source->path.isEmpty()); // nor can a script save it there
+        QVERIFY(filtered != own && source->FilePath().isEmpty()); // nor can a script save it there
 
         const auto *const save = window->MenuAction("actionSave");
         window->UpdateMenus();
@@ -744,7 +744,7 @@ private slots:
         window->doCommandSaveAs();
         QVERIFY(window->LosesChanges()); // the image is in no file now
         transform->close();
-        QCOMPARE(source->path, ownFile);
+        QCOMPARE(source->FilePath(), ownFile);
         QCOMPARE(source->ValueAt(3, 50), own);
         window->doCommandSave();
         QCOMPARE(valueIn(ownFile), own);

@@ -152,7 +152,7 @@ private slots:
     {
         TImageWindow *const window = Open(SmallImage());
         const TRef<TImage> image(window->ShownImage());
-        image->path = "numbers.tif";
+        image->BelongTo("numbers.tif");
         window->AddDisplayObject(new TLattice);
         auto *const peaks = new TPeakList;
         peaks->AddPeak({1, 1, 1});
@@ -186,7 +186,7 @@ private slots:
         QCOMPARE(WindowList.last()->WindowTag(), tag);
         QVERIFY(WindowList.last()->IsModified());
         QCOMPARE(WindowList.last()->ShownImage(), image.Get());
-        QCOMPARE(image->path, QString("numbers.tif"));
+        QCOMPARE(image->FilePath(), QString("numbers.tif"));
         QCOMPARE(PeaksOf(*WindowList.last()), peaks);
         QVERIFY(LatticeOf(*WindowList.last()));
     }

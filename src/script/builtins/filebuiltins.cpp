@@ -144,9 +144,9 @@ TRef<TImageStack> MakeStack(const TImage &image)
 {
     auto stack = TRef<TImageStack>::Adopt(new TImageStack);
     stack->AddImage(new TStackImage(image, stack.Get()));
-    stack->currentImage->SetFileName(image.path);
+    stack->currentImage->SetFileName(image.FilePath());
     stack->currentImage->modified = false;
-    stack->SetFileName(image.path);
+    stack->SetFileName(image.FilePath());
     return stack;
 }
 
@@ -190,22 +190,22 @@ void CheckFolderOf(const QString &path)
 void SaveToOwnFile(const TScriptVariable &value)
 {
     TImage &image = *ShownImage(value);
-    if (image.path.isEmpty()) {
+    if (image.FilePath().isEmpty()) {
         const char *const what = value.IsVolume() ? "path" : "specification";
         return ShowNotice(QString("The image %1 does not have a file %2").arg(image.name, what));
     }
-    CheckFolderOf(image.path);
+    CheckFolderOf(image.FilePath());
     // Volumes and stacks become MRC files, whatever they come from.
     const bool losesNothing = value.IsImage()
                                   ? image.SavesUnasked()
-                                  : !image.HasOtherFile() && !LosesExtendedMRCHeader(image.path, MRCContentOf(image));
+                                  : !image.HasOtherFile() && !LosesExtendedMRCHeader(image.FilePath(), MRCContentOf(image));
     if (!losesNothing)
-        throw TScriptException{"The file " + image.path
+        throw TScriptException{"The file " + image.FilePath()
                                + " may hold more than SaveImage would write into it. SaveImage needs a name"};
     if (TImage3D *const volume = value.Volume())
-        volume->SaveAsMRC(image.path, TExistingFiles::kReplace);
+        volume->SaveAsMRC(image.FilePath(), TExistingFiles::kReplace);
     else if (TImageStack *const stack = value.Stack())
-        stack->SaveAsMRC(image.path, TExistingFiles::kReplace);
+        stack->SaveAsMRC(image.FilePath(), TExistingFiles::kReplace);
     else
         image.Save();
 }
