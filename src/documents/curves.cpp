@@ -44,8 +44,6 @@ void SetValues(TImage &image, TArray array, int displayType)
     image.array = std::move(array);
     image.ArrayReplaced();
     image.displayType = displayType;
-    image.extentX = float(image.width) * image.samplingX;
-    image.extentY = float(image.height) * image.samplingY;
     image.ContentChanged();
 }
 

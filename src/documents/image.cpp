@@ -85,8 +85,6 @@ TImage::TImage(const TImage &real, const TImage &imaginary) : TImage()
         Adopt(real.array, real.axisAngle);
     }
     ComeFrom(real);
-    extentX = real.extentX;
-    extentY = real.extentY;
     samplingX = real.samplingX;
     samplingY = real.samplingY;
     unitCode = real.unitCode;
@@ -103,8 +101,6 @@ TImage::TImage(const TImage &source) : TImage()
     ArrayReplaced();
     bounds = source.bounds;
     axisAngle = source.axisAngle;
-    extentX = source.extentX;
-    extentY = source.extentY;
     displayType = source.displayType;
     kept = source.kept;
     mean = source.mean;
@@ -122,8 +118,6 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
         logScale.reset();
     axisAngle = source.axisAngle;
     ArrayReplaced();
-    extentX = source.width ? width * source.extentX / source.width : 0;
-    extentY = source.height ? height * source.extentY / source.height : 0;
     if (HasOrigin(source) || xOrigin != 0) // spectra go on where they were cut
         xOrigin += float(part.left) * samplingX;
     displayType = DisplayTypeFor(array.height, array.isComplex);
@@ -143,8 +137,6 @@ void TImage::Adopt(TArray values, float angle)
     array = std::move(values);
     axisAngle = angle;
     ArrayReplaced();
-    extentX = float(width);
-    extentY = float(height);
     displayType = DisplayTypeFor(array.height, array.isComplex);
     palette = std::make_unique<TImagePalette>(BuiltInPalette(kGreyPalette));
     modified = true;
@@ -208,8 +200,6 @@ TImage &TImage::operator=(const TImage &source)
     ArrayReplaced();
     bounds = source.bounds;
     axisAngle = source.axisAngle;
-    extentX = source.extentX;
-    extentY = source.extentY;
     displayType = source.displayType;
     kept = source.kept;
     histogram = source.histogram;

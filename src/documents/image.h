@@ -188,7 +188,7 @@ public:
     void SetName(const QString &text); ///< titles its window too
     void SetFileName(const QString &path, int saveType = 0); ///< of its own file, after which it is named
     void SetDisplayType(int code); ///< for the next showing
-    /// Sampling and what follows from it; 0 or infinite values leave the image
+    /// 0 or infinite values leave the image
     /// uncalibrated.
     void SetCalibration(double x, double y, int unit);
 
@@ -387,7 +387,8 @@ public:
 
     float axisAngle = 90; ///< degrees between the axes
     float samplingX = 1, samplingY = 1; ///< from one pixel to the next along each axis
-    float extentX = 0, extentY = 0;     ///< of the whole image
+    float ExtentX() const { return float(width) * samplingX; }
+    float ExtentY() const { return float(height) * samplingY; }
     int unitCode = kPixels;
     QString unitX = "Pixels", unitY = "Pixels";
     float xOrigin = 0; ///< first x value of a line plot

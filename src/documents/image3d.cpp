@@ -106,7 +106,7 @@ TImage3D::TImage3D(const TImage3D &source, const VoxelBox &box) : TImage3D()
         TakeVoxels(TArray3D(source.voxels, inside));
     // The depth of a series over the scattering angle is that between its first and last image.
     if (kind == 8 && nz > 1)
-        SetPhysicalSize(sizeX, sizeY, source.sizeZ * float(nz - 1) / float(source.nz - 1));
+        samplingZ = source.Depth() * float(nz - 1) / float(source.nz - 1) / float(nz);
 }
 
 TImage3D::TImage3D(TImageStack &stack) : TImage3D()
@@ -123,8 +123,8 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
     const qint64 perSection = shown->array.FloatCount();
     ComeFrom(stack);
     axisAngle = shown->axisAngle;
-    samplingX = shown->extentX / array.nx;
-    samplingY = shown->extentY / array.ny;
+    samplingX = shown->samplingX;
+    samplingY = shown->samplingY;
     samplingZ = stack.zStep;
     unitCode = shown->unitCode;
     UpdateUnitStrings();
@@ -155,9 +155,6 @@ void TImage3D::TakeVoxels(TArray3D newVoxels)
 {
     voxels = std::move(newVoxels);
     UpdateSectionImage();
-    sizeX = nx * samplingX;
-    sizeY = ny * samplingY;
-    sizeZ = nz * samplingZ;
 }
 
 void TImage3D::TakeCalibration(const TImage3D &source)
@@ -257,20 +254,6 @@ void TImage3D::SetSampling(float x, float y, float z)
     samplingX = x;
     samplingY = y;
     samplingZ = z;
-    sizeX = nx * x;
-    sizeY = ny * y;
-    sizeZ = nz * z;
-    CalibrateSection();
-}
-
-void TImage3D::SetPhysicalSize(float x, float y, float z)
-{
-    sizeX = x;
-    sizeY = y;
-    sizeZ = z;
-    samplingX = x / std::max(nx, 1);
-    samplingY = y / std::max(ny, 1);
-    samplingZ = z / std::max(nz, 1);
     CalibrateSection();
 }
 
@@ -387,8 +370,6 @@ void TImage3D::CalibrateSection()
     mSectionImage->origin = origin;
     mSectionImage->samplingX = samplingX;
     mSectionImage->samplingY = samplingY;
-    mSectionImage->extentX = mSectionImage->width * samplingX;
-    mSectionImage->extentY = mSectionImage->height * samplingY;
     mSectionImage->unitCode = unitCode;
     mSectionImage->UpdateUnitStrings();
     TakeForeignUnit(*mSectionImage, unitX);

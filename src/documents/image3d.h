@@ -45,8 +45,7 @@ public:
     bool InRealSpace() const { return !voxels.fourierOrder; }
 
     // --- calibration and names
-    void SetSampling(float x, float y, float z);     ///< the sizes follow
-    void SetPhysicalSize(float x, float y, float z); ///< the samplings follow
+    void SetSampling(float x, float y, float z);
     void SetUnitCode(int code);
     void UpdateUnitStrings();
     void ToggleReciprocalUnits();
@@ -96,7 +95,7 @@ public:
 
     float axisAngle = 90;
     float samplingX = 1, samplingY = 1, samplingZ = 1;
-    float sizeX = 0, sizeY = 0, sizeZ = 0;
+    float Depth() const { return float(nz) * samplingZ; }
     int unitCode = 0;
     QString unitX = "Pixels", unitY = "Pixels";
     QString title = "untitled";

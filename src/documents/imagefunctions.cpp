@@ -163,8 +163,6 @@ void TakeMissingCalibration(TImage &image, const TImage &other)
     if (image.axisAngle == 90)
         image.axisAngle = other.axisAngle;
     image.xOrigin = other.xOrigin;
-    image.extentX = image.width * image.samplingX;
-    image.extentY = image.height * image.samplingY;
 }
 
 TAxes AxesOf(const TImage &image)

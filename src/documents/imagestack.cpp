@@ -93,7 +93,7 @@ TImageStack::TImageStack(const TImage3D &volume) : TImageStack()
     wavelength = volume.wavelength;
     ComeFrom(volume);
     if (kind == 8 && volume.nz > 1)
-        zStep = volume.sizeZ / float(volume.nz - 1); // the depth is that between first and last
+        zStep = volume.Depth() / float(volume.nz - 1); // the depth is that between first and last
     for (int z = 0; z < volume.nz; ++z) {
         const TRef<TImage> section = volume.GetSection(z);
         section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);

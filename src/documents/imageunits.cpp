@@ -57,8 +57,8 @@ void TImage::ToggleReciprocalUnits()
     if (unit && unit->reciprocal != unitCode) {
         unitCode = unit->reciprocal;
         const float sine = float(AxesOf(*this).sine); // skewed axes have longer ones in the transform
-        samplingX = 1 / (width * samplingX * sine);
-        samplingY = 1 / (height * samplingY * sine);
+        samplingX = 1 / (ExtentX() * sine);
+        samplingY = 1 / (ExtentY() * sine);
         if (UnitNamed(unitX)) {
             UpdateUnitStrings();
         } else {
@@ -66,8 +66,6 @@ void TImage::ToggleReciprocalUnits()
             unitX = Reciprocal(unitX);
         }
     }
-    extentX = width * samplingX;
-    extentY = height * samplingY;
 }
 
 void TImage::SetName(const QString &text)
@@ -95,8 +93,6 @@ void TImage::SetCalibration(double x, double y, int unit)
         return;
     samplingX = newX;
     samplingY = newY;
-    extentX = width * samplingX;
-    extentY = height * samplingY;
     unitCode = unit;
     UpdateUnitStrings();
 }

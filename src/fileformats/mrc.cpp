@@ -403,9 +403,9 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
     FillSpace(header, {unit, volume.unitX, order, !volume.InRealSpace() && volume.returnsToReal, volume.samplingX,
                        volume.samplingY, 0, volume.keepsImageUnits});
     // The depth of a series over the scattering angle is no length.
-    SetDepth(header, volume.kind == 8       ? volume.sizeZ
-                     : volume.InRealSpace() ? DepthOfImages(volume.sizeZ, unit)
-                                            : InFile(volume.sizeZ, unit));
+    SetDepth(header, volume.kind == 8       ? volume.Depth()
+                     : volume.InRealSpace() ? DepthOfImages(volume.Depth(), unit)
+                                            : InFile(volume.Depth(), unit));
     FillKind(header, volume);
     if (volume.FilePath().isEmpty() && volume.nz > 1 && volume.kind != 8)
         SetLabel(header, header.nlabl, kVolume);

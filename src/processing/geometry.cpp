@@ -65,8 +65,6 @@ void TakePicture(TImage &image, TArray picture)
     image.array = std::move(picture);
     image.ArrayReplaced();
     image.ValuesChanged();
-    image.extentX = float(image.width) * image.samplingX;
-    image.extentY = float(image.height) * image.samplingY;
 }
 
 } // namespace
@@ -111,7 +109,6 @@ void TImage::Transpose()
     TransposePixels(array.Read(), turned.Write(), turned.width, turned.height, isComplex);
     array = std::move(turned);
     std::swap(samplingX, samplingY);
-    std::swap(extentX, extentY);
     std::swap(unitX, unitY);
     ArrayReplaced();
     ValuesChanged();
@@ -126,8 +123,6 @@ bool TImage::Repeat(int nx, int ny)
     array.Tile(nx, ny);
     if (array.width == width && array.height == height)
         return false;
-    extentX *= nx;
-    extentY *= ny;
     ArrayReplaced();
     ValuesChanged();
     return true;
@@ -288,7 +283,6 @@ static bool MakeUpright(TImage &image)
     });
     image.axisAngle = 90;
     image.samplingY *= float(std::sin(angle));
-    image.extentY = float(image.height) * image.samplingY;
     image.ArrayReplaced();
     image.ValuesChanged();
     DropFileColors(image);

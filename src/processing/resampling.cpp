@@ -75,8 +75,6 @@ void PixelsReplaced(TImage &image, float samplingX, float samplingY)
 {
     image.samplingX = samplingX;
     image.samplingY = samplingY;
-    image.extentX = float(image.array.width) * samplingX;
-    image.extentY = float(image.array.height) * samplingY;
     image.ArrayReplaced();
     image.ValuesChanged();
     DropFileColors(image);
@@ -96,7 +94,7 @@ bool TImage::Resize(int newWidth, int newHeight)
         ReportAllocFailure(false, double(newWidth) * newHeight * (isComplex ? 2 : 1));
         return false;
     }
-    PixelsReplaced(*this, samplingX * float(width) / float(newWidth), samplingY * float(height) / float(newHeight));
+    PixelsReplaced(*this, ExtentX() / float(newWidth), ExtentY() / float(newHeight));
     return true;
 }
 

@@ -80,8 +80,6 @@ void ShowFocusPlate(const TPeakPaths &paths, int width, int height)
     plate->axisAngle = paths.axisAngle;
     plate->samplingX = float(paths.sampling.x);
     plate->samplingY = float(paths.sampling.y);
-    plate->extentX = float(width) * plate->samplingX;
-    plate->extentY = float(height) * plate->samplingY;
     plate->unitCode = kAngstrom;
     plate->UpdateUnitStrings();
     plate->ContentChanged();

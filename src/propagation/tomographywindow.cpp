@@ -477,8 +477,6 @@ void TBackPropagateTomographyWindow::BackPropagate()
         mWave->unitCode = kAngstrom;
         mWave->samplingX = float(x);
         mWave->samplingY = float(y);
-        mWave->extentX = mWave->width * mWave->samplingX;
-        mWave->extentY = mWave->height * mWave->samplingY;
         mWave->UpdateUnitStrings();
     }
     const bool dropsNegativePhase = IsChecked(kThresholdPhase);

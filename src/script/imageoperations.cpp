@@ -40,8 +40,6 @@ void SetPixelSize(TImage &image, float x, float y)
         throw TScriptException{"The size of a pixel must be a number above 0"};
     image.samplingX = x;
     image.samplingY = y;
-    image.extentX = float(image.width) * x;
-    image.extentY = float(image.height) * y;
     NotifyScaleChange(image);
 }
 

@@ -74,7 +74,7 @@ void TImageTest::newImages()
     QCOMPARE(TImage(100, 1).displayType, int(kLines));
     QCOMPARE(TImage(100, 1, nullptr, 90, kComplex64).displayType, int(kComplexLines));
     QVERIFY(skewed.modified && !skewed.shown);
-    QCOMPARE(skewed.extentX, 100.0f);
+    QCOMPARE(skewed.ExtentX(), 100.0f);
 
     const quint16 pixels[] = {1, 65535};
     TImage typed(2, 1, pixels, 90, kUInt16);
@@ -121,7 +121,7 @@ void TImageTest::copiesLookTheSame()
     QCOMPARE(copy.paletteKind, int(kBlackBodyPalette));
     QCOMPARE(copy.palette->entries[84], (RGBColor16{65535, 0, 0}));
     QCOMPARE(copy.displayType, int(kSurface));
-    QCOMPARE(copy.extentX, 10.0f);
+    QCOMPARE(copy.ExtentX(), 10.0f);
     QCOMPARE(copy.unitX, QString("nm"));
     QVERIFY(copy.kept.limits && copy.displayMax == 4);
     QVERIFY(copy.name.isEmpty() && copy.FilePath().isEmpty() && copy.origin.state == TOrigin::kSource && copy.modified);
@@ -144,7 +144,7 @@ void TImageTest::partsOfImages()
     source.SetPixel(10, 12, 5);
     const TImage part(source, IRect(10, 10, 1000, 1000));
     QCOMPARE(QSize(part.width, part.height), QSize(502, 502));
-    QCOMPARE(part.extentX, 1004.0f);
+    QCOMPARE(part.ExtentX(), 1004.0f);
     QCOMPARE(part.PixelValue(0, 2), 5.0f);
     QCOMPARE(part.bounds, QRect(0, 0, 502, 502));
     source.axisAngle = 60; // it has the same shape
@@ -244,10 +244,10 @@ void TImageTest::units()
     QCOMPARE(image.unitY, QString("1/A"));
     QCOMPARE(image.samplingX, 1 / 51.2f);
     QCOMPARE(image.samplingY, 1 / 25.6f);
-    QCOMPARE(image.extentX, 10.0f);
+    QCOMPARE(image.ExtentX(), 10.0f);
     image.ToggleReciprocalUnits();
     QCOMPARE(image.samplingX, 0.1f);
-    QCOMPARE(image.extentY, 25.6f);
+    QCOMPARE(image.ExtentY(), 25.6f);
 
     // Files with calibrations that make no sense leave the image as it is.
     image.SetCalibration(0, 1, kNanometre);

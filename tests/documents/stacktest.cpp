@@ -106,7 +106,7 @@ void TImageStackTest::copies()
     QCOMPARE(FirstValues(part), (std::vector<float>{2, 3, 4}));
     QCOMPARE(part.currentImage->width, 3);
     QCOMPARE(part.currentImage->height, 6);
-    QCOMPARE(part.currentImage->extentX, 6.0f);
+    QCOMPARE(part.currentImage->ExtentX(), 6.0f);
     QVERIFY(part.title.isEmpty());
     QCOMPARE(TImageStack(*stack, {0, 0, 2, 4, 6, 20}).Count(), 8);
 

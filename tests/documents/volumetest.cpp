@@ -92,7 +92,7 @@ void TImage3DTest::cropping()
     QCOMPARE(part.ny, 5);
     QCOMPARE(part.nz, 4);
     QCOMPARE(part.VoxelValue(0, 0, 1), 130.0f);
-    QCOMPARE(part.sizeY, 2.5f);
+    QCOMPARE(part.samplingY, 0.5f);
     const TImage3D box(*volume, VoxelBox{2, 3, 1, 4, 5, 99});
     QCOMPARE(box.nz, 3);
     QCOMPARE(box.VoxelValue(1, 1, 0), 143.0f);
@@ -111,15 +111,14 @@ void TImage3DTest::fromStackAndBack()
     const TImage3D volume(stack);
     QCOMPARE(volume.samplingX, 2.0f);
     QCOMPARE(volume.samplingZ, 1.0f);
-    QCOMPARE(volume.sizeX, 16.0f);
-    QCOMPARE(volume.sizeZ, 5.0f);
+    QCOMPARE(volume.Depth(), 5.0f);
     QCOMPARE(volume.unitX, QString("A"));
     QCOMPARE(volume.VoxelValue(7, 7, 3), 3.0f);
 
     TImageStack back(volume);
     QCOMPARE(back.Count(), 5);
     QCOMPARE(back.GetImage(4)->PixelValue(3, 3), 4.0f);
-    QCOMPARE(back.GetImage(4)->extentX, 16.0f);
+    QCOMPARE(back.GetImage(4)->ExtentX(), 16.0f);
     QCOMPARE(back.GetImage(4)->unitCode, int(kAngstrom));
 
     // Transforms lie one behind the other in the same order, real ones with their picture.
@@ -139,8 +138,8 @@ void TImage3DTest::calibration()
     TSectionImage *const section = volume->SectionImage();
     volume->SetSampling(0.5f, 0.5f, 2);
     volume->SetUnitCode(kNanometre);
-    QCOMPARE(volume->sizeZ, 40.0f);
-    QCOMPARE(section->extentX, 5.0f);
+    QCOMPARE(volume->Depth(), 40.0f);
+    QCOMPARE(section->ExtentX(), 5.0f);
     QCOMPARE(section->unitX, QString("nm"));
     volume->ToggleReciprocalUnits();
     QCOMPARE(volume->unitCode, int(kPerNanometre));
@@ -149,9 +148,6 @@ void TImage3DTest::calibration()
     QCOMPARE(section->samplingX, 0.2f);
     volume->ToggleReciprocalUnits();
     QCOMPARE(volume->samplingZ, 2.0f);
-    volume->SetPhysicalSize(20, 10, 20);
-    QCOMPARE(volume->samplingX, 2.0f);
-    QCOMPARE(section->samplingY, 1.0f);
 }
 
 void TImage3DTest::sectionImageIsAView()
@@ -247,9 +243,9 @@ void TImage3DTest::sectionImageFollows()
     other->SetSampling(2, 2, 2);
     *volume = *other;
     QCOMPARE(volume->nx, 3);
-    QCOMPARE(volume->sizeX, 6.0f);
+    QCOMPARE(volume->samplingX, 2.0f);
     QCOMPARE(section->width, 3);
-    QCOMPARE(section->extentY, 8.0f);
+    QCOMPARE(section->ExtentY(), 8.0f);
     section->SetPixel(0, 0, 50);
     QCOMPARE(volume->VoxelValue(0, 0, 0), 50.0f);
     QCOMPARE(other->VoxelValue(0, 0, 0), 0.0f);

@@ -227,7 +227,7 @@ void TDMTest::calibration()
     if (code == kPixels)
         QCOMPARE(spectrum->unitX, unit.isEmpty() ? "Pixels" : unit);
     QCOMPARE(spectrum->samplingX, float(sampling));
-    QCOMPARE(spectrum->extentX, float(3 * sampling));
+    QCOMPARE(spectrum->ExtentX(), float(3 * sampling));
     QCOMPARE(spectrum->xOrigin, float(-20 * sampling)); // the 20th value is the one at 0
 
     set.scale = 0;

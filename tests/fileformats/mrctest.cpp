@@ -546,7 +546,7 @@ void TMRCTest::calibration()
     const auto image = OpenMRCImage(path);
     QVERIFY(image);
     QCOMPARE(image->samplingX, sampling);
-    QCOMPARE(image->extentY, 4 * sampling);
+    QCOMPARE(image->samplingY, sampling);
     QCOMPARE(image->unitCode, unit);
     QCOMPARE(image->name, QString::fromUtf8("Ünï 测试"));
     QCOMPARE(image->origin.saveType, int(kSaveMRC));
@@ -554,7 +554,7 @@ void TMRCTest::calibration()
 
     const TImage3D volume(path);
     QCOMPARE(volume.samplingX, sampling);
-    QCOMPARE(volume.sizeY, 4 * sampling);
+    QCOMPARE(volume.samplingY, sampling);
     QCOMPARE(volume.unitCode, unit);
 }
 
@@ -885,7 +885,7 @@ void TMRCTest::writtenHeaders()
     QCOMPARE(TImage3D(mFolder.filePath("pixels.mrc")).samplingZ, 3.0f);
     QCOMPARE(TImage3D(mFolder.filePath("pixels.mrc")).unitCode, int(kPixels));
 
-    volume.SetPhysicalSize(2, 2, 7);
+    volume.SetSampling(1, 1, 1.4f);
     volume.SetUnitCode(kNanometre);
     MakeMRCHeaderForVolume(header, volume);
     QCOMPARE(header.cellZ, 70.0f);
@@ -898,7 +898,7 @@ void TMRCTest::scatteringSeries()
 {
     TImage3D volume(2, 2, 11, TArray::kReal);
     volume.kind = 8;
-    volume.SetPhysicalSize(4, 4, 50);
+    volume.SetSampling(2, 2, 50.0f / 11);
     volume.SetUnitCode(kNanometre);
     DefaultMicroscope.wavelength = 0.0251f;
     const QString path = mFolder.filePath("angles.mrc");
@@ -921,7 +921,7 @@ void TMRCTest::scatteringSeries()
     TImageStack part(stack, {0, 0, 2, 1, 1, 5});
     QCOMPARE(part.SaveAsMRC(mFolder.filePath("part.mrc")), TSaveResult::kWritten);
     TImage3D box(opened, VoxelBox{0, 0, 2, 2, 2, 6});
-    QCOMPARE(box.sizeZ, 15.0f);
+    QCOMPARE(box.Depth(), 15.0f);
     QCOMPARE(box.SaveAsMRC(mFolder.filePath("box.mrc")), TSaveResult::kWritten);
     for (const char *const name : {"part.mrc", "box.mrc"}) {
         DefaultMicroscope.wavelength = 0.0197f;

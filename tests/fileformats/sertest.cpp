@@ -152,7 +152,7 @@ void TSERTest::calibration()
     images.axis = {0, 2e-10};
     TRef<TImage> image = Open(images.Write());
     QCOMPARE(image->samplingX, 0.2f);
-    QCOMPARE(image->extentX, 0.4f);
+    QCOMPARE(image->ExtentX(), 0.4f);
     QCOMPARE(image->unitCode, int(kNanometre));
     QCOMPARE(image->origin.sourceFormat, int(kFromSER));
     images.axis = {0, 0};

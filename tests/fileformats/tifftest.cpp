@@ -247,7 +247,6 @@ void TTiffTest::calibration()
     QVERIFY(image);
     QCOMPARE(image->unitCode, int(sampling > 0 ? kAngstrom : kPixels));
     QCOMPARE(image->samplingY, sampling > 0 ? sampling : 1);
-    QCOMPARE(image->extentX, image->samplingX * 3);
 }
 
 /// Which only other programs can write. Nobody loses them without a question of their own.

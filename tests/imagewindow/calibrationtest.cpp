@@ -150,7 +150,7 @@ private slots:
         volume->SetSection(1);
         QCOMPARE(volume->SectionImage()->name, QString("All"));
         QCOMPARE(volume->SectionImage()->samplingX, 0.5f);
-        QCOMPARE(volume->sizeZ, 6.0f);
+        QCOMPARE(volume->Depth(), 6.0f);
         QCOMPARE(volume->unitX, QString("nm"));
     }
 
@@ -169,7 +169,7 @@ private slots:
         QVERIFY(calibrate(volume->SectionImage()));
         QCOMPARE(volume->samplingX, 0.5f);
         QCOMPARE(volume->samplingZ, 1.0f);
-        QCOMPARE(volume->sizeZ, 10.0f);
+        QCOMPARE(volume->Depth(), 10.0f);
         QVERIFY(calibrate(stack->currentImage));
         QCOMPARE(stack->currentImage->samplingX, 0.5f);
         QCOMPARE(stack->zStep, 10.0f);

@@ -75,7 +75,6 @@ private slots:
         QCOMPARE(QSize(result->width, result->height), size);
         QVERIFY(std::abs(result->PixelValue(0, 0) - corner) < 0.01);
         QCOMPARE(result->unitX, QString("nm"));
-        QCOMPARE(result->extentX, result->width * result->samplingX);
         QCOMPARE(source->PixelValue(5, 5), 505.0f);
 
         if (!answers.isEmpty()) {

@@ -34,12 +34,6 @@ TImage Disc(int width, int height, double x0, double y0, double radiusX, double 
     return image;
 }
 
-void CheckExtent(const TImage &image)
-{
-    QCOMPARE(image.extentX, image.width * image.samplingX);
-    QCOMPARE(image.extentY, image.height * image.samplingY);
-}
-
 } // namespace
 
 class TGeometryTest : public QObject {
@@ -105,7 +99,6 @@ void TGeometryTest::turns()
         QCOMPARE(image.ImagAt(place.x(), place.y()), isComplex ? 13.0f : 0.0f);
         QCOMPARE(image.axisAngle, angle);
         QCOMPARE(image.samplingX, image.width == 5 ? 0.5f : 0.25f);
-        CheckExtent(image);
     }
 }
 
@@ -169,7 +162,6 @@ void TGeometryTest::rotation()
     Rotate(square, 45);
     QCOMPARE(QSize(square.width, square.height), QSize(141, 141));
     QCOMPARE(square.samplingX, 0.1f);
-    CheckExtent(square);
     QCOMPARE(square.PixelValue(5, 5), 0.0f);
     QCOMPARE(square.PixelValue(70, 5), 1.0f);
 
@@ -337,7 +329,6 @@ void TGeometryTest::padding()
     TImage image = Counting(5, 3, isTransform);
     PadWithConstant(image, size.width(), size.height(), placement, -1);
     QCOMPARE(QSize(image.width, image.height), size);
-    CheckExtent(image);
     QCOMPARE(image.samplingX, 0.5f);
     for (int y = 0; y < image.height; ++y) {
         for (int x = 0; x < image.width; ++x) {
@@ -371,7 +362,6 @@ void TGeometryTest::binning()
     QCOMPARE(image.PixelValue(0, 1), 102.0f);
     QCOMPARE(image.samplingX, 1.0f);
     QCOMPARE(image.unitX, QString("nm"));
-    CheckExtent(image);
     for (const int n : {0, -1, 3})
         BinImage(image, n);
     QCOMPARE(image.width, 2);
@@ -394,7 +384,6 @@ void TGeometryTest::otherSampling()
 {
     const auto wave = [](double x) { return 5 + std::cos(TwoPi * x / 20); }; // in Å
     const auto compare = [&](const TImage &image) {
-        CheckExtent(image);
         for (int x = 0; x < image.width; ++x)
             QVERIFY(std::abs(image.PixelValue(x, image.height / 2) - wave(x * image.samplingX)) < 1e-5);
     };
@@ -449,7 +438,6 @@ void TGeometryTest::skewedAxes()
         QCOMPARE(image.axisAngle, 90.0f);
         QCOMPARE(QSize(image.width, image.height), QSize(64, 28));
         QCOMPARE(image.samplingY, 1.0f);
-        CheckExtent(image);
         for (int y = 0; y < 27; ++y) {
             QVERIFY(image.PixelValue(32, y) > 0.97f);
             QVERIFY(std::abs(image.PixelValue(37, y) - std::exp(-1)) < 0.02);

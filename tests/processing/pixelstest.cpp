@@ -151,7 +151,7 @@ void TPixelsTest::transposing()
     image.Transpose();
     QCOMPARE(QSize(image.width, image.height), QSize(3, 40));
     QCOMPARE(image.PixelValue(2, 35), 55.0f);
-    QCOMPARE(image.extentX, 6.0f);
+    QCOMPARE(image.ExtentX(), 6.0f);
     QCOMPARE(image.samplingY, 0.5f);
     QVERIFY(image.frameChanged);
 }
@@ -310,11 +310,11 @@ void TPixelsTest::sizes()
     image.SetCalibration(2, 2, kAngstrom);
     QVERIFY(image.Resize(16, 16));
     QVERIFY(std::abs(image.PixelValue(7, 9) - 3) < 1e-5);
-    QCOMPARE(image.extentX, 20.0f);
+    QCOMPARE(image.ExtentX(), 20.0f);
     QCOMPARE(image.samplingX, 1.25f);
     QVERIFY(image.Repeat(3, 1));
     QCOMPARE(QSize(image.width, image.height), QSize(48, 16));
-    QCOMPARE(image.extentX, 60.0f);
+    QCOMPARE(image.ExtentX(), 60.0f);
     QVERIFY(!image.Resize(0, 5) && !image.Repeat(0, 1));
 }
 

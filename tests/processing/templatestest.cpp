@@ -208,7 +208,7 @@ private slots:
         QCOMPARE(cell.average->name, QString("Resampled Average Unit Cell"));
         QVERIFY(std::abs(cell.average->PixelValue(20, 10) - 12) < 0.05);
         QVERIFY(std::abs(cell.average->PixelValue(0, 0) - 8) < 0.05);
-        for (const float extent : {cell.average->extentX, cell.average->extentY})
+        for (const float extent : {cell.average->ExtentX(), cell.average->ExtentY()})
             QVERIFY(std::abs(extent - 20.3 * 0.02) < 1e-5);
         QVERIFY(std::abs(cell.average->axisAngle - 90) < 0.001);
 

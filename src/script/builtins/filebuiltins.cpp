@@ -196,9 +196,9 @@ void SaveToOwnFile(const TScriptVariable &value)
     }
     CheckFolderOf(image.FilePath());
     // Volumes and stacks become MRC files, whatever they come from.
-    const bool losesNothing = value.IsImage()
-                                  ? image.SavesUnasked()
-                                  : !image.HasOtherFile() && !LosesExtendedMRCHeader(image.FilePath(), MRCContentOf(image));
+    const bool losesNothing =
+        value.IsImage() ? image.SavesUnasked()
+                        : !image.HasOtherFile() && !LosesExtendedMRCHeader(image.FilePath(), MRCContentOf(image));
     if (!losesNothing)
         throw TScriptException{"The file " + image.FilePath()
                                + " may hold more than SaveImage would write into it. SaveImage needs a name"};
