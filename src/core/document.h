@@ -28,6 +28,7 @@ struct TOrigin {
     /// What other programs have told of an MRC file; new ones take it over. It stays as it was when
     /// the file is written anew, or goes.
     std::shared_ptr<const TMRCFileHeader> header;
+    int image = 0; ///< which one of that file it is, or its first; −1 where they lie in another order
 };
 
 /// Reference count and origin of images, volumes and stacks. They live as long as someone

@@ -260,7 +260,7 @@ void TTiffTest::settingsOfMicroscopes()
         const QByteArray bytes = TiffFile({BytePage(tags)});
         const TRef<TImage> image = Open(bytes);
         Recorded().Clear();
-        Recorded().paths << image->FilePath() << image->path;
+        Recorded().paths << image->FilePath() << image->FilePath();
         Recorded().answers << false;
         QCOMPARE(image->Save(), holdsSettings ? TSaveResult::kCancelled : TSaveResult::kWritten);
         QCOMPARE(Recorded().questions.size(), int(holdsSettings));
