@@ -7,6 +7,7 @@
 #include "documents/imagefunctions.h"
 #include "exitwave/wave.h"
 #include "frame/representationwindow.h"
+#include "imagewindow/imageproperties.h"
 #include "processing/correlation.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
@@ -846,7 +847,10 @@ const TScriptMember<TImage> kMembers[] = {
      "Sets the unit: 0 Pixels, 1 A, 2 nm, 3 1/Pixels, 4 1/A, 5 1/nm, 6 eV, 7 1/eV",
      SetCalibrationUnit},
     {"setgamma", Code("sgam"), "\t\tvoid setgamma(number degrees) - Sets the angle between the axes",
-     [](TImage &image, TScriptArguments &arguments) { image.axisAngle = arguments.Number(0); }},
+     [](TImage &image, TScriptArguments &arguments) {
+         image.axisAngle = arguments.Number(0);
+         NotifyScaleChange(image);
+     }},
     {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
      "Takes the picture as real (0, \"real\") or reciprocal (1, \"reciprocal\"), whose "
      "pixels count from the zero frequency",

@@ -195,6 +195,11 @@ void TScriptWindowsTest::linkedImagesTakeTheScale()
     QCOMPARE(Log("setunitstring(A6, \"1/mrad\")" + scaleOf("A5")), QString("0.250000mrad"));
     QCOMPARE(Log("A6.setcalibration(0.125, 4)" + scaleOf("A5")), QString("0.500000A"));
     QCOMPARE(Log("setcalibration(A5, 0.25, \"nm\")" + scaleOf("A6")), QString("0.2500001/nm"));
+    FrontImageWindow->SetModified(false);
+    QCOMPARE(Log("A5.setgamma(30); print(A6.getgamma())" + scaleOf("A6")), QString("150 0.5000001/nm"));
+    QVERIFY(FrontImageWindow->IsModified());
+    QCOMPARE(Log("A6.setgamma(90); A6.setcalibration(0.125, 5); print(A5.getgamma())" + scaleOf("A5")),
+             QString("90 0.500000nm"));
     Close("A6");
     Close("A5");
 }
