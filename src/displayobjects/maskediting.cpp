@@ -464,8 +464,9 @@ QString TCircleMask::GetInfoText()
     const QString unit = UnitOf(image);
     if (unit.isNull())
         return {};
+    // Radii count pixels of the rows.
     return QString("Circular Mask: \nR1 = %1 %3 \nR2 = %2 %3")
-        .arg(Shown(innerRadius * image->samplingX), Shown(outerRadius * image->samplingX), unit);
+        .arg(Shown(InUnits(*image, {innerRadius, 0}).x), Shown(InUnits(*image, {outerRadius, 0}).x), unit);
 }
 
 QString TSpotMask::GetInfoText()

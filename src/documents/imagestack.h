@@ -103,8 +103,7 @@ public:
 
     // A stack on disk. Its file stays open, so that it can be replaced meanwhile.
     bool fileBacked = false;
-    int fileImageCount = 0;
-    std::vector<qint64> offsets;
+    std::vector<qint64> offsets; ///< of its images
     int elementType = 0; ///< pixel type, 12 for pairs of int16
     bool swap = false;
     std::optional<int> transformOrder; ///< in the file, of images that are transforms

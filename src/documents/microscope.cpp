@@ -60,7 +60,7 @@ void TiltToReciprocal(double mrad, double degrees, double wavelength, double du,
 
 TPhasePlate::TPhasePlate(float phase, float innerRadius, float outerRadius, int barCount, float barWidth)
     : phase(phase), innerRadius(innerRadius), outerRadius(outerRadius),
-      barCount(std::clamp(barCount, 0, int(bars.size())))
+      barCount(std::clamp(barCount, 0, int(std::tuple_size_v<decltype(bars)>)))
 {
     const float step = this->barCount == 3 ? 120 : 90;
     for (int i = 0; i < int(bars.size()); ++i)

@@ -41,7 +41,6 @@ struct TFileOfBytes : TFileBytes {
         Put(44, y);
         Put(48, z);
     }
-    void Stamp(const char (&stamp)[5]) { std::memcpy(bytes.data() + 212, stamp, 4); }
 };
 
 /// Sections of nx × ny floats that count on.

@@ -271,10 +271,10 @@ private slots:
         stack.origin.path = path;
         QVERIFY(!RunOnStack(stack, "FFT", nothing)); // would replace its own file
         QCOMPARE(Recorded().proposed, QDir::homePath() + "/series_FFT.mrc");
-        const int count = std::exchange(stack.fileImageCount, std::numeric_limits<int>::max());
+        stack.offsets.resize(10'000'000);
         QVERIFY(!RunOnStack(stack, "Large", enlarged)); // no disk holds so much
         QCOMPARE(Recorded().proposed, QDir::homePath() + "/series_Large.mrc");
-        stack.fileImageCount = count;
+        stack.offsets.resize(3);
         QCOMPARE(Recorded().messages, QStringList());
 
         ScriptDirectory = path;
