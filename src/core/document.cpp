@@ -27,6 +27,7 @@ void TDocument::ComeFrom(const TDocument &source)
         return;
     origin.path = source.origin.path;
     origin.header = source.origin.header;
+    origin.image = source.origin.image;
 }
 
 void TDocument::BelongTo(const QString &path, int saveType)

@@ -26,6 +26,14 @@ void ColumnsToRows(TArray3D &array)
     });
 }
 
+/// Of one section.
+TOrigin OriginAt(const TImage3D &volume, int z)
+{
+    TOrigin origin = volume.origin;
+    origin.image += origin.image < 0 ? 0 : z;
+    return origin;
+}
+
 /// An image as a section of voxels in this order. Voxels in that of a transform are transformed
 /// along z too. In all others a real transform lies as it is shown, and a complex one begins with
 /// its zero frequency, so that it can be transformed back.
@@ -104,6 +112,7 @@ TImage3D::TImage3D(const TImage3D &source, const VoxelBox &box) : TImage3D()
                              std::min(box.y1, source.ny), std::min(box.z1, source.nz)};
     if (inside.x0 < inside.x1 && inside.y0 < inside.y1 && inside.z0 < inside.z1)
         TakeVoxels(TArray3D(source.voxels, inside));
+    origin.image = OriginAt(source, inside.z0).image;
     // The depth of a series over the scattering angle is that between its first and last image.
     if (kind == 8 && nz > 1)
         samplingZ = source.Depth() * float(nz - 1) / float(source.nz - 1) / float(nz);
@@ -136,6 +145,10 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
         const TStackImage *const image = stack.GetImage(z);
         if (!image)
             return;
+        if (z == 0)
+            origin.image = image->origin.image;
+        else if (image->origin.header != origin.header || image->origin.image != OriginAt(*this, z).image)
+            origin.image = -1;
         const TArray section = SectionOf(image->array, 0);
         std::copy_n(section.Read(), perSection, target);
     }
@@ -321,7 +334,7 @@ TSectionImage *TImage3D::SectionImage()
 void TImage3D::NameSection()
 {
     mSectionImage->modified = false;
-    mSectionImage->origin = origin;
+    mSectionImage->origin = OriginAt(*this, currentSection);
     mSectionImage->SetName(title);
 }
 
@@ -367,7 +380,7 @@ void TImage3D::CalibrateSection()
 {
     if (!mSectionImage)
         return;
-    mSectionImage->origin = origin;
+    mSectionImage->origin = OriginAt(*this, currentSection);
     mSectionImage->samplingX = samplingX;
     mSectionImage->samplingY = samplingY;
     mSectionImage->unitCode = unitCode;
@@ -378,6 +391,8 @@ void TImage3D::CalibrateSection()
 void TImage3D::UpdateSectionImage()
 {
     KeepSectionValues();
+    if (nz != 0 && nz != voxels.nz) // made of several sections each
+        origin.image = -1;
     nx = voxels.nx;
     ny = voxels.ny;
     nz = voxels.nz;
@@ -423,7 +438,8 @@ TRef<TImage> TImage3D::GetSection(int z) const
     std::copy_n(voxels.GetVoxelPtr(0, 0, z), section.FloatCount(), section.Write());
     section.fourierOrder = voxels.fourierOrder;
     auto image = TRef<TImage>::Adopt(new TImage(std::move(section), axisAngle));
-    image->ComeFrom(*this);
+    image->origin = OriginAt(*this, z);
+    image->origin.state = TOrigin::kSource;
     return image;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/filereader.h"
 #include "core/host.h"
+#include "core/memory.h"
 #include "core/pixelreader.h"
 #include "core/safewriter.h"
 #include "documents/image3d.h"
@@ -17,6 +18,15 @@ static void TakeCalibration(TImage &image, const TImage &shown)
 {
     image.SetCalibration(shown.samplingX, shown.samplingY, shown.unitCode);
     TakeForeignUnit(image, shown.unitX);
+}
+
+/// For parts of these images, clipped: more than there is is refused before the first one is read.
+static void ExpectParts(const TImageStack &source, const IRect &rect, int count)
+{
+    const qint64 width = std::min(rect.right, source.width) - std::max(rect.left, 0);
+    const qint64 height = std::min(rect.bottom, source.height) - std::max(rect.top, 0);
+    if (width > 0 && height > 0 && count > 0)
+        ExpectMemory(quint64(width * height * count) * (source.currentImage->isComplex ? 2 : 1) * sizeof(float));
 }
 
 void TDeclaredSpace::ApplyTo(TArray &pixels) const
@@ -38,7 +48,9 @@ TImageStack::TImageStack(TImageStack &source, const TStackRange &range) : TImage
     kind = source.kind;
     wavelength = source.wavelength;
     const IRect rect(range.left, range.top, range.right + 1, range.bottom + 1);
-    for (int i = std::max(range.first, 0); i < source.Count() && i <= range.last; ++i) {
+    const int first = std::max(range.first, 0), end = std::min(range.last, source.Count() - 1) + 1;
+    ExpectParts(source, rect, end - first);
+    for (int i = first; i < end; ++i) {
         const TStackImage *const image = source.GetImage(i);
         if (!image) {
             RemoveImages();
@@ -54,6 +66,7 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
     kind = source.kind;
     wavelength = source.wavelength;
     if (rect) {
+        ExpectParts(source, *rect, source.Count());
         for (int i = 0; i < source.Count(); ++i) {
             const TStackImage *const image = source.GetImage(i);
             if (!image) {
@@ -109,7 +122,7 @@ TImageStack::~TImageStack()
 
 int TImageStack::Count() const
 {
-    return fileBacked ? fileImageCount : TObjectList::Count();
+    return fileBacked ? int(offsets.size()) : TObjectList::Count();
 }
 
 bool TImageStack::IsUniform() const
@@ -161,7 +174,6 @@ bool TImageStack::KeepOnDisk(std::shared_ptr<TFileReader> source, std::vector<qi
     if (offsets.empty() || !ReadImage(0, *first))
         return false;
     AddImage(first.Take());
-    fileImageCount = int(offsets.size());
     fileBacked = true;
     return true;
 }
@@ -197,6 +209,7 @@ bool TImageStack::ReadImage(int index, TStackImage &image)
     }
     if (currentImage && &image != currentImage)
         TakeCalibration(image, *currentImage);
+    image.origin.image = index;
     image.array = std::move(pixels);
     image.ArrayReplaced();
     image.ValuesChanged();
@@ -255,7 +268,6 @@ void TImageStack::RemoveImages()
     currentImage = nullptr;
     currentIndex = 0;
     fileBacked = false;
-    fileImageCount = 0;
     changed.clear();
     losesChanges = false;
     if (mSpareImage) {

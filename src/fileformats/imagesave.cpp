@@ -297,7 +297,7 @@ TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
     if (result == TSaveResult::kWritten) {
         BelongsToFile(*this, file, chosen);
         if (chosen == kSaveMRC)
-            origin.header = ReadMRCFileHeader(file);
+            TakeMRCHeader(origin, file);
         LogMissingScale(*this, file, chosen);
     }
     return result;

@@ -243,7 +243,7 @@ void WriteMRCHeader(TSafeWriter &file, TImage &image, const TImage &source)
     MakeMRCHeaderForImage(header, image);
     if (!source.InRealSpace())
         FillMRCSpace(header, image, TMRCSpace::kFromMiddle);
-    WriteMRCHeader(file, header, MRCContentOf(source).origin);
+    WriteMRCHeader(file, header, MRCContentOfOne(source));
 }
 
 void WriteEBNHeader(TSafeWriter &file, const TArray &array)

@@ -37,10 +37,12 @@ void BelongsToFile(TImageStack &stack, const QString &path)
 {
     stack.SetFileName(path, kSaveMRC);
     stack.origin.sourceFormat = kFromMRC;
-    stack.origin.header = ReadMRCFileHeader(path);
+    TakeMRCHeader(stack.origin, path);
+    int index = stack.fileBacked ? stack.currentIndex : 0;
     for (TObject *const item : stack) {
         auto &image = static_cast<TImage &>(*item);
         image.origin = stack.origin;
+        image.origin.image = index++;
         image.SetName(WithoutSuffix(stack.title));
         image.modified = false;
     }

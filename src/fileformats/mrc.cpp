@@ -27,7 +27,7 @@ namespace {
 constexpr char kMaker[] = "Ostrevan LLC";
 constexpr char kScatteringSeries[] = "STEM Images as a function of scattering angle";
 constexpr char kWavelength[] = "Wavelength: ";
-constexpr char kVolume[] = "3D Image Volume"; ///< behind those; later files take it over, as labels of others
+constexpr char kVolume[] = "3D Image Volume"; ///< behind those
 constexpr char kUnit[] = "Unit: ", kPixel[] = "Pixel: ", kOfRealValues[] = ", of real values",
                kOfSections[] = ", of sections";
 constexpr const char *kOrders[] = {"", ", zero frequency first", ", zero frequency in the middle",
@@ -407,7 +407,7 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
                      : volume.InRealSpace() ? DepthOfImages(volume.Depth(), unit)
                                             : InFile(volume.Depth(), unit));
     FillKind(header, volume);
-    if (volume.FilePath().isEmpty() && volume.nz > 1 && volume.kind != 8)
+    if (volume.nz > 1 && volume.kind != 8)
         SetLabel(header, header.nlabl, kVolume);
 }
 
@@ -417,7 +417,7 @@ bool TImage::WriteMRCFile(const QString &target)
     MakeMRCHeaderForImage(header, *this);
     const bool named = QFileInfo(target).fileName().contains(".mrc", Qt::CaseInsensitive) || IsMRCFile(target);
     TSafeWriter file(named ? target : target + ".mrc");
-    WriteMRCHeader(file, header, MRCContentOf(*this).origin);
+    WriteMRCHeader(file, header, MRCContentOfOne(*this));
     WritePixels(file, array);
     return FinishFile(file) == TSaveResult::kWritten;
 }
@@ -425,7 +425,7 @@ bool TImage::WriteMRCFile(const QString &target)
 TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
 {
     const QString target = WithSuffix(newPath, "mrc");
-    const TMRCContent content{origin, nx, ny, nz};
+    const TMRCContent content = MRCContentOf(*this);
     if (!MayWrite(target, newPath, existing, content))
         return TSaveResult::kCancelled;
     MRCHeader header;
@@ -435,11 +435,11 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
         statistics.Add(GetSection(z)->array);
     statistics.Tell(header);
     TSafeWriter file(target);
-    WriteMRCHeader(file, header, content.origin);
+    WriteMRCHeader(file, header, content);
     file.Write(voxels.Read(), voxels.FloatCount() * qint64(sizeof(float)));
     const TSaveResult result = FinishFile(file);
     if (result == TSaveResult::kWritten) {
-        origin.header = ReadMRCFileHeader(target);
+        TakeMRCHeader(origin, target);
         SetFileName(target);
     }
     return result;
@@ -459,7 +459,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);
     TSafeWriter file(target);
-    WriteMRCHeader(file, header, content.origin);
+    WriteMRCHeader(file, header, content);
     TMRCStatistics statistics;
     const auto write = [&, order = 0](const TStackImage &image, int index) mutable {
         TArray pixels = image.array;

@@ -110,18 +110,24 @@ struct TMRCFileHeader {
 std::shared_ptr<const TMRCFileHeader> WholeMRCHeader(const MRCHeader &header, TFileReader &file);
 /// None for a file of another format, or one that can't be read.
 std::shared_ptr<const TMRCFileHeader> ReadMRCFileHeader(const QString &path);
-
-/// The beginning of a new file. It takes over what only other programs have told of the file that the
-/// document comes from, as order of axes, symmetry, origin and labels. The extended header comes along
-/// where size and number are the same.
-bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TOrigin &origin);
+void TakeMRCHeader(TOrigin &origin, const QString &path); ///< of a document that the file holds now
 
 /// A document that becomes an MRC file.
 struct TMRCContent {
     TOrigin origin;
     int nx = 0, ny = 0, nz = 0;
+    std::vector<TOrigin> images; ///< those of the images, which may come from several files
 };
 TMRCContent MRCContentOf(const TImage &image); ///< with all of its stack or volume
+TMRCContent MRCContentOf(const TImage3D &volume);
+TMRCContent MRCContentOfOne(const TImage &image);
+
+/// The beginning of a new file. It takes over what only other programs have told of the file that the
+/// document comes from, as order of axes, symmetry, origin and labels. Where images have the same size,
+/// they keep what the extended header tells of each; of unknown kinds it comes along as a whole, when no
+/// image has come, gone, or got another place.
+bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TMRCContent &content);
+
 /// Whether the extended header of the file at `target` is lost when this replaces it.
 bool LosesExtendedMRCHeader(const QString &target, const TMRCContent &content);
 /// Asks the user, who has agreed already that the file is replaced, where that is so.

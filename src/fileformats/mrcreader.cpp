@@ -99,8 +99,9 @@ TImageSeries TMRCFile::Series() const
     series.typeCode = typeCode;
     series.swap = header.swap;
     series.progressTitle = "Reading MRC file";
-    series.describe = [this, whole = WholeMRCHeader(header, *file)](TImage &image, int) {
+    series.describe = [this, whole = WholeMRCHeader(header, *file)](TImage &image, int index) {
         image.origin.header = whole;
+        image.origin.image = index;
         const TMRCSpace space = ReadMRCSpace(header);
         const double x = MRCSampling(header, TMRCDirection::kColumns), y = MRCSampling(header, TMRCDirection::kRows);
         image.SetCalibration(x > 0 ? x : space.x, y > 0 ? y : space.y, space.unitCode);

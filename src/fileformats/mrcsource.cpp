@@ -44,21 +44,107 @@ double LengthOf(const MRCHeader &header, TMRCDirection direction)
     return direction == TMRCDirection::kSections ? MRCStep(header, 0) : MRCSampling(header, direction);
 }
 
+/// What the extended header has for each image, by the kind that the header names. Microscopes write tables
+/// of fixed length, mostly with room for 1,024 images, whatever their number is.
+struct TMRCRecords {
+    QByteArray kind;
+    int length = 0;        ///< in bytes; 0 where nothing tells it
+    int pixel = 0;         ///< where its size stands, in metres; 0 nowhere
+    bool isDouble = false; ///< it has two numbers, for columns and rows, and the record begins with its own length
+
+    bool operator==(const TMRCRecords &) const = default;
+};
+
+TMRCRecords RecordsOf(const TMRCFileHeader &file)
+{
+    constexpr int kKind = 104 - 96, kCounts = 128 - 96; // places in the header, of which `extra` begins at 96
+    constexpr int kOldTable = 1024 * 128;
+    const char *const extra = file.header.extra;
+    TMRCRecords records{QByteArray(extra + kKind, 4)};
+    std::int16_t counts[2];
+    std::memcpy(counts, extra + kCounts, sizeof counts);
+    if ((records.kind == "FEI1" || records.kind == "FEI2") && file.extended.size() > 4) {
+        std::int32_t length;
+        std::memcpy(&length, file.extended.constData(), sizeof length);
+        records = {records.kind, length, 156, true};
+    } else if (records.kind == "SERI") {
+        records.length = counts[0];
+    } else if (records.kind == "AGAR" && counts[0] + counts[1] > 0) {
+        records.length = 4 * (counts[0] + counts[1]);
+    } else if (records.kind.count('\0') + records.kind.count(' ') == 4 && file.extended.size() == kOldTable) {
+        records = {records.kind, 128, 44};
+    }
+    const int least = records.pixel + (records.isDouble ? 16 : 4);
+    if (records.length < least || qint64(records.length) * file.header.nz > file.extended.size())
+        records.length = 0;
+    return records;
+}
+
+bool IsWhole(const TMRCContent &content)
+{
+    int place = 0;
+    return content.nz == content.origin.header->header.nz
+           && std::all_of(content.images.begin(), content.images.end(), [&](const TOrigin &image) {
+                  return image.header == content.origin.header && image.image == place++;
+              });
+}
+
 /// The extended header that a new file takes over. In the other byte order nobody could read it.
 QByteArray KeptExtension(const TMRCContent &content)
 {
     const TMRCFileHeader *const former = content.origin.header.get();
-    const bool isKept = former && content.nx == former->header.nx && content.ny == former->header.ny
-                        && content.nz == former->header.nz && !former->header.swap;
-    return isKept ? former->extended : QByteArray();
+    if (!former || content.nx != former->header.nx || content.ny != former->header.ny || former->header.swap)
+        return {};
+    if (IsWhole(content))
+        return former->extended;
+    const TMRCRecords records = RecordsOf(*former);
+    if (records.length == 0)
+        return {};
+    // An image that was added from elsewhere has an empty one.
+    const QByteArray empty = former->extended.left(records.isDouble ? 8 : 0).leftJustified(records.length, '\0');
+    QByteArray extended;
+    int missing = 0;
+    for (const TOrigin &image : content.images) {
+        const bool isThere = image.header && image.image >= 0 && image.image < image.header->header.nz
+                             && !image.header->header.swap && RecordsOf(*image.header) == records;
+        extended += isThere ? image.header->extended.mid(image.image * records.length, records.length) : empty;
+        missing += !isThere;
+    }
+    return missing < content.nz ? extended.leftJustified(former->extended.size(), '\0') : QByteArray();
 }
 
-/// Those of other programs stand behind ours.
+/// Other programs read the size of a pixel there. It stays as it was where the header has no other one.
+void TellPixelSize(QByteArray &extended, const MRCHeader &header, const TMRCContent &content)
+{
+    const MRCHeader &former = content.origin.header->header;
+    const TMRCRecords records = RecordsOf(*content.origin.header);
+    const TMRCSpace space = ReadMRCSpace(header);
+    const double x = MRCSampling(header, TMRCDirection::kColumns), y = MRCSampling(header, TMRCDirection::kRows);
+    const bool isNew =
+        x != MRCSampling(former, TMRCDirection::kColumns) || y != MRCSampling(former, TMRCDirection::kRows);
+    const bool isLength = space.unitCode == kAngstrom && space.order == TMRCSpace::kAsShown && x > 0 && y > 0;
+    if (records.length == 0 || records.pixel == 0 || !isNew || !isLength)
+        return;
+    const double sizes[] = {x * 1e-10, y * 1e-10};
+    const float size = float(sizes[0]);
+    for (int i = 0; i < content.nz; ++i) {
+        char *const place = extended.data() + i * records.length + records.pixel;
+        if (records.isDouble)
+            std::memcpy(place, sizes, sizeof sizes);
+        else
+            std::memcpy(place, &size, sizeof size);
+    }
+}
+
+/// Those of other programs stand behind ours. That of a volume isn't needed where its symmetry tells it.
 void TakeLabels(MRCHeader &header, const MRCHeader &former)
 {
+    if (IsSavedMRCVolume(header)) {
+        --header.nlabl;
+        header.nlabl += !ProposesMRCVolume(header);
+    }
     const int count = std::clamp(header.nlabl, 0, 10), formerCount = std::clamp(former.nlabl, 0, 10);
-    const bool isVolume = IsSavedMRCVolume(header) && IsSavedMRCVolume(former); // which one label tells
-    const int left = std::min(CountOwnMRCLabels(former) + isVolume, formerCount);
+    const int left = std::min(CountOwnMRCLabels(former) + IsSavedMRCVolume(former), formerCount);
     std::memcpy(header.labels[count], former.labels[left], size_t(10 - std::max(count, left)) * sizeof header.labels[0]);
     header.nlabl = std::min(count + formerCount - left, 10);
 }
@@ -98,8 +184,8 @@ MRCHeader Joined(const MRCHeader &header, const MRCHeader &former)
         if (intervals == former.nz)
             intervals = joined.nz;
         TakeLength(joined, header, TMRCDirection::kSections);
-        if (former.nz == 1) // whose symmetry told nothing of a depth
-            joined.ispg = IsSavedMRCVolume(header);
+        if (former.nz == 1) // whose symmetry told nothing of a depth; 0 marks stacks in files that say "MAP"
+            joined.ispg = IsSavedMRCVolume(header) || joined.map[0] == 0;
     }
     std::memcpy(joined.labels, header.labels, sizeof joined.labels);
     joined.nlabl = header.nlabl;
@@ -155,9 +241,15 @@ std::shared_ptr<const TMRCFileHeader> ReadMRCFileHeader(const QString &path)
     return isSound ? WholeMRCHeader(header, file) : nullptr;
 }
 
-bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TOrigin &origin)
+void TakeMRCHeader(TOrigin &origin, const QString &path)
 {
-    const TMRCContent content{origin, header.nx, header.ny, header.nz};
+    origin.header = ReadMRCFileHeader(path);
+    origin.image = 0;
+}
+
+bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TMRCContent &content)
+{
+    const TOrigin &origin = content.origin;
     if (LosesExtendedMRCHeader(file.Path(), content)) // scripts aren't asked
         WriteToLog(QFileInfo(file.Path()).fileName() + " is replaced without its extended header\n");
     if (!origin.header)
@@ -166,19 +258,48 @@ bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TOrigin &o
     const bool hasSameSize = header.nx == former.nx && header.ny == former.ny;
     MRCHeader joined = hasSameSize ? Joined(header, former) : header;
     TakeLabels(joined, former);
-    const QByteArray extended = KeptExtension(content);
+    QByteArray extended = KeptExtension(content);
+    if (!extended.isEmpty())
+        TellPixelSize(extended, joined, content);
     joined.nsymbt = extended.size();
     return file.Write(&joined, kMRCHeaderSize) && file.Write(extended);
+}
+
+/// Of images that lie in their file one after the other.
+static std::vector<TOrigin> InOrder(const TOrigin &first, int count)
+{
+    std::vector<TOrigin> images(size_t(std::max(count, 0)), first);
+    for (size_t i = 0; i < images.size() && first.image >= 0; ++i)
+        images[i].image += int(i);
+    return images;
+}
+
+TMRCContent MRCContentOfOne(const TImage &image)
+{
+    return {image.origin, image.width, image.height, 1, {image.origin}};
+}
+
+TMRCContent MRCContentOf(const TImage3D &volume)
+{
+    return {volume.origin, volume.nx, volume.ny, volume.nz, InOrder(volume.origin, volume.nz)};
 }
 
 TMRCContent MRCContentOf(const TImage &image)
 {
     const auto *const section = dynamic_cast<const TSectionImage *>(&image);
-    if (const TImage3D *const volume = section ? section->volume : nullptr)
-        return {volume->origin, volume->nx, volume->ny, volume->nz};
+    if (section && section->volume)
+        return MRCContentOf(*section->volume);
     const auto *const member = dynamic_cast<const TStackImage *>(&image);
-    TImageStack *const stack = member ? member->stack : nullptr;
-    return {stack ? stack->origin : image.origin, image.width, image.height, stack ? stack->Count() : 1};
+    const TImageStack *const stack = member ? member->stack : nullptr;
+    if (!stack)
+        return MRCContentOfOne(image);
+    TMRCContent content{stack->origin, image.width, image.height, stack->Count(), {}};
+    if (stack->fileBacked)
+        content.images = InOrder(stack->origin, stack->Count());
+    else
+        for (const TObject *const each : *stack)
+            content.images.push_back(static_cast<const TImage *>(each)->origin);
+    return content;
 }
 
 bool LosesExtendedMRCHeader(const QString &target, const TMRCContent &content)

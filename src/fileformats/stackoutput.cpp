@@ -42,7 +42,7 @@ bool TImageStack::AddImageToMRCFile(TImage &image, int index)
         MRCHeader header;
         MakeMRCHeaderForImage(header, image);
         DescribeMRCSeries(header, *this);
-        if (!WriteMRCHeader(output->file, header, origin))
+        if (!WriteMRCHeader(output->file, header, MRCContentOf(*currentImage)))
             return false;
         output->start = output->file.Position();
     }

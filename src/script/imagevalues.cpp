@@ -319,15 +319,19 @@ TScriptVariable DocumentOf(TImage *image)
 
 void SetOrigin(const TScriptVariable &value, const TOrigin &origin)
 {
+    const auto give = [&origin](TDocument &document) {
+        const int image = std::exchange(document.origin, origin).image; // which has come with the values
+        document.origin.image = image;
+    };
     if (TImage3D *const volume = value.Volume())
-        volume->origin = origin;
+        give(*volume);
     if (TImageStack *const stack = value.Stack()) {
-        stack->origin = origin;
+        give(*stack);
         for (TObject *const image : *stack)
-            static_cast<TImage *>(image)->origin = origin;
+            give(*static_cast<TImage *>(image));
+    } else if (TImage *const image = ShownImage(value)) {
+        give(*image);
     }
-    if (TImage *const image = ShownImage(value))
-        image->origin = origin;
 }
 
 void RefreshObject(const TScriptVariable &value)
