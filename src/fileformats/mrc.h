@@ -123,10 +123,9 @@ TMRCContent MRCContentOf(const TImage3D &volume);
 TMRCContent MRCContentOfOne(const TImage &image);
 
 /// The beginning of a new file. It takes over what only other programs have told of the file that the
-/// document comes from, as order of axes, symmetry, origin and labels. Where images have the same size,
-/// they keep what the extended header tells of each; of unknown kinds it comes along as a whole, when no
-/// image has come, gone, or got another place.
-bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TMRCContent &content);
+/// document comes from, as order of axes, symmetry, origin and labels. Images keep what the extended header
+/// tells of each; where its kind is unknown, it comes along only with the same images in the same order.
+bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, TMRCContent content);
 
 /// Whether the extended header of the file at `target` is lost when this replaces it.
 bool LosesExtendedMRCHeader(const QString &target, const TMRCContent &content);

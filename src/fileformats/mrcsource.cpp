@@ -74,8 +74,8 @@ TMRCRecords RecordsOf(const TMRCFileHeader &file)
     } else if (records.kind.count('\0') + records.kind.count(' ') == 4 && file.extended.size() == kOldTable) {
         records = {records.kind, 128, 44};
     }
-    const int least = records.pixel + (records.isDouble ? 16 : 4);
-    if (records.length < least || qint64(records.length) * file.header.nz > file.extended.size())
+    const int end = records.pixel ? records.pixel + (records.isDouble ? 16 : 4) : 1;
+    if (records.length < end || qint64(records.length) * file.header.nz > file.extended.size())
         records.length = 0;
     return records;
 }
@@ -93,9 +93,9 @@ bool IsWhole(const TMRCContent &content)
 QByteArray KeptExtension(const TMRCContent &content)
 {
     const TMRCFileHeader *const former = content.origin.header.get();
-    if (!former || content.nx != former->header.nx || content.ny != former->header.ny || former->header.swap)
+    if (!former || former->header.swap)
         return {};
-    if (IsWhole(content))
+    if (IsWhole(content) && content.nx == former->header.nx && content.ny == former->header.ny)
         return former->extended;
     const TMRCRecords records = RecordsOf(*former);
     if (records.length == 0)
@@ -113,6 +113,12 @@ QByteArray KeptExtension(const TMRCContent &content)
     return missing < content.nz ? extended.leftJustified(former->extended.size(), '\0') : QByteArray();
 }
 
+bool AreEqual(double length, double other)
+{
+    constexpr double kRounding = 1e-6;
+    return std::abs(length - other) <= kRounding * other;
+}
+
 /// Other programs read the size of a pixel there. It stays as it was where the header has no other one.
 void TellPixelSize(QByteArray &extended, const MRCHeader &header, const TMRCContent &content)
 {
@@ -120,8 +126,8 @@ void TellPixelSize(QByteArray &extended, const MRCHeader &header, const TMRCCont
     const TMRCRecords records = RecordsOf(*content.origin.header);
     const TMRCSpace space = ReadMRCSpace(header);
     const double x = MRCSampling(header, TMRCDirection::kColumns), y = MRCSampling(header, TMRCDirection::kRows);
-    const bool isNew =
-        x != MRCSampling(former, TMRCDirection::kColumns) || y != MRCSampling(former, TMRCDirection::kRows);
+    const bool isNew = !AreEqual(MRCSampling(former, TMRCDirection::kColumns), x)
+                       || !AreEqual(MRCSampling(former, TMRCDirection::kRows), y);
     const bool isLength = space.unitCode == kAngstrom && space.order == TMRCSpace::kAsShown && x > 0 && y > 0;
     if (records.length == 0 || records.pixel == 0 || !isNew || !isLength)
         return;
@@ -152,9 +158,8 @@ void TakeLabels(MRCHeader &header, const MRCHeader &former)
 /// To the last digit where it is the same.
 void TakeLength(MRCHeader &header, const MRCHeader &wished, TMRCDirection direction)
 {
-    constexpr double kRounding = 1e-6;
     const double length = LengthOf(wished, direction);
-    if (std::abs(LengthOf(header, direction) - length) > kRounding * length)
+    if (!AreEqual(LengthOf(header, direction), length))
         SetMRCSampling(header, direction, length);
 }
 
@@ -247,8 +252,10 @@ void TakeMRCHeader(TOrigin &origin, const QString &path)
     origin.image = 0;
 }
 
-bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TMRCContent &content)
+bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, TMRCContent content)
 {
+    content.nx = header.nx; // an operation may give other sizes
+    content.ny = header.ny;
     const TOrigin &origin = content.origin;
     if (LosesExtendedMRCHeader(file.Path(), content)) // scripts aren't asked
         WriteToLog(QFileInfo(file.Path()).fileName() + " is replaced without its extended header\n");
@@ -261,6 +268,11 @@ bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, const TMRCConten
     QByteArray extended = KeptExtension(content);
     if (!extended.isEmpty())
         TellPixelSize(extended, joined, content);
+    const auto isAdded = [](const TOrigin &image) { return !image.header; };
+    if (!extended.isEmpty() && std::any_of(content.images.begin(), content.images.end(), isAdded))
+        WriteToLog(QFileInfo(file.Path()).fileName() + " has no angle, dose and time for the images that were added\n");
+    if (!extended.isEmpty() && !hasSameSize) // which tells its kind
+        std::memcpy(joined.extra, former.extra, sizeof joined.extra);
     joined.nsymbt = extended.size();
     return file.Write(&joined, kMRCHeaderSize) && file.Write(extended);
 }

@@ -135,6 +135,8 @@ private slots:
     void headersOfStacksOnDisk();
     void headersOfFormerFiles();
     void extendedHeader();
+    void recordsOfImages_data();
+    void recordsOfImages();
     void writtenHeaders();
     void scatteringSeries();
     void namesOfFiles();
@@ -606,7 +608,13 @@ void TMRCTest::choiceOfDocument()
         QCOMPARE(dynamic_cast<TSectionImage *>(opened.Get()) != nullptr, isVolume);
     }
 
-    // An image may have one too; a stack of such images hasn't.
+    // The images of a volume are none any more.
+    TImageStack sections(TImage3D(mFolder.filePath("volume.mrc")));
+    QCOMPARE(sections.SaveAsMRC(mFolder.filePath("sections.mrc")), TSaveResult::kWritten);
+    AnswerDialog("");
+    QVERIFY(dynamic_cast<TStackImage *>(OpenMRCImage(mFolder.filePath("sections.mrc")).Get()));
+
+    // An image may have one too; a stack of such images hasn't, and one of ours has that of ours.
     TFileOfBytes file = CountingFile(4, 4, 1);
     file.Put(88, qint32(1));
     file.bytes.replace(208, 4, "MAP ");
@@ -617,6 +625,14 @@ void TMRCTest::choiceOfDocument()
     QCOMPARE(stack.SaveAsMRC(mFolder.filePath("series.mrc"), TExistingFiles::kReplace), TSaveResult::kWritten);
     AnswerDialog("");
     QVERIFY(dynamic_cast<TStackImage *>(OpenMRCImage(mFolder.filePath("series.mrc")).Get()));
+    QCOMPARE(TImage(4, 4).ExportScaled(mFolder.filePath("own.mrc"), kSaveMRC), TSaveResult::kWritten);
+    TImageStack own;
+    for (int i = 0; i < 3; ++i)
+        own.AddImage(new TStackImage(*OpenMRCImage(mFolder.filePath("own.mrc")), &own));
+    MRCHeader header;
+    QCOMPARE(own.SaveAsMRC(mFolder.filePath("series.mrc"), TExistingFiles::kReplace), TSaveResult::kWritten);
+    QVERIFY(ReadMRCHeader(header, mFolder.filePath("series.mrc")));
+    QCOMPARE(header.ispg, 1);
 }
 
 /// A file above a quarter of the memory stays on disk, one of a quarter doesn't.
@@ -646,6 +662,11 @@ void TMRCTest::stackOnDisk()
     // What the user has declared them to be holds for all images.
     stack.transformOrder = 1;
     QVERIFY(!stack.GetImage(2)->InRealSpace() && stack.GetImage(2)->array.fourierOrder);
+
+    // More than the memory holds is refused before an image is read.
+    stack.width = stack.height = 1 << 20;
+    QVERIFY_EXCEPTION_THROWN(TImageStack(stack, TStackRange{0, 0, 0, 1 << 20, 1 << 20, 2}), std::bad_alloc);
+    stack.width = stack.height = kSide;
 
     // What is gone is reported, and the shown image stays.
     QVERIFY(QFile::resize(path, 1024 + kBytes));
@@ -849,6 +870,86 @@ void TMRCTest::extendedHeader()
         QCOMPARE(header.originY, -2.5f);
         QCOMPARE(QByteArray(header.labels[1]), QByteArray("second"));
     }
+}
+
+void TMRCTest::recordsOfImages_data()
+{
+    QTest::addColumn<QByteArray>("kind");
+    QTest::addColumn<int>("length"); // of a record, or 0 where the header doesn't tell it
+    QTest::addColumn<int>("size");
+    QTest::addColumn<int>("pixel"); // where its size stands in a record
+    QTest::newRow("long records") << QByteArray("FEI1") << 768 << 4 * 768 << 156;
+    QTest::newRow("table") << QByteArray(4, '\0') << 128 << 1024 * 128 << 44;
+    QTest::newRow("tilt series") << QByteArray("SERI") << 10 << 1024 << 0;
+    QTest::newRow("numbers") << QByteArray("AGAR") << 48 << 4 * 48 << 0;
+    QTest::newRow("others") << QByteArray("CAM1") << 0 << 4 * 128 << 0;
+}
+
+/// Angle, dose and more follow their image, wherever a script puts it.
+void TMRCTest::recordsOfImages()
+{
+    QFETCH(QByteArray, kind);
+    QFETCH(int, length);
+    QFETCH(int, size);
+    QFETCH(int, pixel);
+    TFileOfBytes file;
+    file.Header(4, 3, 4, 2);
+    file.Cell(8, 6, 0);
+    file.Put(92, qint32(size));
+    file.bytes.replace(104, 4, kind);
+    file.Put(128, qint16(kind == "SERI" ? length : 0));
+    file.Put(130, qint16(kind == "AGAR" ? length / 4 : 0));
+    for (int i = 0; i < 4; ++i) {
+        QByteArray record(length, char('a' + i));
+        if (kind == "FEI1")
+            record.replace(0, 4, ::Bytes(qint32(length)));
+        file.bytes += record;
+    }
+    file.bytes = file.bytes.leftJustified(1024 + size, 'x');
+    for (int i = 0; i < 4 * 4 * 3; ++i)
+        file.Append(float(i));
+
+    const auto lastBytes = [&](const QString &name) {
+        const QByteArray saved = Bytes(name);
+        MRCHeader header;
+        ReadMRCHeader(header, mFolder.filePath(name));
+        QByteArray found;
+        for (int i = 1; i <= header.nz && header.nsymbt >= header.nz * length && header.nsymbt > 0; ++i)
+            found += saved.at(1024 + i * length - 1);
+        return found;
+    };
+    const auto expected = [length](const QByteArray &records) { return length ? records : QByteArray(); };
+    const QString path = Write(file);
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack(path));
+    const auto save = [&](TImageStack &saved) { return saved.SaveAsMRC(mFolder.filePath("sorted.mrc")); };
+    const TImage first(*stack->GetImage(0));
+    stack->AssignImageAt(*stack->GetImage(2), 0);
+    stack->AssignImageAt(first, 2);
+    stack->Remove(stack->GetImage(1));
+    stack->AppendImage(new TStackImage(first, nullptr));
+    stack->AppendImage(new TStackImage(TImage(4, 3), nullptr)); // that no microscope has taken
+    QCOMPARE(save(*stack), TSaveResult::kWritten);
+    QCOMPARE(lastBytes("sorted.mrc"), expected(QByteArray("cada\0", 5)));
+    QCOMPARE(stack->currentImage->Save(), TSaveResult::kWritten);
+    QCOMPARE(lastBytes("sorted.mrc"), expected(QByteArray("cada\0", 5)));
+
+    TImage single(*stack->GetImage(2));
+    QCOMPARE(single.ExportScaled(mFolder.filePath("single.mrc"), kSaveMRC), TSaveResult::kWritten);
+    QCOMPARE(lastBytes("single.mrc"), expected("d"));
+    TImageStack opened(path), part(opened, TStackRange{0, 0, 1, 2, 2, 2});
+    QCOMPARE(save(part), TSaveResult::kWritten);
+    QCOMPARE(lastBytes("sorted.mrc"), expected("bc"));
+
+    // Other programs read the size of a pixel there, in metres.
+    for (int i = 0; i < 4; ++i)
+        opened.GetImage(i)->SetCalibration(5, 5, kAngstrom);
+    QCOMPARE(save(opened), TSaveResult::kWritten);
+    QByteArray records = file.bytes.mid(1024, size);
+    for (int i = 0; i < 4 && pixel; ++i) {
+        const QByteArray told = kind == "FEI1" ? ::Bytes(5e-10) + ::Bytes(5e-10) : ::Bytes(5e-10f);
+        records.replace(i * length + pixel, told.size(), told);
+    }
+    QCOMPARE(Bytes("sorted.mrc").mid(1024, size), records);
 }
 
 void TMRCTest::writtenHeaders()
