@@ -71,7 +71,7 @@ int FileVersion(const QString &path)
 TSafeWriter::TSafeWriter(const QString &path) : mFile(path)
 {
     const QString folder = QFileInfo(path).path();
-    if (!QFileInfo::exists(folder))
+    if (!QFileInfo(folder).isDir())
         mError = "There is no folder " + folder;
     else
         Check(mFile.open(QIODevice::WriteOnly));

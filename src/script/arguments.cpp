@@ -307,6 +307,13 @@ QString ScriptFilePath(const QString &name)
     return QDir(StartFolder()).absoluteFilePath(name);
 }
 
+void CheckFolderOf(const QString &path)
+{
+    const QString folder = QFileInfo(path).path();
+    if (!QFileInfo(folder).isDir())
+        throw TScriptException{"Failed to set path to the file: there is no folder " + folder};
+}
+
 QString ExistingFile(TScriptArguments &arguments, const char *noName)
 {
     if (arguments[0].type != kStringType || arguments[0].Text().isEmpty())

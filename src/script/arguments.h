@@ -140,6 +140,7 @@ void CheckNewSize(qint64 width, qint64 height, qint64 depth = 1);
 /// Where a script reads and writes a file: names without a full path lie in the folder
 /// that was opened last.
 QString ScriptFilePath(const QString &name);
+void CheckFolderOf(const QString &path); ///< fails where there is none to write the file into
 /// The path that the first argument names; the file must exist.
 QString ExistingFile(TScriptArguments &arguments, const char *noName);
 

@@ -155,8 +155,10 @@ void TBuiltinsTest::filesOfTheUser()
     init();
     QCOMPARE(run(R"(image a("n", 8, 6)
                     try { saveimage(a, "PATH/a.tif") } catch { saveimage(a); print(2) })"),
-             QString("Caught in line 2: Failed to set path to the file The image n does not have a file "
-                     "specification 2"));
+             QString(
+                 "Caught in line 2: Failed to set path to the file: there is no folder %1 The image n does not have "
+                 "a file specification 2")
+                 .arg(path));
 }
 
 /// Not only behind the run, which may show thousands of images.

@@ -54,7 +54,7 @@ print(total)
 
 // What fails can be caught.
 try { b = openimage("missing.tif") } catch { print("no such file") }
-try { saveimage(a, "no such folder/a.tif") } catch { print("no such folder") }
+try { saveimage(a, "/no such folder/a.tif") } catch { print("no such folder") }
 try { s.save("/no such folder/s.mrc") } catch { print("nor for the stack") }
 try { setdirectory("/no such folder") } catch { print("still here") }
 print(pathextractbasename("series1.mrc"))

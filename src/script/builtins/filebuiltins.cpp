@@ -180,12 +180,6 @@ void OpenWithDialog(TScriptArguments &)
 
 // --- saving
 
-void CheckFolderOf(const QString &path)
-{
-    if (!QFileInfo(path).dir().exists())
-        throw TScriptException{"Failed to set path to the file"};
-}
-
 /// To the file that the object came from.
 void SaveToOwnFile(const TScriptVariable &value)
 {

@@ -155,8 +155,7 @@ void SavePeaks(TScriptArguments &arguments)
     if (arguments[1].type != kStringType || arguments[1].Text().isEmpty())
         return;
     const QString path = ScriptFilePath(arguments[1].Text());
-    if (!QFileInfo(path).dir().exists())
-        throw TScriptException{"Failed to set path to the file"};
+    CheckFolderOf(path);
     peaks.SaveToFile(path, type);
 }
 
