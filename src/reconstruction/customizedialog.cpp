@@ -1,6 +1,7 @@
 #include "reconstruction/customizedialog.h"
 
 #include "core/host.h"
+#include "core/tabletext.h"
 #include "displayobjects/frame.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
@@ -243,7 +244,7 @@ void TCustomizeDialog::ReadFociiFile()
     const int images = int(mFoci.foci.size());
     int read = 0;
     for (bool isNumber = true; read < std::min(images, numbers.size()); ++read) {
-        const float focus = numbers[read].toFloat(&isNumber);
+        const float focus = WithPoint(numbers[read]).toFloat(&isNumber);
         if (!isNumber || !std::isfinite(focus))
             break;
         mFoci.foci[std::size_t(read)] = focus;
