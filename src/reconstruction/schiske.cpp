@@ -43,8 +43,8 @@ public:
         TRef<TImage> coarse = Coarse(spectrum);
         if (mBefore) {
             const double pixelX = double(spectrum.width) / mMagnified, pixelY = double(spectrum.height) / mMagnified;
-            const DPoint shift =
-                MeasureShift(*mBefore, *coarse, {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff});
+            const TShiftMeasure how = {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff};
+            const DPoint shift = FindShift(Compared(*mBefore), Compared(*coarse), how).value_or(DPoint());
             TImage moved(*coarse);
             moved.Shift(float(shift.x), float(shift.y));
             // In noise there are shifts that no image has made.

@@ -3,6 +3,7 @@
 #include "core/host.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
+#include "core/report.h"
 #include "documents/image.h"
 #include "processing/checks.h"
 #include "processing/geometry.h"
@@ -397,7 +398,12 @@ std::optional<DPoint> FindShift(const TComparedImage &one, const TComparedImage 
 
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how)
 {
-    return FindShift(Compared(first), Compared(second), how).value_or(DPoint());
+    if (!CanBeCompared(first, second))
+        return {};
+    const std::optional<DPoint> shift = FindShift(Compared(first), Compared(second), how);
+    if (!shift)
+        WriteToLog("Nothing tells how far the second image has moved\n");
+    return shift.value_or(DPoint());
 }
 
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,

@@ -41,7 +41,7 @@ TComparedImage Compared(const TImage &image);
 /// Nothing when the images tell none, or after a message.
 std::optional<DPoint> FindShift(const TComparedImage &one, const TComparedImage &other, const TShiftMeasure &how,
                                 const IRect *region = nullptr);
-/// The same, and (0, 0) for nothing.
+/// The same of a pair that the user has chosen: for nothing it is (0, 0), and the log says so.
 DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasure &how);
 /// Looks so many pixels around a shift that is known, which holds when nothing tells another. For
 /// images of which one is what others let expect of the other.

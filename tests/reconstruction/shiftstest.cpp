@@ -410,6 +410,8 @@ void TShiftsTest::outOfSight()
             const DPoint found = AlignImageList(images, {method, 0.67f})[1];
             QVERIFY2(found == DPoint(), qPrintable(QString("%1, %2").arg(found.x).arg(found.y)));
             QVERIFY(Recorded().log.contains("Nothing tells how far image # 2 has moved"));
+            MeasureShift(*images[0], *images[1], {method, 0.67f});
+            QVERIFY(Recorded().log.endsWith("Nothing tells how far the second image has moved\n"));
         }
     }
 }
