@@ -95,6 +95,8 @@ bool IsSteady(const std::vector<DPoint> &shifts)
 /// Before the first image there was none.
 DPoint NextOnPath(const std::vector<DPoint> &shifts, int image)
 {
+    if (image == 2)
+        return 2 * shifts[1];
     std::array<double, 3> x, y;
     for (int i = 0; i < 3; ++i) {
         const DPoint step = shifts[size_t(std::max(image - 1 - i, 0))] - shifts[size_t(std::max(image - 2 - i, 0))];
@@ -120,6 +122,7 @@ struct TPlacement {
     TPlacedImages placed;
     double likelihood = 0;
     bool isKnown = false; ///< perhaps corrected by hand
+    int repeated = 0;     ///< images that may lie some periods of a crystal further on as well
 };
 
 /// Finds it, by what the others let expect of each image.
@@ -141,7 +144,10 @@ public:
     {
         TPlacement best = PlaceAt(0, known);
         for (const float error : {-kFocusError, kFocusError}) {
-            TPlacement other = PlaceAt(error, IsSteady(best.shifts) ? best.shifts : known);
+            const bool isSteady = IsSteady(best.shifts);
+            TPlacement other = PlaceAt(error, isSteady ? best.shifts : known);
+            if (isSteady)
+                other.repeated = best.repeated;
             if (other.likelihood > best.likelihood)
                 best = std::move(other);
         }
@@ -165,7 +171,7 @@ public:
             const DPoint path =
                 hasNeighbours && !placement.isKnown ? 0.5 * (shifts[i - 1] + shifts[i + 1]) : before;
             const int reach = std::min(kNear + int(Length(before - path)), mFar);
-            shifts[i] = Measure(i, placement.placed.Expected(transfer), path, reach);
+            shifts[i] = Measure(i, placement.placed.Expected(transfer), path, reach).shift;
             LogShift(mHow.method, int(i), shifts[i]);
             MoveSpectrum(spectrum, shifts[i] - before);
             placement.placed.Put(spectrum, transfer);
@@ -182,8 +188,12 @@ private:
         result.shifts.resize(mImages.size());
         for (size_t i = 0; i < mImages.size() && !IsStopped(); ++i) {
             const TArray transfer = TransferAt(mFoci[i] + focusError);
-            if (i > 0 && known.empty())
-                result.shifts[i] = Find(i, result.placed.Expected(transfer), NextOnPath(result.shifts, int(i)));
+            if (i > 0 && known.empty()) {
+                const auto [shift, isOneOfMany] =
+                    Measure(i, result.placed.Expected(transfer), NextOnPath(result.shifts, int(i)), mFar);
+                result.shifts[i] = shift;
+                result.repeated += isOneOfMany;
+            }
             result.placed.Put(SpectrumOf(i, result.shifts[i]), transfer);
         }
         result.likelihood = result.placed.Likelihood();
@@ -205,14 +215,9 @@ private:
         return spectrum;
     }
 
-    DPoint Find(size_t image, const TImage &expected, const DPoint &path) const
+    TShiftOnPath Measure(size_t image, const TImage &expected, const DPoint &path, int reach) const
     {
-        return MeasureShiftOnPath(path, mFar, expected, *mImages[image], mHow, mRegion);
-    }
-
-    DPoint Measure(size_t image, const TImage &expected, const DPoint &known, int reach) const
-    {
-        return MeasureShiftOnPath(known, reach, expected, *mImages[image], mHow, mRegion);
+        return MeasureShiftOnPath(path, reach, expected, *mImages[image], mHow, mRegion);
     }
 
     const std::vector<TRef<TImage>> &mImages;
@@ -248,6 +253,9 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
                    : "\nInitial Alignment of Images (Pass One) ...\n");
     const TSeriesPlacer placer(images, setup, foci, method, region);
     TPlacement placement = Placed(placer, setup.imageShiftTable);
+    if (3 * placement.repeated >= int(images.size()))
+        WriteToLog("The specimen looks the same elsewhere, as a crystal does some periods further on. The shifts may "
+                   "be wrong by whole periods\n");
     WriteToLog("\nInitial Alignment of Images (Pass Two) ...\n\n");
     placer.Refine(placement);
     std::vector<DPoint> &shifts = placement.shifts;

@@ -83,6 +83,7 @@ struct TTop {
     int x = 0, y = 0; ///< the shift
     double height = 0;
     double noise = 0; ///< deviation that noise has there
+    bool isOneOfMany = false; ///< that are as high, behind valleys
 
     bool Counts() const { return height > 5.5 * noise * (1 - height * height); }
     /// So much lower another one may be, and yet the true one.
@@ -144,14 +145,21 @@ TTop BestTop(const TTops &tops, const TArray &likeness)
     const double least = std::max(best.height - best.Doubt() - 0.01, best.height / 2);
     constexpr double kRounding = 1e-4;
     TTop smallest = best;
+    bool isOneOfMany = false;
     for (const TTop &top : tops) {
+        if (top.height < least)
+            continue;
         const bool isAsGood = top.height >= best.height - kRounding; // as all along a line, where nothing tells
-        if (top.height >= least && distance(top) < distance(smallest) && (isAsGood || isBehindValley(top)))
+        const bool isAnother = isBehindValley(top);
+        isOneOfMany |= isAnother;
+        if (distance(top) < distance(smallest) && (isAsGood || isAnother))
             smallest = top;
     }
+    smallest.isOneOfMany = isOneOfMany;
     return smallest;
 }
 
+constexpr int kSmoothings = 2; ///< else noise moves smooth objects
 enum TSign { kSameSign, kAnySign };
 
 /// What one look at two images tells.
@@ -160,6 +168,7 @@ struct TLook {
     TContrast contrast = kAllContrast; ///< by which it was found
     double clarity = 0;                ///< deviations from chance, which reaches about ten itself
     double likeness = 0;               ///< 1 is the same
+    bool isOneOfMany = false;          ///< places where it is as good
 };
 
 /// Two clean images that are compared again and again.
@@ -230,7 +239,7 @@ public:
         const QPoint middle(likeness.at.width / 2, likeness.at.height / 2);
         const DPoint top = TopAround(likeness.at, middle.x() + best.x, middle.y() + best.y);
         const double clarity = std::atanh(std::min(best.height, 0.999999)) * std::sqrt(likeness.waves);
-        return {known + double(mPixel) * (top - DPoint(middle)), contrast, clarity, best.height};
+        return {known + double(mPixel) * (top - DPoint(middle)), contrast, clarity, best.height, best.isOneOfMany};
     }
 
 private:
@@ -357,10 +366,10 @@ bool StandsStill(const TImage &first, const TImage &second, const QRect &part)
     return variances > 0 && products - sums[0] * sums[1] / count > kSame * std::sqrt(variances);
 }
 
-/// The first image is worked out from others, and has little noise.
-TComparison WithExpected(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region)
+TComparison Comparison(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region,
+                       int smoothings)
 {
-    const TComparison images(Cleaned(first, 1), Cleaned(second, 2), how);
+    const TComparison images(Cleaned(first, smoothings), Cleaned(second, smoothings), how);
     return region ? images.Within(region->ToRect()) : images;
 }
 
@@ -368,7 +377,6 @@ TComparison WithExpected(const TImage &first, const TImage &second, const TShift
 
 TComparedImage Compared(const TImage &image)
 {
-    constexpr int kSmoothings = 2;
     return {TRef<TImage>::Adopt(new TImage(image)), TRef<TImage>::Adopt(new TImage(Cleaned(image, kSmoothings)))};
 }
 
@@ -411,22 +419,26 @@ DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, con
 {
     if (!CanBeCompared(first, second))
         return known;
-    const TLook look = WithExpected(first, second, how, region).LookAround(known, reach, how.contrast, kSameSign);
+    const TComparison images = Comparison(first, second, how, region, 1);
+    const TLook look = images.LookAround(known, reach, how.contrast, kSameSign);
     constexpr double kChance = 2; // so near, and where few waves tell the place
     return look.clarity > kChance ? look.shift : known;
 }
 
-DPoint MeasureShiftOnPath(const DPoint &path, int reach, const TImage &first, const TImage &second,
-                          const TShiftMeasure &how, const IRect *region)
+TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &first, const TImage &second,
+                                const TShiftMeasure &how, const IRect *region)
 {
     if (!CanBeCompared(first, second))
-        return path;
-    const TComparison images = WithExpected(first, second, how, region), binned = images.Binned();
+        return {path};
+    const TComparison images = Comparison(first, second, how, region, kSmoothings), binned = images.Binned();
     const TLook strong = binned.LookAround(path, reach, how.contrast, kSameSign);
     const TLook phases = binned.LookAround(path, reach, kPhases, kSameSign);
-    constexpr double kChance = 4, kChanceOfPhases = 7.5; // which have more waves
-    // Strong contrast tells parts of a pixel. That of a crystal may agree half a period from where phases do.
+    constexpr double kChance = 3.5, kChanceOfPhases = 7.5; // which have more waves
+    constexpr int kNear = 8, kNearPhases = 3; // strong contrast may agree half a period from where phases do
     if (phases.clarity > std::max(strong.clarity, kChanceOfPhases))
-        return images.LookAround(phases.shift, 3, how.contrast, kSameSign).shift;
-    return strong.clarity > kChance ? images.LookAround(strong.shift, 8, how.contrast, kSameSign).shift : path;
+        return {images.LookAround(phases.shift, kNearPhases, how.contrast, kSameSign).shift, phases.isOneOfMany};
+    // Of places that are as good, the one where the drift leads counts.
+    const DPoint &place = strong.isOneOfMany ? path : strong.shift;
+    const TLook exact = images.LookAround(place, kNear, how.contrast, kSameSign);
+    return {exact.clarity > kChance ? exact.shift : path, strong.isOneOfMany};
 }

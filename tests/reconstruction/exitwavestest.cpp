@@ -321,6 +321,7 @@ void TExitWavesTest::throughFocus()
             QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
                      qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
     }
+    QCOMPARE(Recorded().log.contains("may be wrong by whole periods"), isCrystal);
 }
 
 /// In focus it shows other waves than elsewhere, which may agree best many periods away.
@@ -381,6 +382,7 @@ void TExitWavesTest::farDrift()
             QVERIFY2(Length(shifts[size_t(i)] - DPoint(-16 * i, -3 * i)) < 1,
                      qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
     }
+    QVERIFY(!Recorded().log.contains("may be wrong by whole periods"));
 }
 
 /// It stands still, and a thin crystal shows less than that.
