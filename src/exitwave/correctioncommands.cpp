@@ -9,7 +9,7 @@ namespace {
 
 /// What the correction must know of the microscope. The sampling is that of the wave, where it
 /// has one.
-bool AskForMicroscope(const TImage &wave, float &sampling, QWidget *parent)
+bool AskForMicroscope(float &sampling, QWidget *parent)
 {
     TReconstructionSetup &setup = ReconstructionSetup();
     TShownMicroscope &microscope = setup.microscope;
@@ -51,7 +51,7 @@ void CorrectAberrations(TView &view)
         return ShowMessage("A Fourier transform is no wave. Please transform it back first");
     const std::optional<DPoint> known = SamplingInAngstrom(wave);
     float sampling = known ? float(known->x) : wave.unitCode == kPixels ? ReconstructionSetup().sampling : 0.2f;
-    if (!AskForMicroscope(wave, sampling, view.Widget()))
+    if (!AskForMicroscope(sampling, view.Widget()))
         return;
     if (wave.unitCode != kAngstrom || wave.samplingX != sampling) {
         SetWaveSampling(wave, sampling);

@@ -124,6 +124,14 @@ bool TAberrationCorrectionWindow::RespondToMessage(TMessage *message)
     return true;
 }
 
+/// What was found by eye takes long to find again.
+void TAberrationCorrectionWindow::closeEvent(QCloseEvent *event)
+{
+    TWindow::closeEvent(event);
+    if (event->isAccepted() && mCorrection != mApplied)
+        WriteToLog("\nAberration Correction was closed before these values were applied:\n" + ParametersText());
+}
+
 void TAberrationCorrectionWindow::ForgetSource()
 {
     mSource = nullptr;
@@ -382,6 +390,11 @@ void TAberrationCorrectionWindow::RecreateSeries()
     WriteToLog("\nFinished exporting the files\n");
 }
 
+QByteArray TAberrationCorrectionWindow::ParametersText()
+{
+    return TCorrectionFile{mWave->samplingX, mSetup.microscope, mCorrection}.Text();
+}
+
 void TAberrationCorrectionWindow::SaveParameters()
 {
     const bool hasSeries = mSetup.baseName != " -";
@@ -391,16 +404,8 @@ void TAberrationCorrectionWindow::SaveParameters()
     if (!GetSaveFileName("Save aberration correction parameters:", folder.isEmpty() ? name : folder + '/' + name, path,
                          Code("TEXT")))
         return;
-    const TCorrectionFile file{mWave->samplingX, mSetup.microscope, mCorrection};
-    if (!WriteWholeFile(path, file.Text(), &error))
+    if (!WriteWholeFile(path, ParametersText(), &error))
         ShowMessage(QString("Unable to write the file %1: %2").arg(QFileInfo(path).fileName(), error));
-}
-
-void TAberrationCorrectionWindow::closeEvent(QCloseEvent *event)
-{
-    TWindow::closeEvent(event);
-    if (event->isAccepted() && mCorrection != mApplied)
-        WriteToLog("Not applied:\n" + TCorrectionFile{mWave->samplingX, mSetup.microscope, mCorrection}.Text());
 }
 
 void TAberrationCorrectionWindow::LoadParameters()

@@ -61,6 +61,7 @@ private:
     void Apply();
     void CheckFocus();
     void RecreateSeries();
+    QByteArray ParametersText();
     void SaveParameters();
     void LoadParameters();
 

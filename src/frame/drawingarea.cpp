@@ -7,7 +7,6 @@
 
 TDrawingArea::TDrawingArea(QWidget *parent) : QWidget(parent)
 {
-    setAttribute(Qt::WA_AcceptTouchEvents);
     grabGesture(Qt::PinchGesture);
     ShowToolCursor(*this);
     if (parent)
@@ -33,17 +32,13 @@ void TDrawingArea::keyReleaseEvent(QKeyEvent *event)
 
 bool TDrawingArea::event(QEvent *event)
 {
-    switch (event->type()) {
-    case QEvent::TouchBegin: // else no pinch follows
-        event->accept();
-        return true;
-    case QEvent::Gesture:
-        if (QGesture *const pinch = static_cast<QGestureEvent *>(event)->gesture(Qt::PinchGesture))
-            PinchTriggered(static_cast<QPinchGesture *>(pinch));
-        return true;
-    default:
-        return QWidget::event(event);
+    if (event->type() != QEvent::Gesture)
+        return QWidget::event(event); // touches that nobody takes become those of a mouse
+    if (QGesture *const pinch = static_cast<QGestureEvent *>(event)->gesture(Qt::PinchGesture)) {
+        leftDown = false; // the first finger takes nothing along
+        PinchTriggered(static_cast<QPinchGesture *>(pinch));
     }
+    return true;
 }
 
 bool TDrawingArea::eventFilter(QObject *watched, QEvent *event)

@@ -28,7 +28,7 @@ public:
     bool zoomEnabled = false;
 
 protected:
-    bool event(QEvent *event) override; ///< touches and gestures
+    bool event(QEvent *event) override; ///< gestures
     bool eventFilter(QObject *watched, QEvent *event) override;
     virtual void PinchTriggered(QPinchGesture *gesture) {}
     void keyReleaseEvent(QKeyEvent *event) override;

@@ -341,6 +341,7 @@ bool TPlot::Wheel(QWheelEvent *event)
 
 void TPlot::Pinch(const QPinchGesture &gesture)
 {
+    mDrag = TDrag::kNone; // the first finger takes nothing along
     if (mayZoom && gesture.changeFlags() & QPinchGesture::ScaleFactorChanged)
         ZoomAt(mView.Widget()->mapFromGlobal(gesture.centerPoint().toPoint()), gesture.scaleFactor());
 }

@@ -224,6 +224,7 @@ void TImageWindow::wheelEvent(QWheelEvent *event)
 
 void TImageWindow::PinchTriggered(QPinchGesture *gesture)
 {
+    mLeftDown = false; // the first finger takes nothing along
     if (gesture->changeFlags() & QPinchGesture::ScaleFactorChanged && gesture->scaleFactor() != 1)
         ZoomCentre(gesture->scaleFactor());
 }

@@ -23,7 +23,6 @@ private slots:
     void initTestCase() { SetWindowOpener(kPicture, OpenImageWindow); }
     void init();
     void cleanup();
-    void closedBeforeApply();
     void typedNumbers();
     void phaseObject();
     void applyTwice();
@@ -33,6 +32,7 @@ private slots:
     void recreatedSeries();
     void experimentalImage();
     void parameterFiles();
+    void forgottenValues();
     void refusals();
 
 private:
@@ -135,20 +135,6 @@ void TCorrectionTest::EnterErrors() const
     Set("threeFoldAngle", 20);
     Set("comaMagnitude", 400);
     Set("comaAngle", -45);
-}
-
-/// Found by eye, values would take long to find again.
-void TCorrectionTest::closedBeforeApply()
-{
-    for (const bool isApplied : {false, true}) {
-        Correct(DisturbedObject());
-        Set("comaMagnitude", 400);
-        if (isApplied)
-            Click("applyPhasePlate");
-        Recorded().log.clear();
-        QVERIFY(mWindow->close());
-        QCOMPARE(Recorded().log.contains("Corrected Coma, Value [Angstrom] and Angle [Deg.]:\t\t400\t0.0"), !isApplied);
-    }
 }
 
 /// With a point or, as many people write, a comma.
@@ -393,6 +379,26 @@ void TCorrectionTest::experimentalImage()
     Correct(DisturbedObject());
     Click("showExperimentalImage");
     QCOMPARE(mWindow->findChild<TImageWidget *>("image")->image->array.Max(), 0.f);
+}
+
+/// Those that weren't applied stay in the log, as the file has them.
+void TCorrectionTest::forgottenValues()
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("a.txt");
+    for (const bool isApplied : {true, false}) {
+        Correct(DisturbedObject());
+        EnterErrors();
+        Recorded().paths = QStringList(path);
+        Click("saveParameters");
+        if (isApplied)
+            Click("applyPhasePlate");
+        Recorded().log.clear();
+        mWindow->close();
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        QCOMPARE(Recorded().log.contains(file.readAll()), !isApplied);
+    }
 }
 
 void TCorrectionTest::parameterFiles()

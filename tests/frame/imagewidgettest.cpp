@@ -122,6 +122,36 @@ private slots:
         }
     }
 
+    /// One draws, two zoom and leave what lies under the first.
+    void fingers()
+    {
+        TImageWidget view(nullptr);
+        view.resize(200, 200);
+        view.SetImage(Ramp(100, 100).Get());
+        view.zoomEnabled = true;
+        view.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&view));
+        QTouchDevice *const screen = QTest::createTouchDevice();
+        SetCurrentTool(kRectangleSelectionTool);
+        QTest::touchEvent(&view, screen).press(0, {40, 40}, &view);
+        QTest::touchEvent(&view, screen).move(0, {80, 60}, &view);
+        QTest::touchEvent(&view, screen).move(0, {120, 100}, &view);
+        QTest::touchEvent(&view, screen).release(0, {120, 100}, &view);
+        QVERIFY(view.selection);
+        const DRect drawn = view.selection->imageRect;
+        QCOMPARE(drawn.ToIRect(), IRect(20, 20, 60, 50));
+
+        SetCurrentTool(kPointerTool);
+        const double zoom = view.zoom;
+        QTest::touchEvent(&view, screen).press(0, {80, 70}, &view);
+        QTest::touchEvent(&view, screen).move(0, {80, 70}, &view).press(1, {120, 70}, &view);
+        for (int i = 1; i <= 5; ++i)
+            QTest::touchEvent(&view, screen).move(0, {80 - 8 * i, 70}, &view).move(1, {120 + 8 * i, 70}, &view);
+        QTest::touchEvent(&view, screen).release(0, {40, 70}, &view).release(1, {160, 70}, &view);
+        QVERIFY(view.zoom > 1.2 * zoom);
+        QCOMPARE(view.selection->imageRect.ToIRect(), drawn.ToIRect());
+    }
+
     /// An enlarged pixel is one place: the read-out names it over its whole square, and
     /// what is drawn at it has its middle in the middle of the square.
     void pixelsHaveTheirPlace()
