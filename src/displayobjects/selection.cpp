@@ -168,6 +168,12 @@ bool TSelection::IsEmpty() const
     return pixels.Width() == 0 || pixels.Height() == 0;
 }
 
+QPoint TSelection::PixelUnderMiddle() const
+{
+    const DPoint middle = Middle(imageRect);
+    return {int(std::floor(middle.x)), int(std::floor(middle.y))};
+}
+
 QPolygonF TSelection::ImageOutline() const
 {
     const auto [top, left, bottom, right] = imageRect;

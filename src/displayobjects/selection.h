@@ -41,6 +41,8 @@ public:
     virtual void SyncScreenRect(); ///< after a change of the image rectangle or the zoom
     QRectF ScreenRect() const { return Outline().boundingRect(); }
     bool IsEmpty() const; ///< selects less than a pixel
+    /// It is selected by an ellipse or polygon that contains no middle of a pixel.
+    QPoint PixelUnderMiddle() const;
 
     TMapping Mapping() const override { return TObject::Mapping().OfEdges(); }
     void Draw(QPainter *painter) override;

@@ -9,6 +9,7 @@
 #include "processing/filters.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <vector>
 
@@ -180,15 +181,27 @@ void TImage::ClearOutsideSelection(TObject *object)
     const TPictureOrder order(array);
     const int floats = isComplex ? 2 : 1;
     float *const data = array.Write();
+    const QPoint middle = selection->PixelUnderMiddle() - corner;
+    float *const only = QRect(0, 0, width, height).contains(middle)
+                            ? data + (qint64(middle.y()) * width + middle.x()) * floats
+                            : nullptr;
+    const std::complex<float> valueOfOnly = only ? std::complex(only[0], only[floats - 1]) : 0;
+    std::atomic_bool isAnyInside = false;
     ParallelRanges(height, 16, [&](qint64 begin, qint64 end) {
         for (int y = int(begin); y < end; ++y) {
             float *const row = data + qint64(y) * width * floats;
             for (int x = 0; x < width; ++x) {
-                if (!selection->Contains(corner + QPoint(x, y), false))
+                if (selection->Contains(corner + QPoint(x, y), false))
+                    isAnyInside = true;
+                else
                     std::fill_n(row + x * floats, floats, 0.0f);
             }
         }
     });
+    if (only && !isAnyInside) {
+        only[floats - 1] = valueOfOnly.imag();
+        only[0] = valueOfOnly.real();
+    }
     ValuesChanged();
 }
 

@@ -358,6 +358,11 @@ TArray PixelsInside(TSelection &selection, const TArray &picture)
     std::vector<float> inside;
     for (const std::vector<float> &row : rows)
         inside.insert(inside.end(), row.begin(), row.end());
+    const QPoint middle = selection.PixelUnderMiddle();
+    if (inside.empty() && QRect(0, 0, picture.width, picture.height).contains(middle)) {
+        const float *const pixel = pixels + (qint64(middle.y()) * picture.width + middle.x()) * floats;
+        inside.assign(pixel, pixel + floats);
+    }
     return TArray(int(inside.size()) / floats, picture.isComplex ? TArray::kComplex : TArray::kReal, inside.data());
 }
 

@@ -176,6 +176,14 @@ void TPixelsTest::outsideOfSelections()
         for (int x = 0; x < 30; ++x)
             QCOMPARE(corner.PixelValue(x, y), std::hypot(x - 9.5, y - 9.5) < 20 ? 1.0f : 0.0f);
 
+    // One between the middles of pixels holds that under it.
+    oval.imageRect = DRect(12.45, 12.45, 13.6, 13.6);
+    oval.SyncScreenRect();
+    TImage between = Filled(2, 2, 1);
+    between.ClearOutsideSelection(&oval);
+    QCOMPARE(between.PixelValue(0, 0), 0.0f);
+    QCOMPARE(between.PixelValue(1, 1), 1.0f);
+
     // In a transform the middle of the picture is element (0, 0).
     TImage spectrum = Filled(41, 41, 1);
     spectrum.SetRealSpace(false);

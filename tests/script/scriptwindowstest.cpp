@@ -207,10 +207,10 @@ void TScriptWindowsTest::linkedImagesTakeTheScale()
 /// The rectangle around an ellipse has other pixels, and other peaks.
 void TScriptWindowsTest::measuresWhatIsSelected()
 {
-    const auto selectCircle = [] {
+    const auto selectCircle = [](const DRect &rect = {17, 17, 48, 48}) {
         TView *const view = FindImageByTag("A7")->widget;
         auto *const oval = new TOvalSelection(QPoint(), view);
-        oval->imageRect = {17, 17, 48, 48};
+        oval->imageRect = rect;
         oval->SyncScreenRect();
         view->SetSelection(oval);
     };
@@ -224,6 +224,8 @@ void TScriptWindowsTest::measuresWhatIsSelected()
     RunScript("image a(64, 64); a[20, 20] = 90; a[32, 32] = 8; a[28, 40] = 9; A7 = a");
     selectCircle();
     QCOMPARE(Log("image p = findpeaks(A7); print(getheight(p)); print(getheight(getpeaklist(A7)))"), QString("2 2"));
+    selectCircle({31.45, 31.45, 32.6, 32.6}); // between the middles of pixels
+    QCOMPARE(Log("print(A7.mean()); print(A7.sigma())"), QString("8 0"));
     Close("A7");
 }
 
