@@ -80,7 +80,7 @@ void Replace(TScriptVariable &target, TScriptVariable replacement)
     const TScriptVariable::TObjectOfValue before = target.object; // until its window has let go
 
     target = std::move(replacement);
-    for (const int own : {target.declaredType, type}) {
+    for (const int own : {int(target.declaredType), type}) {
         if (AreOfOneKind(target.type, own))
             target.type = own;
     }

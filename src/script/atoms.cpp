@@ -35,7 +35,8 @@ bool FollowsFormula(const TScriptVariable &variable, int formula)
 void EvalNumber(const TExpression &expression, TScriptVariable &result)
 {
     result.type = kNumberType;
-    result.number = expression.number;
+    result.number = float(expression.number);
+    result.exact = expression.number;
     result.isWhole = expression.isWhole;
     result.integer = expression.integer;
 }
@@ -63,6 +64,7 @@ void ReadVariable(TScriptVariable &variable, TScriptVariable &result)
         result.isWhole = variable.isWhole;
         result.integer = variable.integer;
         result.number = variable.number;
+        result.exact = variable.exact;
         return;
     case kComplexImageType:
     case kComplexVolumeType:

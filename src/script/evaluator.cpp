@@ -63,7 +63,7 @@ void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
     if (base.type == kIntType) {
         base.integer = TruncatedToInt(std::pow(float(base.integer), power));
     } else if (base.type == kNumberType) {
-        base = std::pow(base.number.real(), power);
+        base = std::pow(base.Summand(), exponent.Summand());
     } else if (base.type == kComplexType) {
         base = std::polar(std::pow(std::abs(base.number), power), std::arg(base.number) * power);
     } else if (!base.HasObject()) {
@@ -194,10 +194,15 @@ bool AreNumbers(const TScriptVariable &left, const TScriptVariable &right)
 
 void EvalAdditive(const TExpression &expression, TScriptVariable &result)
 {
-    EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
-        if (AreNumbers(left, right))
-            left.SetNumber(joiner == '+' ? left.Exact() + right.Exact() : left.Exact() - right.Exact(),
-                           left.isWhole && right.isWhole);
+    EvalChain(expression, result, [&expression](TScriptVariable &left, int joiner, const TScriptVariable &right) {
+        const int sign = joiner == '+' ? 1 : -1;
+        const bool areWhole = left.isWhole && right.isWhole;
+        if (AreNumbers(left, right) && expression.addsToTarget)
+            left.Add(right, sign);
+        else if (AreNumbers(left, right) && expression.addsProducts)
+            left.SetNumber(left.Summand() + sign * right.Summand(), areWhole);
+        else if (AreNumbers(left, right))
+            left.SetNumber(left.Exact() + sign * right.Exact(), areWhole);
         else if (joiner == '+')
             left += right;
         else
@@ -211,7 +216,8 @@ void EvalMultiplicative(const TExpression &expression, TScriptVariable &result)
         if (joiner == '%') {
             ModuloAssign(left, right);
         } else if (AreNumbers(left, right)) {
-            const double value = joiner == '*' ? left.Exact() * right.Exact() : left.Exact() / right.Exact();
+            const double first = left.Summand(), second = right.Summand();
+            const double value = joiner == '*' ? first * second : first / second;
             left.SetNumber(value, left.isWhole && right.isWhole && value == std::trunc(value));
         } else if (joiner == '*') {
             left *= right;

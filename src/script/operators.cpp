@@ -80,16 +80,35 @@ void CombineInt(TScriptVariable &left, TOperation operation, double right)
 
 void CombineNumbers(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
+    if (operation == kAdd || operation == kSubtract)
+        return left.Add(right, operation == kAdd ? 1 : -1);
     double result = ExactNumber(left);
     Combine(result, operation, ExactNumber(right));
     left.SetNumber(result, IsWhole(left) && IsWhole(right) && result == std::trunc(result));
 }
 
+/// As numbers add up.
+void AddComplex(TScriptVariable &left, int sign, const TScriptVariable &right)
+{
+    const TComplex seen = ComplexOf(left) + float(sign) * ComplexOf(right);
+    const auto summand = [](const TScriptVariable &value) {
+        const TComplex seen = ComplexOf(value);
+        return TComplex(value.exact) == seen ? value.exact : std::complex<double>(seen);
+    };
+    const std::complex<double> sum = summand(left) + double(sign) * summand(right);
+    left.exact = {seen.real() == 0 ? 0 : sum.real(), seen.imag() == 0 ? 0 : sum.imag()};
+    left.number = TComplex(left.exact);
+    left.type = kComplexType;
+    left.isWhole = false;
+}
+
 void CombineScalars(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
-    if (left.type == kComplexType && right.IsNumber()) {
-        Combine(left.number, operation, VariableToNumber(right));
-    } else if (left.type == kComplexType || right.type == kComplexType) {
+    if (left.type == kComplexType || right.type == kComplexType) {
+        if (operation == kAdd || operation == kSubtract)
+            return AddComplex(left, operation == kAdd ? 1 : -1, right);
+        if (right.IsNumber())
+            return Combine(left.number, operation, VariableToNumber(right));
         TComplex result = ComplexOf(left);
         Combine(result, operation, right.number);
         left = result;

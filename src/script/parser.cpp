@@ -528,6 +528,11 @@ TExpressionPtr TParser::Assignment()
     Next();
     Add(*assignment, Assignment());
     assignment->changesVariables = true;
+    TExpression &value = *assignment->parts[1];
+    value.addsToTarget = value.evaluate == EvalAdditive
+                         && std::any_of(value.parts.begin(), value.parts.end(), [&assignment](const TExpressionPtr &part) {
+                                return AreAlike(part, assignment->parts[0]);
+                            });
     return assignment;
 }
 
@@ -584,7 +589,11 @@ TExpressionPtr TParser::Relational()
 
 TExpressionPtr TParser::Additive()
 {
-    return Chain(&TParser::Multiplicative, {'+', '-'}, EvalAdditive);
+    TExpressionPtr sum = Chain(&TParser::Multiplicative, {'+', '-'}, EvalAdditive);
+    sum->addsProducts = std::any_of(sum->parts.begin(), sum->parts.end(), [](const TExpressionPtr &part) {
+        return part && (part->evaluate == EvalMultiplicative || part->evaluate == EvalPower);
+    });
+    return sum;
 }
 
 TExpressionPtr TParser::Multiplicative()
@@ -636,7 +645,7 @@ TExpressionPtr TParser::Atom()
     case kNumberToken: {
         Next();
         TExpressionPtr number = New(EvalNumber);
-        number->number = float(std::strtod(token.text.toLatin1(), nullptr));
+        number->number = std::strtod(token.text.toLatin1(), nullptr);
         number->integer = token.text.toLongLong(&number->isWhole);
         return number;
     }
@@ -839,6 +848,18 @@ TExpressionPtr TParser::Declarators()
 } // namespace
 
 // --- the program
+
+bool AreAlike(const TExpressionPtr &a, const TExpressionPtr &b)
+{
+    if (!a || !b)
+        return false;
+    const bool isSame = a->evaluate == b->evaluate && a->symbol == b->symbol && a->name == b->name
+                        && (a->name || a->text == b->text) && a->number == b->number;
+    const auto areJoinedAlike = [](const TExpressionPtr &a, const TExpressionPtr &b) {
+        return AreAlike(a, b) && a->joiner == b->joiner;
+    };
+    return isSame && std::equal(a->parts.begin(), a->parts.end(), b->parts.begin(), b->parts.end(), areJoinedAlike);
+}
 
 TScriptProgram::TScriptProgram(const QString &source) : text(WithoutComments(source))
 {

@@ -81,7 +81,7 @@ TScriptVariable::TScriptVariable(Matrix matrix)
 }
 
 TScriptVariable::TScriptVariable(const TScriptVariable &other)
-    : type(other.type), isWhole(other.isWhole), integer(other.integer), number(other.number)
+    : type(other.type), isWhole(other.isWhole), integer(other.integer), number(other.number), exact(other.exact)
 {
     if (other.HasObject())
         object = CopyOfObject(other);
@@ -98,6 +98,7 @@ TScriptVariable &TScriptVariable::operator=(TScriptVariable &&other) noexcept
     isWhole = other.isWhole;
     integer = other.integer;
     number = other.number;
+    exact = other.exact;
     object = std::move(other.object);
     hold = other.hold;
     isNamed = other.isNamed;
@@ -175,6 +176,9 @@ void InitVariable(TScriptVariable &variable, int type)
     ResetVariable(variable);
     variable.type = variable.declaredType = type;
     switch (type) {
+    case kIntType:
+        variable.isWhole = true;
+        break;
     case kStringType:
         variable.object = TCharString();
         break;
@@ -213,6 +217,7 @@ void SetVariableInt(TScriptVariable &variable, int value)
 {
     ResetVariable(variable);
     variable.type = kIntType;
+    variable.isWhole = true;
     variable.integer = value;
 }
 
@@ -234,6 +239,7 @@ void SetNumberKeepingType(TScriptVariable &variable, double value, bool isWhole)
 void TakeNumber(TScriptVariable &variable, const TScriptVariable &number)
 {
     SetNumberKeepingType(variable, ExactNumber(number), IsWhole(number));
+    variable.exact = number.exact;
 }
 
 float VariableToNumber(const TScriptVariable &variable)
@@ -250,15 +256,13 @@ int TruncatedToInt(double value)
 
 bool IsWhole(const TScriptVariable &number)
 {
-    return number.type == kIntType || (number.type == kNumberType && number.isWhole);
+    return number.IsNumber() && number.isWhole;
 }
 
 double ExactNumber(const TScriptVariable &number)
 {
-    if (number.type == kNumberType)
+    if (number.IsNumber())
         return number.Exact();
-    if (number.type == kIntType)
-        return double(number.integer);
     throw TScriptException{"Variable is not a number"};
 }
 

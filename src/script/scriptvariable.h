@@ -59,7 +59,7 @@ struct TScriptVariable {
     TScriptVariable() = default;
     template<typename T>
         requires std::is_arithmetic_v<T>
-    TScriptVariable(T value) : type(kNumberType), number(float(value))
+    TScriptVariable(T value) : type(kNumberType), number(float(value)), exact(double(value))
     {
         if constexpr (std::is_integral_v<T>) {
             isWhole = true;
@@ -116,8 +116,22 @@ struct TScriptVariable {
         isWhole = whole && value >= -kMost && value <= kMost;
         integer = isWhole ? qint64(value) : 0;
         number = float(value);
+        exact = value;
     }
     double Exact() const { return isWhole ? double(integer) : double(number.real()); } ///< of a number
+    /// What "+=" and "s = s + x" do to a number: they keep what a float can't hold, else the pixels
+    /// of an image wouldn't add up. Whatever is seen as 0 is 0.
+    void Add(const TScriptVariable &right, int sign = 1)
+    {
+        const double seen = Exact() + sign * right.Exact();
+        SetNumber(seen == 0 ? 0 : Summand() + sign * right.Summand(), isWhole && right.isWhole);
+    }
+    double Summand() const
+    {
+        if (isWhole)
+            return double(integer);
+        return float(exact.real()) == number.real() ? exact.real() : double(number.real());
+    }
 
     void Own(); ///< the object becomes the value's own
     QString Name() const; ///< lower case, "arg" for temporaries
@@ -148,19 +162,19 @@ struct TScriptVariable {
                      std::shared_ptr<TScriptMicroscope>>;
 
     int type = kEmptyType;
-    /// Of a number: it is the integer, which has more digits than a float can hold.
-    bool isWhole = false;
-    qint64 integer = 0;              ///< of an int, too
-    std::complex<float> number = 0;  ///< of a number, its real part, and of a complex one
-    TObjectOfValue object;
+    int declaredType : 8 = kEmptyType; ///< of a variable, see OwnType
     THold hold = kOwn;
     bool isNamed = false; ///< by the script; copies are not
-    TScriptName *name = nullptr;     ///< none for temporaries
+    /// It is the integer, which has more digits than a float can hold: any int, and whole numbers.
+    bool isWhole = false;
+    qint64 integer = 0;
+    std::complex<float> number = 0; ///< of a number, its real part, and of a complex one
+    std::complex<double> exact = 0; ///< the number before it was rounded, or of no use: see Summand
+    TObjectOfValue object;
+    TScriptName *name = nullptr; ///< none for temporaries
     /// The variable that a by-reference parameter stands for, or that an argument
     /// was read from.
     TScriptVariable *referent = nullptr;
-    /// Of a variable, see OwnType.
-    int declaredType = kEmptyType;
 };
 
 /// A variable of a type as a declaration without a value leaves it.

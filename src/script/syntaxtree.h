@@ -46,7 +46,10 @@ struct TExpression {
     bool changesVariables = false;
     /// May depend on what it is computed for (TExpressionTarget).
     bool readsTarget = false;
-    float number = 0;
+    // Sums are those of floats, so that x - y is 0 where x == y, but for two kinds:
+    bool addsToTarget = false; ///< "s = s + x" does what "s += x" does
+    bool addsProducts = false; ///< "q/n - m*m" would lose the digits that matter
+    double number = 0;
     bool isWhole = false; ///< the number is the integer, with all its digits
     qint64 integer = 0;
     QString text; ///< strings, and names of functions and members as written
@@ -55,6 +58,8 @@ struct TExpression {
     TUserFunction *function = nullptr;
     std::vector<TExpressionPtr> parts; ///< operands, indexes, arguments (none for an empty one)
 };
+/// As written, but for blanks.
+bool AreAlike(const TExpressionPtr &a, const TExpressionPtr &b);
 
 /// What follows a statement.
 enum class TFlow { kNext, kBreak, kContinue, kReturn };
