@@ -115,6 +115,8 @@ TScriptVariable &NamedVariable(const TExpression &expression)
 void FailUndefined(const TExpression &name)
 {
     CurrentRun.position = name.end;
+    if (StandsBehindHash(CurrentRun.program->text, name.end))
+        ScriptError("There is no #: write //");
     ScriptError(QString(" '%1' is not defined").arg(name.text));
 }
 

@@ -209,6 +209,15 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
                     .arg(variable.Name()));
 }
 
+/// Another number of indexes than its elements have.
+[[noreturn]] void FailToIndex(const TScriptVariable &variable)
+{
+    ScriptError(QString(variable.IsImage()    ? "A pixel of %1 is %1[x, y]"
+                        : variable.IsVolume() ? "A voxel of %1 is %1[x, y, z]"
+                                              : "The first image of %1 is %1.getimage(0)")
+                    .arg(variable.Name()));
+}
+
 } // namespace
 
 TIndexes ReadIndexes(const TExpression &expression)
@@ -236,7 +245,7 @@ TScriptVariable ReadElements(const TScriptVariable &variable, const TIndexes &in
             return ValueOf(image->array.PixelPtr(indexes.at[0], indexes.at[1]), image->isComplex);
         }
         if (indexes.count != 4)
-            SyntaxError(indexes.count < 2 ? kCommaExpected : kParenthesesExpected);
+            FailToIndex(variable);
         return ReadPart(*image, indexes);
     }
     if (const TImage3D *const volume = variable.Volume()) {
@@ -246,7 +255,7 @@ TScriptVariable ReadElements(const TScriptVariable &variable, const TIndexes &in
                            volume->isComplex);
         }
         if (indexes.count != 6)
-            SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
+            FailToIndex(variable);
         const VoxelBox box = BoxOf(indexes);
         Require(Overlaps(box.x0, box.x1, volume->nx) && Overlaps(box.y0, box.y1, volume->ny)
                     && Overlaps(box.z0, box.z1, volume->nz),
@@ -260,7 +269,7 @@ TScriptVariable ReadElements(const TScriptVariable &variable, const TIndexes &in
             return ValueOf(image.array.PixelPtr(indexes.at[0], indexes.at[1]), image.isComplex);
         }
         if (indexes.count != 6)
-            SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
+            FailToIndex(variable);
         const VoxelBox box = CornersOf(indexes); // the ends belong to the part
         const bool overlaps = Overlaps(box.x0, box.x1 + 1, stack->width)
                               && Overlaps(box.y0, box.y1 + 1, stack->height)
@@ -282,7 +291,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         if (indexes.count == 4)
             return StorePart(*image, RectOf(indexes), value);
         if (indexes.count != 2)
-            SyntaxError(indexes.count < 2 ? kCommaExpected : kParenthesesExpected);
+            FailToIndex(variable);
         CheckPixel(*image, indexes);
         Put(NumberOf(value), image->array.PixelPtr(indexes.at[0], indexes.at[1]), image->isComplex);
         image->ValuesChanged();
@@ -290,7 +299,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         if (indexes.count == 6)
             return StorePart(*volume, BoxOf(indexes), value);
         if (indexes.count != 3)
-            SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
+            FailToIndex(variable);
         CheckVoxel(*volume, indexes);
         Put(NumberOf(value), volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]),
             volume->isComplex);
@@ -299,7 +308,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         if (indexes.count == 6)
             ScriptError("Cannot assign a sub-volume of an imagestack");
         if (indexes.count != 3)
-            SyntaxError(indexes.count < 3 ? kCommaExpected : kParenthesesExpected);
+            FailToIndex(variable);
         if (stack->fileBacked)
             throw TScriptException{"The images of a stack on disk cannot be changed one by one"};
         TImage &image = ImageOf(*stack, indexes);

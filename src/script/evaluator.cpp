@@ -239,6 +239,15 @@ void EvalPower(const TExpression &expression, TScriptVariable &result)
     Forget(result);
 }
 
+/// "!": 1 becomes 0, and 0 becomes 1.
+static void Negate(TScriptVariable &value)
+{
+    const float whole = std::trunc(VariableToNumber(value));
+    value = 1 - whole;
+    if (whole != 0 && whole != 1)
+        LogForLine("! has made " + NumberText(value) + " of " + NumberText(whole), ": write == 0");
+}
+
 void EvalPrefix(const TExpression &expression, TScriptVariable &result)
 {
     Evaluate(*expression.parts[0], result);
@@ -246,6 +255,6 @@ void EvalPrefix(const TExpression &expression, TScriptVariable &result)
     if (expression.symbol == '-')
         NegateVariable(result);
     else
-        result = 1 - std::trunc(VariableToNumber(result));
+        Negate(result);
     Forget(result);
 }

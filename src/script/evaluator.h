@@ -20,6 +20,7 @@ struct TScriptRun {
     const char *stackLimit = nullptr;
     std::set<int> loggedPlaces, loggedLines; ///< that LogForLine has told something for
     std::set<QString> savedFiles;
+    const TImage *transformed = nullptr;     ///< in a window of its own, last
     std::pair<int, QString> noImage{-1, {}}; ///< where a call has given none, and why
     /// What the variable at work holds while its new value is computed, and whether pixels of it
     /// go into that.

@@ -118,8 +118,18 @@ bool RunInWindow(const TImage &image, const char *command)
 
 void Transform(TImage &image, TScriptArguments &)
 {
-    if (!RunInWindow(image, "doCommandFFT"))
+    if (RunInWindow(image, "doCommandFFT"))
+        CurrentRun.transformed = &image;
+    else
         image.FFT();
+}
+
+void BackTransform(TImage &image, TScriptArguments &)
+{
+    if (CurrentRun.transformed == &image && image.InRealSpace())
+        LogForLine("The image is no transform",
+                   ": fft() of a shown image leaves it as it is, that of a copy doesn't");
+    TransformBack(image);
 }
 
 void PowerSpectrum(TImage &image, TScriptArguments &)
@@ -287,6 +297,8 @@ void SetCalibration(TImage &image, TScriptArguments &arguments)
 {
     if (arguments.Count() < 1 || arguments.Count() > 2)
         return LogNoChange("the member takes one size and a unit");
+    if (image.height == 1)
+        throw TScriptException{"A spectrum takes setcalibration(s, 10, \"eV\")"};
     SetPixelSize(image, arguments.Number(0), arguments.Number(0));
     if (arguments.Count() == 2)
         SetUnit(image, arguments.Rounded(1));
@@ -732,7 +744,7 @@ const TScriptMember<TImage> kMembers[] = {
     {"height", Code("hght"), "\t\tnumber height() - Returns the height of the image"},
     {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes low frequencies"},
-    {"ifft", Code("ifft"), "\t\t\tvoid ifft() - Inverse Fourier transform", Do<TransformBack>, kRefresh},
+    {"ifft", Code("ifft"), "\t\t\tvoid ifft() - Inverse Fourier transform", BackTransform, kRefresh},
     {"imaginary", Code("imag"), "\t\tvoid imaginary([bool realspace = 0]) - "
      "Replaces complex values by their imaginary part",
      PartWithFlag<&TImage::Imaginary>, kRefresh},
@@ -842,7 +854,7 @@ const TScriptMember<TImage> kMembers[] = {
      SetBlackWhite, kRefresh | kNotForLines},
     {"setcalibration", Code("scal"), "\tvoid setcalibration(number sampling [, number unit]) - "
      "Sets the size of a pixel and its unit, a number as for setcalibrationunit",
-     SetCalibration, kNotForLines},
+     SetCalibration},
     {"setcalibrationunit", Code("sclu"), "\tvoid setcalibrationunit(number unit) - "
      "Sets the unit: 0 Pixels, 1 A, 2 nm, 3 1/Pixels, 4 1/A, 5 1/nm, 6 eV, 7 1/eV",
      SetCalibrationUnit},

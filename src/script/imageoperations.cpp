@@ -82,7 +82,12 @@ TImageOperation Power(TScriptArguments &arguments)
 
 float CutoffInUnits(const TImage &image, float value)
 {
-    return image.unitCode == kPixels ? value * PixelFrequency(image) : value;
+    if (image.unitCode != kPixels)
+        return value;
+    if (value > 0 && value < 1)
+        LogForLine("The cut-off lies below one pixel of the transform",
+                   ": lowpassfilter(a, 0.2) and its kin take a part of the highest frequency");
+    return value * PixelFrequency(image);
 }
 
 TImageOperation HighPass(TScriptArguments &arguments)

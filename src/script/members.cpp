@@ -82,6 +82,11 @@ void RunMember(const TScriptMembers<T> &members, T &object, const QString &name,
 template void RunMember(const TScriptMembers<Matrix> &, Matrix &, const QString &, TScriptVariable &);
 template void RunMember(const TScriptMembers<Vector> &, Vector &, const QString &, TScriptVariable &);
 
+bool IsImageMember(const QString &name)
+{
+    return FindMember(ImageMembers(), name);
+}
+
 void CallMember(TScriptVariable &variable, const QString &member, TScriptVariable &result)
 {
     if (variable.GetDocument())

@@ -44,6 +44,8 @@ const TScriptMembers<Matrix> &MatrixMembers();
 const TScriptMembers<TScriptMicroscope> &MicroscopeMembers();
 const TScriptMembers<Vector> &VectorMembers();
 
+bool IsImageMember(const QString &name);
+
 /// A member call on a variable: evaluates the arguments of the call and hands them to
 /// the member table of its type.
 void CallMember(TScriptVariable &variable, const QString &member, TScriptVariable &result);

@@ -69,13 +69,15 @@ void CombineInt(TScriptVariable &left, TOperation operation, double right)
         throw TScriptException{"Division of an int by 0"};
     if (operation == kAdd || operation == kSubtract) {
         const unsigned whole = unsigned(TruncatedToInt(right)), integer = unsigned(left.integer);
+        const double sum = double(left.integer) + (operation == kAdd ? 1 : -1) * std::trunc(right);
         left.integer = int(operation == kAdd ? integer + whole : integer - whole);
-        return;
+        return LogWhenOver(left, sum);
     }
     double result = double(left.integer);
     Combine(result, operation, right);
     constexpr double kWholeFloats = 1 << 24; // up to there 10*0.7 is 7
     left.integer = TruncatedToInt(std::fabs(result) < kWholeFloats ? double(float(result)) : result);
+    LogWhenOver(left, result);
 }
 
 void CombineNumbers(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
@@ -493,6 +495,7 @@ void NegateVariable(TScriptVariable &variable)
         variable.integer = int(0u - unsigned(variable.integer));
     } else if (variable.type == kNumberType) {
         variable.number = -variable.number.real();
+        variable.exact = -variable.exact;
         variable.integer = -variable.integer;
     } else if (variable.type == kComplexType) {
         variable.number = -variable.number;

@@ -21,8 +21,11 @@ QString AdviceFor(const QString &word, bool isCalled)
         {"or", "||"},
         {"not", "!"},
         {"^", "**"},
+        {"&", "&&"},
+        {"|", "||"},
+        {"~", "!"},
+        {"#", "//"},
         {"double", "number"},
-        {"float", "number"},
     };
     for (const auto &row : kWords) {
         if (word == row.other && (row.looksLikeCall || !isCalled))
@@ -76,6 +79,7 @@ public:
     TParser(TScriptProgram &program, int position) : mProgram(program), mTokens(program.text, position)
     {
         Next();
+        mStart = mEnd = position;
     }
 
     TStatementPtr Script();
@@ -99,12 +103,15 @@ private:
     bool GoesOnWithLineBefore(const TToken &first) const;
     [[noreturn]] void Fail(int error, const QString &text = {}) const;
     QString AdviceHere() const;
+    char OpenHere() const; ///< the ( or [ in whose middle the line ends at the current token
+    void CheckCondition(const TExpression &condition) const;
+    TExpressionPtr Number(const TToken &token);
     /// The current token is one where a name or a value is expected.
     [[noreturn]] void RefuseKeyword() const;
     void CheckNesting() const
     {
         if (IsStackLow())
-            Fail(kSyntaxError, kNestedTooDeeply);
+            throw TParseError{kSyntaxError, Token().end, kNestedTooDeeply};
     }
 
     TExpressionPtr New(TExpression::TEvaluate evaluate) const;
@@ -147,6 +154,8 @@ private:
     int mStart = 0, mEnd = 0; ///< of the last token used
     int mForLoops = 0;        ///< around the current statement
     bool mIsBodyOfIf = false; ///< the next statement
+    bool mIsAngle = false;    ///< the current expression, as in exp(…)
+    bool mHasToldHash = false;
 };
 
 // --- tokens
@@ -194,22 +203,44 @@ void TParser::Fail(int error, const QString &text) const
 {
     const TToken &token = Token();
     const int position = token.Is(kLineEnd) ? token.start : token.end;
+    if (StandsBehindHash(mProgram.text, token.start))
+        throw TParseError{error, position, AdviceFor("#", false)};
     if (token.kind == kErrorToken)
         throw TParseError{token.symbol, position,
-                          token.symbol == kQuoteExpected ? "Texts stand between \", not between '" : text};
+                          token.symbol == kQuoteExpected ? "Texts stand between \", not between '"
+                                                         : "The \" behind a text is missing"};
     throw TParseError{error, position, text.isEmpty() ? AdviceHere() : text};
+}
+
+char TParser::OpenHere() const
+{
+    if (!Token().Is(kLineEnd))
+        return 0;
+    QByteArray open;
+    TTokenizer tokens(mProgram.text, Token().start > 0 ? mProgram.text.lastIndexOf('\n', Token().start - 1) + 1 : 0);
+    for (TToken token = tokens.GetToken(); token.start < Token().start; token = tokens.GetToken()) {
+        if (token.Is('(') || token.Is('['))
+            open.append(char(token.symbol));
+        else if (token.Is(')') || token.Is(']'))
+            open.chop(1);
+    }
+    return open.isEmpty() ? 0 : open.back();
 }
 
 /// For the current token, as in "a and b", or a word with a value behind it, as in "not a".
 QString TParser::AdviceHere() const
 {
+    if (const char open = OpenHere())
+        return QString("A %1 is missing, or a \\ at the end of the line").arg(open == '(' ? ')' : ']');
     const auto adviceFor = [this](int start, int end) {
         return AdviceFor(mProgram.text.mid(start, end - start).toLower(), false);
     };
     const TToken &token = Token();
     const bool isValue =
         token.kind == kIdentifierToken || token.kind == kNumberToken || token.kind == kStringToken;
-    const QString advice = adviceFor(token.start, token.end);
+    QString advice = adviceFor(token.start, token.end);
+    if (advice.isEmpty()) // a character that is no token, as in "a | b"
+        advice = AdviceFor(mProgram.text.mid(mEnd, token.start - mEnd).trimmed(), false);
     return advice.isEmpty() && isValue ? adviceFor(mStart, mEnd) : advice;
 }
 
@@ -306,6 +337,11 @@ TStatementPtr TParser::StatementAt(const TToken &first)
         Fail(first.symbol);
     if (first.IsBrace('}'))
         return nullptr;
+    const bool isBehindHash = mProgram.text.midRef(mEnd, first.start - mEnd).contains('#');
+    if (isBehindHash && !mHasToldHash && !first.EndsStatement()) {
+        mHasToldHash = true;
+        LogForLine("What stands behind # runs", ": // begins a comment", first.end);
+    }
     if (first.kind == kIdentifierToken || first.IsTypeWord() || first.IsKeyword(kTertWord)
         || first.Is(kIncrement) || first.Is(kDecrement)) {
         TExpressionPtr expression = Expression();
@@ -316,6 +352,8 @@ TStatementPtr TParser::StatementAt(const TToken &first)
         return Finished(std::move(statement));
     }
 
+    if (first.Is(':'))
+        LogForLine("A : holds nothing together", ": { } stand around what belongs to an if or a loop", first.end);
     Next();
     if (GoesOnWithLineBefore(first))
         return New(ExecLeftOut);
@@ -393,6 +431,7 @@ TStatementPtr TParser::If()
 {
     TStatementPtr statement = New(ExecIf);
     statement->expressions.push_back(Expression());
+    CheckCondition(*statement->expressions.back());
     SkipLineEnds();
     mIsBodyOfIf = true;
     statement->statements.push_back(Statement());
@@ -402,6 +441,16 @@ TStatementPtr TParser::If()
         statement->statements.push_back(Body());
     }
     return statement;
+}
+
+/// Where a function gives the value, its writer may want to keep it.
+void TParser::CheckCondition(const TExpression &condition) const
+{
+    if (condition.evaluate != EvalAssignment || condition.symbol != '=')
+        return;
+    const TExpression::TEvaluate value = condition.parts[1]->evaluate;
+    if (value != EvalBuiltin && value != EvalUserFunction && value != EvalMember)
+        LogForLine("The = of a condition changes a value", ": == compares", condition.end);
 }
 
 TStatementPtr TParser::For()
@@ -423,6 +472,7 @@ TStatementPtr TParser::While()
     TStatementPtr statement = New(ExecWhile);
     statement->insideFor = mForLoops > 0;
     statement->expressions.push_back(Expression());
+    CheckCondition(*statement->expressions.back());
     statement->statements.push_back(Body());
     return statement;
 }
@@ -522,6 +572,8 @@ TExpressionPtr TParser::Assignment()
     TExpressionPtr target = Conditional();
     if (!IsAssignment(Token()) || !IsVariable(*target))
         return target;
+    if (Token().Is('=') && mProgram.text[Token().start - 1] == '~')
+        LogForLine("~= changes a value", ": != compares", Token().end);
     TExpressionPtr assignment = New(EvalAssignment);
     assignment->symbol = Token().symbol;
     Add(*assignment, std::move(target));
@@ -638,17 +690,33 @@ TExpressionPtr TParser::Power()
     return result;
 }
 
+/// Letters behind it are passed over, and told when they aren't those of C.
+TExpressionPtr TParser::Number(const TToken &token)
+{
+    Next();
+    TExpressionPtr number = New(EvalNumber);
+    const QByteArray text = token.text.toLatin1();
+    char *end = nullptr;
+    number->number = std::strtod(text, &end);
+    number->integer = token.text.toLongLong(&number->isWhole);
+    const QString letters = QString(end).toLower();
+    const bool areOfC =
+        std::all_of(letters.begin(), letters.end(), [](QChar c) { return c == 'f' || c == 'l' || c == 'u'; });
+    if (!areOfC) {
+        const QString hint = letters == "i" || letters == "j" ? ": the square root of -1 is complex(0, 1)"
+                             : letters[0].isLetter()          ? ": a product needs its *"
+                                                              : "";
+        LogForLine(token.text + " is read as " + token.text.chopped(letters.size()), hint, token.end);
+    }
+    return number;
+}
+
 TExpressionPtr TParser::Atom()
 {
     const TToken token = Token();
     switch (token.kind) {
-    case kNumberToken: {
-        Next();
-        TExpressionPtr number = New(EvalNumber);
-        number->number = std::strtod(token.text.toLatin1(), nullptr);
-        number->integer = token.text.toLongLong(&number->isWhole);
-        return number;
-    }
+    case kNumberToken:
+        return Number(token);
     case kStringToken: {
         Next();
         TExpressionPtr string = New(EvalString);
@@ -678,6 +746,8 @@ TExpressionPtr TParser::Atom()
             change->changesVariables = true;
             return change;
         }
+        if (token.symbol == '[')
+            Fail(kSyntaxError, "There are no lists: number a[3] declares an array");
         Fail(kNoExpression);
     default:
         Fail(kSyntaxError);
@@ -693,7 +763,10 @@ TExpressionPtr TParser::Call(const QString &word)
     call->builtin = LookupBuiltin(word);
     if (call->builtin) {
         call->evaluate = EvalBuiltin;
+        call->symbol = mIsAngle;
+        mIsAngle = QStringList{"exp", "sin", "cos"}.contains(word, Qt::CaseInsensitive);
         Arguments(*call, std::abs(call->builtin->most));
+        mIsAngle = call->symbol;
     } else {
         call->function = mProgram.FindUserFunction(word);
         if (const QString advice = AdviceFor(word, true); !call->function && !advice.isEmpty())
@@ -848,6 +921,17 @@ TExpressionPtr TParser::Declarators()
 } // namespace
 
 // --- the program
+
+bool StandsBehindHash(const QString &text, int position)
+{
+    for (int i = position > 0 ? text.lastIndexOf('\n', position - 1) + 1 : 0; i < position; ++i) {
+        if (text[i] == '#')
+            return true;
+        if (text[i] == '"')
+            i = std::max(i, text.indexOf('"', i + 1));
+    }
+    return false;
+}
 
 bool AreAlike(const TExpressionPtr &a, const TExpressionPtr &b)
 {

@@ -211,7 +211,10 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
     if (arguments.size() > kMostArguments)
         ScriptError(QString("A function takes at most %1 arguments").arg(kMostArguments));
     if (arguments.size() < function.parameters.size())
-        SyntaxError(kParameterError);
+        ScriptError(QString("%1 takes %2 %3")
+                        .arg(function.name)
+                        .arg(function.parameters.size())
+                        .arg(function.parameters.size() == 1 ? "argument" : "arguments"));
 
     std::vector<TScriptVariable> values(arguments.size());
     std::vector<TPixelArgument> pixels;

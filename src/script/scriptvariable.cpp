@@ -7,7 +7,7 @@
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
-#include "script/interpreter.h"
+#include "script/evaluator.h"
 #include "script/scriptarray.h"
 #include "script/scriptmicroscope.h"
 #include "script/syntaxtree.h"
@@ -228,9 +228,10 @@ void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRe
 
 void SetNumberKeepingType(TScriptVariable &variable, double value, bool isWhole)
 {
-    if (variable.type == kIntType)
+    if (variable.type == kIntType) {
         variable.integer = TruncatedToInt(value);
-    else if (variable.type == kNumberType)
+        LogWhenOver(variable, value);
+    } else if (variable.type == kNumberType)
         variable.SetNumber(value, isWhole);
     else
         variable = isWhole ? TScriptVariable(qint64(value)) : TScriptVariable(value);
@@ -240,6 +241,12 @@ void TakeNumber(TScriptVariable &variable, const TScriptVariable &number)
 {
     SetNumberKeepingType(variable, ExactNumber(number), IsWhole(number));
     variable.exact = number.exact;
+}
+
+void LogWhenOver(const TScriptVariable &integer, double wanted)
+{
+    if (std::fabs(wanted - double(integer.integer)) >= 1)
+        LogForLine("An int has run over", ": it ends at 2147483647, a number doesn't");
 }
 
 float VariableToNumber(const TScriptVariable &variable)

@@ -190,6 +190,8 @@ void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRe
 void SetNumberKeepingType(TScriptVariable &variable, double value, bool isWhole = false);
 /// The same with a number of the script, whose digits it keeps.
 void TakeNumber(TScriptVariable &variable, const TScriptVariable &number);
+/// Tells in the log that an int can't hold what it was given.
+void LogWhenOver(const TScriptVariable &integer, double wanted);
 /// Throws "Variable is not a number" for everything but an int or number.
 float VariableToNumber(const TScriptVariable &variable);
 /// Toward zero; numbers beyond the range of int give its ends.

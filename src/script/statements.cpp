@@ -1,7 +1,10 @@
 #include "core/errors.h"
 #include "core/job.h"
 #include "core/report.h"
+#include "documents/image.h"
+#include "script/builtins/builtin.h"
 #include "script/evaluator.h"
+#include "script/members.h"
 
 #include <QCoreApplication>
 
@@ -41,6 +44,22 @@ const TStatement *Alternative(const TStatement &statement, size_t index)
     return index < statement.statements.size() ? statement.statements[index].get() : nullptr;
 }
 
+/// "smooth(a)" alone does nothing, where "a.smooth()" or "a = smooth(a)" is meant.
+void CheckUse(const TExpression &call, const TScriptVariable &result)
+{
+    const auto namesImage = [](const TExpressionPtr &part) {
+        const TScriptVariable *const variable =
+            part && part->evaluate == EvalName ? FindVariable(*part->name) : nullptr;
+        return variable && variable->IsImage();
+    };
+    const TImage *const image = result.hold == TScriptVariable::kOwn ? result.Image() : nullptr;
+    const bool isLost = image && !image->widget && !call.builtin->changed && IsImageMember(call.text);
+    if (isLost && namesImage(call.parts[0]) && std::count_if(call.parts.begin(), call.parts.end(), namesImage) == 1)
+        LogForLine(call.text + " has changed nothing",
+                   QString(call.parts.size() > 1 ? ": write %1 = %2(%1, ...)" : ": write %1 = %2(%1)")
+                       .arg(call.parts[0]->text, call.text));
+}
+
 } // namespace
 
 TFlow Execute(const TStatement *statement)
@@ -73,7 +92,11 @@ TFlow ExecBlock(const TStatement &block)
 
 TFlow ExecExpression(const TStatement &statement)
 {
-    EvaluateAndForget(statement.expressions.front());
+    const TExpression &expression = *statement.expressions.front();
+    TScriptVariable result;
+    Evaluate(expression, result);
+    if (expression.evaluate == EvalBuiltin && result.Image())
+        CheckUse(expression, result);
     return TFlow::kNext;
 }
 

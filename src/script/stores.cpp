@@ -200,7 +200,7 @@ void EvalIncrement(const TExpression &expression, TScriptVariable &result)
     if (!givesNewValue)
         ReadVariable(variable, result);
     if (variable.type == kIntType)
-        variable.integer = int(unsigned(variable.integer) + unsigned(step));
+        variable += step;
     else
         variable.Add(step);
     if (givesNewValue)

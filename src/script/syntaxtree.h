@@ -41,7 +41,9 @@ struct TExpression {
     TEvaluate evaluate = nullptr;
     int end = 0;    ///< position in the text behind it, for messages
     int joiner = 0; ///< operator or separator between this part and the one before it
-    int symbol = 0; ///< operator; type of a declaration; formula that a name stands for
+    /// Operator; type of a declaration; formula that a name stands for; whether a call gives the argument
+    /// of exp, sin or cos.
+    int symbol = 0;
     /// May change variables, so that values read before it must be kept.
     bool changesVariables = false;
     /// May depend on what it is computed for (TExpressionTarget).
@@ -58,6 +60,8 @@ struct TExpression {
     TUserFunction *function = nullptr;
     std::vector<TExpressionPtr> parts; ///< operands, indexes, arguments (none for an empty one)
 };
+/// In the same line: other languages begin their comments so.
+bool StandsBehindHash(const QString &text, int position);
 /// As written, but for blanks.
 bool AreAlike(const TExpressionPtr &a, const TExpressionPtr &b);
 

@@ -67,7 +67,7 @@ void TInterpreterTest::values_data()
     };
     print("2**3**2", "512");
     print("-2**2", "-4");
-    print("!2", "-1");
+    print("!1", "0");
     print("7/2", "3.5000");
     print("-7 % 3", "-1");
     print("1e-5", "1.000000e-05");
@@ -455,6 +455,41 @@ void TInterpreterTest::surprises_data()
     QTest::newRow("remainders") << "print(7 % 4.0)\nprint(7 % (2*pi))\nimage a(3, 3, 7); a = a % 2.5; print(a[0, 0])"
                                 << "3 % has divided by 6 in line 2: it knows whole numbers only 1 "
                                    "% has divided by 2 in line 3: it knows whole numbers only 1";
+    QTest::newRow("not a truth value")
+        << "for (int i = 0; i < 3; i++) if (!i) print(i); print(!(2 > 1))\nprint(!2)"
+        << "0 ! has made -1 of 2 in line 1: write == 0 2 0 ! has made -1 of 2 in line 2: write == 0 -1";
+    QTest::newRow("blocks of other languages")
+        << "number x = 1\nif (x > 3):\n\tprint(x)\nprint(x > 3 ? 1 :\\\n 2)"
+        << "A : holds nothing together in line 2: { } stand around what belongs to an if or a loop 1 2";
+    QTest::newRow("comments of other languages") << "print(\"#\") // #\n# print(2)\n#####\nprint(3)"
+                                                 << "What stands behind # runs in line 2: // begins a comment # 2 3";
+    QTest::newRow("numbers with letters")
+        << "print(2j*2)\nprint(2pi)\nprint(1_000)\nprint(3.5f + 10L + 2UL + 0x10 + 1e2 + 2.)"
+        << "2j is read as 2 in line 1: the square root of -1 is complex(0, 1) 2pi is read as 2 in line 2: a product "
+           "needs its * 1_000 is read as 1 in line 3 4 2 1 133.50";
+    QTest::newRow("conditions that change values")
+        << "number x = 1\nif (x = 5) print(x)\nif (x ~= 3) print(x)\nif (x = abs(-7)) print(x)"
+        << "The = of a condition changes a value in line 2: == compares ~= changes a value in line 3: != compares 5 3 "
+           "7";
+    QTest::newRow("functions of which nothing is kept")
+        << "image a(4, 4, 2), b = a\nsqrt(a)\na.sqrt(); b = sqrt(a); show(a); setname(a, \"a\"); rotate(a, 90, "
+           "b)\nshift(a, 1, 0)"
+        << "sqrt has changed nothing in line 2: write a = sqrt(a) shift has changed nothing in line 4: write a = "
+           "shift(a, ...)";
+    QTest::newRow("ints beyond their range")
+        << "int n = 2e9, m = 0/0; n += 1e9\nprint(n)\nn = 3e9; print(n)\nn++\nn = 2147483647; n--; n *= -1; print(n)"
+        << "An int has run over in line 1: it ends at 2147483647, a number doesn't -1294967296 "
+           "An int has run over in line 3: it ends at 2147483647, a number doesn't 2147483647 "
+           "An int has run over in line 4: it ends at 2147483647, a number doesn't -2147483646";
+    QTest::newRow("cut-offs in pixels")
+        << "image a(16, 16, 2), b = lowpassfilter(a, 0.2); a.lowpassfilter(3); a.setscale(1, 1); a.lowpassfilter(0.2)\n"
+           "a.setscale(1, 0); a.lowpassfilter(0.2)"
+        << "The cut-off lies below one pixel of the transform in line 2: lowpassfilter(a, 0.2) and its kin take a "
+           "part of the highest frequency";
+    QTest::newRow("complex noise") << "compleximage w(4, 4); w = random(); w = exp(complex(0, 1)*real(random())); "
+                                      "print(round(modulus(w[1, 1])*100))\n"
+                                      "w = exp(complex(0, 1)*0.05*random())"
+                                   << "100 random() is complex in line 2: for a phase write real(random())";
     QTest::newRow("division by 0") << "image a(3, 3, 4); number n; a = a/n\na = 1/a\nprint(a[0, 0]/n)\na = a % 0.5"
                                    << "A division by 0 has changed nothing in line 1 inf "
                                       "A division by 0 has changed nothing in line 4";
@@ -476,8 +511,8 @@ void TInterpreterTest::errors_data()
                                    "vector v(2); v[0] = 1");
     fails("f(3)", "Error:  'f' is not a defined function in line 1 \nf(3)");
     fails("number x = 1 2", "semicolon expected in line 1 \nnumber x = 1 2");
-    fails("print(\"a\nb\")", "syntax error in line 1 \nprint(\"a");
-    fails("print(\"a", "end of file encountered in line 1 \nprint(\"a");
+    fails("print(\"a\nb\")", "Error: The \" behind a text is missing in line 1 \nprint(\"a");
+    fails("print(\"a", "Error: The \" behind a text is missing in line 1 \nprint(\"a");
     fails("print(1, 2)", "Error: print takes one argument in line 1 \nprint(1,");
     fails("do { } until (1)", "while expected in line 1 \ndo { } until");
     for (const char *const x : {"1", "-1"}) // whatever the condition
@@ -531,10 +566,22 @@ void TInterpreterTest::errors_data()
     fails("print(not 1)", "Error: There is no not: write ! in line 1 \nprint(not 1");
     fails("double x = 3", "Error: There is no double: write number in line 1 \ndouble x");
     ends("print \"hello\"", "print needs parentheses");
+    fails("# open it\nprint(1)", "Error: There is no #: write // in line 1 \n# open it");
+    fails("# that's the mean\nprint(1)", "Error: There is no #: write // in line 1 \n# that'");
+    fails("# mean\nprint(1)", "Error: There is no #: write // in line 1 \n# mean");
+    fails("number x = 5 # five", "Error: There is no #: write // in line 1 \nnumber x = 5 # five");
+    fails("if (1 > 2 & 3 > 2) print(1)", "Error: There is no &: write && in line 1 \nif (1 > 2 &");
+    fails("if (1 > 2 | 3 > 2) print(1)", "Error: There is no |: write || in line 1 \nif (1 > 2 | 3");
+    fails("print(max(1,\n 2))", "Error: A ) is missing, or a \\ at the end of the line in line 1 \nprint(max(1,");
+    fails("number x = [1, 2, 3]", "Error: There are no lists: number a[3] declares an array in line 1 \nnumber x = [");
+    ends("image a(3, 1), b = a[2]", "A pixel of a is a[x, y]");
+    ends("imagestack s = createimage(3, 3); image a = s[0]", "The first image of s is s.getimage(0)");
+    fails("image s(9, 1); s.setscale(10, 6)",
+          "A spectrum takes setcalibration(s, 10, \"eV\") in line 1 \nimage s(9, 1); s.setscale(10, 6)");
     for (const char *const script : {"image a(3, 3), p = getpeaklist(a)", "image a(3, 3), p = a.getpeaklist()"})
         fails(script, qPrintable(QString("The Image a has no peaks defined in line 1 \n%1").arg(script)));
     ends("image a(3, 3); setcalibrationunit(a, 8)", "Units are numbers from 0 to 7");
-    fails("void f(number n) { }\nmain() { f() }", "parameter error in line 2 \nmain() { f()");
+    fails("void f(number n) { }\nmain() { f() }", "Error: f takes 1 argument in line 2 \nmain() { f()");
     fails("void f() { }\nf()", "Error: The function main is missing in line 1 \nvoid f(");
     fails("void f()\n{\n if (1) {\n}\nmain() { f() }", "Error: A } is missing for this { in line 3 \n if (1) {");
     fails("number x; switch (x) { }", "Error: There is no switch: write if ... else if in line 1 \nnumber x; switch (");

@@ -1,6 +1,7 @@
 #include "core/numbers.h"
 #include "core/random.h"
 #include "script/builtins/builtin.h"
+#include "script/evaluator.h"
 
 #include <cmath>
 
@@ -196,6 +197,8 @@ void GiveRandom(TScriptArguments &arguments, bool isComplex)
 
 void Random(TScriptArguments &arguments)
 {
+    if (ExpressionIsComplex && CurrentRun.call->symbol)
+        LogForLine("random() is complex", ": for a phase write real(random())");
     GiveRandom(arguments, ExpressionIsComplex);
 }
 

@@ -238,7 +238,7 @@ void CloseImage(TScriptArguments &arguments)
     const TImage *const image = ShownImage(variable);
     TWindow *const window = image ? WindowOf(*image) : nullptr;
     if (!window)
-        return LogNoWindow(arguments);
+        return;
     window->doCommandClose();
     if (!ShownImage(variable)->widget)
         InitVariable(variable, OwnType(variable));
