@@ -375,7 +375,7 @@ void TAnalysisWindowTest::refusals_data()
     QTest::addColumn<QString>("text");
     for (const char *const field : {"calibration", "voltage", "maxR"})
         for (const char *const text : {"", "0", "-1", "1e30", "nan"})
-            QTest::addRow("%s %s", field, text) << field << text;
+            QTest::newRow(qPrintable(QString(field) + ' ' + text)) << field << text;
 }
 
 void TAnalysisWindowTest::refusals()
