@@ -26,7 +26,7 @@ bool IsNear(const QPoint &place, const QPoint &other)
 bool TurnsWithWheel(const QObject &control)
 {
     return qobject_cast<const QAbstractSpinBox *>(&control) || qobject_cast<const QComboBox *>(&control)
-           || qobject_cast<const QSlider *>(&control);
+           || qobject_cast<const QSlider *>(&control) || qobject_cast<const TDrawingArea *>(&control);
 }
 
 } // namespace

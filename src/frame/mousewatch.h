@@ -15,7 +15,8 @@ class QWheelEvent;
 ///   the press on, as if the window had been active before.
 /// - A context menu opens under the mouse, and the toolkit takes the release for a choice as soon as
 ///   the hand has moved a little. Only who drags to an entry means it.
-/// - A wheel that scrolls a window goes on doing so when boxes with numbers come under the mouse.
+/// - A wheel that scrolls a window goes on doing so when boxes with numbers or pictures come
+///   under the mouse.
 class TMouseWatch : public QObject {
 public:
     explicit TMouseWatch(QObject *application);
