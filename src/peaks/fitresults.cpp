@@ -3,6 +3,7 @@
 #include "core/filenames.h"
 #include "core/format.h"
 #include "core/host.h"
+#include "core/job.h"
 #include "core/tabletext.h"
 #include "core/view.h"
 #include "displayobjects/peaklist.h"
@@ -43,6 +44,9 @@ TPeakFits FitGaussiansOf(const TView &view, const TPeakList &peaks, const TPeakF
 TPeakFits FitOrTell(const std::function<TPeakFits()> &fit, const char *nothing)
 {
     const TMessageCollector messages;
+    const TJobGuard job; // with a stop flag of its own
+    if (!job)
+        return {};
     TPeakFits fits = fit();
     if (fits.peaks.empty() && messages.IsEmpty() && !StopFlag)
         ShowMessage(nothing);

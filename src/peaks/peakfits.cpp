@@ -103,22 +103,23 @@ template<typename TBegin, typename TRowOf>
 TPeakFits FitAll(const char *what, size_t count, TSurface surface, int maxIterations, const TBegin &begin,
                  const TRowOf &rowOf)
 {
-    constexpr size_t kAtOnce = 512;
+    constexpr size_t kPeaksAtOnce = 512, kSamplesAtOnce = 4'000'000; // 100 MB
     const TJobGuard job(TJobGuard::kBlocked);
     if (!job)
         return {};
     const auto progress = NewLateProgressReporter("Fitting Peaks");
     TFitRows rows;
-    for (size_t first = 0; first < count; first += kAtOnce) {
-        if (progress->Report(float(first) / float(count))) {
+    for (size_t next = 0; next < count;) {
+        if (progress->Report(float(next) / float(count))) {
             WriteToLog("---- Canceled ----\n");
             return {};
         }
         std::vector<TFit> fits;
-        for (size_t i = first; i < std::min(first + kAtOnce, count); ++i) {
-            if (std::optional<TFit> fit = begin(i)) {
+        for (size_t samples = 0; next < count && fits.size() < kPeaksAtOnce && samples < kSamplesAtOnce; ++next) {
+            if (std::optional<TFit> fit = begin(next)) {
+                fit->peak = int(next);
+                samples += fit->samples.size();
                 fits.push_back(std::move(*fit));
-                fits.back().peak = int(i);
             }
         }
         ParallelItems(int(fits.size()), [&](int i) {
