@@ -659,6 +659,8 @@ TExpressionPtr TParser::Power()
     CheckNesting();
     if (Token().kind == kStringToken)
         return Atom();
+    if (mProgram.text.midRef(mEnd, Token().start - mEnd).contains('~'))
+        LogForLine("~ is left out", ": the opposite of a mask is 1 - mask", Token().end);
 
     int prefix = 0;
     if (Token().Is('!') || Token().Is('-') || Token().Is('+')) {
