@@ -461,6 +461,8 @@ void TInterpreterTest::surprises_data()
     QTest::newRow("blocks of other languages")
         << "number x = 1\nif (x > 3):\n\tprint(x)\nprint(x > 3 ? 1 :\\\n 2)"
         << "A : holds nothing together in line 2: { } stand around what belongs to an if or a loop 1 2";
+    QTest::newRow("masks of other languages") << "image a(3, 3, 2), m = ~(a > 5)\nprint(m[0, 0])"
+                                              << "~ is left out in line 1: the opposite of a mask is 1 - mask 0";
     QTest::newRow("comments of other languages") << "print(\"#\") // #\n# print(2)\n#####\nprint(3)"
                                                  << "What stands behind # runs in line 2: // begins a comment # 2 3";
     QTest::newRow("numbers with letters")
