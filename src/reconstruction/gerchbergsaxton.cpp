@@ -29,12 +29,72 @@ constexpr int kMostFocusSteps = 40; ///< of 1 Å
 // Answers that hold until the program ends.
 bool AppliesLargeShifts = false, HasAskedForLargeShifts = false;
 
+/// The frequencies around those that pass the aperture. All others of the exit wave are 0, and
+/// those of the planes are of no account: leaving them out saves most of the memory.
+class TPassBand {
+public:
+    TPassBand() = default;
+    TPassBand(const TMicroscope &microscope, int width, int height, double sampling)
+        : width(width), height(height), mX(microscope.aperture, microscope.apertureCentreH, width, sampling),
+          mY(microscope.aperture, microscope.apertureCentreK, height, sampling)
+    {}
+
+    double Share() const { return double(mX.Count()) / width * mY.Count() / height; } ///< of all frequencies
+    TArray PartOf(const TArray &spectrum) const
+    {
+        TArray part = TArray::Unfilled(mX.Count(), mY.Count(), TArray::kComplex);
+        ForRows([to = Elements(part), from = Elements(spectrum)](qint64 ofAll, qint64 ofPart, int count) {
+            std::copy_n(from + ofAll, count, to + ofPart);
+        });
+        return part;
+    }
+    TArray Whole(const TArray &part) const
+    {
+        TArray spectrum(width, height, TArray::kComplex);
+        spectrum.fourierOrder = 1;
+        ForRows([to = Elements(spectrum), from = Elements(part)](qint64 ofAll, qint64 ofPart, int count) {
+            std::copy_n(from + ofPart, count, to + ofAll);
+        });
+        return spectrum;
+    }
+
+    int width = 0, height = 0; ///< of all
+
+private:
+    /// Along one axis, transforms begin with the zero frequency and end with the negative ones.
+    struct TEnds {
+        TEnds() = default;
+        TEnds(double aperture, double centre, int size, double sampling)
+        {
+            const int reach = int(std::min(aperture * size * sampling + std::abs(centre), double(size))) + 1;
+            first = std::min(reach + 1, size);
+            last = std::min(reach, size - first);
+        }
+        int Count() const { return first + last; }
+        int first = 0, last = 0;
+    };
+
+    /// Calls copy(place in all, place in the part, count).
+    template<typename TCopy>
+    void ForRows(const TCopy &copy) const
+    {
+        for (int row = 0; row < mY.Count(); ++row) {
+            const qint64 ofAll = qint64(row < mY.first ? row : height - mY.Count() + row) * width;
+            const qint64 ofPart = qint64(row) * mX.Count();
+            copy(ofAll, ofPart, mX.first);
+            copy(ofAll + width - mX.last, ofPart + mX.first, mX.last);
+        }
+    }
+
+    TEnds mX, mY;
+};
+
 /// An image of the series, and the wave that is thought to have made it.
 struct TPlane {
-    TRef<TImage> intensity; ///< prepared, where it was taken
+    TRef<TImage> intensity; ///< prepared, where it was taken; none when it can't move any more
     TRef<TImage> measured;  ///< its amplitudes, moved by the shift
     TRef<TImage> calculated; ///< the non-linear image, if the set-up asks for it
-    TArray transfer;        ///< these three in Fourier space
+    TArray transfer;         ///< these three in Fourier space, of the frequencies that pass
     TArray wave, bestWave;  ///< a rejected result falls back to the best one
     double best = kNothingYet;
     double chiSquare = 0;
@@ -59,6 +119,8 @@ private:
     void MovePlane(TPlane &plane, const DPoint &shift);
     TArray TransferAt(float focus) const;
     TArray WaveAt(const TArray &transfer) const;
+    TArray ImageWaveAt(const TArray &transfer) const;
+    TArray SpectrumOf(TArray wave) const;
     TImage Amplitudes(const TArray &wave) const;
     double Compare(const TImage &calculated, const TImage &measured) const;
     bool TakeStartWave();
@@ -97,6 +159,7 @@ private:
     const TMicroscope mMicroscope;
     const bool mAligns;
     bool mMayMove; ///< images, until the last linear cycles
+    TPassBand mBand;
     std::vector<TPlane> mPlanes;
     std::vector<float> mFoundFoci; ///< by the last search, perhaps not used any more
     TArray mWave; ///< the transform of the exit wave
@@ -142,6 +205,7 @@ bool TExitWaveRun::Begin(const std::vector<TRef<TImage>> &images)
                  first.height / 2 + halfHeight};
     mAlignmentSquare = AlignmentSquare(mSetup, first);
     mPlanes.resize(images.size());
+    mBand = TPassBand(mMicroscope, first.width, first.height, double(mSetup.sampling));
 
     mWatcher.Label("Removing any CCD defects...");
     if (!PrepareSeries(images, mSetup))
@@ -171,10 +235,7 @@ bool TExitWaveRun::Begin(const std::vector<TRef<TImage>> &images)
         return false;
     if (mSetup.useExistingExitWave)
         return TakeStartWave();
-    ForPlanes([](TPlane &plane) {
-        plane.wave = plane.measured->array;
-        plane.wave.FFT();
-    });
+    ForPlanes([this](TPlane &plane) { plane.wave = SpectrumOf(plane.measured->array); });
     return true;
 }
 
@@ -184,8 +245,7 @@ bool TExitWaveRun::TakeStartWave()
         mSetup.exitWaveImage ? mSetup.exitWaveImage : TRef<TImage>(OpenImageFile(mSetup.exitWavePath));
     if (!start)
         return false;
-    const TImage &image = *mPlanes.front().intensity;
-    if (!start->isComplex || !start->InRealSpace() || start->width != image.width || start->height != image.height) {
+    if (!start->isComplex || !start->InRealSpace() || start->width != mBand.width || start->height != mBand.height) {
         ShowMessage(QString("The exit wave %1 does not fit the series").arg(start->name));
         return false;
     }
@@ -212,6 +272,8 @@ void TExitWaveRun::MeasureFrom(TPlane &plane)
     if (mSetup.fadeToMean)
         FadeImageToMean(*measured, PixelsOf(mSetup.reconstructionRect, *measured), mSetup.fadeWidth);
     plane.measured = measured;
+    if (!mMayMove)
+        plane.intensity = nullptr;
 }
 
 /// Its fit begins anew: the image is no longer the one that had the best.
@@ -227,19 +289,29 @@ TArray TExitWaveRun::TransferAt(float focus) const
     TMicroscope microscope = mMicroscope;
     TakeHalfWidths(microscope);
     microscope.startFocus = focus;
-    const TImage &image = *mPlanes.front().intensity;
-    return TransferFunction(microscope, image.width, image.height, mSetup.sampling, mSetup.sampling);
+    return mBand.PartOf(TransferFunction(microscope, mBand.width, mBand.height, mSetup.sampling, mSetup.sampling));
 }
 
 /// The transform of the exit wave behind a lens.
 TArray TExitWaveRun::WaveAt(const TArray &transfer) const
 {
-    TArray wave = TArray::Unfilled(mWave.width, mWave.height, TArray::kComplex);
-    wave.fourierOrder = 1;
-    ForEachElement(wave.count, [to = Elements(wave), from = Elements(mWave), lens = Elements(transfer)](qint64 i) {
-        to[i] = from[i] * lens[i];
-    });
+    TArray wave = mBand.PartOf(mWave);
+    ForEachElement(wave.count, [to = Elements(wave), lens = Elements(transfer)](qint64 i) { to[i] *= lens[i]; });
     return wave;
+}
+
+/// The same in real space.
+TArray TExitWaveRun::ImageWaveAt(const TArray &transfer) const
+{
+    TArray wave = mBand.Whole(WaveAt(transfer));
+    wave.IFFT(true, true);
+    return wave;
+}
+
+TArray TExitWaveRun::SpectrumOf(TArray wave) const
+{
+    wave.FFT();
+    return mBand.PartOf(wave);
 }
 
 TImage TExitWaveRun::Amplitudes(const TArray &wave) const
@@ -270,16 +342,15 @@ void TExitWaveRun::PropagateBack()
         waves.push_back(Elements(plane.wave));
     }
     const TArray &first = mPlanes.front().wave;
-    mWave = TArray::Unfilled(first.width, first.height, TArray::kComplex);
-    mWave.fourierOrder = 1;
-    TPixel *const sums = Elements(mWave);
+    TArray mean = TArray::Unfilled(first.width, first.height, TArray::kComplex);
+    TPixel *const sums = Elements(mean);
     const float constant = std::max(mSetup.wienerConstant, 1e-6f);
     // In pieces that stay in the cache while one plane after the other is added.
     constexpr qint64 kPiece = 2048;
-    ParallelRanges((mWave.count + kPiece - 1) / kPiece, 16, [&](qint64 begin, qint64 end) {
+    ParallelRanges((mean.count + kPiece - 1) / kPiece, 16, [&](qint64 begin, qint64 end) {
         std::vector<float> powers(kPiece);
         for (; begin < end; ++begin) {
-            const qint64 from = begin * kPiece, count = std::min<qint64>(kPiece, mWave.count - from);
+            const qint64 from = begin * kPiece, count = std::min<qint64>(kPiece, mean.count - from);
             std::fill_n(sums + from, count, TPixel());
             std::fill_n(powers.begin(), count, constant);
             TPixel *const sum = sums + from;
@@ -295,6 +366,7 @@ void TExitWaveRun::PropagateBack()
                 sum[i] /= power[i];
         }
     });
+    mWave = mBand.Whole(mean);
 }
 
 DPoint TExitWaveRun::ShiftAgainst(const TImage &reference, const TImage &image, const TShiftMeasure &how) const
@@ -349,6 +421,7 @@ void TExitWaveRun::CheckBackward()
         TArray wave = plane.wave;
         ForEachElement(wave.count, [to = Elements(wave), lens = Elements(std::as_const(plane.transfer)),
                                     sums = powers.data()](qint64 k) { to[k] *= std::conj(lens[k]) / sums[k]; });
+        wave = mBand.Whole(wave);
         wave.IFFT(true, true);
         TImage part(Amplitudes(wave), mAlignmentSquare);
         if (i == 0) {
@@ -361,7 +434,9 @@ void TExitWaveRun::CheckBackward()
                                                             difference, mMicroscope.wavelength, kAllContrast});
         if (AcceptsShift("Comparing Back-Propagated Complex Waves", i, shift)) {
             part.Shift(float(shift.x), float(shift.y));
-            MoveSpectrum(plane.wave, shift);
+            wave = mBand.Whole(plane.wave);
+            MoveSpectrum(wave, shift);
+            plane.wave = mBand.PartOf(wave);
             MovePlane(plane, shift);
             plane.lastShift = shift;
         }
@@ -380,8 +455,7 @@ void TExitWaveRun::CheckForward()
     std::vector<DPoint> shifts(mPlanes.size());
     ParallelItems(int(mPlanes.size()), [&](int i) {
         const TPlane &plane = mPlanes[size_t(i)];
-        TArray wave = WaveAt(plane.transfer);
-        wave.IFFT(true, true);
+        TArray wave = ImageWaveAt(plane.transfer);
         const TImage calculated(Amplitudes(wave), mAlignmentSquare), measured(*plane.measured, mAlignmentSquare);
         shifts[size_t(i)] = ShiftAgainst(calculated, measured, {mSetup.alignmentMethod, mSetup.phaseCorrelationCutoff});
     });
@@ -407,8 +481,7 @@ void TakeAmplitudes(TArray &wave, const float *amplitudes)
 
 void TExitWaveRun::ReplaceLinear(TPlane &plane)
 {
-    TArray wave = WaveAt(plane.transfer);
-    wave.IFFT(true, true);
+    TArray wave = ImageWaveAt(plane.transfer);
     const TImage calculated = Amplitudes(wave);
     plane.chiSquare = Compare(calculated, *plane.measured);
     if (!(plane.chiSquare < plane.best) && !mAcceptsOnce) {
@@ -416,8 +489,7 @@ void TExitWaveRun::ReplaceLinear(TPlane &plane)
         return;
     }
     TakeAmplitudes(wave, std::as_const(plane.measured->array).Read());
-    wave.FFT();
-    plane.wave = plane.bestWave = wave;
+    plane.wave = plane.bestWave = SpectrumOf(std::move(wave));
     plane.best = plane.chiSquare;
 }
 
@@ -439,16 +511,14 @@ void TExitWaveRun::ReplaceNonLinear(int index, TArray exitWave)
     }
     if (mSetup.showImagePlaneWaveFunctions)
         plane.calculated = TRef<TImage>::Adopt(new TImage(calculated));
-    TArray wave = WaveAt(plane.transfer);
-    wave.IFFT(true, true);
+    TArray wave = ImageWaveAt(plane.transfer);
     TArray target = Amplitudes(wave).array;
     ForEachElement(target.count, [to = target.Write(), measured = std::as_const(plane.measured->array).Read(),
                                   image = calculated.array.Read(), weight = mWeight](qint64 i) {
         to[i] = std::max(measured[i] - weight * (image[i] - to[i]), 0.f);
     });
     TakeAmplitudes(wave, std::as_const(target).Read());
-    wave.FFT();
-    plane.wave = plane.bestWave = wave;
+    plane.wave = plane.bestWave = SpectrumOf(std::move(wave));
     plane.best = plane.chiSquare;
 }
 
@@ -666,8 +736,7 @@ float TExitWaveRun::FindFocus(int index) const
     if (mSetup.focusLockedTable[size_t(index)])
         return start;
     const auto fitOf = [&](const TArray &transfer) {
-        TArray wave = WaveAt(transfer);
-        wave.IFFT(true, true);
+        TArray wave = ImageWaveAt(transfer);
         return Compare(Amplitudes(wave), *plane.measured);
     };
     double bestFit = fitOf(plane.transfer);
@@ -738,10 +807,10 @@ TExitWave TExitWaveRun::Result()
     result.wave = TRef<TImage>::Adopt(new TImage(ImageOf(std::move(mWave))));
     TArray damping(result.wave->width, result.wave->height, TArray::kReal);
     for (TPlane &plane : mPlanes) {
-        ForEachElement(damping.count, [sums = damping.Write(), lens = Elements(std::as_const(plane.transfer)),
-                                       share = 1 / float(mPlanes.size())](qint64 i) {
-            sums[i] += share * std::abs(lens[i]);
-        });
+        const TArray transfer = mBand.Whole(plane.transfer);
+        ForEachElement(damping.count,
+                       [sums = damping.Write(), lens = Elements(transfer),
+                        share = 1 / float(mPlanes.size())](qint64 i) { sums[i] += share * std::abs(lens[i]); });
         result.measured.push_back(plane.measured);
         if (plane.calculated)
             result.calculated.push_back(plane.calculated);
@@ -761,6 +830,12 @@ TExitWave TExitWaveRun::Result()
 }
 
 } // namespace
+
+int ExitWaveBytesPerPixel(const TReconstructionSetup &setup)
+{
+    const TPassBand band(setup.microscope.InAngstrom(), setup.imageWidth, setup.imageHeight, double(setup.sampling));
+    return 20 + int(std::ceil(16 * band.Share()));
+}
 
 TExitWave ReconstructExitWave(std::vector<TRef<TImage>> images, TReconstructionSetup &setup, TRunWatcher &watcher)
 {

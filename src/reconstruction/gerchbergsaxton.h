@@ -37,5 +37,5 @@ struct TExitWave {
 /// shifts that were found.
 TExitWave ReconstructExitWave(std::vector<TRef<TImage>> images, TReconstructionSetup &setup, TRunWatcher &watcher);
 
-/// What the run takes for each pixel of each image.
-constexpr int kExitWaveBytesPerPixel = 36;
+/// What the run takes for each pixel of each image: the more, the more frequencies pass the aperture.
+int ExitWaveBytesPerPixel(const TReconstructionSetup &setup);

@@ -113,7 +113,7 @@ void RunExitWave()
     PrintToLog("Running GS Reconstruction...");
     TRunWindows windows;
     windows.Label("Setting Starting Images");
-    TExitWave result = ReconstructExitWave(ReadSeries(setup, kExitWaveBytesPerPixel), setup, windows);
+    TExitWave result = ReconstructExitWave(ReadSeries(setup, ExitWaveBytesPerPixel(setup)), setup, windows);
     ReconstructionSetup().Share(setup);
     if (!result.wave)
         return;
