@@ -223,13 +223,39 @@ TImage Smoothed(TImage image, int times)
     return image;
 }
 
-TImage RoundParticles()
+TImage RoundParticles(const std::vector<DPoint> &places, double radius)
+{
+    return Filled(512, 512, [&](int x, int y) {
+        double value = 0;
+        for (const DPoint &place : places)
+            value += std::exp(-std::pow(Length(DPoint(x, y) - place) / radius, 2) / 2);
+        return value;
+    });
+}
+
+/// So many, spread over the field.
+TImage RoundParticles(int count, double radius)
+{
+    std::vector<DPoint> places;
+    for (int i = 0; i < count; ++i)
+        places.emplace_back(197 * i % 512, 331 * i % 512);
+    return RoundParticles(places, radius);
+}
+
+TImage Wire(const TImage &film)
+{
+    return Filled(512, 512, [&](int x, int y) {
+        return std::exp(-std::pow((x + 2 * y - 768) / 32., 4)) + 0.1 * double(film.array.ValueAt(x, y));
+    });
+}
+
+/// A crystal that becomes thicker from its edge on.
+TImage Wedge()
 {
     return Filled(512, 512, [](int x, int y) {
-        double value = 0;
-        for (int i = 0; i < 40; ++i)
-            value += std::exp(-(std::pow(x - 197 * i % 512, 2) + std::pow(y - 331 * i % 512, 2)) / 200);
-        return value;
+        const double edge = 250 + 20 * std::sin(y / 30.) + 8 * std::sin(y / 11.);
+        return std::clamp((edge - x) / 80, 0., 1.)
+               * (1 + 0.3 * std::cos(x * TwoPi / 14) + 0.3 * std::cos((y + 0.2 * x) * TwoPi / 14));
     });
 }
 
@@ -260,6 +286,11 @@ void ReadHalf(TImage &image, int index)
         std::fill_n(image.array.PixelPtr(0, y), image.width, 0.f);
 }
 
+void ReadHalfOfBoth(TImage &image, int)
+{
+    ReadHalf(image, 1);
+}
+
 /// Strong, and they move elsewhere.
 void AddBendContours(TImage &image, int index)
 {
@@ -279,10 +310,20 @@ void TShiftsTest::farShifts_data()
     const TImage film = Smoothed(SmoothNoise(512, 512), 1);
     // Of coarse pictures phases tell little but at their edges.
     QTest::newRow("coarse") << Smoothed(SmoothNoise(512, 512), 15) << DPoint(20, 40) << 0.f << &AddNothing;
-    QTest::newRow("particles in noise") << RoundParticles() << DPoint(-24, -14) << 3.f << &AddNothing;
+    QTest::newRow("particles in noise") << RoundParticles(40, 10) << DPoint(-24, -14) << 3.f << &AddNothing;
     QTest::newRow("dead pixels and gradient") << film << DPoint(7.5, -3) << 0.f << &AddDeadPixels;
     QTest::newRow("uneven beam") << film << DPoint(12, -31) << 0.f << &AddBeam;
     QTest::newRow("read in part") << film << DPoint(15, 20) << 0.f << &ReadHalf;
+    QTest::newRow("both read in part") << film << DPoint(15, 20) << 0.f << &ReadHalfOfBoth;
+    // Noise makes other peaks on a ridge.
+    QTest::newRow("wire") << Wire(film) << DPoint(-12, 15) << 0.3f << &AddNothing;
+    // Its slope outweighs what tells one period from the next.
+    QTest::newRow("wedge") << Wedge() << DPoint(-32, 25) << 0.3f << &AddNothing;
+    // Far away, one lies where the other was.
+    QTest::newRow("two particles") << RoundParticles({{188, 188}, {324, 324}}, 14) << DPoint(12, -7) << 1.f
+                                   << &AddNothing;
+    // Those that come in and go out of sight draw the first look aside.
+    QTest::newRow("large particles") << RoundParticles(30, 35) << DPoint(60, 50) << 1.f << &AddNothing;
     QTest::newRow("bend contours") << film << DPoint(9, -14) << 0.f << &AddBendContours;
 }
 
