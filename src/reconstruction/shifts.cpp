@@ -437,8 +437,10 @@ TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &fir
     constexpr int kNear = 8, kNearPhases = 3; // strong contrast may agree half a period from where phases do
     if (phases.clarity > std::max(strong.clarity, kChanceOfPhases))
         return {images.LookAround(phases.shift, kNearPhases, how.contrast, kSameSign).shift, phases.isOneOfMany};
-    // Of places that are as good, the one where the drift leads counts.
-    const DPoint &place = strong.isOneOfMany ? path : strong.shift;
+    // Of places that are as good, as periods of a crystal and all along a wire, the one where the drift leads counts.
+    constexpr double kAsGood = 0.95;
+    const TLook near = binned.LookAround(path, kNear, how.contrast, kSameSign);
+    const DPoint &place = strong.isOneOfMany || near.likeness > kAsGood * strong.likeness ? path : strong.shift;
     const TLook exact = images.LookAround(place, kNear, how.contrast, kSameSign);
     return {exact.clarity > kChance ? exact.shift : path, strong.isOneOfMany};
 }
