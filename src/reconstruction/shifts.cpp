@@ -440,7 +440,7 @@ TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &fir
     // Of places that are as good, as periods of a crystal and all along a wire, the one where the drift leads counts.
     constexpr double kAsGood = 0.95;
     const TLook near = binned.LookAround(path, kNear, how.contrast, kSameSign);
-    const DPoint &place = strong.isOneOfMany || near.likeness > kAsGood * strong.likeness ? path : strong.shift;
+    const DPoint &place = strong.isOneOfMany || near.likeness > kAsGood * strong.likeness ? near.shift : strong.shift;
     const TLook exact = images.LookAround(place, kNear, how.contrast, kSameSign);
     return {exact.clarity > kChance ? exact.shift : path, strong.isOneOfMany};
 }
