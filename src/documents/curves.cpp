@@ -478,24 +478,27 @@ TRef<TImage> JoinedCurves(const TImage &image, const TImage &added)
     }
     // Without a common unit a curve takes the axis of the graph.
     const std::optional<double> scale = UnitRatio(added, image);
-    const bool sharesAxis = !scale || HaveSameAxis(image, added, *scale);
-    if (!image.InRealSpace() && (added.width != image.width || !sharesAxis)) {
+    const bool sharesSamples = added.width == image.width && (!scale || HaveSameAxis(image, added, *scale));
+    if (!image.InRealSpace() && !sharesSamples) {
         ShowMessage("Only transforms of the same length and sampling can be plotted in one graph");
         return nullptr;
     }
 
     auto joined = TRef<TImage>::Adopt(new TImage(image));
     joined->name = image.name;
-    if (!HoldsX(kind) && (kind != TCurveKind::kSamples || sharesAxis)) {
+    if (!HoldsX(kind) && (kind != TCurveKind::kSamples || sharesSamples)) {
         SetValues(*joined, JoinedSamples(image, added), image.displayType);
         return joined;
     }
     std::vector<TCurve> curves;
     for (int i = 0; i < CountCurves(image); ++i)
         curves.push_back(CurveOf(image, i));
-    for (int i = 0; i < CountCurves(added); ++i)
-        for (float &x : curves.emplace_back(CurveOf(added, i)).x)
-            x = float(scale.value_or(1) * x);
+    const TSampleAxis axis = SampleAxis(image);
+    for (int i = 0; i < CountCurves(added); ++i) {
+        std::vector<float> &x = curves.emplace_back(CurveOf(added, i)).x;
+        for (int j = 0; j < added.width; ++j)
+            x[j] = float(scale || HoldsX(kind) ? scale.value_or(1) * x[j] : axis.At(j));
+    }
     SetValues(*joined, RowsOf(curves, kind == TCurveKind::kRowPairs), HoldsX(kind) ? image.displayType : int(kLines));
     if (!HoldsX(kind))
         joined->complexDisplayMode = kShowImaginary;

@@ -891,6 +891,14 @@ private slots:
             QCOMPARE(Recorded().messages, QStringList("The chosen curve has no samples in the selection"));
             Recorded().messages.clear();
         }
+        // A profile along a shorter line ends where it does, also for what is made of it.
+        TGraphWindow *const profiles = OpenGraph(NewLine(100, [](int) { return 50; }));
+        QVERIFY(profiles->plot.Paste(*NewLine(60, [](int) { return 70; })));
+        const TGraphWindow *const smooth = GraphFrom(profiles, "doSmooth");
+        QVERIFY(smooth);
+        QCOMPARE(smooth->plot.yExtent.min, 50.0);
+        QCOMPARE(smooth->plot.curves[1].x.back(), 59.0f);
+
         const auto transform = [](int width) {
             const auto line = NewLine(width, [](int x) { return x; });
             line->FFT();
