@@ -320,8 +320,8 @@ TRef<TImage> ValuesOfActiveCurve(const TView &graph)
 
 namespace {
 
-/// Those of x/y data at even steps of x, on straight lines between the points. Curves that
-/// turn back along x stay as they are.
+/// Those of x/y data at even steps of x, on straight lines between the points, and 0 where a curve has
+/// none. Curves that turn back along x stay as they are.
 TRef<TImage> EvenValues(const TImage &image)
 {
     const TRef<TImage> values = CurveValues(image);
@@ -341,7 +341,8 @@ TRef<TImage> EvenValues(const TImage &image)
                 ++before;
             const double step = double(x[before + 1]) - x[before];
             const double part = step > 0 ? std::clamp((place - x[before]) / step, 0.0, 1.0) : 0;
-            target[i] = float(y[before] + part * (double(y[before + 1]) - y[before]));
+            const bool isOnCurve = place > x.front() - axis.step / 2 && place < x.back() + axis.step / 2;
+            target[i] = isOnCurve ? float(y[before] + part * (double(y[before + 1]) - y[before])) : 0;
         }
     }
     return values;

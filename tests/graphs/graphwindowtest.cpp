@@ -898,6 +898,9 @@ private slots:
         QVERIFY(smooth);
         QCOMPARE(smooth->plot.yExtent.min, 50.0);
         QCOMPARE(smooth->plot.curves[1].x.back(), 59.0f);
+        const TGraphWindow *const frequencies = GraphFrom(profiles, "doCommandFFT");
+        QVERIFY(frequencies);
+        QCOMPARE(frequencies->plot.curves[1].y[50], 60 * 70.0f);
 
         const auto transform = [](int width) {
             const auto line = NewLine(width, [](int x) { return x; });
