@@ -170,6 +170,10 @@ void RefreshVoxels(TImage3D &volume);
 void RefreshLater(TImage &image);
 void RefreshLater(TImage3D &volume); ///< whose voxels have changed
 void RefreshWaiting();
+/// Single pixels and voxels, of which a loop writes millions: the window follows after the run, or with UpdateImage.
+void PixelChanged(TImage &image);
+void VoxelChanged(TImage3D &volume);
+void RefreshAfterRun();
 /// Frees a window that the script has closed: the events that do it wait for the end of the run.
 void FreeClosed(TWindow &window);
 /// For functions that change a window, when the first argument has none of their kind.

@@ -294,7 +294,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
             FailToIndex(variable);
         CheckPixel(*image, indexes);
         Put(NumberOf(value), image->array.PixelPtr(indexes.at[0], indexes.at[1]), image->isComplex);
-        image->ValuesChanged();
+        PixelChanged(*image);
     } else if (TImage3D *const volume = variable.Volume()) {
         if (indexes.count == 6)
             return StorePart(*volume, BoxOf(indexes), value);
@@ -303,7 +303,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         CheckVoxel(*volume, indexes);
         Put(NumberOf(value), volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]),
             volume->isComplex);
-        volume->modified = true;
+        VoxelChanged(*volume);
     } else if (TImageStack *const stack = variable.Stack()) {
         if (indexes.count == 6)
             ScriptError("Cannot assign a sub-volume of an imagestack");
@@ -314,7 +314,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         TImage &image = ImageOf(*stack, indexes);
         CheckPixel(image, indexes);
         Put(NumberOf(value), image.array.PixelPtr(indexes.at[0], indexes.at[1]), image.isComplex);
-        image.ValuesChanged();
+        PixelChanged(image);
     } else {
         FailWithoutElements(variable);
     }

@@ -156,7 +156,7 @@ void SetVoxel(TImage3D &volume, TScriptArguments &arguments)
         volume.voxels.SetVoxelComplex(x, y, z, arguments.Number(3));
     else if (value.IsNumber())
         volume.voxels.SetVoxel(x, y, z, arguments.Number(3));
-    volume.modified = true;
+    VoxelChanged(volume);
 }
 
 // ---- sections and peaks

@@ -184,7 +184,7 @@ void SetPixel(TImage &image, TScriptArguments &arguments)
         image.SetPixelValue(x, y, arguments[2].number);
     else
         image.SetPixel(x, y, arguments.Number(2));
-    image.ValuesChanged();
+    PixelChanged(image);
 }
 
 // ---- statistics

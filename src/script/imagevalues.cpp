@@ -420,18 +420,25 @@ void RefreshVoxels(TImage3D &volume)
 
 namespace {
 
-/// Images and volumes whose windows show older values.
-std::vector<TRef<TImage>> WaitingImages;
-std::vector<TRef<TImage3D>> WaitingVolumes;
+/// Images and volumes whose windows show older values: until the next events, and until the end of the run.
+std::vector<TRef<TImage>> WaitingImages, ImagesToTheEnd;
+std::vector<TRef<TImage3D>> WaitingVolumes, VolumesToTheEnd;
+
+/// False when it is there already.
+template<typename T>
+bool AddOnce(std::vector<TRef<T>> &waiting, T &object)
+{
+    if (std::any_of(waiting.begin(), waiting.end(), [&](const TRef<T> &other) { return other.Get() == &object; }))
+        return false;
+    waiting.emplace_back(&object);
+    return true;
+}
 
 template<typename T>
 void Wait(std::vector<TRef<T>> &waiting, T &object)
 {
-    if (std::any_of(waiting.begin(), waiting.end(), [&](const TRef<T> &other) { return other.Get() == &object; }))
-        return;
-    // Such events come before the next painting.
-    QMetaObject::invokeMethod(QCoreApplication::instance(), RefreshWaiting, Qt::QueuedConnection);
-    waiting.emplace_back(&object);
+    if (AddOnce(waiting, object)) // such events come before the next painting
+        QMetaObject::invokeMethod(QCoreApplication::instance(), RefreshWaiting, Qt::QueuedConnection);
 }
 
 /// Whether values of other images follow: those of a linked transform, or of profiles. A script may read them next.
@@ -465,6 +472,28 @@ void RefreshWaiting()
         RefreshShown(*image);
     for (const TRef<TImage3D> &volume : std::exchange(WaitingVolumes, {}))
         RefreshVoxels(*volume);
+}
+
+void PixelChanged(TImage &image)
+{
+    image.ValuesChanged();
+    if (image.widget)
+        AddOnce(ImagesToTheEnd, image);
+}
+
+void VoxelChanged(TImage3D &volume)
+{
+    volume.modified = true;
+    if (volume.widget)
+        AddOnce(VolumesToTheEnd, volume);
+}
+
+void RefreshAfterRun()
+{
+    for (const TRef<TImage> &image : std::exchange(ImagesToTheEnd, {}))
+        Wait(WaitingImages, *image);
+    for (const TRef<TImage3D> &volume : std::exchange(VolumesToTheEnd, {}))
+        Wait(WaitingVolumes, *volume);
 }
 
 void FreeClosed(TWindow &window)

@@ -32,6 +32,7 @@ struct TRunGuard {
     }
     ~TRunGuard()
     {
+        RefreshAfterRun();
         ResetVariable(ScriptResult);
         ClearVariables();
         FreeProgressWindow();

@@ -162,6 +162,8 @@ void TScriptWindowsTest::writesToPartsReachTheWindow()
     QCOMPARE(image->displayImage.pixelIndex(0, 15), 128);
     QVERIFY(!RunScript("A5[0 : 1, 0 : 1] = 30; fail"));
     QTRY_COMPARE(image->dataMax, 30.0f);
+    QVERIFY(RunScript("A5[0, 0] = 40")); // single pixels after the run
+    QTRY_COMPARE(image->dataMax, 40.0f);
 
     image->widget->SetSelectionRect({0, 0, 16, 16});
     dynamic_cast<TWindow *>(image->widget)->RunCommand("doCommandLinked_Fourier_Transform");
@@ -178,6 +180,8 @@ void TScriptWindowsTest::writesToPartsReachTheWindow()
     QCOMPARE(volume->SectionImage()->dataMax, volume->currentSection + 5.0f);
     QVERIFY(RunScript("image a(4, 4, 9); for (int z = 0; z < 4; z++) { A6.setimage(a*(z + 1), z) }"));
     QCOMPARE(volume->SectionImage()->dataMax, 9.0f * (volume->currentSection + 1));
+    QVERIFY(RunScript(QString("A6[0, 0, %1] = 99").arg(volume->currentSection)));
+    QTRY_COMPARE(volume->SectionImage()->dataMax, 99.0f);
     Close("A6");
 }
 

@@ -366,7 +366,7 @@ void SetPixel(TScriptArguments &arguments)
         image.SetPixelValue(pixel.x(), pixel.y(), value.number);
     else
         image.SetPixel(pixel.x(), pixel.y(), VariableToNumber(value));
-    image.ValuesChanged();
+    PixelChanged(image);
 }
 
 // --- display range and storage
