@@ -197,10 +197,8 @@ TImage &TImage::operator=(const TImage &source)
     CreateInfo("Image");
 
     CopyState(source);
-    if (source.origin.header) { // which tells of the values, also where they go into another file
-        origin.header = source.origin.header;
-        origin.image = source.origin.image;
-    }
+    origin.header = source.origin.header; // which tells of the values, also where they go into another file
+    origin.image = source.origin.image;
     ArrayReplaced();
     bounds = source.bounds;
     axisAngle = source.axisAngle;

@@ -24,6 +24,7 @@ TImage &Combine(TImage &image, TImage &other, TOperation operation)
     image.returnsToReal = ReturnToReal(image, other);
     MatchSpaces(image, other);
     TakeMissingCalibration(image, other);
+    TakeMissingOrigin(image, other);
     operation(image.array, other.array);
     image.ArrayReplaced();
     image.ScaleChanged();

@@ -165,6 +165,12 @@ void TakeMissingCalibration(TImage &image, const TImage &other)
     image.xOrigin = other.xOrigin;
 }
 
+void TakeMissingOrigin(TImage &image, const TImage &other)
+{
+    if (image.origin.path.isEmpty() && !image.origin.header)
+        image.ComeFrom(other);
+}
+
 TAxes AxesOf(const TImage &image)
 {
     return {image.samplingX, image.samplingY, image.height > 1 ? image.axisAngle : 90};

@@ -50,6 +50,7 @@ bool BelongsToTransform(int unitCode); ///< a reciprocal length
 /// An image without calibration, such as a formula, takes that of the one it is combined with.
 /// So does a mask in lengths that has been combined with a transform.
 void TakeMissingCalibration(TImage &image, const TImage &other);
+void TakeMissingOrigin(TImage &image, const TImage &other); ///< for one that comes from no file
 
 TAxes AxesOf(const TImage &image);
 TAxes FrequencyAxes(const TImage &image); ///< of its transform, or its own when it is one

@@ -89,28 +89,40 @@ bool IsWhole(const TMRCContent &content)
               });
 }
 
+bool HasExtension(const TOrigin &image)
+{
+    return image.header && !image.header->extended.isEmpty();
+}
+
+struct TKeptExtension {
+    QByteArray bytes;
+    int missing = 0; ///< how many images have no record there
+};
+
 /// The extended header that a new file takes over. In the other byte order nobody could read it.
-QByteArray KeptExtension(const TMRCContent &content)
+TKeptExtension KeptExtension(const TMRCContent &content)
 {
     const TMRCFileHeader *const former = content.origin.header.get();
     if (!former || former->header.swap)
         return {};
     if (IsWhole(content) && content.nx == former->header.nx && content.ny == former->header.ny)
-        return former->extended;
+        return {former->extended};
     const TMRCRecords records = RecordsOf(*former);
     if (records.length == 0)
         return {};
     // An image that was added from elsewhere has an empty one.
     const QByteArray empty = former->extended.left(records.isDouble ? 8 : 0).leftJustified(records.length, '\0');
-    QByteArray extended;
-    int missing = 0;
+    TKeptExtension kept;
     for (const TOrigin &image : content.images) {
         const bool isThere = image.header && image.image >= 0 && image.image < image.header->header.nz
                              && !image.header->header.swap && RecordsOf(*image.header) == records;
-        extended += isThere ? image.header->extended.mid(image.image * records.length, records.length) : empty;
-        missing += !isThere;
+        kept.bytes += isThere ? image.header->extended.mid(image.image * records.length, records.length) : empty;
+        kept.missing += !isThere;
     }
-    return missing < content.nz ? extended.leftJustified(former->extended.size(), '\0') : QByteArray();
+    if (kept.missing == content.nz)
+        return {};
+    kept.bytes = kept.bytes.leftJustified(former->extended.size(), '\0');
+    return kept;
 }
 
 bool AreEqual(double length, double other)
@@ -257,20 +269,22 @@ bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, TMRCContent cont
     content.nx = header.nx; // an operation may give other sizes
     content.ny = header.ny;
     const TOrigin &origin = content.origin;
+    auto [extended, missing] = KeptExtension(content);
+    const QString name = QFileInfo(file.Path()).fileName();
     if (LosesExtendedMRCHeader(file.Path(), content)) // scripts aren't asked
-        WriteToLog(QFileInfo(file.Path()).fileName() + " is replaced without its extended header\n");
+        WriteToLog(name + " is replaced without its extended header\n");
+    else if (extended.isEmpty() && std::any_of(content.images.begin(), content.images.end(), HasExtension))
+        WriteToLog(name + " can't keep the extended header of its source\n");
+    else if (missing > 0)
+        WriteToLog(name + " has no angle, dose and time for the images that were added\n");
     if (!origin.header)
         return file.Write(&header, kMRCHeaderSize);
     const MRCHeader &former = origin.header->header;
     const bool hasSameSize = header.nx == former.nx && header.ny == former.ny;
     MRCHeader joined = hasSameSize ? Joined(header, former) : header;
     TakeLabels(joined, former);
-    QByteArray extended = KeptExtension(content);
     if (!extended.isEmpty())
         TellPixelSize(extended, joined, content);
-    const auto isAdded = [](const TOrigin &image) { return !image.header; };
-    if (!extended.isEmpty() && std::any_of(content.images.begin(), content.images.end(), isAdded))
-        WriteToLog(QFileInfo(file.Path()).fileName() + " has no angle, dose and time for the images that were added\n");
     if (!extended.isEmpty() && !hasSameSize) // which tells its kind
         std::memcpy(joined.extra, former.extra, sizeof joined.extra);
     joined.nsymbt = extended.size();
@@ -311,12 +325,15 @@ TMRCContent MRCContentOf(const TImage &image)
     else
         for (const TObject *const each : *stack)
             content.images.push_back(static_cast<const TImage *>(each)->origin);
+    const auto known = std::find_if(content.images.begin(), content.images.end(), HasExtension);
+    if (!content.origin.header && known != content.images.end())
+        content.origin.header = known->header;
     return content;
 }
 
 bool LosesExtendedMRCHeader(const QString &target, const TMRCContent &content)
 {
-    if (!KeptExtension(content).isEmpty())
+    if (!KeptExtension(content).bytes.isEmpty())
         return false;
     const auto replaced = ReadMRCFileHeader(target);
     return replaced && !replaced->extended.isEmpty();

@@ -128,8 +128,10 @@ TScriptVariable MadeOf(const TScriptVariable &a, const TScriptVariable &b, TScri
 /// What formulas, in front of others, lack.
 TScriptVariable Calibrated(TScriptVariable result, const TScriptVariable &other)
 {
-    if (result.Image() && other.Image())
+    if (result.Image() && other.Image()) {
         TakeMissingCalibration(*result.Image(), *other.Image());
+        TakeMissingOrigin(*result.Image(), *other.Image());
+    }
     return result;
 }
 
@@ -323,12 +325,17 @@ void SetOrigin(const TScriptVariable &value, const TOrigin &origin)
         const int image = std::exchange(document.origin, origin).image; // which has come with the values
         document.origin.image = image;
     };
+    const auto giveToMember = [&give](TDocument &image) { // which may come from another file than the others
+        const auto header = image.origin.header;
+        give(image);
+        image.origin.header = header;
+    };
     if (TImage3D *const volume = value.Volume())
         give(*volume);
     if (TImageStack *const stack = value.Stack()) {
         give(*stack);
         for (TObject *const image : *stack)
-            give(*static_cast<TImage *>(image));
+            giveToMember(*static_cast<TImage *>(image));
     } else if (TImage *const image = ShownImage(value)) {
         give(*image);
     }

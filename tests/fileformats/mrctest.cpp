@@ -928,10 +928,11 @@ void TMRCTest::recordsOfImages()
     stack->Remove(stack->GetImage(1));
     stack->AppendImage(new TStackImage(first, nullptr));
     stack->AppendImage(new TStackImage(TImage(4, 3), nullptr)); // that no microscope has taken
+    stack->AssignImageAt(TImage(4, 3), 1);
     QCOMPARE(save(*stack), TSaveResult::kWritten);
-    QCOMPARE(lastBytes("sorted.mrc"), expected(QByteArray("cada\0", 5)));
+    QCOMPARE(lastBytes("sorted.mrc"), expected(QByteArray("c\0da\0", 5)));
     QCOMPARE(stack->currentImage->Save(), TSaveResult::kWritten);
-    QCOMPARE(lastBytes("sorted.mrc"), expected(QByteArray("cada\0", 5)));
+    QCOMPARE(lastBytes("sorted.mrc"), expected(QByteArray("c\0da\0", 5)));
 
     TImage single(*stack->GetImage(2));
     QCOMPARE(single.ExportScaled(mFolder.filePath("single.mrc"), kSaveMRC), TSaveResult::kWritten);

@@ -25,6 +25,7 @@ private slots:
     void notesOutliveTheRun();
     void filesOfTheUser();
     void scriptsStayInTheirFolder();
+    void recordsOfImages();
     void filesOfStacksAndVolumes();
     void imagesOfMRCFilesStayImages();
     void openedFilesBringTheirNames();
@@ -202,6 +203,36 @@ void TBuiltinsTest::scriptsStayInTheirFolder()
     RememberOpenDirectory(mFolder.filePath("a.tif"));
 }
 
+/// What cameras tell of each image goes with it, also between stacks of several files.
+void TBuiltinsTest::recordsOfImages()
+{
+    for (const char *const records : {"AB", "ab"}) {
+        const QString name = QString(records) + ".mrc";
+        QVERIFY(RunScript("image3d v(4, 3, 2); saveimage(v, \"" + name + "\")"));
+        QFile file(QDir(mFolder.path()).filePath(name));
+        QVERIFY(file.open(QIODevice::ReadWrite));
+        QByteArray bytes = file.readAll().insert(1024, records);
+        bytes[92] = 2; // as long are both records
+        bytes.replace(104, 4, "SERI");
+        bytes[128] = 1; // and each one
+        file.seek(0);
+        file.write(bytes);
+    }
+    init();
+    QCOMPARE(Run(R"(imagestack joined() {
+                        imagestack a = openstack("AB.mrc"), b = openstack("ab.mrc")
+                        a.addimage(b.getimage(1))
+                        image mask(4, 3)
+                        a.setimage(mask + b.getimage(0), 0)
+                        return a
+                    }
+                    void main() { imagestack s = openstack("ab.mrc"); s = joined(); saveimage(s, "joined.mrc") })"),
+             QString());
+    QFile joined(QDir(mFolder.path()).filePath("joined.mrc"));
+    QVERIFY(joined.open(QIODevice::ReadOnly));
+    QCOMPARE(joined.readAll().mid(1024, 3), QByteArray("aBb"));
+}
+
 /// Nothing in a file is lost without a name that says so, and no other file is replaced.
 void TBuiltinsTest::filesOfStacksAndVolumes()
 {
@@ -225,7 +256,8 @@ void TBuiltinsTest::filesOfStacksAndVolumes()
     }
     QString log = Run(R"(imagestack s = openstack("camera.mrc"); s.deleteimage(1); try { saveimage(s) } catch { print(1) }
                          saveimage(s, "copy.mrc"); saveimage(s); print(2))");
-    QVERIFY2(log.startsWith("Caught") && log.endsWith("SaveImage needs a name 1 2"), qPrintable(log));
+    const QString end = "SaveImage needs a name 1 copy.mrc can't keep the extended header of its source 2";
+    QVERIFY2(log.startsWith("Caught") && log.endsWith(end), qPrintable(log));
     QCOMPARE(extended(), QByteArray(extendedHeader, sizeof extendedHeader));
     init();
     QCOMPARE(Run(R"(imagestack s = openstack("copy.mrc"); saveimage(s, "camera.mrc"))"),
