@@ -147,7 +147,7 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
             return;
         if (z == 0)
             origin.image = image->origin.image;
-        else if (image->origin.header != origin.header || image->origin.image != OriginAt(*this, z).image)
+        if (image->origin.header != origin.header || image->origin.image != OriginAt(*this, z).image)
             origin.image = -1;
         const TArray section = SectionOf(image->array, 0);
         std::copy_n(section.Read(), perSection, target);

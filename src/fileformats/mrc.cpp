@@ -407,7 +407,9 @@ void MakeMRCHeaderForVolume(MRCHeader &header, const TImage3D &volume)
                      : volume.InRealSpace() ? DepthOfImages(volume.Depth(), unit)
                                             : InFile(volume.Depth(), unit));
     FillKind(header, volume);
-    if (volume.nz > 1 && volume.kind != 8)
+    // Scripts open series of images as volumes, too. These stay what their file says.
+    const TMRCFileHeader *const opened = volume.FilePath().isEmpty() ? nullptr : volume.origin.header.get();
+    if (volume.nz > 1 && volume.kind != 8 && (!opened || ProposesMRCVolume(opened->header)))
         SetLabel(header, header.nlabl, kVolume);
 }
 
