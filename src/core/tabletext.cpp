@@ -37,9 +37,12 @@ QByteArray TableText(const QString &path, const QByteArray &text)
     return lines.join('\n');
 }
 
+/// Where commas are decimal, spreadsheets write semicolons or tabs between the values.
 QByteArray TextOfTable(const QString &path, const QByteArray &text)
 {
-    return HasCommas(path) ? QByteArray(text).replace(',', '\t') : text;
+    if (!HasCommas(path) || text.contains('\t'))
+        return text;
+    return QByteArray(text).replace(text.contains(';') ? ';' : ',', '\t');
 }
 
 bool WriteTable(const QString &path, const QByteArray &text)

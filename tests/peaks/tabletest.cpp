@@ -1,6 +1,7 @@
 #include "support/imagewindows.h"
 #include "support/recordinghost.h"
 
+#include "core/safewriter.h"
 #include "core/clipboard.h"
 #include "core/lists.h"
 #include "core/openers.h"
@@ -144,6 +145,8 @@ private slots:
         QVERIFY(file.open(QIODevice::ReadOnly));
         QCOMPARE(file.readAll(), QByteArray("IX,\"X, in eV\",3\n1,1.500000,10\n-250.500000,1000,0.250000\n"));
         QCOMPARE(ReadPeakList(other)->array.Read()[0], -250.5f);
+        QVERIFY(WriteWholeFile(other, "X;Y;Height\n1,5;2,5;3\n")); // by a spreadsheet with decimal commas
+        QCOMPARE(ReadPeakList(other)->array.Read()[1], 2.5f);
     }
 
     /// View As gives the image back, with its changes, its file and what is drawn over it, and under
