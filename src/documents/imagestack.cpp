@@ -293,6 +293,8 @@ void TImageStack::Remove(TObject *object)
     LetLeave(image);
     if (image == currentImage)
         currentImage = nullptr;
+    else
+        currentImage->modified = true; // the stack is no longer what its file holds
     currentIndex = std::max(IndexOf(currentImage), 0);
     image->Release();
     NotifyPosition();

@@ -154,8 +154,10 @@ void TImageStackTest::removedImages()
     QCOMPARE(static_cast<TStackImage *>(shown.Get())->stack, nullptr);
     QCOMPARE(shown->GetInfoText(), QString("ImageStack Position 1\nuntitled\nWidth=8, Height=8\nDepth=1"));
 
+    stack->currentImage->SetModified(false);
     stack->Remove(stack->GetImage(0));
     QCOMPARE(stack->currentIndex, 0);
+    QVERIFY(stack->currentImage->IsModified());
 
     // The last one held its stack; it goes on alone.
     shown = TRef<TImage>(stack->GetImage(0));
