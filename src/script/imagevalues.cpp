@@ -437,6 +437,8 @@ bool AddOnce(std::vector<TRef<T>> &waiting, T &object)
 {
     if (std::any_of(waiting.begin(), waiting.end(), [&](const TRef<T> &other) { return other.Get() == &object; }))
         return false;
+    // A loop may show one image after the other; those whose windows have closed needn't stay.
+    std::erase_if(waiting, [](const TRef<T> &other) { return !other->widget; });
     waiting.emplace_back(&object);
     return true;
 }
