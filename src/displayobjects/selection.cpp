@@ -443,10 +443,12 @@ QString TSelection::GetInfoText()
     if (const TImage *const image = widget && widget->IsGraph() ? widget->ShownImage() : nullptr) {
         const int curve = widget->ActiveCurve();
         const IRect samples = SamplesWithin(*image, curve, imageRect.left, imageRect.right);
+        if (samples.Width() == 0)
+            return "Selection:\n0 samples";
         return QString("Selection:\n%1 samples\nfrom %2\nto %3")
             .arg(samples.Width())
             .arg(PlaceOfSample(*image, curve, samples.left))
-            .arg(PlaceOfSample(*image, curve, std::max(samples.right - 1, samples.left)));
+            .arg(PlaceOfSample(*image, curve, samples.right - 1));
     }
     return QString::asprintf("Selection: \nW=%d H=%d\nRect(T,L,B,R):\n%d,%d,%d,%d",
                              RoundToInt(imageRect.Width()), RoundToInt(imageRect.Height()),

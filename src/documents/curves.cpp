@@ -306,6 +306,19 @@ TRef<TImage> ValuesOf(const TView &view)
     return view.IsGraph() ? CurveValues(*view.ShownImage()) : TRef<TImage>(view.ShownImage());
 }
 
+TRef<TImage> CountedValuesOf(const TView &view)
+{
+    const TImage &image = *view.ShownImage();
+    if (!view.IsGraph() || !HoldsX(CurveKind(image)))
+        return ValuesOf(view);
+    std::vector<float> points;
+    for (int i = 0; i < CountCurves(image); ++i) {
+        const std::vector<float> y = CurveOf(image, i).y;
+        points.insert(points.end(), y.begin(), y.begin() + CountPoints(image, i));
+    }
+    return TRef<TImage>::Adopt(new TImage(TArray(int(points.size()), 1, TArray::kReal, points.data()), 90));
+}
+
 TRef<TImage> ValuesOfActiveCurve(const TView &graph)
 {
     const TImage &image = *graph.ShownImage();

@@ -61,6 +61,8 @@ double SampleAt(const TImage &image, int curve, double x);
 /// the image itself.
 TRef<TImage> CurveValues(const TImage &image);
 TRef<TImage> ValuesOf(const TView &view); ///< the same of a graph; of other views their image
+/// What mean and sum are taken of: points of x/y data in one row, without those that only fill short curves up.
+TRef<TImage> CountedValuesOf(const TView &view);
 /// As they are plotted, in one row: what peaks over a graph are measured on.
 TRef<TImage> ValuesOfActiveCurve(const TView &graph);
 /// Runs an operation on the curves of an image, each by itself or all of them as one

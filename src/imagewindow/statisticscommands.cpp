@@ -47,13 +47,13 @@ QString MeasuredPart(const TImage &image)
 template<unsigned statistics>
 void Report(TView &view)
 {
-    const TRef<TImage> shown = ValuesOf(view);
-    TImage &image = *shown;
+    const TRef<TImage> shown = ValuesOf(view), counted = CountedValuesOf(view);
+    const TImage &image = *shown;
     const auto *const section = dynamic_cast<const TSectionImage *>(&image);
     const TArray3D *const voxels = section ? &section->volume->voxels : nullptr;
-    image.ComputeModulusStatistics();
-    const double mean = voxels ? voxels->MeanValue() : image.mean;
-    const double count = voxels ? double(voxels->count) : double(image.width) * image.height;
+    counted->ComputeModulusStatistics();
+    const double mean = voxels ? voxels->MeanValue() : counted->mean;
+    const double count = voxels ? double(voxels->count) : double(counted->width) * counted->height;
 
     QString text;
     if (view.CurrentSelection()) // which other commands work on
@@ -63,7 +63,7 @@ void Report(TView &view)
     if (statistics & kExtremes)
         text += voxels ? ExtremesOf(*voxels) : ExtremesOf(Picture(image.array));
     if (statistics & kMoments)
-        text += "Mean = " + DecimalText(mean) + "\nStdv = " + DecimalText(image.sigma, 2) + '\n';
+        text += "Mean = " + DecimalText(mean) + "\nStdv = " + DecimalText(counted->sigma, 2) + '\n';
     if (statistics & kSum)
         text += "Sum = " + DecimalText(count * mean, 2) + '\n';
     PrintToLog(text.chopped(1)); // the log may lie behind the image

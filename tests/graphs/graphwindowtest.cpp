@@ -894,6 +894,9 @@ private slots:
         // A profile along a shorter line ends where it does, also for what is made of it.
         TGraphWindow *const profiles = OpenGraph(NewLine(100, [](int) { return 50; }));
         QVERIFY(profiles->plot.Paste(*NewLine(60, [](int) { return 70; })));
+        Recorded().log.clear();
+        QVERIFY(profiles->RunCommand("doReportAllStatistics"));
+        QVERIFY2(Recorded().log.contains("Mean = 57.5"), qPrintable(Recorded().log));
         const TGraphWindow *const smooth = GraphFrom(profiles, "doSmooth");
         QVERIFY(smooth);
         QCOMPARE(smooth->plot.yExtent.min, 50.0);
