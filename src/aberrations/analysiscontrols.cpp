@@ -156,7 +156,7 @@ QLayout *TAnalyzeAberrationWindow::PeakControls()
     grid->addWidget(new QLabel("Min Peak Separation"), 2, 0);
     grid->addWidget(ShortField("minPeakDistance", mPresets["minPeakDistance"] = "0"), 2, 1);
     auto *const minima = Named(new QCheckBox("Find Minima"), "findMinima");
-    connect(minima, &QCheckBox::clicked, this, [this] { RunStep(&TAnalyzeAberrationWindow::SetPeakSearchCriteria); });
+    connect(minima, &QCheckBox::clicked, this, [this] { RunStep(&TAnalyzeAberrationWindow::ForgetThresholds); });
     grid->addWidget(minima, 3, 0, 1, 2);
     QWidget *const update = StepButton("Update Peaks", "updatePeaks", &TAnalyzeAberrationWindow::PeaksChanged);
     update->hide();

@@ -63,7 +63,7 @@ void TAnalyzeAberrationWindow::PeaksChanged()
     Enable({"createSymmetrizedWave", "distanceMatrix"}, !mKnownPeaks.empty());
     if (Control<QCheckBox>("useSinglePeakType").isChecked())
         ShowSingleType();
-    SetPeakSearchCriteria();
+    SetPeakSearchCriteria(mKnownPeaks);
     ShowPeakCopies();
 }
 
@@ -83,16 +83,16 @@ void TAnalyzeAberrationWindow::ShowPeakCopies()
     mWavePane->update();
 }
 
-/// Thresholds that the present peaks lie within, or else the highest quarter of all values;
+/// Thresholds that these peaks lie within, or else the highest quarter of all values;
 /// for minima the lowest.
-void TAnalyzeAberrationWindow::SetPeakSearchCriteria()
+void TAnalyzeAberrationWindow::SetPeakSearchCriteria(const std::vector<DPoint> &peaks)
 {
     constexpr float kMargin = 0.01f, kPart = 0.25f;
     const TRef<TImage> shown = ShownPart(*mWavePane->image);
     float low = shown->array.Min(), high = shown->array.Max();
     const float range = high - low;
     float lowest = HUGE_VALF, highest = -HUGE_VALF;
-    for (const DPoint &place : mKnownPeaks) {
+    for (const DPoint &place : peaks) {
         const int x = RoundToInt(place.x), y = RoundToInt(place.y);
         if (x < 0 || x >= shown->width || y < 0 || y >= shown->height)
             continue;
@@ -106,6 +106,12 @@ void TAnalyzeAberrationWindow::SetPeakSearchCriteria()
         low = hasPeaks ? lowest - kMargin * range : high - kPart * range;
     Control<QLineEdit>("minPeakValue").setText(RoundedOutwards(low, -1));
     Control<QLineEdit>("maxPeakValue").setText(RoundedOutwards(high, 1));
+}
+
+/// Maxima don't tell how low minima are, nor the other way round.
+void TAnalyzeAberrationWindow::ForgetThresholds()
+{
+    SetPeakSearchCriteria({});
 }
 
 void TAnalyzeAberrationWindow::FindPeaks()

@@ -31,10 +31,11 @@ TImage WaveInAngstrom(const TImage &wave)
     return copy;
 }
 
-/// Waves open with their modulus, which thin columns don't change.
+/// Waves open with their modulus, which thin columns don't change. In the imaginary part these are as high as in the
+/// phase, and thick ones have no jumps by 2π.
 int FirstPart(const TImage &wave)
 {
-    return wave.complexDisplayMode == kShowModulus ? kShowPhase : wave.complexDisplayMode;
+    return wave.complexDisplayMode == kShowModulus ? kShowImaginary : wave.complexDisplayMode;
 }
 
 IRect MiddleSquare(const TImage &wave)
@@ -328,13 +329,13 @@ void TAnalyzeAberrationWindow::FitAberrations()
     ShowRegion();
     Enable({"createAberratedWave", "applyAberrations", "printAberrations", "correctAberrations"});
     SetChecksFocus(true);
-    // Of simulated crystals, thin and thick, this tells nine wrong fits out of ten.
-    constexpr double kLeastLikeness = 0.65;
+    // Of simulated crystals, thin and thick, this tells most wrong fits, and few that are right.
+    constexpr double kLeastLikeness = 0.7;
     if (isFitted && mAnalysis.Likeness() < kLeastLikeness)
-        ShowNotice("The symmetrized wave hardly resembles the wave: its peaks may not be the columns, and these errors "
-                   "wrong. Press \"Reset Analysis\", show another part of the wave with a right click on it, and find "
-                   "the peaks again. Thick columns stand out in the modulus, or as minima of the real part with "
-                   "\"Find Minima\".");
+        ShowNotice("The symmetrized wave hardly resembles the wave. These errors may be wrong: the peaks aren't the "
+                   "columns, or the wave is out of focus. Thick columns stand out as minima of the real part: press \"Reset "
+                   "Analysis\", choose \"Display Real Part\" with a right click on the wave, tick \"Find Minima\" and "
+                   "find the peaks again.");
 }
 
 void TAnalyzeAberrationWindow::ApplyCorrections()

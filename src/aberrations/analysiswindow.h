@@ -79,7 +79,8 @@ private:
     void PeaksChanged();
     void ShowPeakCopies();
     void ShowSingleType();
-    void SetPeakSearchCriteria();
+    void SetPeakSearchCriteria(const std::vector<DPoint> &peaks);
+    void ForgetThresholds();
     void FindPeaks();
     int ColumnRadius(const std::vector<DPoint> &places) const;
     void ColorPeaks();

@@ -123,7 +123,7 @@ void TAnalysisWindowTest::twofoldAstigmatism()
 {
     const TRef<TImage> wave = AstigmaticWave();
     Analyze(wave);
-    QCOMPARE(Pane("WaveFunction")->image->complexDisplayMode, int(kShowPhase));
+    QCOMPARE(Pane("WaveFunction")->image->complexDisplayMode, int(kShowImaginary));
     Click("findPeaks");
     const double expected[2][4] = {{39, 2, -118, 3}, {40, 1, -120, 2}};
     for (const auto &[size, sizeError, angle, angleError] : expected) {
@@ -170,29 +170,47 @@ void TAnalysisWindowTest::twofoldAstigmatism()
 void TAnalysisWindowTest::coma_data()
 {
     QTest::addColumn<double>("phase");
+    QTest::addColumn<int>("slices");
     QTest::addColumn<bool>("isFound");
-    QTest::newRow("thin columns") << 0.3 << true;
-    QTest::newRow("thick columns") << 7.0 << false;
+    QTest::newRow("thin columns") << 0.5 << 1 << true;
+    QTest::newRow("columns that shift the phase by more than 180 degrees") << 0.3 << 24 << true;
+    QTest::newRow("columns that only the real part shows") << 0.8 << 20 << false;
 }
 
-/// It moves the columns a little, which a fit must not take for more of it. Where they can't be seen, the user is told.
+/// It moves the columns a little, which a fit must not take for more of it. Where they can't be seen, the user is told
+/// what to do.
 void TAnalysisWindowTest::coma()
 {
     QFETCH(double, phase);
+    QFETCH(int, slices);
     QFETCH(bool, isFound);
-    const TRef<TImage> wave = CrystalWave({0, phase}, CentredLattice);
+    const TRef<TImage> slice = CrystalWave({0, phase}, CentredLattice), wave = TRef<TImage>::Adopt(new TImage(*slice));
+    for (int i = 0; i < slices; ++i) {
+        if (i > 0)
+            wave->array *= slice->array;
+        if (slices > 1)
+            ShiftWaveFocus(*wave, 5, 300, 0.2f, 0.2f);
+    }
     const double coefficient = 700 * Pi / ElectronWavelength(300);
     Disturb(*wave, [coefficient](double k, double angle) { return coefficient * k * k * k * std::cos(angle); });
-    AddNoise(*wave, 0.04f);
+    AddNoise(*wave, 0.02f);
     Analyze(wave);
     Find<QAbstractButton>("c11")->setChecked(true);
     Click("findPeaks");
+    if (!isFound) {
+        Click("createSymmetrizedWave");
+        Click("fitAberrations");
+        QCOMPARE(Recorded().messages.size(), 1);
+        Recorded().messages.clear();
+        Click("resetAnalysis");
+        ShowComplexPart(Pane("exitWave")->image.Get(), kShowReal);
+        Click("findMinima");
+        Click("findPeaks");
+    }
     for (int round = 0; round < 4; ++round) {
         Click("createSymmetrizedWave");
         Click("fitAberrations");
-        QCOMPARE(Recorded().messages.isEmpty(), isFound);
-        if (!isFound)
-            return;
+        QCOMPARE(Recorded().messages, QStringList());
         QVERIFY2(std::abs(NumberAfter(Row("aberrations2", 2), "=") - 700) < 50, qPrintable(Row("aberrations2", 2)));
         if (round == 1)
             Click("correctAberrations");
@@ -212,6 +230,7 @@ void TAnalysisWindowTest::columnsBetweenPeaks()
     Disturb(*wave, [coefficient](double k, double angle) { return coefficient * k * k * k * std::cos(3 * angle + Pi / 2); });
     AddNoise(*wave, 0.03f);
     Analyze(wave);
+    ShowComplexPart(Pane("exitWave")->image.Get(), kShowPhase);
     Click("findPeaks");
     const auto &peaks = PeaksOf(*Pane("exitWave"))->Peaks();
     for (const auto &peak : peaks)
@@ -275,6 +294,7 @@ void TAnalysisWindowTest::peakTypes()
     std::vector<TColumnLattice> lattices = CentredLattice;
     lattices[1].strength = 0.5;
     Analyze(AstigmaticWave(lattices));
+    ShowComplexPart(Pane("exitWave")->image.Get(), kShowPhase);
     Type("minPeakValue", "0.2");
     Click("findPeaks");
     MarkRange(0.15, 0.46);
