@@ -90,18 +90,19 @@ void LogFit(const char *what, int accepted, const std::optional<double> &chiSqua
 /// A peak on its way to a row.
 struct TFit {
     QPoint pixel;
+    int peak = 0;
     std::vector<TSample> samples = {};
     std::vector<double> a = {}; ///< the first guess, then the fitted parameters
     size_t samplesOfNoise = size_t(-1);
-    int peak = 0;
     std::optional<double> chiSquare = {};
 };
 
-/// Fits on all cores what begin(i) gives, and keeps the rows of rowOf(fit) that aren't empty. Both are
-/// called in the order of the peaks: valleys count for one only, and the log numbers the accepted ones.
-template<typename TBegin, typename TRowOf>
-TPeakFits FitAll(const char *what, size_t count, TSurface surface, int maxIterations, const TBegin &begin,
-                 const TRowOf &rowOf)
+/// Fits on all cores what lies at pixelOf(i) and begin(fit) finds good, and keeps the rows of rowOf(fit) that
+/// aren't empty. All are called in the order of the peaks: valleys count for one only, and the log numbers the
+/// accepted ones.
+template<typename TPixelOf, typename TBegin, typename TRowOf>
+TPeakFits FitAll(const char *what, size_t count, TSurface surface, int maxIterations, const TPixelOf &pixelOf,
+                 const TBegin &begin, const TRowOf &rowOf)
 {
     constexpr size_t kPeaksAtOnce = 512, kSamplesAtOnce = 4'000'000; // 100 MB
     const TJobGuard job(TJobGuard::kBlocked);
@@ -109,6 +110,7 @@ TPeakFits FitAll(const char *what, size_t count, TSurface surface, int maxIterat
         return {};
     const auto progress = NewLateProgressReporter("Fitting Peaks");
     TFitRows rows;
+    size_t atBorder = 0;
     for (size_t next = 0; next < count;) {
         if (progress->Report(float(next) / float(count))) {
             WriteToLog("---- Canceled ----\n");
@@ -116,10 +118,15 @@ TPeakFits FitAll(const char *what, size_t count, TSurface surface, int maxIterat
         }
         std::vector<TFit> fits;
         for (size_t samples = 0; next < count && fits.size() < kPeaksAtOnce && samples < kSamplesAtOnce; ++next) {
-            if (std::optional<TFit> fit = begin(next)) {
-                fit->peak = int(next);
-                samples += fit->samples.size();
-                fits.push_back(std::move(*fit));
+            const std::optional<QPoint> pixel = pixelOf(next);
+            if (!pixel) {
+                ++atBorder;
+                continue;
+            }
+            TFit fit{*pixel, int(next)};
+            if (begin(fit)) {
+                samples += fit.samples.size();
+                fits.push_back(std::move(fit));
             }
         }
         ParallelItems(int(fits.size()), [&](int i) {
@@ -132,6 +139,10 @@ TPeakFits FitAll(const char *what, size_t count, TSurface surface, int maxIterat
                 rows.Add(fit.peak, row);
         }
     }
+    if (atBorder > 0) // whose loss nobody would notice among many
+        PrintToLog(QString("%1 of %2 not fitted: the border is nearer than half of the pixels across a peak")
+                       .arg(atBorder)
+                       .arg(count));
     return rows.Take();
 }
 
@@ -199,22 +210,19 @@ TPeakFits FitGaussianPeaks(const TImage &image, const std::vector<DPoint> &place
     double sign;
     TPeakPixels pixels = Brightened(image.array, sign, TValleys::kAveraged, places, options.windowSize / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
-    const auto begin = [&](size_t i) -> std::optional<TFit> {
-        const auto pixel = pixels.PixelAt(places[i]);
-        if (!pixel)
-            return {};
-        TFit fit{*pixel};
-        pixels.Take(*pixel, order, count, *pixel, fit.samples);
-        const double top = pixels.At(*pixel), base = Lowest(fit.samples);
+    const auto pixelOf = [&](size_t i) { return pixels.PixelAt(places[i]); };
+    const auto begin = [&](TFit &fit) {
+        pixels.Take(fit.pixel, order, count, fit.pixel, fit.samples);
+        const double top = pixels.At(fit.pixel), base = Lowest(fit.samples);
         fit.a = {0, 0, EstimateWidth(fit.samples, top, base), base, top - base};
-        return fit;
+        return true;
     };
     const auto rowOf = [&](const TFit &fit) -> std::vector<double> {
         if (!IsAccepted(fit, 5, options.maxChiSquare, true))
             return {};
         return RowOf(fit, {sign * fit.a[4], std::abs(fit.a[2]), sign * fit.a[3]});
     };
-    return FitAll("Peak", places.size(), GaussianPeak, options.maxIterations, begin, rowOf);
+    return FitAll("Peak", places.size(), GaussianPeak, options.maxIterations, pixelOf, begin, rowOf);
 }
 
 // --- other shapes
@@ -257,15 +265,13 @@ const TShape kShapes[] = {
      }},
 };
 
-TFit BeginShape(const TShape &shape, TPeakPixels &pixels, TOutwardOrder &order, const QPoint &pixel,
+void BeginShape(TFit &fit, const TShape &shape, TPeakPixels &pixels, TOutwardOrder &order,
                 const TPeakFitOptions &options)
 {
-    TFit fit{pixel};
     const int most = MostPixels(options.windowSize);
-    pixels.Take(pixel, order, {options.minPixels, most, most}, pixel, fit.samples);
-    const double top = pixels.At(pixel), base = Lowest(fit.samples);
+    pixels.Take(fit.pixel, order, {options.minPixels, most, most}, fit.pixel, fit.samples);
+    const double top = pixels.At(fit.pixel), base = Lowest(fit.samples);
     fit.a = shape.start(top, base, EstimateWidth(fit.samples, top, base));
-    return fit;
 }
 
 constexpr double kReach = 4; ///< of a fitted place from its pixel
@@ -287,20 +293,19 @@ TPeakFits FitPeakShapes(const TImage &image, const std::vector<DPoint> &places, 
     pixels.ShareAmong(places);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
     int dark = 0;
-    const auto begin = [&](size_t i) -> std::optional<TFit> {
-        const auto pixel = pixels.PixelAt(places[i]);
-        if (!pixel)
-            return {};
-        if (pixels.IsDark(*pixel)) {
+    const auto pixelOf = [&](size_t i) { return pixels.PixelAt(places[i]); };
+    const auto begin = [&](TFit &fit) {
+        if (pixels.IsDark(fit.pixel)) {
             ++dark;
-            return {};
+            return false;
         }
-        return BeginShape(shape, pixels, order, *pixel, options);
+        BeginShape(fit, shape, pixels, order, options);
+        return true;
     };
     const auto rowOf = [&](const TFit &fit) {
         return IsNear(fit, options.maxChiSquare) ? RowOf(fit, shape.columns(fit.a)) : std::vector<double>();
     };
-    TPeakFits fits = FitAll("Peak", places.size(), shape.surface, options.maxIterations, begin, rowOf);
+    TPeakFits fits = FitAll("Peak", places.size(), shape.surface, options.maxIterations, pixelOf, begin, rowOf);
     if (dark > 0) // the others are fitted all the same
         ShowNotice(QString::asprintf("There were %d badly formed peaks. Were these minima instead of maxima", dark));
     return fits;
@@ -324,7 +329,8 @@ bool FitPeakForAlignment(TPeak &peak, const TImage &image, const TPeakFitOptions
     }
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
     const TShape &shape = kShapes[model];
-    TFit fit = BeginShape(shape, pixels, order, *pixel, options);
+    TFit fit{*pixel};
+    BeginShape(fit, shape, pixels, order, options);
     fit.chiSquare = FitSurface(shape.surface, fit.samples, fit.a, options.maxIterations);
     if (!IsAccepted(fit, kReach, options.maxChiSquare, false))
         return false;
@@ -341,25 +347,22 @@ TPeakFits FitDonuts(const TImage &image, const std::vector<DPoint> &places, cons
         return {};
     TPeakPixels pixels(image.array, TValleys::kPlain, size / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(size);
-    const auto begin = [&](size_t i) -> std::optional<TFit> {
-        const auto pixel = pixels.PixelAt(places[i]);
-        if (!pixel)
-            return {};
-        TFit fit{*pixel};
-        pixels.Take(*pixel, order, {most, most, most}, *pixel, fit.samples);
+    const auto pixelOf = [&](size_t i) { return pixels.PixelAt(places[i]); };
+    const auto begin = [&](TFit &fit) {
+        pixels.Take(fit.pixel, order, {most, most, most}, fit.pixel, fit.samples);
         double top = fit.samples[0].value;
         for (const TSample &sample : fit.samples)
             top = std::max(top, sample.value);
         const double curvature = -2 * top / size / size;
         fit.a = {0, 0, curvature, 2 * top, curvature, -top, 5};
-        return fit;
+        return true;
     };
     const auto rowOf = [&](const TFit &fit) -> std::vector<double> {
         if (!IsNear(fit, options.maxChiSquare))
             return {};
         return RowOf(fit, {fit.a[3], fit.a[2], fit.a[4], fit.a[5], fit.a[6]});
     };
-    return FitAll("Peak", places.size(), DonutPeak, options.maxIterations, begin, rowOf);
+    return FitAll("Peak", places.size(), DonutPeak, options.maxIterations, pixelOf, begin, rowOf);
 }
 
 TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> &places)
@@ -383,20 +386,18 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
     }
 
     TOutwardOrder order = TOutwardOrder::OfDisc(kRadius);
-    const auto begin = [&](size_t i) -> std::optional<TFit> {
-        const auto pixel = parts[0].PixelAt(places[i]);
-        if (!pixel)
-            return {};
-        TFit fit{*pixel, {}, {0, 0}};
+    const auto pixelOf = [&](size_t i) { return parts[0].PixelAt(places[i]); };
+    const auto begin = [&](TFit &fit) {
+        fit.a = {0, 0};
         std::vector<TSample> values;
         int seen = 0;
         for (TPeakPixels &part : parts) {
             values.clear();
             if (&part == &parts[0]) // whose valleys decide for both
-                seen = part.Take(*pixel, order, {kLeast, INT_MAX, INT_MAX}, *pixel, values);
+                seen = part.Take(fit.pixel, order, {kLeast, INT_MAX, INT_MAX}, fit.pixel, values);
             else
-                part.Take(*pixel, order, {INT_MAX, INT_MAX, seen}, *pixel, values);
-            const double top = part.At(*pixel), base = Lowest(values);
+                part.Take(fit.pixel, order, {INT_MAX, INT_MAX, seen}, fit.pixel, values);
+            const double top = part.At(fit.pixel), base = Lowest(values);
             const double width = EstimateWidth(values, top, base), square = 1 / (width * width);
             fit.a.insert(fit.a.end(), {top - base, square, 0, square, base});
             fit.samples.resize(values.size());
@@ -406,7 +407,7 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
                                   image.isComplex ? fit.samples[k].value + value * value : value};
             }
         }
-        return fit;
+        return true;
     };
     const auto rowOf = [&](const TFit &fit) -> std::vector<double> {
         const bool isAccepted = image.isComplex ? IsNear(fit, kMaxChiSquare, kFarthest)
@@ -421,8 +422,8 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
         }
         return RowOf(fit, columns);
     };
-    return FitAll("Peak", places.size(), image.isComplex ? ComplexEllipticalPeak : EllipticalPeak, kIterations, begin,
-                  rowOf);
+    return FitAll("Peak", places.size(), image.isComplex ? ComplexEllipticalPeak : EllipticalPeak, kIterations, pixelOf,
+                  begin, rowOf);
 }
 
 // --- profiles
@@ -505,29 +506,28 @@ TPeakFits FitDoublePeaks(const TImage &image, const TPeakList &peaks, const TPai
     const TPixelCount count{options.minPixels, most, most};
     TPeakPixels pixels(image.array, TValleys::kDeep, options.windowSize / 2);
     TOutwardOrder order = TOutwardOrder::OfWindow(options.windowSize);
-    const auto pixelOf = [&](const TPeak &peak) { return pixels.PixelAt({peak.x, peak.y}); };
-    const auto begin = [&](size_t i) -> std::optional<TFit> {
-        const auto first = pixelOf(pairs[i][0]), second = pixelOf(pairs[i][1]);
-        if (!first || !second)
-            return {};
-        TFit fit{*first};
-        pixels.Take(*first, order, count, *first, fit.samples);
+    const auto pixelOf = [&](size_t pair, int peak) {
+        return pixels.PixelAt({pairs[pair][peak].x, pairs[pair][peak].y});
+    };
+    const auto firstOf = [&](size_t pair) { return pixelOf(pair, 1) ? pixelOf(pair, 0) : std::nullopt; };
+    const auto begin = [&](TFit &fit) {
+        const QPoint first = fit.pixel, second = *pixelOf(size_t(fit.peak), 1), between = second - first;
+        pixels.Take(first, order, count, first, fit.samples);
         fit.samplesOfNoise = fit.samples.size();
-        pixels.Take(*second, order, count, *first, fit.samples);
+        pixels.Take(second, order, count, first, fit.samples);
         const double base = Lowest(fit.samples);
-        const QPoint between = *second - *first;
-        fit.a = {0, 0, 5, base, pixels.At(*first) - base, double(between.x()), double(between.y()),
-                 pixels.At(*second) - base};
-        return fit;
+        fit.a = {
+            0, 0, 5, base, pixels.At(first) - base, double(between.x()), double(between.y()), pixels.At(second) - base};
+        return true;
     };
     const auto rowOf = [&](const TFit &fit) -> std::vector<double> {
         const std::vector<double> &a = fit.a;
-        const QPoint &first = fit.pixel, between = *pixelOf(pairs[size_t(fit.peak)][1]) - first;
+        const QPoint &first = fit.pixel, between = *pixelOf(size_t(fit.peak), 1) - first;
         const bool isSecondNear = std::abs(a[5] - between.x()) < kReach && std::abs(a[6] - between.y()) < kReach;
         if (!isSecondNear || !IsNear(fit, options.maxChiSquare))
             return {};
         return {first.x() + a[0], first.y() + a[1], a[4], first.x() + a[5], first.y() + a[6],
                 a[7], std::abs(a[2]), a[3], *fit.chiSquare};
     };
-    return FitAll("Pair", pairs.size(), PeakPair, options.maxIterations, begin, rowOf);
+    return FitAll("Pair", pairs.size(), PeakPair, options.maxIterations, firstOf, begin, rowOf);
 }

@@ -365,6 +365,9 @@ private slots:
         const int last = int(Recorded().log.lastIndexOf("Fitted Peak #"));
         QVERIFY(Recorded().log.mid(last).startsWith("Fitted Peak #1600 "));
 
+        FitGaussianPeaks(image, places, {});
+        QVERIFY(Recorded().log.contains("\n156 of 1600 not fitted: the border is nearer"));
+
         const TJobGuard script; // clears the flag itself
         StopFlag = true;
         QVERIFY(FitOrTell([&] { return FitGaussianPeaks(image, places, options); }).peaks.empty());

@@ -429,7 +429,9 @@ void TBuiltinsTest::noticesHoldNothingUp()
                     try { fitpeaks(a) } catch { print(3) })"),
              QString("Caught in line 4: The file none.tif was not found 1 "
                      "Caught in line 5: The file a.tif could not be read: Error Reading the requested number of "
-                     "bytes from the file 2 Caught in line 6: No peaks were properly fitted 3"));
+                     "bytes from the file 2 "
+                     "1 of 1 not fitted: the border is nearer than half of the pixels across a peak "
+                     "Caught in line 6: No peaks were properly fitted 3"));
     QCOMPARE(Recorded().messages, QStringList());
     QVERIFY(FrontImageWindow->close());
 }
