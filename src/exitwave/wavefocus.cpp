@@ -9,8 +9,7 @@
 #include "core/waitcursor.h"
 #include "documents/image3d.h"
 #include "documents/microscope.h"
-
-#include <QThread>
+#include "volumes/stackmaps.h"
 
 #include <cmath>
 
@@ -120,7 +119,7 @@ bool PropagateThroughFocus(const TImage &wave, const std::vector<float> &changes
         use(plane, result);
     };
     const auto progress = NewLateProgressReporter("Propagating the wave");
-    const int count = int(changes.size()), piece = 4 * QThread::idealThreadCount();
+    const int count = int(changes.size()), piece = ImagesAtOnce(wave.array.count);
     for (int begin = 0; begin < count; begin += piece) {
         if (progress->Report(float(begin) / float(count)))
             return false;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QtGlobal>
+
 #include <functional>
 
 class QString;
@@ -21,6 +23,10 @@ class TStackImage;
 /// copies, may be stopped by the user. False when it was, or went wrong.
 bool RunOnStack(TImageStack &stack, const QString &label, const std::function<void(TImage &)> &operation,
                 bool mayStop = false);
+
+/// How many images of so many pixels to work on before the user may stop: enough for all threads, few enough
+/// for a Stop that acts at once.
+int ImagesAtOnce(qint64 pixels);
 
 /// Runs what changes all images of a stack in memory. When that fails, they are as they were;
 /// where the memory is too short for both, the log tells that the stack is lost.

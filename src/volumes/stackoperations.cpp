@@ -45,10 +45,7 @@ bool RunInPieces(const std::vector<TStackImage *> &images, const QString &label,
     if (!job)
         return false;
     const std::unique_ptr<TProgressReporter> progress = NewLateProgressReporter(label + " in Progress");
-    // Large enough for all threads, small enough for a Stop that acts at once.
-    constexpr qint64 kLargeImage = 2048 * 2048;
-    const bool areLarge = !images.empty() && images[0]->array.count >= kLargeImage;
-    const int count = int(images.size()), piece = (areLarge ? 1 : 4) * QThread::idealThreadCount();
+    const int count = int(images.size()), piece = ImagesAtOnce(images.empty() ? 0 : images[0]->array.count);
     for (int begin = 0; begin < count; begin += piece) {
         if (progress->Report(float(begin) / float(count))) {
             WriteToLog("---- Canceled ----\n");
@@ -276,6 +273,12 @@ bool RunOnDisk(TImageStack &stack, const QString &label, const TOperation &opera
 }
 
 } // namespace
+
+int ImagesAtOnce(qint64 pixels)
+{
+    constexpr qint64 kLargeImage = 2048 * 2048;
+    return (pixels < kLargeImage ? 4 : 1) * QThread::idealThreadCount();
+}
 
 bool ChangeAsAWhole(TImageStack &stack, const std::function<void()> &work)
 {
