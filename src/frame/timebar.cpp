@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QShortcut>
 #include <QVBoxLayout>
 
 namespace {
@@ -30,7 +31,12 @@ TTimeBar::TTimeBar(const QString &message, QWidget *parent)
       mBar(new QProgressBar)
 {
     setWindowTitle("Progress Window");
-    setModal(TJobGuard::BlocksWindows());
+    if (TJobGuard::BlocksWindows()) {
+        setModal(true);
+        // As a script has it, whose own key is blocked, too.
+        new QShortcut(
+            QKeySequence("Ctrl+."), this, [this] { cancel(); }, Qt::ApplicationShortcut);
+    }
     mMessage->setObjectName("message");
     mMessage->setTextFormat(Qt::PlainText);
     mRemainingTime->setObjectName("remainingTime");

@@ -2,6 +2,7 @@
 #include "support/test.h"
 
 #include "core/filenames.h"
+#include "core/job.h"
 #include "core/programstate.h"
 #include "frame/floatingwindow.h"
 #include "frame/progresswindow.h"
@@ -361,6 +362,13 @@ private slots:
         QVERIFY(bar.Report(0.02f));
         QCOMPARE(bar.findChild<QLabel *>("message")->text(), QString("Operation has been Canceled by User"));
         StopFlag = false;
+
+        // One that blocks the window of a script takes its key.
+        const TJobGuard job(TJobGuard::kBlocked);
+        TTimeBar blocking("Fit");
+        QVERIFY(QTest::qWaitForWindowActive(&blocking));
+        QTest::keyClick(&blocking, Qt::Key_Period, Qt::ControlModifier);
+        QVERIFY(StopFlag.exchange(false));
     }
 };
 
