@@ -299,9 +299,12 @@ TMenuForm::TMenuForm(TWindow *window) : mWindow(window)
             mEntries[row.name].action = menu->menuAction();
             if (!open.empty())
                 mSubmenus.push_back(menu);
+            // The bar measures a menu, to find a place for it, before that is about to show.
             if (row.command)
-                QObject::connect(menu, &QMenu::aboutToShow, window,
-                                 [this, &row] { QMetaObject::invokeMethod(mWindow, row.command); });
+                QObject::connect(menu->menuAction(), &QAction::hovered, window, [this, &row, menu] {
+                    if (!menu->isVisible())
+                        QMetaObject::invokeMethod(mWindow, row.command);
+                });
             open.push_back(menu);
             break;
         }

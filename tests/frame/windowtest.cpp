@@ -53,10 +53,10 @@ void Turn(QWidget *widget, const QPoint &position, int delta)
     qApp->notify(widget, &event); // which hands it on to the parents
 }
 
-/// The window entries of a Windows menu, the ticked one in brackets.
+/// The window entries of a Windows menu, the ticked one in brackets. They are there before it opens.
 QString WindowEntries(TWindow &window)
 {
-    window.on_actionWindowsMenuAboutToShow();
+    window.MenuAction("menuWindows")->hover();
     QStringList texts;
     const QList<QAction *> actions = window.MenuAction("menuWindows")->menu()->actions();
     for (QAction *action : actions.mid(3))
