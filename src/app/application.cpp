@@ -8,11 +8,12 @@
 #include "core/memory.h"
 #include "core/programstate.h"
 #include "documents/reconstructionsetup.h"
-#include "frame/mousewatch.h"
 #include "frame/commands.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
+#include "frame/keywatch.h"
 #include "frame/look.h"
+#include "frame/mousewatch.h"
 #include "frame/resources.h"
 #include "frame/screen.h"
 #include "frame/toolwindow.h"
@@ -107,6 +108,7 @@ void TTavroApplication::Start()
     }, Qt::DirectConnection);
 
     new TMouseWatch(this);
+    new TKeyWatch(this);
     if (DarkThemeSupported() && SystemUsesDarkTheme())
         ApplyDarkLook();
     (new TToolWindow)->show();

@@ -1,6 +1,7 @@
 #include "frame/floatingwindow.h"
 
 #include "core/programstate.h"
+#include "frame/keywatch.h"
 #include "frame/screen.h"
 #include "frame/window.h"
 #include "frame/windowlist.h"
@@ -118,7 +119,7 @@ void TFloatingWindow::keyPressEvent(QKeyEvent *event)
     for (QAction *action : FrontWindow->findChildren<QAction *>()) {
         if (action->isEnabled() && action->shortcuts().contains(keys)) {
             event->accept();
-            if (event->isAutoRepeat() && !action->autoRepeat())
+            if (TKeyWatch::IsHeld() && !action->autoRepeat())
                 return;
             action->trigger();
             // After a window was closed another one comes to the front, as it would have

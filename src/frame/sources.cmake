@@ -15,6 +15,7 @@ set(sources
   imagechoice.cpp
   imagecontrolwindow.cpp
   imagetools.cpp
+  keywatch.cpp
   imagewidget.cpp
   imagewidgetinput.cpp
   infowindow.cpp

@@ -230,6 +230,7 @@ void TScriptWindow::BuildToolBar()
     auto *bar = addToolBar("Control");
     bar->setToolButtonStyle(Qt::ToolButtonFollowStyle);
     mRunAction = bar->addAction("&Run", this, &TScriptWindow::startStop);
+    mRunAction->setAutoRepeat(false); // a finger that stays on Ctrl+R means one run
     mRunAction->setPriority(QAction::LowPriority);
     ShowRunState();
 

@@ -1,6 +1,7 @@
 #include "script/textedit.h"
 
 #include "core/host.h"
+#include "frame/keywatch.h"
 #include "script/scriptwindow.h"
 #include "script/tokenizer.h"
 
@@ -151,7 +152,7 @@ bool TTextEdit::RunsWindowCommand(QKeyEvent *event)
     if (!ownerWindow)
         return false;
     if (event->key() == Qt::Key_Enter) {
-        if (!ownerWindow->isRunning)
+        if (!ownerWindow->isRunning && !TKeyWatch::IsHeld())
             ownerWindow->runScript();
         return true;
     }

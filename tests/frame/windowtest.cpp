@@ -3,9 +3,10 @@
 
 #include "core/job.h"
 #include "core/programstate.h"
-#include "frame/mousewatch.h"
 #include "frame/commands.h"
 #include "frame/floatingwindow.h"
+#include "frame/keywatch.h"
+#include "frame/mousewatch.h"
 #include "frame/scrollarea.h"
 #include "frame/window.h"
 #include "frame/windowlist.h"
@@ -147,6 +148,33 @@ private slots:
         QTest::mouseRelease(&menu, Qt::RightButton, {}, way);
         QTEST(isChosen, "isChosen");
         QCOMPARE(menu.isVisible(), !isChosen);
+    }
+
+    /// X says that a held key is let go and pressed again at the same moment.
+    void heldKeysActOnce()
+    {
+        const TKeyWatch watch(qApp);
+        QWidget window;
+        QAction close, undo;
+        close.setAutoRepeat(false);
+        int closed = 0, undone = 0;
+        connect(&close, &QAction::triggered, [&closed] { ++closed; });
+        connect(&undo, &QAction::triggered, [&undone] { ++undone; });
+        const auto send = [&window](QEvent::Type type, ulong time) {
+            QKeyEvent event(type, Qt::Key_W, Qt::ControlModifier);
+            event.setTimestamp(time);
+            QApplication::sendEvent(&window, &event);
+        };
+        for (const ulong pressed : {100, 160, 200, 310}) { // let go at 160, 200 and 300
+            send(QEvent::ShortcutOverride, pressed);
+            for (QAction *const action : {&close, &undo}) {
+                QShortcutEvent shortcut({}, 0);
+                QApplication::sendEvent(action, &shortcut);
+            }
+            send(QEvent::KeyRelease, pressed == 100 ? 160 : pressed == 160 ? 200 : 300);
+        }
+        QCOMPARE(closed, 2);
+        QCOMPARE(undone, 4);
     }
 
     /// Who scrolls on doesn't change the boxes that come under the mouse.
