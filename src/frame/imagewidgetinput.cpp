@@ -187,12 +187,14 @@ void TImageWidget::wheelEvent(QWheelEvent *event)
     event->accept();
     if (!zoomEnabled || !image)
         return;
-    const bool isOnImage = imageRect.contains(event->position().toPoint());
-    const double factor = isOnImage ? mTools.WheelFactor(event->angleDelta().y()) : 1;
-    if (factor == 1) {
+    const int turn = event->angleDelta().y();
+    if (turn == 0 || !imageRect.contains(event->position().toPoint())) {
         event->ignore();
         return;
     }
+    const double factor = mTools.WheelFactor(turn);
+    if (factor == 1)
+        return; // no window scrolls by steps that add up here
     mTools.ZoomAt(event->position().toPoint(), factor);
     PlacePicture();
 }

@@ -243,7 +243,7 @@ private slots:
         view.SetImage(Ramp(100, 100).Get());
         view.zoomEnabled = true;
         for (int i = 0; i < 60; ++i) {
-            Turn(&view, {200, 200}, 4);
+            QVERIFY(Turn(&view, {200, 200}, 4)); // else the window would scroll
             if (i == 0)
                 QCOMPARE(view.zoom, 4.0);
         }
