@@ -332,10 +332,10 @@ void TAnalyzeAberrationWindow::FitAberrations()
     // Of simulated crystals, thin and thick, this tells most wrong fits, and few that are right.
     constexpr double kLeastLikeness = 0.7;
     if (isFitted && mAnalysis.Likeness() < kLeastLikeness)
-        ShowNotice("The symmetrized wave hardly resembles the wave. These errors may be wrong: the peaks aren't the "
-                   "columns, or the wave is out of focus. Thick columns stand out as minima of the real part: press \"Reset "
-                   "Analysis\", choose \"Display Real Part\" with a right click on the wave, tick \"Find Minima\" and "
-                   "find the peaks again.");
+        ShowNotice("The symmetrized wave hardly resembles the wave, and these errors may be wrong: the peaks aren't the "
+                   "columns, or the wave is out of focus. Thick columns stand out as minima of the real part: press "
+                   "\"Reset Analysis\", choose \"Display Real Part\" with a right click on the wave, tick \"Find "
+                   "Minima\", and find the peaks again.");
 }
 
 void TAnalyzeAberrationWindow::ApplyCorrections()
