@@ -70,6 +70,15 @@ fits[6, 0] = 1
 image drawn = fittedpeaks(c, fits)
 print(drawn[20, 10] + ", " + drawn[40, 40])
 
+// The marker of a line stands on its curve
+image spectrum(60, 1)
+spectrum = 10 + 40*exp(-((icol - 30.3)**2)/8)
+show(spectrum)
+fitgaussian(spectrum, 30, 0)
+image line = getpeaklist(spectrum)
+print(round(10*line[0, 0]) + ", " + round(line[2, 0]))
+closeimage(spectrum)
+
 // A plane under everything
 image d(64, 64)
 d = 10 + 0.5*icol - 0.25*irow

@@ -90,8 +90,12 @@ void FitOne(TScriptArguments &arguments)
                                : FitPeakShapes(*values, place, wanted.options, TPeakModel(fit.kind));
     if (fits.peaks.empty())
         return;
-    if (view)
-        ReplacePeaks(*view, PeaksOfRows(fits.rows));
+    if (view) {
+        std::unique_ptr<TPeakList> peaks = PeaksOfRows(fits.rows);
+        if (view->IsGraph()) // where markers lie on the curve
+            KeepFittedPeaks(*peaks, fits);
+        ReplacePeaks(*view, std::move(peaks));
+    }
     Report(wanted.report, fits.rows, fit.kind, fit.title, view ? PeaksOf(*view) : nullptr);
     if (view && fit.kind == kGaussianPeak)
         WriteToLog(QString("Fitted %1 Peaks to Gaussians\n").arg(fits.rows.height));
