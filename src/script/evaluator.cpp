@@ -196,13 +196,10 @@ void EvalAdditive(const TExpression &expression, TScriptVariable &result)
 {
     EvalChain(expression, result, [&expression](TScriptVariable &left, int joiner, const TScriptVariable &right) {
         const int sign = joiner == '+' ? 1 : -1;
-        const bool areWhole = left.isWhole && right.isWhole;
-        if (AreNumbers(left, right) && expression.addsToTarget)
-            left.Add(right, sign);
-        else if (AreNumbers(left, right) && expression.addsProducts)
-            left.SetNumber(left.Summand() + sign * right.Summand(), areWhole);
+        if (AreNumbers(left, right) && expression.addsProducts)
+            left.AddProduct(right, sign);
         else if (AreNumbers(left, right))
-            left.SetNumber(left.Exact() + sign * right.Exact(), areWhole);
+            left.Add(right, sign);
         else if (joiner == '+')
             left += right;
         else

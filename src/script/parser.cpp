@@ -580,11 +580,6 @@ TExpressionPtr TParser::Assignment()
     Next();
     Add(*assignment, Assignment());
     assignment->changesVariables = true;
-    TExpression &value = *assignment->parts[1];
-    value.addsToTarget = value.evaluate == EvalAdditive
-                         && std::any_of(value.parts.begin(), value.parts.end(), [&assignment](const TExpressionPtr &part) {
-                                return AreAlike(part, assignment->parts[0]);
-                            });
     return assignment;
 }
 
@@ -933,18 +928,6 @@ bool StandsBehindHash(const QString &text, int position)
             i = std::max(i, text.indexOf('"', i + 1));
     }
     return false;
-}
-
-bool AreAlike(const TExpressionPtr &a, const TExpressionPtr &b)
-{
-    if (!a || !b)
-        return false;
-    const bool isSame = a->evaluate == b->evaluate && a->symbol == b->symbol && a->name == b->name
-                        && (a->name || a->text == b->text) && a->number == b->number;
-    const auto areJoinedAlike = [](const TExpressionPtr &a, const TExpressionPtr &b) {
-        return AreAlike(a, b) && a->joiner == b->joiner;
-    };
-    return isSame && std::equal(a->parts.begin(), a->parts.end(), b->parts.begin(), b->parts.end(), areJoinedAlike);
 }
 
 TScriptProgram::TScriptProgram(const QString &source) : text(WithoutComments(source))

@@ -3,6 +3,7 @@
 #include "core/document.h"
 #include "script/charstring.h"
 
+#include <cmath>
 #include <complex>
 #include <memory>
 #include <type_traits>
@@ -119,12 +120,21 @@ struct TScriptVariable {
         exact = value;
     }
     double Exact() const { return isWhole ? double(integer) : double(number.real()); } ///< of a number
-    /// What "+=" and "s = s + x" do to a number: they keep what a float can't hold, else the pixels
-    /// of an image wouldn't add up. Whatever is seen as 0 is 0.
+    /// Sums keep what a float can't hold, else the pixels of an image wouldn't add up. But x - y is 0
+    /// where x == y.
     void Add(const TScriptVariable &right, int sign = 1)
     {
         const double seen = Exact() + sign * right.Exact();
         SetNumber(seen == 0 ? 0 : Summand() + sign * right.Summand(), isWhole && right.isWhole);
+    }
+    /// The difference of two products may be far smaller than a float of them tells, as in the
+    /// variance q/n - m*m. What only the rounding of doubles leaves is 0.
+    void AddProduct(const TScriptVariable &right, int sign)
+    {
+        constexpr double kRounding = 1e-12;
+        const double first = Summand(), sum = first + sign * right.Summand();
+        const bool areWhole = isWhole && right.isWhole, isRounding = std::fabs(sum) < kRounding * std::fabs(first);
+        SetNumber(isRounding && !areWhole ? 0 : sum, areWhole);
     }
     double Summand() const
     {

@@ -42,6 +42,15 @@ void ShowInNewWindow(const TScriptVariable &variable)
     }
 }
 
+bool AreAlike(const TExpressionPtr &a, const TExpressionPtr &b)
+{
+    if (!a || !b)
+        return false;
+    const bool isSame = a->evaluate == b->evaluate && a->joiner == b->joiner && a->symbol == b->symbol
+                        && a->name == b->name && (a->name || a->text == b->text) && a->number == b->number;
+    return isSame && std::equal(a->parts.begin(), a->parts.end(), b->parts.begin(), b->parts.end(), AreAlike);
+}
+
 /// "a = sharpen(a)" and "a = a.smooth()" have done what they say when nothing comes back, and
 /// "a = removebackground(a)" although the background does. Functions of the script change only
 /// what they take by reference.

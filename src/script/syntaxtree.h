@@ -48,9 +48,7 @@ struct TExpression {
     bool changesVariables = false;
     /// May depend on what it is computed for (TExpressionTarget).
     bool readsTarget = false;
-    // Sums are those of floats, so that x - y is 0 where x == y, but for two kinds:
-    bool addsToTarget = false; ///< "s = s + x" does what "s += x" does
-    bool addsProducts = false; ///< "q/n - m*m" would lose the digits that matter
+    bool addsProducts = false; ///< "q/n - m*m", see TScriptVariable::AddProduct
     double number = 0;
     bool isWhole = false; ///< the number is the integer, with all its digits
     qint64 integer = 0;
@@ -62,8 +60,6 @@ struct TExpression {
 };
 /// In the same line: other languages begin their comments so.
 bool StandsBehindHash(const QString &text, int position);
-/// As written, but for blanks.
-bool AreAlike(const TExpressionPtr &a, const TExpressionPtr &b);
 
 /// What follows a statement.
 enum class TFlow { kNext, kBreak, kContinue, kReturn };

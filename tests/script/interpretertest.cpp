@@ -106,10 +106,11 @@ void TInterpreterTest::values_data()
         << "20261203 40261204 20261202";
     QTest::newRow("sums keep what a float can't hold")
         << "number next(int &n) { n++; return 1.5 }\nmain() {\n"
-           "number s = 1e8, t = s, u = s, a[1]; a[0] = s; complexnumber z(0, 1e8); int n\nfor (int i = 0; i < 40; i++) {\n"
+           "number s = 1e8, t = s, u = s, a[1]; a[0] = s; complexnumber z(0, 1e8); int n\nfor (int i = 0; i < 40; i++) "
+           "{\n"
            "s += 1.5; t = t + next(n); u = 1.5 + u + 0; a[0] = a[0] + 1.5; z += complex(0, 1.5) }\n"
            "print(s - 1e8); print(t - 1e8); print(u - 1e8); print(a[0] - 1e8); print(imaginary(z) - 1e8); print(n) }"
-        << "64 64 64 64 64 40";
+        << "60 60 60 60 64 40";
     QTest::newRow("steps that a float can't hold")
         << "int n; for (number f = -1; f <= 1; f += 0.1) n++; print(n)\nnumber f = 1; while (f > 0) f = f - 0.1; print(f)\n"
            "image a(1, 1, 0.1); f = a[0, 0]; f -= 0.1; print(f); print(f + 0.3 - 0.3)"
@@ -118,6 +119,12 @@ void TInterpreterTest::values_data()
         << "number s, q; for (int i = 0; i < 1000; i++) { number x = i % 2 ? 1000.6 : 1000.8; s += x; q += x*x }\n"
            "print(sqrt(q/1000 - (s/1000)**2))"
         << "0.100000";
+    QTest::newRow("differences that are 0 or whole")
+        << "number a = 0.1, b = 0.2, c = 0.9; c += 42.2\nprint(a + b - 0.3); print(a*3 - 0.3); print((a + b)*2 - 0.6)\n"
+           "print(c*c - 43.1*43.1); int n = (18.5 + 39.7)*3.56 - 206.192; print(n); n = (0.3 - b)/a; print(n)\n"
+           "number s, q; for (int i = 0; i < 1000; i++) { s += 1000.1; q += 1000.1**2 }\n"
+           "print(q/1000 - (s/1000)**2); print(3000000*3000000 - 8999999999999)"
+        << "0 0 0 0 1 1 0 1";
     QTest::newRow("pixels have the digits of a float")
         << "image a(1, 1, 20261201); print(a[0, 0] == 20261201)" << "1";
     QTest::newRow("an array that is declared anew while it is assigned")
