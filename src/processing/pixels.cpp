@@ -188,15 +188,18 @@ void TImage::ClearOutsideSelection(TObject *object)
     const std::complex<float> valueOfOnly = only ? std::complex(only[0], only[floats - 1]) : 0;
     std::atomic_bool isAnyInside = false;
     ParallelRanges(height, 16, [&](qint64 begin, qint64 end) {
+        bool isInside = false; // the cores share the other one
         for (int y = int(begin); y < end; ++y) {
             float *const row = data + qint64(y) * width * floats;
             for (int x = 0; x < width; ++x) {
                 if (selection->Contains(corner + QPoint(x, y), false))
-                    isAnyInside = true;
+                    isInside = true;
                 else
                     std::fill_n(row + x * floats, floats, 0.0f);
             }
         }
+        if (isInside)
+            isAnyInside = true;
     });
     if (only && !isAnyInside) {
         only[floats - 1] = valueOfOnly.imag();

@@ -26,6 +26,11 @@ QString AdviceFor(const QString &word, bool isCalled)
         {"~", "!"},
         {"#", "//"},
         {"double", "number"},
+        {"var", "number"},
+        {"let", "number"},
+        {"then", "{ }"},
+        {"def", "a type, as number"},
+        {"function", "a type, as number"},
     };
     for (const auto &row : kWords) {
         if (word == row.other && (row.looksLikeCall || !isCalled))

@@ -574,6 +574,7 @@ void TInterpreterTest::errors_data()
     fails("number x = 1 OR 2", "Error: There is no or: write || in line 1 \nnumber x = 1 OR");
     fails("print(not 1)", "Error: There is no not: write ! in line 1 \nprint(not 1");
     fails("double x = 3", "Error: There is no double: write number in line 1 \ndouble x");
+    fails("var x = 3", "Error: There is no var: write number in line 1 \nvar x");
     ends("print \"hello\"", "print needs parentheses");
     fails("# open it\nprint(1)", "Error: There is no #: write // in line 1 \n# open it");
     fails("# that's the mean\nprint(1)", "Error: There is no #: write // in line 1 \n# that'");
