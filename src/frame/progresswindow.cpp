@@ -22,6 +22,8 @@ TJobWindow::TJobWindow(QWidget *parent)
     : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint)
 {
     setAttribute(Qt::WA_ShowWithoutActivating);
+    mReturn.setSingleShot(true);
+    connect(&mReturn, &QTimer::timeout, this, &QWidget::show);
 }
 
 QPushButton *TJobWindow::NewStopButton(const QString &text, const char *name)
@@ -36,11 +38,12 @@ bool TJobWindow::event(QEvent *event)
     if (event->type() == QEvent::Show && !testAttribute(Qt::WA_Moved)) {
         // Some window managers put what opens without the keyboard into a corner.
         move(AvailableScreenGeometry().center() - rect().center());
-    } else if (event->type() == QEvent::WindowBlocked && isVisible()) {
+    } else if (event->type() == QEvent::WindowBlocked && (isVisible() || mReturn.isActive())) {
         mSteppedAside = true;
+        mReturn.stop();
         hide();
     } else if (event->type() == QEvent::WindowUnblocked && std::exchange(mSteppedAside, false)) {
-        show();
+        mReturn.start(0); // when the question has gone, or window managers hand its keyboard on to this window
     }
     return QDialog::event(event);
 }

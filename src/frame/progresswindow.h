@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDialog>
+#include <QTimer>
 
 class QLabel;
 class QProgressBar;
@@ -20,6 +21,7 @@ protected:
 
 private:
     bool mSteppedAside = false;
+    QTimer mReturn;
 };
 
 /// Bar from 0 to 100 with the job's name as its title. It shows itself; its maker

@@ -335,6 +335,11 @@ private slots:
         question.show();
         QTRY_VERIFY(!progress.isVisible());
         question.hide();
+        QVERIFY(!progress.isVisible()); // else it would get the keyboard of the question
+        question.show();                // another one
+        QCoreApplication::processEvents();
+        QVERIFY(!progress.isVisible());
+        question.hide();
         QTRY_VERIFY(progress.isVisible());
     }
 
