@@ -443,8 +443,10 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
     for (size_t i = 0; i < places.size(); ++i) {
         WriteToLog(QString::asprintf("\nPeak # %d\n", int(i) + 1));
         const std::vector<TSample> samples = curve.Around(i);
-        if (samples.empty())
+        if (samples.empty()) {
+            PrintToLog("Not fitted: an end of the curve is too near");
             continue;
+        }
         const double top = samples[0].value, base = Lowest(samples), centre = curve.Centre(i);
         std::vector<double> a{0, 0.25 * double(samples.size()), base, top - base};
         const auto chiSquare = FitSurface(GaussianProfile, samples, a, kIterations);

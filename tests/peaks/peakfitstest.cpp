@@ -316,8 +316,9 @@ private slots:
     {
         const TImage profile = Filled(
             200, 1, [](int x, int) { return 10 + Bell(x, 0, 60.3, 0, 50, 5) + Bell(x, 0, 120.6, 0, 30, 4); });
-        const TPeakFits fits = FitProfilePeaks(profile, {{60, 55}, {121, 7}});
+        const TPeakFits fits = FitProfilePeaks(profile, {{60, 55}, {121, 7}, {197, 0}});
         QCOMPARE(fits.rows.height, 2);
+        QVERIFY(Recorded().log.endsWith("Not fitted: an end of the curve is too near\n"));
         QCOMPARE(Row(fits, 0), QString("60.30 0.00 50.00 5.00 10.00 0.00"));
         QCOMPARE(Row(fits, 1), QString("120.60 0.00 30.00 4.00 10.00 0.00"));
         QVERIFY(FitProfilePeaks(profile, {{60, 0}, {62, 0}}).peaks.empty());
