@@ -447,6 +447,19 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
     return result;
 }
 
+/// Images that were added may have another one, of which an MRC file has no more than that of the first.
+static bool HaveOneScale(const TImageStack &stack)
+{
+    const auto isEqual = [](float a, float b) { return std::abs(a - b) <= 1e-4f * std::abs(b); };
+    const TImage &first = *static_cast<const TImage *>(*stack.begin());
+    return std::all_of(stack.begin(), stack.end(), [&](const TObject *item) {
+        const auto &image = *static_cast<const TImage *>(item);
+        return isEqual(InFile(image.samplingX, image.unitCode), InFile(first.samplingX, first.unitCode))
+               && isEqual(InFile(image.samplingY, image.unitCode), InFile(first.samplingY, first.unitCode))
+               && isEqual(image.axisAngle, first.axisAngle) && IsLength(image.unitCode) == IsLength(first.unitCode);
+    });
+}
+
 TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existing)
 {
     if (Count() == 0 || !IsUniform()) {
@@ -475,7 +488,10 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
         return TSaveResult::kCancelled;
     statistics.Mend(file);
     const TSaveResult result = FinishFile(file);
-    if (result == TSaveResult::kWritten)
+    if (result == TSaveResult::kWritten) {
+        if (!HaveOneScale(*this))
+            WriteToLog(QFileInfo(target).fileName() + " has the scale of its first image for all\n");
         BelongsToFile(*this, target);
+    }
     return result;
 }

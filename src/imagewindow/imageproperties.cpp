@@ -155,6 +155,14 @@ void SetScale(TImage &image, double x, double y, const TImageProperties &unit)
     SetProperties(image, properties);
 }
 
+void SetAxisAngle(TImage &image, float degrees)
+{
+    for (TImage *each : WithItsStack(image))
+        each->axisAngle = degrees;
+    if (TImage3D *const volume = VolumeOf(image))
+        volume->axisAngle = degrees;
+}
+
 void NotifyScaleChange(TImage &image)
 {
     if (image.widget)

@@ -220,7 +220,7 @@ void TImageWindow::TakeScaleOf(const TImage &linked)
     const float angle = 180 - linked.axisAngle; // as transforms turn it
     const bool hasAngle = std::abs(image->axisAngle - angle) < 1e-4f;
     if (!hasAngle)
-        image->axisAngle = angle; // before the scale, which this image tells back
+        SetAxisAngle(*image, angle); // before the scale, which this image tells back
     const TImageProperties given = PropertiesOf(scale);
     if (!HaveOneScale(given, PropertiesOf(*image)))
         SetScale(*image, given.samplingX, given.samplingY, given);

@@ -597,13 +597,13 @@ void Save(TImage &image, TScriptArguments &arguments)
 // ---- the table
 
 const TScriptMember<TImage> kMembers[] = {
-    {"ac", Code("aucc"),
-     "\t\t\tvoid ac() - Replaces the image by its autocorrelation", Do<AutoCorrelate>, kRefresh},
+    {"ac", Code("aucc"), "\t\t\tvoid ac() - Replaces the image by its autocorrelation", Do<AutoCorrelate>, kRefresh},
     {"abs", Code("absv"), "\t\t\tvoid abs() - Absolute value of every pixel", Do<&TImage::Abs>, kRefresh},
     {"acos", Code("acos"), "\t\t\tvoid acos() - Arc cosine of every pixel", Do<&TImage::Acos>, kRefresh},
-    {"acosh", Code("acsh"), "\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel",
-     Do<&TImage::Acosh>, kRefresh},
-    {"amplitude", Code("modu"), "\t\tvoid amplitude([bool realspace = 0]) - "
+    {"acosh", Code("acsh"), "\t\tvoid acosh() - Inverse hyperbolic cosine of every pixel", Do<&TImage::Acosh>,
+     kRefresh},
+    {"amplitude", Code("modu"),
+     "\t\tvoid amplitude([bool realspace = 0]) - "
      "Replaces complex values by their modulus",
      Part<&TImage::Modulus>, kRefresh},
     {"annularhighpassfilter", Code("hpsf"),
@@ -614,118 +614,132 @@ const TScriptMember<TImage> kMembers[] = {
      "\tvoid annularlowpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes high frequencies",
      Do<LowPass>, kRefresh | kNotForLines},
-    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the image to orthogonal axes",
-     Do<MakeOrthogonal>, kRefresh | kNotForLines},
-    {"adjustsampling", Code("smpl"), "\tvoid adjustsampling([number sampling]) - "
+    {"adjustangle", Code("angl"), "\tvoid adjustangle() - Resamples the image to orthogonal axes", Do<MakeOrthogonal>,
+     kRefresh | kNotForLines},
+    {"adjustsampling", Code("smpl"),
+     "\tvoid adjustsampling([number sampling]) - "
      "Resamples the image to square pixels",
      AdjustPixels, kRefresh | kNotForLines},
     {"applyannularmask", Code("Amsk"),
      "\tvoid applyannularmask(number inner, number outer [, number edgewidth = 0 [, bool opaque = 0]]) - "
      "Keeps a ring between two radii in pixels, or all else when opaque",
      ApplyRing, kRefresh | kNotForLines},
-    {"applycircularmask", Code("Cmsk"), "\tvoid applycircularmask([number radius [, number edgewidth = 0]]) - "
+    {"applycircularmask", Code("Cmsk"),
+     "\tvoid applycircularmask([number radius [, number edgewidth = 0]]) - "
      "Keeps a disc of so many pixels, or as large as fits",
      ApplyCircularMask, kRefresh | kNotForLines},
-    {"applycosinemask", Code("Smsk"), "\tvoid applycosinemask() - "
+    {"applycosinemask", Code("Smsk"),
+     "\tvoid applycosinemask() - "
      "Fades the image towards its edges with a cosine",
      [](TImage &image, TScriptArguments &) { image.Mask(0, 0, 0); }, kRefresh | kNotForLines},
     {"applyfocusplate", Code("fcsP"),
      "\tvoid applyfocusplate(image plate [, number voltage = 300 [, number sampling]]) - "
      "Gives every pixel of a wave a focus of its own, in A",
      ApplyPlate, kRefresh | kNotForLines},
-    {"applyhanningmask", Code("Hmsk"), "\tvoid applyhanningmask() - "
+    {"applyhanningmask", Code("Hmsk"),
+     "\tvoid applyhanningmask() - "
      "Fades the image towards its edges with a Hanning window",
      ApplyHanningMask, kRefresh | kNotForLines},
     {"applymasksfromimage", Code("MaSk"), "\tvoid applymasksfromimage(image source) - Has no effect",
      ApplyMasksFromImage, kRefresh},
     {"asin", Code("asin"), "\t\t\tvoid asin() - Arc sine of every pixel", Do<&TImage::Asin>, kRefresh},
-    {"asinh", Code("asnh"), "\t\tvoid asinh() - Inverse hyperbolic sine of every pixel",
-     Do<&TImage::Asinh>, kRefresh},
+    {"asinh", Code("asnh"), "\t\tvoid asinh() - Inverse hyperbolic sine of every pixel", Do<&TImage::Asinh>, kRefresh},
     {"atan", Code("atan"), "\t\t\tvoid atan() - Arc tangent of every pixel", Do<&TImage::Atan>, kRefresh},
-    {"atanh", Code("atnh"), "\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel",
-     Do<&TImage::Atanh>, kRefresh},
-    {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase",
-     Do<&TImage::Atan2>, kRefresh},
-    {"autocorrelation", Code("aucc"), "\tvoid autocorrelation() - "
+    {"atanh", Code("atnh"), "\t\tvoid atanh() - Inverse hyperbolic tangent of every pixel", Do<&TImage::Atanh>,
+     kRefresh},
+    {"atan2", Code("atn2"), "\t\tvoid atan2() - Replaces complex values by their phase", Do<&TImage::Atan2>, kRefresh},
+    {"autocorrelation", Code("aucc"),
+     "\tvoid autocorrelation() - "
      "Replaces the image by its autocorrelation"},
-    {"autocorrelate", Code("aucc"), "\tvoid autocorrelate() - "
+    {"autocorrelate", Code("aucc"),
+     "\tvoid autocorrelate() - "
      "Replaces the image by its autocorrelation"},
     {"bgs", Code("bgsf"), "\t\t\tvoid bgs([number strength = 1]) - Subtracts the background in Fourier space",
      Do<BackgroundFilter>, kRefresh | kNotForLines},
-    {"butterworth", Code("bWor"), "\tvoid butterworth(number cutoff [, number order = 6]) - "
+    {"butterworth", Code("bWor"),
+     "\tvoid butterworth(number cutoff [, number order = 6]) - "
      "Low-pass filter with a smooth edge",
      Butterworth, kRefresh},
     {"ccd", Code("rccd"), "\t\t\tvoid ccd() - Replaces pixels below 0, and those 10 standard deviations above the mean",
      [](TImage &image, TScriptArguments &) { RemoveCCDDefects(image, 10); }, kRefresh | kNotForLines},
-    {"ceiling", Code("ceil"),
-     "\t\tvoid ceiling(number max) - Limits the values from above", Do<Ceiling>, kRefresh},
-    {"centerofmass", Code("cmas"), "\tvoid centerofmass(number x, number y) - "
+    {"ceiling", Code("ceil"), "\t\tvoid ceiling(number max) - Limits the values from above", Do<Ceiling>, kRefresh},
+    {"centerofmass", Code("cmas"),
+     "\tvoid centerofmass(number x, number y) - "
      "Sets x and y to the centre of mass",
      CenterOfMass},
-    {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides",
-     Do<Clip>, kRefresh},
-    {"cmsq", Code("cmsq"), "\t\t\tvoid cmsq() - Multiplies the image by its complex conjugate",
-     ConjugateProduct, kRefresh},
-    {"complexconjugate", Code("conj"), "\tvoid complexconjugate() - "
+    {"clip", Code("clip"), "\t\t\tvoid clip(number min, number max) - Limits the values on both sides", Do<Clip>,
+     kRefresh},
+    {"cmsq", Code("cmsq"), "\t\t\tvoid cmsq() - Multiplies the image by its complex conjugate", ConjugateProduct,
+     kRefresh},
+    {"complexconjugate", Code("conj"),
+     "\tvoid complexconjugate() - "
      "Replaces the image by its complex conjugate",
      Do<&TImage::Conjugate>, kRefresh},
-    {"conjugate", Code("conj"), "\t\tvoid conjugate() - "
+    {"conjugate", Code("conj"),
+     "\t\tvoid conjugate() - "
      "Replaces the image by its complex conjugate"},
-    {"converttorealspacestorage", Code("cTRl"), "\tvoid converttorealspacestorage() - "
+    {"converttorealspacestorage", Code("cTRl"),
+     "\tvoid converttorealspacestorage() - "
      "Moves the origin of the data to the centre",
      ToRealSpaceStorage, kRefresh},
-    {"converttoreciprocalspacestorage", Code("cTRc"), "\tvoid converttoreciprocalspacestorage() - "
+    {"converttoreciprocalspacestorage", Code("cTRc"),
+     "\tvoid converttoreciprocalspacestorage() - "
      "Moves the origin of the data to the first pixel",
      ToReciprocalSpaceStorage, kRefresh},
     {"copyobjects", Code("copy"), "\tvoid copyobjects() - Has no effect", Nothing},
     {"cos", Code("cos "), "\t\t\tvoid cos() - Cosine of every pixel", Do<&TImage::Cos>, kRefresh},
-    {"cosh", Code("cosh"),
-     "\t\t\tvoid cosh() - Hyperbolic cosine of every pixel", Do<&TImage::Cosh>, kRefresh},
+    {"cosh", Code("cosh"), "\t\t\tvoid cosh() - Hyperbolic cosine of every pixel", Do<&TImage::Cosh>, kRefresh},
     {"display", Code("dspl"), "\t\tvoid display() - Shows the image in a window", Display, kRefresh},
-    {"displayonlogscale", Code("dslg"), "\tvoid displayonlogscale(bool log) - "
+    {"displayonlogscale", Code("dslg"),
+     "\tvoid displayonlogscale(bool log) - "
      "Shows the image as a logarithm, or as it is",
      DisplayOnLogScale, kRefresh | kNotForLines},
     {"exp", Code("exp "), "\t\t\tvoid exp() - Exponential of every pixel", Do<&TImage::Exp>, kRefresh},
-    {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every pixel, minus 1",
-     Do<Exp1>, kRefresh},
+    {"exp1", Code("exp1"), "\t\t\tvoid exp1() - Exponential of every pixel, minus 1", Do<Exp1>, kRefresh},
     {"factorial", Code("fact"), "\t\tvoid factorial() - Factorial of every pixel, 0 for 0 and below",
      Do<&TImage::Factorial>, kRefresh},
-    {"fft", Code("fft "),
-     "\t\t\tvoid fft() - Fourier transform; of a shown image in a new window", Transform},
-    {"fillfromprojection", Code("fill"), "\tvoid fillfromprojection(image projection, number angle) - "
+    {"fft", Code("fft "), "\t\t\tvoid fft() - Fourier transform; of a shown image in a new window", Transform},
+    {"fillfromprojection", Code("fill"),
+     "\tvoid fillfromprojection(image projection, number angle) - "
      "Adds a projection as a line through the centre",
      FillFromProjection, kNotForLines},
-    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right",
-     Do<FlipHorizontal>, kRefresh | kMoves},
-    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom",
-     Do<FlipVertical>, kRefresh | kMoves},
+    {"fliphorizontal", Code("flph"), "\tvoid fliphorizontal() - Exchanges left and right", Do<FlipHorizontal>,
+     kRefresh | kMoves},
+    {"flipvertical", Code("flpv"), "\tvoid flipvertical() - Exchanges top and bottom", Do<FlipVertical>,
+     kRefresh | kMoves},
     {"floor", Code("flor"), "\t\tvoid floor(number min) - Limits the values from below", Do<Floor>, kRefresh},
-    {"gaussianhighpassfilter", Code("hgsf"), "\tvoid gaussianhighpassfilter(number width) - "
+    {"gaussianhighpassfilter", Code("hgsf"),
+     "\tvoid gaussianhighpassfilter(number width) - "
      "Removes low frequencies with a Gaussian",
      GaussianHighPass, kRefresh | kNotForLines},
-    {"gaussianlowpassfilter", Code("lgsf"), "\tvoid gaussianlowpassfilter(number width) - "
+    {"gaussianlowpassfilter", Code("lgsf"),
+     "\tvoid gaussianlowpassfilter(number width) - "
      "Removes high frequencies with a Gaussian",
      GaussianLowPass, kRefresh | kNotForLines},
-    {"getcalibration", Code("gcal"), "\tnumber getcalibration([number x [, number y]]) - "
+    {"getcalibration", Code("gcal"),
+     "\tnumber getcalibration([number x [, number y]]) - "
      "Returns the size of a pixel, sets x and y to it along both axes",
      GetCalibration},
     {"getcalibrationx", Code("gcal"), "\tnumber getcalibrationx() - Returns the size of a pixel along x"},
     {"getcalibrationy", Code("gCLy"), "\tnumber getcalibrationy() - Returns the size of a pixel along y"},
-    {"getcalibrationunit", Code("gclu"), "\tstring getcalibrationunit() - "
+    {"getcalibrationunit", Code("gclu"),
+     "\tstring getcalibrationunit() - "
      "Returns the unit of the calibration",
      [](TImage &image, TScriptArguments &) { ScriptResult = image.unitX + " per Pixel"; }},
     {"getgamma", Code("ggam"), "\t\tnumber getgamma() - Returns the angle between the axes in degrees",
      Get<&TImage::axisAngle>},
-    {"getheight", Code("hght"), "\t\tnumber getheight() - Returns the height of the image",
-     Get<&TImage::height>},
-    {"getlattice", Code("gLat"), "\timage getlattice() - "
+    {"getheight", Code("hght"), "\t\tnumber getheight() - Returns the height of the image", Get<&TImage::height>},
+    {"getlattice", Code("gLat"),
+     "\timage getlattice() - "
      "Returns origin, U and V of the lattice in the image's window as columns",
      GetLattice},
     {"getname", Code("gnam"), "\t\tstring getname() - Returns the name of the image", Get<&TImage::name>},
-    {"getpeaklist", Code("gPks"), "\timage getpeaklist() - "
+    {"getpeaklist", Code("gPks"),
+     "\timage getpeaklist() - "
      "Returns x, y and height of the peaks in the image's window as rows",
      GetPeakList},
-    {"getpixel", Code("gpxl"), "\t\tnumber getpixel(number x, number y) - "
+    {"getpixel", Code("gpxl"),
+     "\t\tnumber getpixel(number x, number y) - "
      "Returns the value at (x,y), between pixels an interpolated one",
      GetPixel},
     {"getscale", Code("gcal"), "\t\tnumber getscale([number x [, number y]]) - Returns the size of a pixel"},
@@ -733,7 +747,8 @@ const TScriptMember<TImage> kMembers[] = {
      Get<&TImage::samplingX>},
     {"getscaley", Code("gCLy"), "\t\tnumber getscaley() - Returns the size of a pixel along y",
      Get<&TImage::samplingY>},
-    {"getsize", Code("gsiz"), "\t\tvoid getsize(number width, number height) - "
+    {"getsize", Code("gsiz"),
+     "\t\tvoid getsize(number width, number height) - "
      "Sets width and height to the size of the image",
      GetSize},
     {"getwidth", Code("wdth"), "\t\tnumber getwidth() - Returns the width of the image", Get<&TImage::width>},
@@ -742,132 +757,152 @@ const TScriptMember<TImage> kMembers[] = {
     {"haslattice", Code("hLat"), "\tbool haslattice() - Tells whether the image's window holds a lattice",
      [](TImage &image, TScriptArguments &) { ScriptResult = FindObject(image, Code("latt")) != nullptr; }},
     {"height", Code("hght"), "\t\tnumber height() - Returns the height of the image"},
-    {"highpassfilter", Code("hpsf"), "\tvoid highpassfilter(number cutoff [, number edgewidth = 0]) - "
+    {"highpassfilter", Code("hpsf"),
+     "\tvoid highpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes low frequencies"},
     {"ifft", Code("ifft"), "\t\t\tvoid ifft() - Inverse Fourier transform", BackTransform, kRefresh},
-    {"imaginary", Code("imag"), "\t\tvoid imaginary([bool realspace = 0]) - "
+    {"imaginary", Code("imag"),
+     "\t\tvoid imaginary([bool realspace = 0]) - "
      "Replaces complex values by their imaginary part",
      PartWithFlag<&TImage::Imaginary>, kRefresh},
-    {"intensity", Code("int "), "\t\tvoid intensity([bool realspace = 0]) - "
+    {"intensity", Code("int "),
+     "\t\tvoid intensity([bool realspace = 0]) - "
      "Replaces complex values by their squared modulus",
      Part<&TImage::Intensity>, kRefresh},
-    {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v",
-     Do<Inverse>, kRefresh},
-    {"invert", Code("nvrt"), "\t\tvoid invert() - Inverts the contrast",
-     Do<Invert>, kRefresh},
-    {"invertpalette", Code("iPlt"), "\tvoid invertpalette() - "
+    {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v", Do<Inverse>, kRefresh},
+    {"invert", Code("nvrt"), "\t\tvoid invert() - Inverts the contrast", Do<Invert>, kRefresh},
+    {"invertpalette", Code("iPlt"),
+     "\tvoid invertpalette() - "
      "Exchanges the colours of the palette by their complements",
      Do<&TImage::InvertPalette>, kRefresh},
-    {"iscomplex", Code("CmpX"), "\t\tbool iscomplex() - Tells whether the image is complex",
-     Get<&TImage::isComplex>},
-    {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter",
-     Do<Laplacian>, kRefresh},
+    {"iscomplex", Code("CmpX"), "\t\tbool iscomplex() - Tells whether the image is complex", Get<&TImage::isComplex>},
+    {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter", Do<Laplacian>, kRefresh},
     {"length", Code("lnth"), "\t\tnumber length() - Returns the root of the sum of squares",
      [](TImage &image, TScriptArguments &) { ScriptResult = image.array.Norm(); }},
     {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel",
      [](TImage &image, TScriptArguments &) { TakeLog(image); }, kRefresh},
     {"log1", Code("log1"), "\t\t\tvoid log1() - Natural logarithm of every pixel plus 1",
-     [](TImage &image, TScriptArguments &) { image += 1; TakeLog(image); }, kRefresh},
-    {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number",
-     Do<&TImage::Truncate>, kRefresh},
-    {"log10", Code("lg10"), "\t\tvoid log10() - Logarithm of every pixel to the base 10",
-     Do<&TImage::Log10>, kRefresh},
-    {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every pixel to the base 2",
-     Do<&TImage::Log2>, kRefresh},
-    {"lowpassfilter", Code("lpsf"), "\tvoid lowpassfilter(number cutoff [, number edgewidth = 0]) - "
+     [](TImage &image, TScriptArguments &) {
+         image += 1;
+         TakeLog(image);
+     },
+     kRefresh},
+    {"trunc", Code("trnc"), "\t\tvoid trunc() - Cuts every value to a whole number", Do<&TImage::Truncate>, kRefresh},
+    {"log10", Code("lg10"), "\t\tvoid log10() - Logarithm of every pixel to the base 10", Do<&TImage::Log10>, kRefresh},
+    {"log2", Code("log2"), "\t\t\tvoid log2() - Logarithm of every pixel to the base 2", Do<&TImage::Log2>, kRefresh},
+    {"lowpassfilter", Code("lpsf"),
+     "\tvoid lowpassfilter(number cutoff [, number edgewidth = 0]) - "
      "Removes high frequencies"},
-    {"magnify", Code("resz"), "\t\tvoid magnify(number percent) or magnify(number width, number height) - "
+    {"magnify", Code("resz"),
+     "\t\tvoid magnify(number percent) or magnify(number width, number height) - "
      "Resamples the image to another size",
      Resize, kRefresh | kNotForLines},
-    {"max", Code("max "), "\t\t\tnumber max([number x, number y]) - "
+    {"max", Code("max "),
+     "\t\t\tnumber max([number x, number y]) - "
      "Returns the largest value, sets x and y to its position",
      Extreme<&TArray::MaxWithPosition, &TArray::ComplexMax>},
-    {"mask", Code("mask"), "\t\t\tvoid mask(number kind [, number r1 [, number r2 [, bool opaque]]]) - "
+    {"mask", Code("mask"),
+     "\t\t\tvoid mask(number kind [, number r1 [, number r2 [, bool opaque]]]) - "
      "Mask: 0 circular, 1 cosine, 2 Hanning, 3 annular",
      ApplyMask, kRefresh | kNotForLines},
-    {"mean", Code("mean"), "\t\t\tnumber mean() - Returns the mean value, in the selection if there is one",
-     Mean},
+    {"mean", Code("mean"), "\t\t\tnumber mean() - Returns the mean value, in the selection if there is one", Mean},
     {"median", Code("medn"), "\t\tnumber median([bool ignorezeros = 0]) - Returns the median",
-     [](TImage &image, TScriptArguments &arguments) { ScriptResult = image.array.Median(arguments.Count() == 1 && arguments.Flag(0)); }},
-    {"min", Code("min "), "\t\t\tnumber min([number x, number y]) - "
+     [](TImage &image, TScriptArguments &arguments) {
+         ScriptResult = image.array.Median(arguments.Count() == 1 && arguments.Flag(0));
+     }},
+    {"min", Code("min "),
+     "\t\t\tnumber min([number x, number y]) - "
      "Returns the smallest value, sets x and y to its position",
      Extreme<&TArray::MinWithPosition, &TArray::ComplexMin>},
-    {"modulussq", Code("cmsq"), "\t\tvoid modulussq() - "
+    {"modulussq", Code("cmsq"),
+     "\t\tvoid modulussq() - "
      "Multiplies the image by its complex conjugate"},
-    {"modulus", Code("modu"), "\t\tvoid modulus([bool realspace = 0]) - "
+    {"modulus", Code("modu"),
+     "\t\tvoid modulus([bool realspace = 0]) - "
      "Replaces complex values by their modulus"},
-    {"noisespectrum", Code("nois"), "\timage noisespectrum([number type = 0]) - "
+    {"noisespectrum", Code("nois"),
+     "\timage noisespectrum([number type = 0]) - "
      "Returns the power of the noise: 0 as a curve, 1 beside the power spectrum, 2 as an image",
      GiveNoiseSpectrum, kNotForLines},
     {"oversample", Code("OSmp"), "\tvoid oversample(number factor) - Resamples the image in Fourier space",
      OversampleBy, kRefresh},
-    {"padwithzero", Code("pdw0"),
-     "\tvoid padwithzero(number width, number height) - Adds a border of zeros",
+    {"padwithzero", Code("pdw0"), "\tvoid padwithzero(number width, number height) - Adds a border of zeros",
      PadWithZero, kRefresh},
-    {"padwithmean", Code("pdwm"), "\tvoid padwithmean(number width, number height) - "
+    {"padwithmean", Code("pdwm"),
+     "\tvoid padwithmean(number width, number height) - "
      "Adds a border of the mean value",
      PadWithMean, kRefresh},
     {"pasteobjects", Code("past"), "\tvoid pasteobjects() - Has no effect", Nothing},
-    {"phase", Code("phas"), "\t\tvoid phase([bool fullcircle = 0 [, bool realspace = 0]]) - "
+    {"phase", Code("phas"),
+     "\t\tvoid phase([bool fullcircle = 0 [, bool realspace = 0]]) - "
      "Replaces complex values by their phase; with fullcircle, 2 pi are added to negative ones, or, when no phase "
      "reaches 3, they become 0",
      TakePhase, kRefresh},
     {"pixel", Code("gpxl"), "\t\tnumber pixel(number x, number y) - Returns the value at (x,y)"},
-    {"polar", Code("polr"), "\t\tvoid polar() - Resamples the image to polar coordinates",
-     Do<&TImage::Polar>, kRefresh | kMoves | kNotForLines},
+    {"polar", Code("polr"), "\t\tvoid polar() - Resamples the image to polar coordinates", Do<&TImage::Polar>,
+     kRefresh | kMoves | kNotForLines},
     {"pow", Code("pow "), "\t\t\tvoid pow(number power) - Raises every pixel to a power", Do<Power>, kRefresh},
     {"pow2", Code("pow2"), "\t\t\tvoid pow2() - 2 to the power of every pixel", Do<&TImage::Pow2>, kRefresh},
-    {"pow10", Code("pw10"),
-     "\t\tvoid pow10() - 10 to the power of every pixel", Do<&TImage::Pow10>, kRefresh},
+    {"pow10", Code("pw10"), "\t\tvoid pow10() - 10 to the power of every pixel", Do<&TImage::Pow10>, kRefresh},
     {"ps", Code("pwsp"), "\t\t\tvoid ps() - Power spectrum; of a shown image in a new window", PowerSpectrum},
     {"rccd", Code("rccd"), "\t\t\tvoid rccd() - As ccd"},
     {"real", Code("real"), "\t\t\tvoid real([bool realspace = 0]) - Replaces complex values by their real part",
      PartWithFlag<&TImage::Real>, kRefresh},
-    {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the image from polar coordinates",
-     Do<&TImage::Rect>, kRefresh | kMoves | kNotForLines},
+    {"rect", Code("rect"), "\t\t\tvoid rect() - Resamples the image from polar coordinates", Do<&TImage::Rect>,
+     kRefresh | kMoves | kNotForLines},
     {"removeccddefects", Code("rccd"), "\tvoid removeccddefects() - As ccd"},
-    {"resize", Code("resz"), "\t\tvoid resize(number percent) - "
+    {"resize", Code("resz"),
+     "\t\tvoid resize(number percent) - "
      "Resamples the image to a part of its size"},
-    {"resize", Code("resz"), "\t\tvoid resize(number width, number height) - "
+    {"resize", Code("resz"),
+     "\t\tvoid resize(number width, number height) - "
      "Resamples the image to another size"},
-    {"repeat", Code("rpet"), "\t\tvoid repeat(number n, number m) - "
+    {"repeat", Code("rpet"),
+     "\t\tvoid repeat(number n, number m) - "
      "Repeats the image n times along x and m times along y",
      Repeat, kRefresh | kNotForLines},
-    {"rms", Code("rms "), "\t\t\tnumber rms() - "
+    {"rms", Code("rms "),
+     "\t\t\tnumber rms() - "
      "Returns the root of the mean square, in the selection if there is one",
      RootMeanSquare},
-    {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the image clockwise",
-     Do<Turn>, kRefresh | kMoves | kNotForLines},
-    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the image to the left",
-     Do<RotateLeft>, kRefresh | kMoves},
-    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the image to the right",
-     Do<RotateRight>, kRefresh | kMoves},
+    {"rotate", Code("Rota"), "\t\tvoid rotate(number degrees) - Rotates the image clockwise", Do<Turn>,
+     kRefresh | kMoves | kNotForLines},
+    {"rotateleft", Code("RotL"), "\tvoid rotateleft() - Turns the image to the left", Do<RotateLeft>,
+     kRefresh | kMoves},
+    {"rotateright", Code("RotR"), "\tvoid rotateright() - Turns the image to the right", Do<RotateRight>,
+     kRefresh | kMoves},
     {"round", Code("rnd "), "\t\tvoid round() - Rounds every value", Do<&TImage::Round>, kRefresh},
-    {"save", Code("save"), "\t\t\tvoid save([string filename [, number type]]) - "
+    {"save", Code("save"),
+     "\t\t\tvoid save([string filename [, number type]]) - "
      "Saves the image as one of the types\n"
      "\t\t\t\t1-ascii\n\t\t\t\t2-binary\n\t\t\t\t3-8bit-Tiff\n\t\t\t\t4-16Bit Tiff\n"
      "\t\t\t\t5-Floating TPoint Tiff\n\t\t\t\t6-MAL Input file\n\t\t\t\t7-MRC File\n\t\t\t\t8-EBN File",
      Save},
     {"selectallobjects", Code("selA"), "\tvoid selectallobjects() - Has no effect", Nothing},
-    {"setblackwhite", Code("BlWh"), "\tvoid setblackwhite(number black, number white) - "
+    {"setblackwhite", Code("BlWh"),
+     "\tvoid setblackwhite(number black, number white) - "
      "Sets the values that are shown black and white",
      SetBlackWhite, kRefresh | kNotForLines},
-    {"setcalibration", Code("scal"), "\tvoid setcalibration(number sampling [, number unit]) - "
+    {"setcalibration", Code("scal"),
+     "\tvoid setcalibration(number sampling [, number unit]) - "
      "Sets the size of a pixel and its unit, a number as for setcalibrationunit",
      SetCalibration},
-    {"setcalibrationunit", Code("sclu"), "\tvoid setcalibrationunit(number unit) - "
+    {"setcalibrationunit", Code("sclu"),
+     "\tvoid setcalibrationunit(number unit) - "
      "Sets the unit: 0 Pixels, 1 A, 2 nm, 3 1/Pixels, 4 1/A, 5 1/nm, 6 eV, 7 1/eV",
      SetCalibrationUnit},
     {"setgamma", Code("sgam"), "\t\tvoid setgamma(number degrees) - Sets the angle between the axes",
      [](TImage &image, TScriptArguments &arguments) {
-         image.axisAngle = arguments.Number(0);
+         SetAxisAngle(image, arguments.Number(0));
          NotifyScaleChange(image);
      }},
-    {"setimagespace", Code("sspc"), "\tvoid setimagespace(number space) - "
+    {"setimagespace", Code("sspc"),
+     "\tvoid setimagespace(number space) - "
      "Takes the picture as real (0, \"real\") or reciprocal (1, \"reciprocal\"), whose "
      "pixels count from the zero frequency",
      SetImageSpace, kRefresh},
-    {"setdisplaytype", Code("sDsT"), "\tvoid setdisplaytype(number type) - "
+    {"setdisplaytype", Code("sDsT"),
+     "\tvoid setdisplaytype(number type) - "
      "Shows the image as 1 Raster, 3 Surface, 4 Line, 5 Table, 6 Argand or 7 Complex",
      SetDisplayType},
     {"setname", Code("snam"), "\t\tvoid setname(string name) - Names the image",
@@ -875,34 +910,43 @@ const TScriptMember<TImage> kMembers[] = {
          image.SetName(arguments.Text(0));
          arguments.owner->isNamed = true;
      }},
-    {"setpalette", Code("splt"), "\tvoid setpalette(number palette) - "
+    {"setpalette", Code("splt"),
+     "\tvoid setpalette(number palette) - "
      "Sets the colours: 0 \"gray\", 1 \"lava\", 2 \"rainbow\"",
      SetPalette, kRefresh},
-    {"setpixel", Code("spxl"), "\t\tvoid setpixel(number x, number y, number value) - "
+    {"setpixel", Code("spxl"),
+     "\t\tvoid setpixel(number x, number y, number value) - "
      "Sets the value at (x,y)",
      SetPixel},
-    {"setscale", Code("scal"), "\t\tvoid setscale(number sampling [, number unit]) - "
+    {"setscale", Code("scal"),
+     "\t\tvoid setscale(number sampling [, number unit]) - "
      "Sets the size of a pixel and its unit, a number as for setcalibrationunit"},
-    {"setsurveymode", Code("surv"), "\tvoid setsurveymode(number mode) - "
+    {"setsurveymode", Code("surv"),
+     "\tvoid setsurveymode(number mode) - "
      "Chooses the shown range: 0 from the cross hair, 1 from the whole image",
      [](TImage &image, TScriptArguments &arguments) { image.ChooseSurvey(arguments.Int(0)); }, kRefresh},
-    {"setlimits", Code("BlWh"), "\t\tvoid setlimits(number black, number white) - "
+    {"setlimits", Code("BlWh"),
+     "\t\tvoid setlimits(number black, number white) - "
      "Sets the values that are shown black and white"},
     {"sharpen", Code("shrp"), "\t\tvoid sharpen() - Sharpens the image", Do<&TImage::Sharpen>, kRefresh},
-    {"shift", Code("shft"), "\t\tvoid shift([number x, number y]) - "
+    {"shift", Code("shft"),
+     "\t\tvoid shift([number x, number y]) - "
      "Shifts the image to the left by x and upwards by y, around its edges; without them by half its size",
      Shift, kRefresh | kMoves},
-    {"shiftcenter", Code("shft"), "\tvoid shiftcenter([number x, number y]) - "
+    {"shiftcenter", Code("shft"),
+     "\tvoid shiftcenter([number x, number y]) - "
      "As shift"},
     {"shiftwavefocus", Code("shfF"),
      "\tvoid shiftwavefocus(number focus [, number voltage = 300 [, number sampling]]) - "
      "Shifts the focus of a wave by a distance in A",
      ShiftFocus, kRefresh | kNotForLines},
-    {"shiftorigin", Code("shft"), "\tvoid shiftorigin([number x, number y]) - "
+    {"shiftorigin", Code("shft"),
+     "\tvoid shiftorigin([number x, number y]) - "
      "As shift"},
     {"show", Code("dspl"), "\t\t\tvoid show() - Shows the image in a window"},
     {"showimage", Code("dspl"), "\t\tvoid showimage() - Shows the image in a window"},
-    {"sigma", Code("sigm"), "\t\tnumber sigma() - "
+    {"sigma", Code("sigm"),
+     "\t\tnumber sigma() - "
      "Returns the standard deviation, in the selection if there is one",
      Sigma},
     {"sin", Code("sin "), "\t\t\tvoid sin() - Sine of every pixel", Do<&TImage::Sin>, kRefresh},
@@ -916,19 +960,18 @@ const TScriptMember<TImage> kMembers[] = {
     {"stdv", Code("sigm"), "\t\t\tnumber stdv() - Returns the standard deviation"},
     {"sum", Code("sum "), "\t\t\tnumber sum() - Returns the sum of all values", Sum},
     {"tan", Code("tan "), "\t\t\tvoid tan() - Tangent of every pixel", Do<&TImage::Tan>, kRefresh},
-    {"tanh", Code("tanh"),
-     "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel", Do<&TImage::Tanh>, kRefresh},
+    {"tanh", Code("tanh"), "\t\t\tvoid tanh() - Hyperbolic tangent of every pixel", Do<&TImage::Tanh>, kRefresh},
     {"thf", Code("ThrF"), "\t\t\tvoid thf([number strength = 1]) - Subtracts the background in Fourier space",
      Do<BackgroundFilter>, kRefresh | kNotForLines},
-    {"ThresholdFilter", Code("ThrF"), "\tvoid ThresholdFilter([number strength = 1]) - "
+    {"ThresholdFilter", Code("ThrF"),
+     "\tvoid ThresholdFilter([number strength = 1]) - "
      "Subtracts the background in Fourier space"},
-    {"transpose", Code("trns"), "\t\tvoid transpose() - Exchanges rows and columns",
-     Do<&TImage::Transpose>, kRefresh | kMoves},
+    {"transpose", Code("trns"), "\t\tvoid transpose() - Exchanges rows and columns", Do<&TImage::Transpose>,
+     kRefresh | kMoves},
     {"update", Code("updt"), "\t\tvoid update() - Refreshes the window of the image", Update, kRefresh},
-    {"variance", Code("vrns"), "\t\tnumber variance() - Returns the square of the standard deviation",
-     Variance},
-    {"wf", Code("wien"), "\t\t\tvoid wf([number strength = 1]) - Wiener filter",
-     Do<NoiseFilter>, kRefresh | kNotForLines},
+    {"variance", Code("vrns"), "\t\tnumber variance() - Returns the square of the standard deviation", Variance},
+    {"wf", Code("wien"), "\t\t\tvoid wf([number strength = 1]) - Wiener filter", Do<NoiseFilter>,
+     kRefresh | kNotForLines},
     {"width", Code("wdth"), "\t\tnumber width() - Returns the width of the image"},
     {"wienerfilter", Code("wien"), "\tvoid wienerfilter([number strength = 1]) - Wiener filter"},
 };
