@@ -171,8 +171,11 @@ public:
             const DPoint path =
                 hasNeighbours && !placement.isKnown ? 0.5 * (shifts[i - 1] + shifts[i + 1]) : before;
             const int reach = std::min(kNear + int(Length(before - path)), mFar);
-            shifts[i] = Measure(i, placement.placed.Expected(transfer), path, reach).shift;
+            const TShiftOnPath found = Measure(i, placement.placed.Expected(transfer), path, reach);
+            shifts[i] = found.shift;
             LogShift(mHow.method, int(i), shifts[i]);
+            if (!found.isTold)
+                WriteToLog(QString("Nothing tells where image # %1 lies. Its shift is a guess\n").arg(i + 1));
             MoveSpectrum(spectrum, shifts[i] - before);
             placement.placed.Put(spectrum, transfer);
         }
@@ -189,10 +192,10 @@ private:
         for (size_t i = 0; i < mImages.size() && !IsStopped(); ++i) {
             const TArray transfer = TransferAt(mFoci[i] + focusError);
             if (i > 0 && known.empty()) {
-                const auto [shift, isOneOfMany] =
+                const TShiftOnPath found =
                     Measure(i, result.placed.Expected(transfer), NextOnPath(result.shifts, int(i)), mFar);
-                result.shifts[i] = shift;
-                result.repeated += isOneOfMany;
+                result.shifts[i] = found.shift;
+                result.repeated += found.isOneOfMany;
             }
             result.placed.Put(SpectrumOf(i, result.shifts[i]), transfer);
         }

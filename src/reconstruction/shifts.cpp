@@ -432,15 +432,19 @@ TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &fir
         return {path};
     const TComparison images = Comparison(first, second, how, region, kSmoothings), binned = images.Binned();
     const TLook strong = binned.LookAround(path, reach, how.contrast, kSameSign);
+    // A crystal that repeats itself throughout a region has an edge, flaws or more of its film around it.
+    if (region && strong.isOneOfMany)
+        return MeasureShiftOnPath(path, reach, first, second, how);
     const TLook phases = binned.LookAround(path, reach, kPhases, kSameSign);
     constexpr double kChance = 3.5, kChanceOfPhases = 7.5; // which have more waves
     constexpr int kNear = 8, kNearPhases = 3; // strong contrast may agree half a period from where phases do
     if (phases.clarity > std::max(strong.clarity, kChanceOfPhases))
-        return {images.LookAround(phases.shift, kNearPhases, how.contrast, kSameSign).shift, phases.isOneOfMany};
+        return {images.LookAround(phases.shift, kNearPhases, how.contrast, kSameSign).shift, phases.isOneOfMany, true};
     // Of places that are as good, as periods of a crystal and all along a wire, the one where the drift leads counts.
     constexpr double kAsGood = 0.95;
     const TLook near = binned.LookAround(path, kNear, how.contrast, kSameSign);
     const DPoint &place = strong.isOneOfMany || near.likeness > kAsGood * strong.likeness ? near.shift : strong.shift;
     const TLook exact = images.LookAround(place, kNear, how.contrast, kSameSign);
-    return {exact.clarity > kChance ? exact.shift : path, strong.isOneOfMany};
+    const bool isTold = exact.clarity > kChance;
+    return {isTold ? exact.shift : path, strong.isOneOfMany, isTold};
 }

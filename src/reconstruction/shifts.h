@@ -51,6 +51,7 @@ DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, con
 struct TShiftOnPath {
     DPoint shift;
     bool isOneOfMany = false; ///< places where the images agree as well: periods of a crystal apart
+    bool isTold = false;      ///< by the images, and not only by the path
 };
 /// The same around the place where a drift leads, which may be far away. Strong contrast tells where smooth
 /// objects lie, phases one period of a crystal from the next: the clearer of both counts.

@@ -91,6 +91,7 @@ private slots:
     void thickCrystal();
     void farDrift_data();
     void farDrift();
+    void emptyImage();
     void unevenBeam();
     void previousShifts_data();
     void previousShifts();
@@ -349,8 +350,10 @@ void TExitWavesTest::farDrift_data()
     QTest::addColumn<float>("sampling");
     QTest::addColumn<float>("focus");
     QTest::addColumn<float>("step");
-    QTest::newRow("thin crystal") << true << 8 << 0.2f << -300.f << 25.f;
-    QTest::newRow("smooth objects") << false << 3 << 2.f << -40000.f << 10000.f;
+    QTest::addColumn<int>("side"); // of what is looked at
+    QTest::newRow("thin crystal") << true << 8 << 0.2f << -300.f << 25.f << 512;
+    QTest::newRow("small part of one") << true << 8 << 0.2f << -300.f << 25.f << 128;
+    QTest::newRow("smooth objects") << false << 3 << 2.f << -40000.f << 10000.f << 512;
 }
 
 /// By a period of the crystal from image to image, which only a faint film tells from none. Of smooth
@@ -362,6 +365,7 @@ void TExitWavesTest::farDrift()
     QFETCH(float, sampling);
     QFETCH(float, focus);
     QFETCH(float, step);
+    QFETCH(int, side);
     TImage film = Noise(768, 768);
     for (int i = 0; i < (isCrystal ? 2 : 400); ++i)
         film.Smooth();
@@ -375,14 +379,34 @@ void TExitWavesTest::farDrift()
     setup.microscope.focusStep = step;
     setup.AllocateImageTables(count);
     const TSeries images = DriftingField(WaveOf(film), setup, setup.foundFocusTable, {16, 3});
+    const IRect middle{256 - side / 2, 256 - side / 2, 256 + side / 2, 256 + side / 2};
     for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
         setup.imageShiftTable.clear();
-        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
+        const std::vector<DPoint> shifts =
+            AlignSeries(images, setup, setup.foundFocusTable, method, side < 512 ? &middle : nullptr);
         for (int i = 0; i < count; ++i)
             QVERIFY2(Length(shifts[size_t(i)] - DPoint(-16 * i, -3 * i)) < 1,
                      qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
     }
     QVERIFY(!Recorded().log.contains("may be wrong by whole periods"));
+}
+
+/// It lies between its neighbours, and the log says that this is a guess.
+void TExitWavesTest::emptyImage()
+{
+    TReconstructionSetup setup;
+    setup.microscope.startFocus = -900;
+    setup.microscope.focusStep = 20;
+    setup.AllocateImageTables(5);
+    TSeries images = DriftingField(WaveOf(LargePhase(false)), setup, setup.foundFocusTable);
+    *images[2] = Noise(512, 512, 99);
+    images[2]->SetCalibration(0.2, 0.2, kAngstrom);
+    const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, kPhaseCorrelation);
+    for (int i = 0; i < 5; ++i)
+        QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
+                 qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
+    QCOMPARE(Recorded().log.count("Nothing tells where image"), 1);
+    QVERIFY(Recorded().log.contains("Nothing tells where image # 3 lies"));
 }
 
 /// It stands still, and a thin crystal shows less than that.
