@@ -195,7 +195,7 @@ bool AreNumbers(const TScriptVariable &left, const TScriptVariable &right)
 void EvalAdditive(const TExpression &expression, TScriptVariable &result)
 {
     EvalChain(expression, result, [&expression](TScriptVariable &left, int joiner, const TScriptVariable &right) {
-        const int sign = joiner == '+' ? 1 : -1;
+        const double sign = joiner == '+' ? 1 : -1;
         if (AreNumbers(left, right) && expression.addsProducts)
             left.AddProduct(right, sign);
         else if (AreNumbers(left, right))

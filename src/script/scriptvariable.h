@@ -122,16 +122,17 @@ struct TScriptVariable {
     double Exact() const { return isWhole ? double(integer) : double(number.real()); } ///< of a number
     /// Sums keep what a float can't hold, else the pixels of an image wouldn't add up. But x - y is 0
     /// where x == y.
-    void Add(const TScriptVariable &right, int sign = 1)
+    void Add(const TScriptVariable &right, double sign = 1)
     {
         const double seen = Exact() + sign * right.Exact();
-        SetNumber(seen == 0 ? 0 : Summand() + sign * right.Summand(), isWhole && right.isWhole);
+        const bool areWhole = isWhole && right.isWhole;
+        SetNumber(areWhole || seen == 0 ? seen : Summand() + sign * right.Summand(), areWhole);
     }
     /// The difference of two products may be far smaller than a float of them tells, as in the
     /// variance q/n - m*m. What only the rounding of doubles leaves is 0.
-    void AddProduct(const TScriptVariable &right, int sign)
+    void AddProduct(const TScriptVariable &right, double sign)
     {
-        constexpr double kRounding = 1e-12;
+        constexpr double kRounding = 1e-11; // many of them, in long sums
         const double first = Summand(), sum = first + sign * right.Summand();
         const bool areWhole = isWhole && right.isWhole, isRounding = std::fabs(sum) < kRounding * std::fabs(first);
         SetNumber(isRounding && !areWhole ? 0 : sum, areWhole);

@@ -122,8 +122,8 @@ void TInterpreterTest::values_data()
     QTest::newRow("differences that are 0 or whole")
         << "number a = 0.1, b = 0.2, c = 0.9; c += 42.2\nprint(a + b - 0.3); print(a*3 - 0.3); print((a + b)*2 - 0.6)\n"
            "print(c*c - 43.1*43.1); int n = (18.5 + 39.7)*3.56 - 206.192; print(n); n = (0.3 - b)/a; print(n)\n"
-           "number s, q; for (int i = 0; i < 1000; i++) { s += 1000.1; q += 1000.1**2 }\n"
-           "print(q/1000 - (s/1000)**2); print(3000000*3000000 - 8999999999999)"
+           "number s, q; for (int i = 0; i < 100000; i++) { s += 1000.1; q += 1000.1**2 }\n"
+           "print(q/100000 - (s/100000)**2); print(3000000*3000000 - 8999999999999)"
         << "0 0 0 0 1 1 0 1";
     QTest::newRow("pixels have the digits of a float")
         << "image a(1, 1, 20261201); print(a[0, 0] == 20261201)" << "1";
