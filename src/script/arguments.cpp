@@ -7,6 +7,7 @@
 #include "fileformats/imagesave.h"
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
+#include "script/refresh.h"
 
 #include <QDir>
 #include <QFileInfo>

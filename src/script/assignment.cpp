@@ -10,6 +10,7 @@
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
 #include "script/interpreter.h"
+#include "script/refresh.h"
 #include "script/scriptarray.h"
 
 // How values become what their target holds. Pairs without a conversion end the run.

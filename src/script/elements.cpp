@@ -6,6 +6,7 @@
 #include "documents/imagestack.h"
 #include "script/arguments.h"
 #include "script/evaluator.h"
+#include "script/refresh.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "documents/imagefunctions.h"
 #include "script/imagevalues.h"
 #include "script/members.h"
+#include "script/refresh.h"
 #include "volumes/projectionfill.h"
 #include "volumes/sectiontransforms.h"
 #include "volumes/volumefilters.h"

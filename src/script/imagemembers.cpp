@@ -17,6 +17,7 @@
 #include "script/imageoperations.h"
 #include "script/imagevalues.h"
 #include "script/members.h"
+#include "script/refresh.h"
 #include "script/waveoptions.h"
 #include "view3d/renderedwindow.h"
 

@@ -9,6 +9,7 @@
 #include "script/imageoperations.h"
 #include "script/imagevalues.h"
 #include "script/members.h"
+#include "script/refresh.h"
 #include "volumes/stackmaps.h"
 
 #include <QElapsedTimer>

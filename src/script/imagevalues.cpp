@@ -1,6 +1,5 @@
 #include "script/imagevalues.h"
 
-#include "core/lists.h"
 #include "core/parallel.h"
 #include "core/report.h"
 #include "displayobjects/selection.h"
@@ -8,16 +7,13 @@
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
-#include "frame/window.h"
 #include "script/arguments.h"
 #include "script/scriptarray.h"
 #include "script/tokenizer.h"
 
-#include <QCoreApplication>
 #include <QHash>
 
 #include <algorithm>
-#include <functional>
 #include <utility>
 #include <vector>
 
@@ -341,14 +337,6 @@ void SetOrigin(const TScriptVariable &value, const TOrigin &origin)
     }
 }
 
-void RefreshObject(const TScriptVariable &value)
-{
-    if (TImage3D *const volume = value.Volume())
-        RefreshShown(*volume);
-    else if (TImage *const image = ShownImage(value))
-        RefreshShown(*image);
-}
-
 TArray PixelsInside(TSelection &selection, const TArray &picture)
 {
     const int floats = picture.isComplex ? 2 : 1;
@@ -371,143 +359,6 @@ TArray PixelsInside(TSelection &selection, const TArray &picture)
         inside.assign(pixel, pixel + floats);
     }
     return TArray(int(inside.size()) / floats, picture.isComplex ? TArray::kComplex : TArray::kReal, inside.data());
-}
-
-void DropDrawnObjects(const TImage &image)
-{
-    TView *const view = image.widget;
-    if (!view || view->Kind() != Code("iwnd")) // graphs have axes
-        return;
-    if (view->CurrentSelection())
-        view->DropSelection();
-    while (TObject *const object = view->DisplayObjects() ? view->DisplayObjects()->OldestItem() : nullptr)
-        view->RemoveDisplayObject(object);
-}
-
-void RefreshShown(TImage &image)
-{
-    if (!image.widget)
-        return;
-    if (image.frameChanged) // another size
-        DropDrawnObjects(image);
-    auto *const window = dynamic_cast<TWindow *>(image.widget);
-    if (window)
-        return window->Redraw(); // which fits the window and tells the tools too
-    image.UpdateDisplay(true);
-    image.UpdateWidget();
-}
-
-namespace {
-
-/// Runs what makes the section anew. Its window makes the picture, once.
-void RefreshSection(TImage3D &volume, const std::function<void()> &attach)
-{
-    TImage &section = *volume.SectionImage();
-    const bool isShown = std::exchange(section.shown, false);
-    attach();
-    section.shown = isShown;
-    RefreshShown(section);
-}
-
-} // namespace
-
-void RefreshShown(TImage3D &volume)
-{
-    if (volume.widget)
-        RefreshSection(volume, [&volume] { volume.SetSection(volume.currentSection); });
-}
-
-void RefreshVoxels(TImage3D &volume)
-{
-    if (volume.widget)
-        RefreshSection(volume, [&volume] { volume.UpdateSectionImage(); });
-    else
-        volume.UpdateSectionImage();
-}
-
-namespace {
-
-/// Images and volumes whose windows show older values: until the next events, and until the end of the run.
-std::vector<TRef<TImage>> WaitingImages, ImagesToTheEnd;
-std::vector<TRef<TImage3D>> WaitingVolumes, VolumesToTheEnd;
-
-/// False when it is there already.
-template<typename T>
-bool AddOnce(std::vector<TRef<T>> &waiting, T &object)
-{
-    if (std::any_of(waiting.begin(), waiting.end(), [&](const TRef<T> &other) { return other.Get() == &object; }))
-        return false;
-    // A loop may show one image after the other; those whose windows have closed needn't stay.
-    std::erase_if(waiting, [](const TRef<T> &other) { return !other->widget; });
-    waiting.emplace_back(&object);
-    return true;
-}
-
-template<typename T>
-void Wait(std::vector<TRef<T>> &waiting, T &object)
-{
-    if (AddOnce(waiting, object)) // such events come before the next painting
-        QMetaObject::invokeMethod(QCoreApplication::instance(), RefreshWaiting, Qt::QueuedConnection);
-}
-
-/// Whether values of other images follow: those of a linked transform, or of profiles. A script may read them next.
-bool HasFollowers(const TView &view)
-{
-    const TDisplayObjectList *const objects = view.DisplayObjects();
-    const bool isSection = view.ShownImage()->GetType() == Code("sect"); // linked by a selection only
-    return (!view.CanBeLinked() && !(isSection && !view.CurrentSelection()))
-           || (objects && objects->ContainsType(Code("trac")));
-}
-
-} // namespace
-
-void RefreshLater(TImage &image)
-{
-    if (!image.widget || HasFollowers(*image.widget))
-        return RefreshShown(image);
-    Wait(WaitingImages, image);
-}
-
-void RefreshLater(TImage3D &volume)
-{
-    if (!volume.widget || HasFollowers(*volume.widget))
-        return RefreshVoxels(volume);
-    Wait(WaitingVolumes, volume);
-}
-
-void RefreshWaiting()
-{
-    for (const TRef<TImage> &image : std::exchange(WaitingImages, {}))
-        RefreshShown(*image);
-    for (const TRef<TImage3D> &volume : std::exchange(WaitingVolumes, {}))
-        RefreshVoxels(*volume);
-}
-
-void PixelChanged(TImage &image)
-{
-    image.ValuesChanged();
-    if (image.widget)
-        AddOnce(ImagesToTheEnd, image);
-}
-
-void VoxelChanged(TImage3D &volume)
-{
-    volume.modified = true;
-    if (volume.widget)
-        AddOnce(VolumesToTheEnd, volume);
-}
-
-void RefreshAfterRun()
-{
-    for (const TRef<TImage> &image : std::exchange(ImagesToTheEnd, {}))
-        Wait(WaitingImages, *image);
-    for (const TRef<TImage3D> &volume : std::exchange(VolumesToTheEnd, {}))
-        Wait(WaitingVolumes, *volume);
-}
-
-void FreeClosed(TWindow &window)
-{
-    QCoreApplication::sendPostedEvents(&window, QEvent::DeferredDelete);
 }
 
 // --- arrays of scripts as images of one row

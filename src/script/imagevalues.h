@@ -41,9 +41,5 @@ TImage *ShownImage(const TScriptVariable &value);
 TScriptVariable DocumentOf(TImage *image);
 /// Where the object comes from, with all of its images in memory.
 void SetOrigin(const TScriptVariable &value, const TOrigin &origin);
-/// Shows the object anew after its values have changed.
-void RefreshObject(const TScriptVariable &value);
 /// The pixels of a picture inside an ellipse or polygon, as one row.
 TArray PixelsInside(TSelection &selection, const TArray &picture);
-/// Selection, peaks and all else over a shown picture, whose pixels have got other places.
-void DropDrawnObjects(const TImage &image);

@@ -6,9 +6,9 @@
 #include "core/numbers.h"
 #include "core/programstate.h"
 #include "core/report.h"
-#include "script/arguments.h"
 #include "script/evaluator.h"
 #include "script/expressiontarget.h"
+#include "script/refresh.h"
 
 #include <new>
 

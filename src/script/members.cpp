@@ -1,6 +1,7 @@
 #include "script/members.h"
 
 #include "script/evaluator.h"
+#include "script/refresh.h"
 
 #include <QScopeGuard>
 

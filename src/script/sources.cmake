@@ -24,6 +24,7 @@ set(sources
   microscopemembers.cpp
   operators.cpp
   parser.cpp
+  refresh.cpp
   scopes.cpp
   scriptvariable.cpp
   scriptwindow.cpp

@@ -7,6 +7,7 @@
 #include "script/evaluator.h"
 #include "script/expressiontarget.h"
 #include "script/imagevalues.h"
+#include "script/refresh.h"
 #include "script/scriptarray.h"
 
 namespace {

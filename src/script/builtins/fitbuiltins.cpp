@@ -8,6 +8,7 @@
 #include "peaks/table.h"
 #include "script/builtins/builtin.h"
 #include "script/builtins/peakarguments.h"
+#include "script/refresh.h"
 
 #include <QWidget>
 

@@ -6,6 +6,7 @@
 #include "script/builtins/builtin.h"
 #include "script/builtins/imagechanges.h"
 #include "script/imagevalues.h"
+#include "script/refresh.h"
 #include "volumes/volumegeometry.h"
 
 #include <algorithm>

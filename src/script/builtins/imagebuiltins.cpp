@@ -8,6 +8,7 @@
 #include "script/expressiontarget.h"
 #include "script/imageoperations.h"
 #include "script/imagevalues.h"
+#include "script/refresh.h"
 
 // Making images, finding those on screen, and what can be read and changed of one. The
 // functions that change an image do so in place.

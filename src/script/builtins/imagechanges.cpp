@@ -1,4 +1,5 @@
 #include "script/builtins/imagechanges.h"
+#include "script/refresh.h"
 
 void GiveChanged(TScriptArguments &arguments, const char *wrongType, const char *forPictures,
                  const std::function<void(TImage &)> &operation)

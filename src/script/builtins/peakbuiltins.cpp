@@ -17,6 +17,7 @@
 #include "script/builtins/builtin.h"
 #include "script/builtins/peakarguments.h"
 #include "script/imagevalues.h"
+#include "script/refresh.h"
 
 #include <QWidget>
 

@@ -2,6 +2,7 @@
 #include "peaks/table.h"
 #include "script/builtins/builtin.h"
 #include "script/evaluator.h"
+#include "script/refresh.h"
 
 // Images that are shown as tables. Columns and rows count from 1.
 

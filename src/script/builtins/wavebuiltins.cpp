@@ -4,6 +4,7 @@
 #include "frame/commands.h"
 #include "reconstruction/alignment.h"
 #include "script/builtins/builtin.h"
+#include "script/refresh.h"
 #include "script/scriptmicroscope.h"
 #include "script/waveoptions.h"
 

@@ -5,6 +5,7 @@
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"
 #include "script/imagevalues.h"
+#include "script/refresh.h"
 #include "view3d/renderedwindow.h"
 
 // How images are shown, and the windows that show them.
