@@ -436,14 +436,14 @@ TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &fir
     if (region && strong.isOneOfMany)
         return MeasureShiftOnPath(path, reach, first, second, how);
     const TLook phases = binned.LookAround(path, reach, kPhases, kSameSign);
-    constexpr double kChance = 3.5, kChanceOfPhases = 7.5; // which have more waves
+    constexpr double kChance = 2, kChanceOfPhases = 7.5; // which have more waves than a crystal
     constexpr int kNear = 8, kNearPhases = 3; // strong contrast may agree half a period from where phases do
     if (phases.clarity > std::max(strong.clarity, kChanceOfPhases))
         return {images.LookAround(phases.shift, kNearPhases, how.contrast, kSameSign).shift, phases.isOneOfMany, true};
     // Of places that are as good, as periods of a crystal and all along a wire, the one where the drift leads counts.
     constexpr double kAsGood = 0.95;
     const TLook near = binned.LookAround(path, kNear, how.contrast, kSameSign);
-    const DPoint &place = strong.isOneOfMany || near.likeness > kAsGood * strong.likeness ? near.shift : strong.shift;
+    const DPoint &place = near.likeness > kAsGood * strong.likeness ? near.shift : strong.shift;
     const TLook exact = images.LookAround(place, kNear, how.contrast, kSameSign);
     const bool isTold = exact.clarity > kChance;
     return {isTold ? exact.shift : path, strong.isOneOfMany, isTold};
