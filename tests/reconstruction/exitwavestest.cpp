@@ -92,6 +92,7 @@ private slots:
     void farDrift_data();
     void farDrift();
     void emptyImage();
+    void weakCrystal();
     void unevenBeam();
     void previousShifts_data();
     void previousShifts();
@@ -407,6 +408,26 @@ void TExitWavesTest::emptyImage()
                  qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
     QCOMPARE(Recorded().log.count("Nothing tells where image"), 1);
     QVERIFY(Recorded().log.contains("Nothing tells where image # 3 lies"));
+}
+
+/// A perfect one has but a few waves, weaker than the noise.
+void TExitWavesTest::weakCrystal()
+{
+    TReconstructionSetup setup;
+    setup.microscope.cs = 0;
+    setup.microscope.startFocus = -300;
+    setup.microscope.focusStep = 25;
+    setup.AllocateImageTables(8);
+    TImage phase = LargePhase(true);
+    phase.array *= 0.02f;
+    const TSeries images = DriftingField(WaveOf(phase), setup, setup.foundFocusTable);
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        setup.imageShiftTable.clear();
+        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
+        for (int i = 0; i < 8; ++i)
+            QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
+                     qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
+    }
 }
 
 /// It stands still, and a thin crystal shows less than that.
