@@ -10,6 +10,7 @@
 #include "processing/chisquare.h"
 #include "reconstruction/alignment.h"
 #include "reconstruction/correlation.h"
+#include "reconstruction/passband.h"
 #include "reconstruction/preparation.h"
 
 #include <QElapsedTimer>
@@ -28,66 +29,6 @@ constexpr int kMostFocusSteps = 40; ///< of 1 Å
 
 // Answers that hold until the program ends.
 bool AppliesLargeShifts = false, HasAskedForLargeShifts = false;
-
-/// The frequencies around those that pass the aperture. All others of the exit wave are 0, and
-/// those of the planes are of no account: leaving them out saves most of the memory.
-class TPassBand {
-public:
-    TPassBand() = default;
-    TPassBand(const TMicroscope &microscope, int width, int height, double sampling)
-        : width(width), height(height), mX(microscope.aperture, microscope.apertureCentreH, width, sampling),
-          mY(microscope.aperture, microscope.apertureCentreK, height, sampling)
-    {}
-
-    double Share() const { return double(mX.Count()) / width * mY.Count() / height; } ///< of all frequencies
-    TArray PartOf(const TArray &spectrum) const
-    {
-        TArray part = TArray::Unfilled(mX.Count(), mY.Count(), TArray::kComplex);
-        ForRows([to = Elements(part), from = Elements(spectrum)](qint64 ofAll, qint64 ofPart, int count) {
-            std::copy_n(from + ofAll, count, to + ofPart);
-        });
-        return part;
-    }
-    TArray Whole(const TArray &part) const
-    {
-        TArray spectrum(width, height, TArray::kComplex);
-        spectrum.fourierOrder = 1;
-        ForRows([to = Elements(spectrum), from = Elements(part)](qint64 ofAll, qint64 ofPart, int count) {
-            std::copy_n(from + ofPart, count, to + ofAll);
-        });
-        return spectrum;
-    }
-
-    int width = 0, height = 0; ///< of all
-
-private:
-    /// Along one axis, transforms begin with the zero frequency and end with the negative ones.
-    struct TEnds {
-        TEnds() = default;
-        TEnds(double aperture, double centre, int size, double sampling)
-        {
-            const int reach = int(std::min(aperture * size * sampling + std::abs(centre), double(size))) + 1;
-            first = std::min(reach + 1, size);
-            last = std::min(reach, size - first);
-        }
-        int Count() const { return first + last; }
-        int first = 0, last = 0;
-    };
-
-    /// Calls copy(place in all, place in the part, count).
-    template<typename TCopy>
-    void ForRows(const TCopy &copy) const
-    {
-        for (int row = 0; row < mY.Count(); ++row) {
-            const qint64 ofAll = qint64(row < mY.first ? row : height - mY.Count() + row) * width;
-            const qint64 ofPart = qint64(row) * mX.Count();
-            copy(ofAll, ofPart, mX.first);
-            copy(ofAll + width - mX.last, ofPart + mX.first, mX.last);
-        }
-    }
-
-    TEnds mX, mY;
-};
 
 /// An image of the series, and the wave that is thought to have made it.
 struct TPlane {

@@ -10,11 +10,12 @@ set(sources
   inspectiondialog.cpp
   linevalues.cpp
   newstackcommands.cpp
-  propagatedimageswindow.cpp
+  passband.cpp
   preparation.cpp
-  schiske.cpp
+  propagatedimageswindow.cpp
   reconstructioncommands.cpp
   reconstructiondialog.cpp
+  schiske.cpp
   seriesalignment.cpp
   seriesbrowser.cpp
   seriescommands.cpp
