@@ -1,6 +1,7 @@
 set(sources
   curves.cpp
   image.cpp
+  image3d.cpp
   imagearithmetic.cpp
   imagedisplay.cpp
   imagefunctions.cpp
@@ -8,6 +9,7 @@ set(sources
   imagepainting.cpp
   imagepalette.cpp
   imagepalettes.cpp
+  imagestack.cpp
   imagetransform.cpp
   imageunits.cpp
   matriximage.cpp
@@ -15,8 +17,6 @@ set(sources
   microscopelist.cpp
   reconstructionsetup.cpp
   reducedpicture.cpp
-  image3d.cpp
-  imagestack.cpp
   sectionimage.cpp
   shownpart.cpp
   stackimage.cpp

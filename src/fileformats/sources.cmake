@@ -14,9 +14,9 @@ set(sources
   mrc.cpp
   mrcreader.cpp
   mrcsource.cpp
+  peaktext.cpp
   rawimport.cpp
   rawimportdialog.cpp
-  peaktext.cpp
   ser.cpp
   series.cpp
   stackoutput.cpp

@@ -1,6 +1,5 @@
 set(sources
   ../../resources/tavro.qrc
-  mousewatch.cpp
   colorbutton.cpp
   colortableframe.cpp
   commands.cpp
@@ -15,15 +14,16 @@ set(sources
   imagechoice.cpp
   imagecontrolwindow.cpp
   imagetools.cpp
-  keywatch.cpp
   imagewidget.cpp
   imagewidgetinput.cpp
   infowindow.cpp
+  keywatch.cpp
   logwindow.cpp
   look.cpp
   lutdisplay.cpp
   menuform.cpp
   messagebox.cpp
+  mousewatch.cpp
   objectview.cpp
   printing.cpp
   progresswindow.cpp

@@ -2,8 +2,8 @@ set(sources
   checks.cpp
   chisquare.cpp
   correlation.cpp
-  extremes.cpp
   defects.cpp
+  extremes.cpp
   filters.cpp
   geometry.cpp
   histogram.cpp

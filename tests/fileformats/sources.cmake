@@ -1,14 +1,14 @@
 set(sources
   dmtest.cpp
-  hdftest.cpp
-  peaktexttest.cpp
-  sertest.cpp
   fileaxestest.cpp
   formatstest.cpp
+  hdftest.cpp
   movietest.cpp
   mrctest.cpp
+  peaktexttest.cpp
   rawimporttest.cpp
   savetest.cpp
   seriestest.cpp
+  sertest.cpp
   tifftest.cpp
 )

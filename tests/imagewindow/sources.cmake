@@ -9,8 +9,8 @@ set(sources
   latticecommandstest.cpp
   newimagetest.cpp
   peakcommandstest.cpp
-  templatecommandstest.cpp
   stackcommandstest.cpp
+  templatecommandstest.cpp
   valuecommandstest.cpp
   videorecordertest.cpp
 )

@@ -1,9 +1,9 @@
 set(sources
   comparisontest.cpp
   correlationtest.cpp
-  histogramtest.cpp
   filterstest.cpp
   geometrytest.cpp
+  histogramtest.cpp
   origintest.cpp
   pixelstest.cpp
   projectionstest.cpp

@@ -1,11 +1,11 @@
 set(sources
+  alignseriestest.cpp
   customizetest.cpp
   exitwavestest.cpp
-  propagatedimagestest.cpp
-  alignseriestest.cpp
   newstacktest.cpp
-  seriesinputtest.cpp
+  propagatedimagestest.cpp
   reconstructiondialogstest.cpp
+  seriesinputtest.cpp
   seriestextstest.cpp
   shiftstest.cpp
   tieseriestest.cpp
