@@ -19,6 +19,13 @@ struct TOrigin {
     /// Empty for a document without a file of its own.
     QString FilePath() const { return state == kOwn ? path : QString(); }
     void Leave() { state = state == kOwn ? kLeft : state; }
+    /// That of the image so many further on in the file.
+    TOrigin Behind(int count) const
+    {
+        TOrigin origin = *this;
+        origin.image += image < 0 ? 0 : count;
+        return origin;
+    }
 
     QString path;
     TState state = kSource;

@@ -26,14 +26,6 @@ void ColumnsToRows(TArray3D &array)
     });
 }
 
-/// Of one section.
-TOrigin OriginAt(const TImage3D &volume, int z)
-{
-    TOrigin origin = volume.origin;
-    origin.image += origin.image < 0 ? 0 : z;
-    return origin;
-}
-
 /// An image as a section of voxels in this order. Voxels in that of a transform are transformed
 /// along z too. In all others a real transform lies as it is shown, and a complex one begins with
 /// its zero frequency, so that it can be transformed back.
@@ -112,7 +104,7 @@ TImage3D::TImage3D(const TImage3D &source, const VoxelBox &box) : TImage3D()
                              std::min(box.y1, source.ny), std::min(box.z1, source.nz)};
     if (inside.x0 < inside.x1 && inside.y0 < inside.y1 && inside.z0 < inside.z1)
         TakeVoxels(TArray3D(source.voxels, inside));
-    origin.image = OriginAt(source, inside.z0).image;
+    origin.image = source.origin.Behind(inside.z0).image;
     // The depth of a series over the scattering angle is that between its first and last image.
     if (kind == 8 && nz > 1)
         samplingZ = source.Depth() * float(nz - 1) / float(source.nz - 1) / float(nz);
@@ -147,7 +139,7 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
             return;
         if (z == 0)
             origin.image = image->origin.image;
-        if (image->origin.header != origin.header || image->origin.image != OriginAt(*this, z).image)
+        if (image->origin.header != origin.header || image->origin.image != origin.Behind(z).image)
             origin.image = -1;
         const TArray section = SectionOf(image->array, 0);
         std::copy_n(section.Read(), perSection, target);
@@ -334,7 +326,7 @@ TSectionImage *TImage3D::SectionImage()
 void TImage3D::NameSection()
 {
     mSectionImage->modified = false;
-    mSectionImage->origin = OriginAt(*this, currentSection);
+    mSectionImage->origin = origin.Behind(currentSection);
     mSectionImage->SetName(title);
 }
 
@@ -380,7 +372,7 @@ void TImage3D::CalibrateSection()
 {
     if (!mSectionImage)
         return;
-    mSectionImage->origin = OriginAt(*this, currentSection);
+    mSectionImage->origin = origin.Behind(currentSection);
     mSectionImage->samplingX = samplingX;
     mSectionImage->samplingY = samplingY;
     mSectionImage->unitCode = unitCode;
@@ -438,7 +430,7 @@ TRef<TImage> TImage3D::GetSection(int z) const
     std::copy_n(voxels.GetVoxelPtr(0, 0, z), section.FloatCount(), section.Write());
     section.fourierOrder = voxels.fourierOrder;
     auto image = TRef<TImage>::Adopt(new TImage(std::move(section), axisAngle));
-    image->origin = OriginAt(*this, z);
+    image->origin = origin.Behind(z);
     image->origin.state = TOrigin::kSource;
     return image;
 }

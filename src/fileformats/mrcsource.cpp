@@ -294,9 +294,9 @@ bool WriteMRCHeader(TSafeWriter &file, const MRCHeader &header, TMRCContent cont
 /// Of images that lie in their file one after the other.
 static std::vector<TOrigin> InOrder(const TOrigin &first, int count)
 {
-    std::vector<TOrigin> images(size_t(std::max(count, 0)), first);
-    for (size_t i = 0; i < images.size() && first.image >= 0; ++i)
-        images[i].image += int(i);
+    std::vector<TOrigin> images;
+    for (int i = 0; i < count; ++i)
+        images.push_back(first.Behind(i));
     return images;
 }
 
