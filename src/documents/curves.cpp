@@ -451,10 +451,9 @@ namespace {
 /// common.
 std::optional<double> UnitRatio(const TImage &from, const TImage &to)
 {
-    const auto isLength = [](const TImage &image) { return image.unitCode == kAngstrom || image.unitCode == kNanometre; };
     if (from.unitX == to.unitX)
         return 1;
-    if (isLength(from) && isLength(to))
+    if (IsLength(from.unitCode) && IsLength(to.unitCode))
         return InAngstrom(1, from.unitCode) / InAngstrom(1, to.unitCode);
     return {};
 }

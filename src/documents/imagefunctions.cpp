@@ -144,6 +144,11 @@ void TransformBack(TImage &image)
     image.IFFT(!image.returnsToReal || (!image.InRealSpace() && ReturnsToImaginary(image.array)));
 }
 
+bool IsLength(int unitCode)
+{
+    return unitCode == kAngstrom || unitCode == kNanometre;
+}
+
 bool BelongsToTransform(int unitCode)
 {
     return unitCode == kPerPixel || unitCode == kPerAngstrom || unitCode == kPerNanometre;

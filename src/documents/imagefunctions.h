@@ -46,6 +46,7 @@ bool ReturnToReal(const TImage &a, const TImage &b);
 /// An inverse transform, to real values if the image returns to them. What would next to vanish
 /// then, as i times the transform of a real image, stays complex.
 void TransformBack(TImage &image);
+bool IsLength(int unitCode);
 bool BelongsToTransform(int unitCode); ///< a reciprocal length
 /// An image without calibration, such as a formula, takes that of the one it is combined with.
 /// So does a mask in lengths that has been combined with a transform.

@@ -176,7 +176,7 @@ void LogMissingScale(const TImage &image, const QString &path, int type)
     const bool isTIFF = type == kSaveTIFF8 || type == kSaveTIFF16 || type == kSaveTIFFFloat;
     const bool isForeign = IsForeignUnit(image.unitX);
     const bool hasScale = isForeign || (image.unitCode != kPixels && image.unitCode != kPerPixel);
-    const bool hasLength = !isForeign && (image.unitCode == kAngstrom || image.unitCode == kNanometre);
+    const bool hasLength = !isForeign && IsLength(image.unitCode);
     QStringList missing;
     if (hasScale && ((isTIFF && !hasLength) || type == kSaveEBN))
         missing << "the scale" + (image.unitX.isEmpty() ? QString() : " in " + image.unitX);

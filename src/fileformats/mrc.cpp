@@ -100,7 +100,8 @@ float InFile(double length, int unitCode)
     return float(unitCode == kPerNanometre ? length / 10 : InAngstrom(length, unitCode));
 }
 
-bool IsLength(int unitCode)
+/// Lengths, and the frequencies of transforms.
+bool FitsCell(int unitCode)
 {
     return unitCode != kPixels && unitCode != kElectronVolt && unitCode != kPerElectronVolt;
 }
@@ -132,7 +133,7 @@ void SetLabel(MRCHeader &header, int index, const QByteArray &text)
 /// readers take for unknown.
 void FillSpace(MRCHeader &header, const TMRCSpace &space)
 {
-    const bool isLength = IsLength(space.unitCode);
+    const bool isLength = FitsCell(space.unitCode);
     header.cellX = isLength ? InFile(space.x * float(header.nx), space.unitCode) : 0;
     header.cellY = isLength ? InFile(space.y * float(header.ny), space.unitCode) : 0;
 
@@ -456,7 +457,7 @@ static bool HaveOneScale(const TImageStack &stack)
         const auto &image = *static_cast<const TImage *>(item);
         return isEqual(InFile(image.samplingX, image.unitCode), InFile(first.samplingX, first.unitCode))
                && isEqual(InFile(image.samplingY, image.unitCode), InFile(first.samplingY, first.unitCode))
-               && isEqual(image.axisAngle, first.axisAngle) && IsLength(image.unitCode) == IsLength(first.unitCode);
+               && isEqual(image.axisAngle, first.axisAngle) && FitsCell(image.unitCode) == FitsCell(first.unitCode);
     });
 }
 

@@ -304,7 +304,7 @@ TBackPropagateTomographyWindow::TBackPropagateTomographyWindow(const TImage3D &v
 /// The fields keep what they say for an image without lengths.
 void TBackPropagateTomographyWindow::ShowCalibration(int unitCode, double x, double y)
 {
-    if (unitCode == kAngstrom || unitCode == kNanometre) {
+    if (IsLength(unitCode)) {
         ShowNumber(kSamplingX, "%.5f", InAngstrom(x, unitCode));
         ShowNumber(kSamplingY, "%.5f", InAngstrom(y, unitCode));
     }

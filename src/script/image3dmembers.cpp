@@ -185,8 +185,7 @@ void GetImage(TImage3D &volume, TScriptArguments &arguments)
 /// The distance of the sections in another unit; an angle, and what is no length, has none.
 float StepIn(const TImage3D &volume, int unit)
 {
-    const auto isLength = [](int code) { return code == kAngstrom || code == kNanometre; };
-    if (volume.kind == 8 || !isLength(volume.unitCode) || !isLength(unit))
+    if (volume.kind == 8 || !IsLength(volume.unitCode) || !IsLength(unit))
         return volume.samplingZ;
     return float(InAngstrom(volume.samplingZ, volume.unitCode) / InAngstrom(1, unit));
 }
