@@ -30,6 +30,11 @@ const char *const kSyntaxErrors[] = {
 
 } // namespace
 
+int LineStart(const QString &text, int position)
+{
+    return position > 0 ? text.lastIndexOf('\n', position - 1) + 1 : 0; // −1 would search from the end
+}
+
 int LineOf(const QString &text, int position)
 {
     return text.leftRef(position).count('\n') + 1;
@@ -84,7 +89,7 @@ void ShowScriptError(const QString &text)
     int end = std::min(CurrentRun.position, script.size());
     while (end > 0 && script[end - 1] == '\n')
         --end;
-    const int begin = end == 0 ? 0 : script.lastIndexOf('\n', end - 1) + 1;
+    const int begin = LineStart(script, end);
     const QString message = text + " in line " + QString::number(LineOf(script, end)) + " \n";
     const int room = std::max(0, kLongestMessage - message.size());
     Tell(message + script.mid(begin, end - begin).right(room));

@@ -217,6 +217,7 @@ void CallUserFunction(TUserFunction &function, const std::vector<TExpressionPtr>
 
 // --- errors
 int LineOf(const QString &text, int position); ///< counted from 1
+int LineStart(const QString &text, int position);
 QString SourceOf(const TExpression &operand); ///< its text in the script
 /// For a value without an image. Only variables have a name to tell, in place of %1.
 QString MissingText(const char *text, const TScriptVariable &value);

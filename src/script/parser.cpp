@@ -222,7 +222,7 @@ char TParser::OpenHere() const
     if (!Token().Is(kLineEnd))
         return 0;
     QByteArray open;
-    TTokenizer tokens(mProgram.text, Token().start > 0 ? mProgram.text.lastIndexOf('\n', Token().start - 1) + 1 : 0);
+    TTokenizer tokens(mProgram.text, LineStart(mProgram.text, Token().start));
     for (TToken token = tokens.GetToken(); token.start < Token().start; token = tokens.GetToken()) {
         if (token.Is('(') || token.Is('['))
             open.append(char(token.symbol));
@@ -765,10 +765,10 @@ TExpressionPtr TParser::Call(const QString &word)
     call->builtin = LookupBuiltin(word);
     if (call->builtin) {
         call->evaluate = EvalBuiltin;
-        call->symbol = mIsAngle;
+        call->isAngle = mIsAngle;
         mIsAngle = QStringList{"exp", "sin", "cos"}.contains(word, Qt::CaseInsensitive);
         Arguments(*call, std::abs(call->builtin->most));
-        mIsAngle = call->symbol;
+        mIsAngle = call->isAngle;
     } else {
         call->function = mProgram.FindUserFunction(word);
         if (const QString advice = AdviceFor(word, true); !call->function && !advice.isEmpty())
@@ -926,7 +926,7 @@ TExpressionPtr TParser::Declarators()
 
 bool StandsBehindHash(const QString &text, int position)
 {
-    for (int i = position > 0 ? text.lastIndexOf('\n', position - 1) + 1 : 0; i < position; ++i) {
+    for (int i = LineStart(text, position); i < position; ++i) {
         if (text[i] == '#')
             return true;
         if (text[i] == '"')

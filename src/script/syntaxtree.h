@@ -41,14 +41,13 @@ struct TExpression {
     TEvaluate evaluate = nullptr;
     int end = 0;    ///< position in the text behind it, for messages
     int joiner = 0; ///< operator or separator between this part and the one before it
-    /// Operator; type of a declaration; formula that a name stands for; whether a call gives the argument
-    /// of exp, sin or cos.
-    int symbol = 0;
+    int symbol = 0; ///< operator; type of a declaration; formula that a name stands for
     /// May change variables, so that values read before it must be kept.
     bool changesVariables = false;
     /// May depend on what it is computed for (TExpressionTarget).
     bool readsTarget = false;
     bool addsProducts = false; ///< "q/n - m*m", see TScriptVariable::AddProduct
+    bool isAngle = false;      ///< a call in the argument of exp, sin or cos
     double number = 0;
     bool isWhole = false; ///< the number is the integer, with all its digits
     qint64 integer = 0;

@@ -197,7 +197,7 @@ void GiveRandom(TScriptArguments &arguments, bool isComplex)
 
 void Random(TScriptArguments &arguments)
 {
-    if (ExpressionIsComplex && CurrentRun.call->symbol)
+    if (ExpressionIsComplex && CurrentRun.call->isAngle)
         LogForLine("random() is complex", ": for a phase write real(random())");
     GiveRandom(arguments, ExpressionIsComplex);
 }
