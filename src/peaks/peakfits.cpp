@@ -156,16 +156,21 @@ std::vector<double> RowOf(const TFit &fit, const std::vector<double> &columns)
     return row;
 }
 
-/// Whether a fit has kept near its pixel; else the log says what was wrong, in lines that
-/// differ a little between the shapes.
+constexpr double kReach = 4; ///< of a fitted place from its pixel
+
+bool IsNear(const TFit &fit, float maxChiSquare, double reach = kReach)
+{
+    return fit.chiSquare && std::abs(fit.a[0]) < reach && std::abs(fit.a[1]) < reach && *fit.chiSquare < maxChiSquare;
+}
+
+/// The same; else the log says what was wrong, in lines that differ a little between the shapes.
 bool IsAccepted(const TFit &fit, double reach, float maxChiSquare, bool isRound)
 {
-    const double dx = std::abs(fit.a[0]), dy = std::abs(fit.a[1]);
-    const std::optional<double> &chiSquare = fit.chiSquare;
-    if (chiSquare && dx < reach && dy < reach && *chiSquare < maxChiSquare)
+    if (IsNear(fit, maxChiSquare, reach))
         return true;
+    const double dx = std::abs(fit.a[0]), dy = std::abs(fit.a[1]);
     QString reason;
-    if (!chiSquare)
+    if (!fit.chiSquare)
         reason = " - NR_ERROR";
     else if (dx >= reach)
         reason = QString::asprintf("- Shift in x-position dx = %.4f greater than allowed", dx)
@@ -173,7 +178,7 @@ bool IsAccepted(const TFit &fit, double reach, float maxChiSquare, bool isRound)
     else if (dy >= reach)
         reason = QString::asprintf("- Shift in y-position dy = %.4f greater than allowed", dy);
     else
-        reason = QString::asprintf("- Chi-square = %.2f too large (%.2f)", *chiSquare, double(maxChiSquare));
+        reason = QString::asprintf("- Chi-square = %.2f too large (%.2f)", *fit.chiSquare, double(maxChiSquare));
     const QString place = QString::asprintf("Peak at (%d,%d) NOT FITTED ", fit.pixel.x(), fit.pixel.y());
     WriteToLog((isRound ? "" : " ") + place + reason + '\n');
     return false;
@@ -272,13 +277,6 @@ void BeginShape(TFit &fit, const TShape &shape, TPeakPixels &pixels, TOutwardOrd
     pixels.Take(fit.pixel, order, {options.minPixels, most, most}, fit.pixel, fit.samples);
     const double top = pixels.At(fit.pixel), base = Lowest(fit.samples);
     fit.a = shape.start(top, base, EstimateWidth(fit.samples, top, base));
-}
-
-constexpr double kReach = 4; ///< of a fitted place from its pixel
-
-bool IsNear(const TFit &fit, float maxChiSquare, double reach = kReach)
-{
-    return fit.chiSquare && std::abs(fit.a[0]) < reach && std::abs(fit.a[1]) < reach && *fit.chiSquare < maxChiSquare;
 }
 
 } // namespace
