@@ -2,6 +2,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/windowlist.h"
+#include "script/advice.h"
 #include "script/builtins/builtin.h"
 #include "script/elements.h"
 #include "script/evaluator.h"

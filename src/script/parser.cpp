@@ -1,3 +1,4 @@
+#include "script/advice.h"
 #include "script/builtins/builtin.h"
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
@@ -5,77 +6,6 @@
 #include <cstdlib>
 
 namespace {
-
-/// For what only other languages have, or nothing.
-QString AdviceFor(const QString &word, bool isCalled)
-{
-    static constexpr struct {
-        const char *other, *own;
-        bool looksLikeCall = false;
-    } kWords[] = {
-        {"switch", "if ... else if", true},
-        {"elseif", "else if", true},
-        {"elif", "else if", true},
-        {"foreach", "for", true},
-        {"and", "&&"},
-        {"or", "||"},
-        {"not", "!"},
-        {"^", "**"},
-        {"&", "&&"},
-        {"|", "||"},
-        {"~", "!"},
-        {"#", "//"},
-        {"double", "number"},
-        {"var", "number"},
-        {"let", "number"},
-        {"then", "{ }"},
-        {"def", "a type, as number"},
-        {"function", "a type, as number"},
-    };
-    for (const auto &row : kWords) {
-        if (word == row.other && (row.looksLikeCall || !isCalled))
-            return QString("There is no %1: write %2").arg(row.other, row.own);
-    }
-    return {};
-}
-
-/// The first "{" without its "}", by the indentation of what stands behind it, or −1. A text that
-/// just ends within its last blocks has lost nothing.
-int UnclosedBrace(const QString &source, const QString &text)
-{
-    struct TBrace {
-        int position = -1;
-        int indentation = 0;    ///< of its line
-        bool holdsMore = false; ///< a line that isn't indented deeper
-    };
-    std::vector<TBrace> open;
-    TBrace outdone; // its "}" seems to be that of a block around it
-    int indentation = 0;
-    bool isFirst = true; // in its line
-    TTokenizer tokens(text);
-    for (TToken token = tokens.GetToken(); !token.Is(kTextEnd); token = tokens.GetToken()) {
-        if (isFirst && token.start > 0)
-            indentation = token.start - source.lastIndexOf('\n', token.start - 1) - 1;
-        if (token.Is(kLineEnd)) {
-            isFirst = true;
-            continue;
-        }
-        if (token.IsBrace('{')) {
-            open.push_back({token.start, indentation});
-        } else if (token.IsBrace('}') && !open.empty()) {
-            if (isFirst && indentation < open.back().indentation && outdone.position < 0)
-                outdone = open.back();
-            open.pop_back();
-        } else if (isFirst && !open.empty()) {
-            open.back().holdsMore |= indentation <= open.back().indentation;
-        }
-        isFirst = false;
-    }
-    const auto found = std::find_if(open.begin(), open.end(), [](const TBrace &brace) { return brace.holdsMore; });
-    if (open.empty() || (found == open.end() && !outdone.holdsMore))
-        return -1;
-    return outdone.position >= 0 ? outdone.position : found->position;
-}
 
 /// Reads statements and expressions. The current token is the first one that has not
 /// been used; every function leaves the one behind its own.
@@ -108,7 +38,6 @@ private:
     bool GoesOnWithLineBefore(const TToken &first) const;
     [[noreturn]] void Fail(int error, const QString &text = {}) const;
     QString AdviceHere() const;
-    char OpenHere() const; ///< the ( or [ in whose middle the line ends at the current token
     void CheckCondition(const TExpression &condition) const;
     TExpressionPtr Number(const TToken &token);
     /// The current token is one where a name or a value is expected.
@@ -217,25 +146,10 @@ void TParser::Fail(int error, const QString &text) const
     throw TParseError{error, position, text.isEmpty() ? AdviceHere() : text};
 }
 
-char TParser::OpenHere() const
-{
-    if (!Token().Is(kLineEnd))
-        return 0;
-    QByteArray open;
-    TTokenizer tokens(mProgram.text, LineStart(mProgram.text, Token().start));
-    for (TToken token = tokens.GetToken(); token.start < Token().start; token = tokens.GetToken()) {
-        if (token.Is('(') || token.Is('['))
-            open.append(char(token.symbol));
-        else if (token.Is(')') || token.Is(']'))
-            open.chop(1);
-    }
-    return open.isEmpty() ? 0 : open.back();
-}
-
 /// For the current token, as in "a and b", or a word with a value behind it, as in "not a".
 QString TParser::AdviceHere() const
 {
-    if (const char open = OpenHere())
+    if (const char open = Token().Is(kLineEnd) ? BracketOpenAt(mProgram.text, Token().start) : 0)
         return QString("A %1 is missing, or a \\ at the end of the line").arg(open == '(' ? ')' : ']');
     const auto adviceFor = [this](int start, int end) {
         return AdviceFor(mProgram.text.mid(start, end - start).toLower(), false);
@@ -923,17 +837,6 @@ TExpressionPtr TParser::Declarators()
 } // namespace
 
 // --- the program
-
-bool StandsBehindHash(const QString &text, int position)
-{
-    for (int i = LineStart(text, position); i < position; ++i) {
-        if (text[i] == '#')
-            return true;
-        if (text[i] == '"')
-            i = std::max(i, text.indexOf('"', i + 1));
-    }
-    return false;
-}
 
 TScriptProgram::TScriptProgram(const QString &source) : text(WithoutComments(source))
 {

@@ -1,4 +1,5 @@
 set(sources
+  advice.cpp
   arguments.cpp
   assignment.cpp
   atoms.cpp

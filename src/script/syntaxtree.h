@@ -57,8 +57,6 @@ struct TExpression {
     TUserFunction *function = nullptr;
     std::vector<TExpressionPtr> parts; ///< operands, indexes, arguments (none for an empty one)
 };
-/// In the same line: other languages begin their comments so.
-bool StandsBehindHash(const QString &text, int position);
 
 /// What follows a statement.
 enum class TFlow { kNext, kBreak, kContinue, kReturn };
