@@ -436,7 +436,7 @@ TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &fir
     if (region && strong.isOneOfMany)
         return MeasureShiftOnPath(path, reach, first, second, how);
     const TLook phases = binned.LookAround(path, reach, kPhases, kSameSign);
-    constexpr double kChance = 2, kChanceOfPhases = 7.5; // which have more waves than a crystal
+    constexpr double kChance = 1.2, kChanceOfPhases = 7.5; // which have more waves than a crystal
     constexpr int kNear = 8, kNearPhases = 3; // strong contrast may agree half a period from where phases do
     if (phases.clarity > std::max(strong.clarity, kChanceOfPhases))
         return {images.LookAround(phases.shift, kNearPhases, how.contrast, kSameSign).shift, phases.isOneOfMany, true};
