@@ -29,5 +29,5 @@ for (int i = 0; i < 10000; i++)
 	squares += g*g
 }
 // The deviation is 2/sqrt(log(2)).
-print(abs(sum/10000) < 0.1)
+print(abs(sum/10000) < 0.15) // six deviations of the mean
 print(abs(sqrt(squares/10000)*sqrt(log(2)) - 2) < 0.1)
