@@ -50,6 +50,26 @@ bool HoldsNumbers(const TImage &image)
     return std::all_of(values, values + image.array.FloatCount(), [](float v) { return std::isfinite(v); });
 }
 
+/// Each image has moved by the drift against the one before.
+void CheckShifts(const TSeries &images, const std::vector<DPoint> &shifts, const DPoint &drift = {2, 4},
+                 double most = 0.5)
+{
+    QCOMPARE(shifts.size(), images.size());
+    for (size_t i = 0; i < shifts.size(); ++i)
+        QVERIFY2(Length(shifts[i] + double(i) * drift) < most,
+                 qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[i].x).arg(shifts[i].y)));
+}
+
+/// With both methods, when no shifts are known.
+void CheckAlignment(const TSeries &images, TReconstructionSetup &setup, const DPoint &drift = {2, 4}, double most = 0.5,
+                    const IRect *region = nullptr)
+{
+    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
+        setup.imageShiftTable.clear();
+        CheckShifts(images, AlignSeries(images, setup, setup.foundFocusTable, method, region), drift, most);
+    }
+}
+
 } // namespace
 
 /// Waves, potentials and phases from series whose wave is known.
@@ -316,13 +336,7 @@ void TExitWavesTest::throughFocus()
     const TSeries images = DriftingField(WaveOf(LargePhase(isCrystal)), setup, setup.foundFocusTable);
     for (float &focus : setup.foundFocusTable)
         focus += error;
-    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
-        setup.imageShiftTable.clear();
-        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
-        for (int i = 0; i < 11; ++i)
-            QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
-                     qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
-    }
+    CheckAlignment(images, setup);
     QCOMPARE(Recorded().log.contains("may be wrong by whole periods"), isCrystal);
 }
 
@@ -335,13 +349,7 @@ void TExitWavesTest::thickCrystal()
     setup.microscope.focusStep = 20;
     setup.AllocateImageTables(13);
     const TSeries images = DriftingField(WaveOfThickCrystal(), setup, setup.foundFocusTable);
-    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
-        setup.imageShiftTable.clear();
-        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
-        for (int i = 0; i < 13; ++i)
-            QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
-                     qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
-    }
+    CheckAlignment(images, setup);
 }
 
 void TExitWavesTest::farDrift_data()
@@ -381,14 +389,7 @@ void TExitWavesTest::farDrift()
     setup.AllocateImageTables(count);
     const TSeries images = DriftingField(WaveOf(film), setup, setup.foundFocusTable, {16, 3});
     const IRect middle{256 - side / 2, 256 - side / 2, 256 + side / 2, 256 + side / 2};
-    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
-        setup.imageShiftTable.clear();
-        const std::vector<DPoint> shifts =
-            AlignSeries(images, setup, setup.foundFocusTable, method, side < 512 ? &middle : nullptr);
-        for (int i = 0; i < count; ++i)
-            QVERIFY2(Length(shifts[size_t(i)] - DPoint(-16 * i, -3 * i)) < 1,
-                     qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
-    }
+    CheckAlignment(images, setup, {16, 3}, 1, side < 512 ? &middle : nullptr);
     QVERIFY(!Recorded().log.contains("may be wrong by whole periods"));
 }
 
@@ -402,10 +403,7 @@ void TExitWavesTest::emptyImage()
     TSeries images = DriftingField(WaveOf(LargePhase(false)), setup, setup.foundFocusTable);
     *images[2] = Noise(512, 512, 99);
     images[2]->SetCalibration(0.2, 0.2, kAngstrom);
-    const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, kPhaseCorrelation);
-    for (int i = 0; i < 5; ++i)
-        QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
-                 qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
+    CheckShifts(images, AlignSeries(images, setup, setup.foundFocusTable, kPhaseCorrelation));
     QCOMPARE(Recorded().log.count("Nothing tells where image"), 1);
     QVERIFY(Recorded().log.contains("Nothing tells where image # 3 lies"));
 }
@@ -421,13 +419,7 @@ void TExitWavesTest::weakCrystal()
     TImage phase = LargePhase(true);
     phase.array *= 0.02f;
     const TSeries images = DriftingField(WaveOf(phase), setup, setup.foundFocusTable);
-    for (const int method : {kCrossCorrelation, kPhaseCorrelation}) {
-        setup.imageShiftTable.clear();
-        const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, method);
-        for (int i = 0; i < 8; ++i)
-            QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
-                     qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
-    }
+    CheckAlignment(images, setup);
 }
 
 /// It stands still, and a thin crystal shows less than that.
@@ -446,10 +438,7 @@ void TExitWavesTest::unevenBeam()
                 const double fromMiddle = std::hypot(2. * x / image->width - 1, 2. * y / image->height - 1);
                 *image->array.PixelPtr(x, y) *= float(std::exp(-0.5 * fromMiddle * fromMiddle));
             }
-    const std::vector<DPoint> shifts = AlignSeries(images, setup, setup.foundFocusTable, kPhaseCorrelation);
-    for (int i = 0; i < 11; ++i)
-        QVERIFY2(Length(shifts[size_t(i)] - DPoint(-2 * i, -4 * i)) < 0.5,
-                 qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
+    CheckShifts(images, AlignSeries(images, setup, setup.foundFocusTable, kPhaseCorrelation));
 }
 
 void TExitWavesTest::previousShifts_data()
