@@ -9,6 +9,7 @@
 #include "core/programstate.h"
 #include "documents/reconstructionsetup.h"
 #include "frame/commands.h"
+#include "frame/focuswatch.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/infowindow.h"
 #include "frame/keywatch.h"
@@ -109,6 +110,7 @@ void TTavroApplication::Start()
 
     new TMouseWatch(this);
     new TKeyWatch(this);
+    new TFocusWatch(this);
     if (DarkThemeSupported() && SystemUsesDarkTheme())
         ApplyDarkLook();
     (new TToolWindow)->show();

@@ -1,6 +1,7 @@
 #include "frame/floatingwindow.h"
 
 #include "core/programstate.h"
+#include "frame/focuswatch.h"
 #include "frame/keywatch.h"
 #include "frame/screen.h"
 #include "frame/window.h"
@@ -43,6 +44,13 @@ void MoveFromUnderWindows(QDialog *dialog)
         SetWindowPosition(dialog, {left, place.top()});
 }
 
+void BringDocumentToFront()
+{
+    TWindow *const document = FrontWindow ? nullptr : TFocusWatch::LastDocument();
+    if (document)
+        document->bringToFront();
+}
+
 class TDialogWatch : public QObject {
 public:
     using QObject::QObject;
@@ -69,7 +77,9 @@ TFloatingWindow::TFloatingWindow(const QString &title, QWidget *parent)
 {
     setWindowTitle(title);
     setAttribute(Qt::WA_ShowWithoutActivating);
-    setAttribute(Qt::WA_X11NetWmWindowTypeDialog); // KDE shows only one utility window of a program
+    // KDE shows only one utility window of a program. Elsewhere closed windows would leave the keyboard to a dialog.
+    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP").split(':').contains("KDE"))
+        setAttribute(Qt::WA_X11NetWmWindowTypeDialog);
     setAttribute(Qt::WA_AlwaysShowToolTips); // else those of active windows only
     setAttribute(Qt::WA_QuitOnClose, false);
     mPlacing.setInterval(20);
@@ -112,6 +122,7 @@ void TFloatingWindow::closeEvent(QCloseEvent *event)
 void TFloatingWindow::keyPressEvent(QKeyEvent *event)
 {
     event->ignore();
+    BringDocumentToFront();
     if (!FrontWindow)
         return;
     // Shortcuts work in the active window only.
@@ -124,8 +135,7 @@ void TFloatingWindow::keyPressEvent(QKeyEvent *event)
             action->trigger();
             // After a window was closed another one comes to the front, as it would have
             // if the closed one had been active.
-            if (!FrontWindow && !WindowList.isEmpty())
-                WindowList.last()->bringToFront();
+            BringDocumentToFront();
             return;
         }
     }

@@ -11,6 +11,7 @@ set(sources
   events.cpp
   filedialogs.cpp
   floatingwindow.cpp
+  focuswatch.cpp
   imagechoice.cpp
   imagecontrolwindow.cpp
   imagetools.cpp

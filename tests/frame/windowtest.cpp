@@ -5,17 +5,23 @@
 #include "core/programstate.h"
 #include "frame/commands.h"
 #include "frame/floatingwindow.h"
+#include "frame/focuswatch.h"
 #include "frame/keywatch.h"
 #include "frame/mousewatch.h"
 #include "frame/scrollarea.h"
 #include "frame/window.h"
 #include "frame/windowlist.h"
 
+#include <QCursor>
+#include <QDialog>
 #include <QMenu>
 #include <QMenuBar>
 #include <QScrollBar>
 #include <QSpinBox>
 #include <QTimer>
+
+#include <algorithm>
+#include <initializer_list>
 
 namespace {
 
@@ -118,6 +124,47 @@ private slots:
         QVERIFY(press(second));
         QVERIFY(activate(palette) && activate(first));
         QVERIFY(!press(first));
+    }
+
+    /// When a window closes, window managers may give the keyboard to one of the tool windows.
+    void keyboardGoesBack()
+    {
+        const TFocusWatch watch(qApp);
+        TProbeWindow image, script;
+        TFloatingWindow palette("Tools", nullptr);
+        QDialog question;
+        const auto activate = [](std::initializer_list<QWidget *> windows) {
+            return std::all_of(windows.begin(), windows.end(), [](QWidget *window) {
+                window->show();
+                window->activateWindow();
+                return QTest::qWaitForWindowActive(window);
+            });
+        };
+        const auto close = [&](QWidget &window) {
+            window.hide();
+            palette.activateWindow();
+        };
+        QCursor::setPos(palette.geometry().bottomRight() + QPoint(200, 200));
+        QVERIFY(activate({&palette, &image, &script, &question}));
+        close(question);
+        QTRY_COMPARE(QApplication::activeWindow(), &script);
+        close(script);
+        QTRY_COMPARE(QApplication::activeWindow(), &image);
+
+        // The user has typed a number there, or clicks there now.
+        constexpr int kLonger = 200; // ms
+        QVERIFY(activate({&palette, &question}));
+        close(question);
+        QTest::qWait(kLonger);
+        QCOMPARE(QApplication::activeWindow(), &palette);
+        QCursor::setPos(palette.geometry().center());
+        QVERIFY(activate({&image, &question}));
+        close(question);
+        QVERIFY(QTest::qWaitForWindowActive(&palette));
+        QApplication::processEvents(); // the press comes a little later
+        QTest::mouseClick(&palette, Qt::LeftButton);
+        QTest::qWait(kLonger);
+        QCOMPARE(QApplication::activeWindow(), &palette);
     }
 
     /// A context menu opens under a hand that shakes.
