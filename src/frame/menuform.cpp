@@ -299,12 +299,16 @@ TMenuForm::TMenuForm(TWindow *window) : mWindow(window)
             mEntries[row.name].action = menu->menuAction();
             if (!open.empty())
                 mSubmenus.push_back(menu);
-            // The bar measures a menu, to find a place for it, before that is about to show.
-            if (row.command)
-                QObject::connect(menu->menuAction(), &QAction::hovered, window, [this, &row, menu] {
+            if (row.command) {
+                const auto prepare = [this, &row] { QMetaObject::invokeMethod(mWindow, row.command); };
+                // The bar measures a menu, to find a place for it, before that is about to show.
+                QObject::connect(menu->menuAction(), &QAction::hovered, window, [prepare, menu] {
                     if (!menu->isVisible())
-                        QMetaObject::invokeMethod(mWindow, row.command);
+                        prepare();
                 });
+                // All that a desktop tells of that has the menus in a bar of its own.
+                QObject::connect(menu, &QMenu::aboutToShow, window, prepare);
+            }
             open.push_back(menu);
             break;
         }

@@ -90,6 +90,10 @@ private slots:
         text.UpdateMenus();
         QCOMPARE(Enabled(text, {"actionSave", "actionCut", "actionCopy", "actionSelect_All"}),
                  QStringList({"Save", "Cut", "Copy", "Select_All"}));
+        // A desktop that shows the menus in a bar of its own tells no more than this.
+        text.editor->clear();
+        emit text.MenuAction("menuEdit")->menu()->aboutToShow();
+        QCOMPARE(Enabled(text, {"actionSave", "actionCut"}), QStringList("Save"));
     }
 
     /// Behind every entry stands a row of the tables of commands, or what every kind of
