@@ -102,7 +102,7 @@ bool TMouseWatch::TakesWheel(QObject &watched, QWheelEvent &wheel)
 {
     const QPoint place = wheel.globalPosition().toPoint();
     const auto *const area = qobject_cast<QScrollArea *>(watched.parent());
-    if (area && &watched == area->viewport() && area->verticalScrollBar()->maximum() > 0)
+    if (area && &watched == area->viewport() && area->verticalScrollBar()->maximum() > 0 && wheel.angleDelta().y() != 0)
         mScrolled = place;
     if (!TurnsWithWheel(watched) || !IsNear(place, mScrolled))
         return false;

@@ -52,9 +52,9 @@ protected:
     }
 };
 
-void Turn(QWidget *widget, const QPoint &position, int delta)
+void Turn(QWidget *widget, const QPoint &position, int delta, int sideways = 0)
 {
-    QWheelEvent event(position, widget->mapToGlobal(position), {}, {0, delta}, Qt::NoButton, Qt::NoModifier,
+    QWheelEvent event(position, widget->mapToGlobal(position), {}, {sideways, delta}, Qt::NoButton, Qt::NoModifier,
                       Qt::NoScrollPhase, false);
     QSpontaneKeyEvent::setSpontaneous(&event);
     qApp->notify(widget, &event); // which hands it on to the parents
@@ -243,6 +243,7 @@ private slots:
         Turn(box, {10, 5}, -120);
         QCOMPARE(box->value(), 50);
         QCOMPARE(area.verticalScrollBar()->value(), 115 + scrolled);
+        Turn(area.viewport(), box->mapTo(area.viewport(), {40, 5}), 0, 120);
         Turn(box, {40, 5}, -120);
         QCOMPARE(box->value(), 49);
     }
