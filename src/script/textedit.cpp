@@ -248,9 +248,9 @@ void TTextEdit::OfferCompletion(QKeyEvent *event, bool isShortcut)
     if ((event->modifiers() & ordinary) && typed.isEmpty())
         return;
     const QString prefix = TextUnderCursor();
-    const bool hasOtherModifier = event->modifiers() & ~(ordinary | Qt::KeypadModifier);
+    const bool isCommand = event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier);
     if (!isShortcut
-        && (hasOtherModifier || typed.isEmpty() || prefix.length() < kLeastPrefix
+        && (isCommand || typed.isEmpty() || prefix.length() < kLeastPrefix
             || kEndOfWord.contains(typed.back()))) {
         completer->popup()->hide();
         return;

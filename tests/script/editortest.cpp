@@ -78,6 +78,11 @@ private slots:
         QCOMPARE(mText->toPlainText(), "acosh");
         QTest::keyClicks(mText, "(");
         QVERIFY(!mText->completer->popup()->isVisible());
+        mText->setPlainText("acos");
+        mText->moveCursor(QTextCursor::End);
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_B, Qt::ControlModifier, "\x02"); // no command, as Ctrl+R during a run
+        QApplication::sendEvent(mText, &press);
+        QVERIFY(!mText->completer->popup()->isVisible());
         QStringList words = CompletionWords();
         QVERIFY(words.size() >= 564);
         QCOMPARE(words.removeDuplicates(), 4); // functions of two forms
