@@ -130,7 +130,7 @@ void TFloatingWindow::keyPressEvent(QKeyEvent *event)
     for (QAction *action : FrontWindow->findChildren<QAction *>()) {
         if (action->isEnabled() && action->shortcuts().contains(keys)) {
             event->accept();
-            if (TKeyWatch::IsHeld() && !action->autoRepeat())
+            if (TKeyWatch::Stops(*action))
                 return;
             action->trigger();
             // After a window was closed another one comes to the front, as it would have

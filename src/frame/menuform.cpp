@@ -2,6 +2,7 @@
 
 #include "core/programstate.h"
 #include "frame/commands.h"
+#include "frame/keywatch.h"
 #include "frame/window.h"
 
 #include <QAction>
@@ -323,7 +324,7 @@ TMenuForm::TMenuForm(TWindow *window) : mWindow(window)
             auto *const action = new QAction(text, window);
             action->setObjectName(row.name);
             action->setCheckable(row.kind == kToggle);
-            action->setAutoRepeat(false); // a finger that stays on Ctrl+W means one window
+            TKeyWatch::RunOnce(*action); // a finger that stays on Ctrl+W means one window
             if (row.shortcut)
                 action->setShortcut(QKeySequence(row.shortcut));
             open.back()->addAction(action);

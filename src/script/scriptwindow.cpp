@@ -4,6 +4,7 @@
 #include "core/format.h"
 #include "core/host.h"
 #include "core/programstate.h"
+#include "frame/keywatch.h"
 #include "frame/screen.h"
 #include "frame/windowlist.h"
 #include "script/completionwords.h"
@@ -230,7 +231,7 @@ void TScriptWindow::BuildToolBar()
     auto *bar = addToolBar("Control");
     bar->setToolButtonStyle(Qt::ToolButtonFollowStyle);
     mRunAction = bar->addAction("&Run", this, &TScriptWindow::startStop);
-    mRunAction->setAutoRepeat(false); // a finger that stays on Ctrl+R means one run
+    TKeyWatch::RunOnce(*mRunAction); // a finger that stays on Ctrl+R means one run
     mRunAction->setPriority(QAction::LowPriority);
     ShowRunState();
 

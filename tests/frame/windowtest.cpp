@@ -197,13 +197,14 @@ private slots:
         QCOMPARE(menu.isVisible(), !isChosen);
     }
 
-    /// X says that a held key is let go and pressed again at the same moment.
+    /// X says that a held key is let go and pressed again at the same moment. So are quick presses
+    /// that a slow line delivers together.
     void heldKeysActOnce()
     {
         const TKeyWatch watch(qApp);
         QWidget window;
         QAction close, undo;
-        close.setAutoRepeat(false);
+        TKeyWatch::RunOnce(close);
         int closed = 0, undone = 0;
         connect(&close, &QAction::triggered, [&closed] { ++closed; });
         connect(&undo, &QAction::triggered, [&undone] { ++undone; });
@@ -212,16 +213,22 @@ private slots:
             event.setTimestamp(time);
             QApplication::sendEvent(&window, &event);
         };
-        for (const ulong pressed : {100, 160, 200, 310}) { // let go at 160, 200 and 300
-            send(QEvent::ShortcutOverride, pressed);
+        const auto press = [&](ulong from, ulong to) {
+            send(QEvent::ShortcutOverride, from);
             for (QAction *const action : {&close, &undo}) {
                 QShortcutEvent shortcut({}, 0);
                 QApplication::sendEvent(action, &shortcut);
             }
-            send(QEvent::KeyRelease, pressed == 100 ? 160 : pressed == 160 ? 200 : 300);
-        }
-        QCOMPARE(closed, 2);
-        QCOMPARE(undone, 4);
+            send(QEvent::KeyRelease, to);
+        };
+        press(100, 400);
+        press(400, 430); // held
+        press(430, 470);
+        QCOMPARE(closed, 1);
+        press(480, 480);
+        press(480, 480);
+        QCOMPARE(closed, 3);
+        QCOMPARE(undone, 5);
     }
 
     /// Who scrolls on doesn't change the boxes that come under the mouse.
