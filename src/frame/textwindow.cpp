@@ -191,11 +191,11 @@ bool TTextWindow::OfferToSave(const QString &question)
 // ---- printing
 
 /// Lines that are longer than the paper go on below, also where the window doesn't break them.
-static void PrintText(const QPlainTextEdit &editor, QPrinter &printer)
+void TTextWindow::PrintText(QPrinter &printer)
 {
     if (printer.printRange() == QPrinter::Selection)
-        return editor.print(&printer);
-    const QTextDocument &text = *editor.document();
+        return editor->print(&printer);
+    const QTextDocument &text = *editor->document();
     const std::unique_ptr<QTextDocument> copy(text.clone());
     QTextOption option = text.defaultTextOption();
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
@@ -213,7 +213,7 @@ void TTextWindow::PrintWithDialog()
     dialog.setWindowTitle("Print Document");
     dialog.setOption(QAbstractPrintDialog::PrintSelection, editor->textCursor().hasSelection());
     if (RunDialog(dialog))
-        PrintForUser(printer, [&] { PrintText(*editor, printer); });
+        PrintForUser(printer, [&] { PrintText(printer); });
 }
 
 void TTextWindow::PrintPreview()
@@ -226,7 +226,7 @@ void TTextWindow::PrintPreview()
 
 void TTextWindow::PaintPreview(QPrinter *printer)
 {
-    PrintText(*editor, *printer);
+    PrintText(*printer);
 }
 
 void TTextWindow::ExportPdf()
@@ -238,7 +238,7 @@ void TTextWindow::ExportPdf()
     QPrinter printer(QPrinter::HighResolution);
     printer.setOutputFormat(QPrinter::PdfFormat);
     printer.setOutputFileName(path);
-    PrintForUser(printer, [&] { PrintText(*editor, printer); });
+    PrintForUser(printer, [&] { PrintText(printer); });
 }
 
 // ---- editing

@@ -50,6 +50,7 @@ public slots:
     void on_actionEditMenuAboutToShow() override;
 
 protected:
+    virtual void PrintText(QPrinter &printer); ///< the selection, if that is wanted, or the whole text
     bool eventFilter(QObject *watched, QEvent *event) override;
     virtual QString ProposedPath() const; ///< for Save As
     /// The text is what this file holds, or may take its place. Before others are replaced, Save asks.

@@ -322,6 +322,16 @@ void TScriptWindow::handleBackgroundChanged(int mode)
     setFontLockState();
 }
 
+/// Paper is never dark.
+void TScriptWindow::PrintText(QPrinter &printer)
+{
+    if (!backgroundMode)
+        return TTextWindow::PrintText(printer);
+    highlighter->SetLightColors();
+    TTextWindow::PrintText(printer);
+    highlighter->SetDarkColors();
+}
+
 void TScriptWindow::changeEvent(QEvent *event)
 {
     TTextWindow::changeEvent(event);

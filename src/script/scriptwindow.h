@@ -46,6 +46,7 @@ public slots:
     void setAsTextDefault();
 
 protected:
+    void PrintText(QPrinter &printer) override;
     QString ProposedPath() const override;
     void closeEvent(QCloseEvent *event) override;
     void changeEvent(QEvent *event) override;

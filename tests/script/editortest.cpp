@@ -206,6 +206,21 @@ private slots:
         QVERIFY(file.readAll().count("/Type /Page\n") > 1);
     }
 
+    void printsDarkTextOnPaper()
+    {
+        QTemporaryDir folder;
+        mWindow->handleBackgroundChanged(1);
+        mText->setPlainText("mine(x)"); // the name is white
+        Recorded().paths << folder.filePath("script.pdf");
+        mWindow->ExportPdf();
+        QFile file(folder.filePath("script.pdf"));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        const QByteArray document = file.readAll(), begin = "stream\n", size = QByteArray::fromHex("00010000");
+        const QByteArray page = qUncompress(size + document.mid(document.indexOf(begin) + begin.size()));
+        QVERIFY(page.contains("0 0 1 scn"));
+        QVERIFY(!page.contains("1 1 1 scn"));
+    }
+
     void runsWithPlainQuotesAndStops()
     {
         mText->setPlainText(QString::fromUtf8("string\u00A0s = “5\u00A0nm”; print(s);"));
