@@ -6,6 +6,7 @@
 #include "core/tabletext.h"
 #include "documents/image.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <cmath>
@@ -15,21 +16,58 @@ namespace {
 
 using TPeakRow = std::array<float, 3>;
 
-/// Three numbers at the beginning of the line; what follows may be anything.
-bool ReadRow(const QByteArray &line, TPeakRow &row)
+bool ReadNumber(QByteArray word, float &number, bool mayGoOn)
 {
-    const QByteArrayList words = line.simplified().split(' ');
-    for (size_t i = 0; i < row.size(); ++i) {
-        const QByteArray word = WithPoint(words.value(int(i)));
-        const bool isLast = i + 1 == row.size();
-        const auto [rest, error] = std::from_chars(word.begin() + word.startsWith('+'), word.end(), row[i]);
-        if (error != std::errc() || !std::isfinite(row[i]) || (rest != word.end() && !isLast))
-            return false;
-    }
-    return true;
+    word = WithPoint(word);
+    const auto [rest, error] = std::from_chars(word.begin() + word.startsWith('+'), word.end(), number);
+    return error == std::errc() && std::isfinite(number) && (rest == word.end() || mayGoOn);
+}
+
+/// What follows the height may be anything.
+bool ReadPeak(const QByteArrayList &words, const TPeakColumns &columns, TPeakRow &peak)
+{
+    peak = {};
+    if (!ReadNumber(words.value(columns.x), peak[0], false)
+        || (columns.y >= 0 && !ReadNumber(words.value(columns.y), peak[1], false)))
+        return false;
+    return std::all_of(columns.height.begin(), columns.height.end(), [&](int column) {
+        float part;
+        const bool isRead = ReadNumber(words.value(column), part, true);
+        peak[2] += isRead ? part : 0;
+        return isRead;
+    });
+}
+
+/// Some have spaces, as "Gaussian sigma".
+QStringList TitlesIn(const QByteArray &line)
+{
+    return QString::fromUtf8(line.contains('\t') ? line : line.simplified().replace(' ', '\t')).split('\t');
 }
 
 } // namespace
+
+std::vector<TPeakColumns> PeakColumns(const QStringList &titles)
+{
+    const auto find = [&titles](const QStringList &names, int from = 0) {
+        while (from >= 0 && from < titles.size() && !names.contains(titles[from].trimmed(), Qt::CaseInsensitive))
+            ++from;
+        return from < titles.size() ? from : -1;
+    };
+    std::vector<TPeakColumns> peaks;
+    for (const char *const number : {"", "1", "2"}) {
+        const QString x = QString("X") + number, y = QString("Y") + number;
+        const int place = find({x, x + "-pos"}), top = find({"Amplitude", "Ampl", "Amp", "Height", "Height-c"}, place);
+        if (top < 0)
+            continue;
+        TPeakColumns peak{place, find({y, y + "-pos"}), {top}};
+        for (const int more : {find({"Gaussian Amplitude"}), find({"Baseline", "Base", "Baseline-d"})})
+            if (more >= 0)
+                peak.height.push_back(more);
+        peaks.push_back(peak);
+    }
+    const bool areFits = find({"IX", "X1"}) == 0 && !peaks.empty();
+    return areFits ? peaks : std::vector<TPeakColumns>(1);
+}
 
 bool ReadNextLine(const QByteArray &text, int &position, QByteArray &line)
 {
@@ -67,11 +105,13 @@ TRef<TImage> ReadPeakList(const QString &file)
         ShowMessage("Error Reading the file " + path);
         return nullptr;
     }
+    const std::vector<TPeakColumns> peaks = PeakColumns(TitlesIn(line));
     std::vector<TPeakRow> rows;
-    TPeakRow row;
     do { // the first line too, since tables of plain numbers have no titles
-        if (ReadRow(line, row))
-            rows.push_back(row);
+        const QByteArrayList words = line.simplified().split(' ');
+        for (const TPeakColumns &columns : peaks)
+            if (TPeakRow row; ReadPeak(words, columns, row))
+                rows.push_back(row);
     } while (ReadNextLine(text, position, line));
     if (rows.empty())
         return nullptr;

@@ -241,7 +241,7 @@ void FitPairs(TView &view)
                                      "No double peaks fitted");
     if (fits.peaks.empty())
         return;
-    ReplacePeaks(view, PeaksOfPairs(fits.rows));
+    ReplacePeaks(view, PeaksOfFits(fits.rows, kPairFit));
     GiveOutput(output, fits, kPairFit, "Fitted Double Peaks", *PeaksOf(view));
 }
 

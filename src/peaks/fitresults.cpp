@@ -12,6 +12,7 @@
 #include "documents/image3d.h"
 #include "documents/shownpart.h"
 #include "fileformats/imagesave.h"
+#include "fileformats/peaktext.h"
 #include "peaks/table.h"
 
 #include <cmath>
@@ -53,27 +54,6 @@ TPeakFits FitOrTell(const std::function<TPeakFits()> &fit, const char *nothing)
     return fits;
 }
 
-void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits)
-{
-    size_t row = fits.peaks.size();
-    for (int i = peaks.Count(); i-- > 0;) {
-        if (row == 0 || fits.peaks[row - 1] != i) {
-            peaks.RemovePeak(i);
-            continue;
-        }
-        --row;
-        const auto fitted = [&](int column) { return fits.rows.ValueAt(column, int(row)); };
-        TPeak &peak = *peaks.GetPeak(i);
-        peak.x = fitted(2);
-        if (fitted(3) != 0) {
-            peak.y = fitted(3);
-        } else { // along a curve, perhaps another one than that of the marker
-            peak.width = fitted(5);
-            peak.height = fitted(4) + fitted(6);
-        }
-    }
-}
-
 TLineOnAxis::TLineOnAxis(const TView &graph, double sample, double sigmaInSamples) : place(PeakPlace(&graph, sample))
 {
     const double half = std::sqrt(std::log(2)) * sigmaInSamples; // exp(−r²/sigma²) is 0.5 there
@@ -105,15 +85,6 @@ void FillPlacesOnAxis(TTable &table, const TView *view)
     table.SetColumnTitles(titles);
 }
 
-std::unique_ptr<TPeakList> PeaksOfPairs(const TArray &rows)
-{
-    auto peaks = std::make_unique<TPeakList>();
-    for (int row = rows.height; row-- > 0;)
-        for (const int column : {3, 0})
-            peaks->AddPeak({rows.ValueAt(column, row), rows.ValueAt(column + 1, row), rows.ValueAt(column + 2, row)});
-    return peaks;
-}
-
 // --- tables and texts
 
 namespace {
@@ -139,11 +110,51 @@ const TFitTexts &TextsOf(int kind)
          "IX\tIY\tX\tY\tHeight\ta-xsq\tb-ysq\tGaussian Amplitude\tGaussian sigma\tChiSq\n"},
         {{" X1", " Y1 ", "Amplitude", " X2  ", " Y2  ", "Amplitude", "Sigma", "Baseline", "Chi-Square"},
          "X1\tY1\tAmplitude\tX2\tY2\tAmplitude\tSigma\tBaseline\tChi-Square\n"},
+        {{"IX", "IY", "X-Pos", "Y-Pos", "Ampl", "B1", "B2", "B3", "Base", "Chi-Sq"}, nullptr},
     };
     return kind < kParabolicPeak ? bell : others[kind - kParabolicPeak];
 }
 
 } // namespace
+
+const QStringList &TitlesOfFits(int kind)
+{
+    return TextsOf(kind).columns;
+}
+
+std::unique_ptr<TPeakList> PeaksOfFits(const TArray &rows, int kind)
+{
+    const std::vector<TPeakColumns> peaksOfRow = PeakColumns(TitlesOfFits(kind));
+    auto peaks = std::make_unique<TPeakList>();
+    for (int row = rows.height; row-- > 0;)
+        for (auto columns = peaksOfRow.rbegin(); columns != peaksOfRow.rend(); ++columns) {
+            float height = 0;
+            for (const int column : columns->height)
+                height += rows.ValueAt(column, row);
+            peaks->AddPeak({rows.ValueAt(columns->x, row), rows.ValueAt(columns->y, row), height});
+        }
+    return peaks;
+}
+
+void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits, int kind)
+{
+    const std::unique_ptr<TPeakList> fitted = PeaksOfFits(fits.rows, kind);
+    size_t row = fits.peaks.size();
+    for (int i = peaks.Count(); i-- > 0;) {
+        if (row == 0 || fits.peaks[row - 1] != i) {
+            peaks.RemovePeak(i);
+            continue;
+        }
+        const TPeak &fit = *fitted->GetPeak(int(--row));
+        TPeak &peak = *peaks.GetPeak(i);
+        peak.x = fit.x;
+        peak.height = fit.height;
+        if (fit.y != 0)
+            peak.y = fit.y;
+        else // along a curve, perhaps another one than that of the marker
+            peak.width = fits.rows.ValueAt(5, int(row));
+    }
+}
 
 TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *peaks)
 {
@@ -151,7 +162,7 @@ TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *
     auto *const table = new TTable(image.Get(), 80, 24);
     table->holdsFits = true;
     table->SetHeading(title);
-    table->SetColumnTitles(TextsOf(kind).columns);
+    table->SetColumnTitles(TitlesOfFits(kind));
     table->SetPlaceColumns(kind == kPairFit ? std::vector{0, 1, 3, 4} : std::vector{0, 1, 2, 3});
     if (peaks) {
         if (kind == kGaussianPeak)

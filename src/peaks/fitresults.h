@@ -23,10 +23,6 @@ TPeakFits FitGaussiansOf(const TView &view, const TPeakList &peaks, const TPeakF
 /// Runs a fit. When it gives nothing, the user is told, by the fit itself or here.
 TPeakFits FitOrTell(const std::function<TPeakFits()> &fit, const char *nothing = "No peaks were properly fitted");
 
-/// Moves the peaks to their fitted places, and removes the others. Row i then belongs to the
-/// peak of index i.
-void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits);
-
 /// Lines along a curve are fitted, and listed, in samples. These are their place and full width at half height as
 /// the axis of their graph has them, and the titles with its unit.
 struct TLineOnAxis {
@@ -36,11 +32,17 @@ struct TLineOnAxis {
 };
 /// Puts them into the two columns for y, which lines leave empty. Nothing for other views.
 void FillPlacesOnAxis(TTable &table, const TView *view);
-/// Both peaks of each pair, in that order too.
-std::unique_ptr<TPeakList> PeaksOfPairs(const TArray &rows);
 
 /// What the columns of the rows are. The first ones are those of TPeakModel.
-enum TFitKind { kDonutFit = kCosinePeak + 1, kPairFit };
+enum TFitKind { kDonutFit = kCosinePeak + 1, kPairFit, kEllipseFit };
+const QStringList &TitlesOfFits(int kind);
+/// In the order of the rows, both of each pair. Their height is what the fit has there: its own and that of the
+/// ground below it.
+std::unique_ptr<TPeakList> PeaksOfFits(const TArray &rows, int kind);
+/// Gives the peaks their fitted places and heights, and removes the others. Row i then belongs to
+/// the peak of index i.
+void KeepFittedPeaks(TPeakList &peaks, const TPeakFits &fits, int kind = kGaussianPeak);
+
 /// Its rows select the peaks of a list, and these the rows. Lines of a graph are also told as
 /// its axis has them.
 TTable *ShowFits(const TArray &rows, int kind, const QString &title, TPeakList *peaks = nullptr);

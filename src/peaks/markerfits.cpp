@@ -5,6 +5,7 @@
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
 #include "documents/image.h"
+#include "documents/shownpart.h"
 #include "peaks/fitresults.h"
 #include "peaks/table.h"
 
@@ -159,16 +160,33 @@ void FitToGaussians(TPeakArray &peaks, TFitTable table)
         [&] { return FitPeakShapes(*ValuesUnderPeaks(*view), places, {10, window, 100, 10}, kGaussianPeak); });
     if (fits.peaks.empty())
         return;
-    peaks.Resize(fits.rows.height);
-    for (int i = 0; i < peaks.count; ++i) {
-        peaks.x[i] = fits.rows.ValueAt(2, i);
-        peaks.y[i] = fits.rows.ValueAt(3, i);
-        peaks.value[i] = fits.rows.ValueAt(4, i) + fits.rows.ValueAt(6, i);
-    }
+    const TPeakArray fitted(*PeaksOfFits(fits.rows, kGaussianPeak));
+    peaks.Resize(fitted.count);
+    peaks.x = fitted.x;
+    peaks.y = fitted.y;
+    peaks.value = fitted.value;
     if (table == TFitTable::kShown)
         ShowRows<TRefinedPeaksTable>(fits.rows, "Fitted Gaussians");
     peaks.Update();
 }
+
+namespace {
+
+/// Of ellipses in both parts of a wave, what its picture shows.
+void TakeShownHeights(TPeakList &peaks, const TArray &rows, int displayMode)
+{
+    std::vector<float> tops;
+    for (int row = 0; row < rows.height; ++row)
+        for (const int part : {4, 9})
+            tops.push_back(rows.ValueAt(part, row) + rows.ValueAt(part + 4, row));
+    TImage wave(TArray(rows.height, TArray::kComplex, tops.data()), 90);
+    wave.complexDisplayMode = displayMode;
+    const TRef<TImage> shown = ShownPart(wave);
+    for (int row = 0; row < rows.height; ++row)
+        peaks.GetPeak(row)->height = shown->ValueAt(row, 0);
+}
+
+} // namespace
 
 void FitToEllipticalGaussians(TPeakList &peaks, TEllipses ellipses, TFitTable table)
 {
@@ -187,7 +205,9 @@ void FitToEllipticalGaussians(TPeakList &peaks, TEllipses ellipses, TFitTable ta
     const TPeakFits fits = FitOrTell([&] { return FitEllipticalGaussians(*image, PlacesOf(peaks)); });
     if (fits.peaks.empty())
         return;
-    KeepFittedPeaks(peaks, fits);
+    KeepFittedPeaks(peaks, fits, kEllipseFit);
+    if (image->isComplex)
+        TakeShownHeights(peaks, fits.rows, image->complexDisplayMode);
     if (table == TFitTable::kShown)
         LinkTable(ShowRows<TRefinedEllipticalPeaksTable>(fits.rows, "Fitted Elliptical Gaussians"), peaks);
     peaks.Update();

@@ -251,22 +251,29 @@ std::vector<double> ColumnsOfBell(const std::vector<double> &a)
     return {a[4], std::abs(a[2]), a[3]};
 }
 
-/// By TPeakModel. The tip of a cone has no slope to start from.
+/// By TPeakModel. The tip of a cone has no slope to start from. The width is that of a Gaussian with as much above
+/// its half height.
 const TShape kShapes[] = {
     {GaussianPeak, StartOfBell, ColumnsOfBell},
     {ExponentialPeak, StartOfBell, ColumnsOfBell},
-    {ParabolicPeak, [](double top, double base, double) { return std::vector<double>{0, 0, 200, base - top, 1, 1}; },
+    {ParabolicPeak,
+     [](double top, double base, double width) {
+         return std::vector<double>{0, 0, (top - base) / (2 * std::log(2) * width * width), -top, 1, 1};
+     },
      [](const std::vector<double> &a) {
          return std::vector<double>{-a[3], a[4] * a[2], a[5] * a[2]};
      }},
-    {ConePeak, [](double top, double, double) { return std::vector<double>{0.1, 0.1, 1, 1, -20, top}; },
+    {ConePeak,
+     [](double top, double base, double width) {
+         return std::vector<double>{0.1, 0.1, 1, 1, (base - top) / (2 * std::sqrt(std::log(2)) * width), top};
+     },
      [](const std::vector<double> &a) {
          return std::vector<double>{a[5], a[2], a[3], a[4]};
      }},
     {CosinePeak,
      [](double top, double base, double) { return std::vector<double>{0.1, 0.1, -base, top - base, 0.2, 0.2}; },
      [](const std::vector<double> &a) {
-         return std::vector<double>{a[4], a[2], a[3], a[5]};
+         return std::vector<double>{a[3], a[4], a[5], -a[2]};
      }},
 };
 
@@ -334,7 +341,7 @@ bool FitPeakForAlignment(TPeak &peak, const TImage &image, const TPeakFitOptions
         return false;
     peak.x = pixel->x() + fit.a[0];
     peak.y = pixel->y() + fit.a[1];
-    peak.height = float(model == kCosinePeak ? fit.a[3] : shape.columns(fit.a).front());
+    peak.height = float(shape.columns(fit.a).front());
     return true;
 }
 

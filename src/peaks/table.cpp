@@ -405,9 +405,9 @@ TRefinedEllipticalPeaksTable::TRefinedEllipticalPeaksTable(TImage *image, int co
     : TTable(image, columnWidth, rowHeight)
 {
     holdsFits = true;
-    QStringList titles{"IX", "IY", "X-Pos", "Y-Pos", "Ampl", "B1", "B2", "B3", "Base"};
-    if (image->width != 10)
-        titles << "Ampl-I" << "B1-I" << "B2-I" << "B3-I" << "Base-I";
-    SetColumnTitles(titles << "Chi-Sq");
+    QStringList titles = TitlesOfFits(kEllipseFit);
+    if (image->width != titles.size())
+        titles = titles.mid(0, 9) + QStringList{"Ampl-I", "B1-I", "B2-I", "B3-I", "Base-I"} + titles.mid(9);
+    SetColumnTitles(titles);
     SetPlaceColumns({0, 1, 2, 3});
 }

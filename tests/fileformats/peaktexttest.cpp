@@ -24,6 +24,13 @@ void TPeakTextTest::read_data()
     QTest::newRow("other lines") << QByteArray("X Y Height\n1, 2, 3\n1 2\n# 1 2 3\n\n1 2 nan\n1 2 3") << TRows{1, 2, 3};
     QTest::newRow("long line") << "X Y Height\n1 2 3" + QByteArray(600, ' ') + "4 5 6 7 8\n" << TRows{1, 2, 3};
     QTest::newRow("no titles") << QByteArray("\t1\t2\t3\n\t4\t5\t6\n") << TRows{4, 5, 6, 1, 2, 3};
+    QTest::newRow("fits") << QByteArray("IX IY X-pos Y-pos Amplitude Sigma Baseline\n10 20 10.25 19.5 5 2 100\n")
+                          << TRows{10.25, 19.5, 105};
+    QTest::newRow("fits along a curve")
+        << QByteArray("IX\tX (eV)\tX\tFWHM (eV)\tAmplitude\tSigma\tBaseline\n10\t5\t10.25\t7\t5\t2\t100\n")
+        << TRows{10.25, 0, 105};
+    QTest::newRow("pairs") << QByteArray("X1 Y1 Amplitude X2 Y2 Amplitude Sigma Baseline\n1 2 3 4 5 6 7 100\n")
+                           << TRows{4, 5, 106, 1, 2, 103};
     QTest::newRow("titles only") << QByteArray("X Y Height\n") << TRows();
     QTest::newRow("two titles") << QByteArray("X Y\n1 2 3\n") << TRows();
     QTest::newRow("empty") << QByteArray() << TRows();

@@ -38,6 +38,14 @@ QString Places(const TView *view)
     return places.join(' ');
 }
 
+QString Heights(const TView *view)
+{
+    QStringList heights;
+    for (const auto &peak : PeaksOf(*view)->Peaks())
+        heights << QString::number(double(peak->height), 'f', 1);
+    return heights.join(' ');
+}
+
 } // namespace
 
 class TPeakCommandsTest : public QObject {
@@ -79,6 +87,12 @@ private slots:
         QCOMPARE(lines.size(), 4);
         QCOMPARE(lines[0], QByteArray("IX\tIY\tX-pos\tY-pos\tAmplitude\tSigma\tBaseline\tChi-Square"));
         QVERIFY2(lines[2].startsWith("60\t81\t60.3000\t80.7000\t50.0000\t5.0000\t100.0000"), lines[2]);
+        QCOMPARE(Heights(window), QString("180.0 150.0"));
+        PeaksOf(*window)->DeleteAllPeaks();
+        Recorded().paths << file.fileName();
+        window->RunCommand("doLoadPeaksFromTextFile");
+        QCOMPARE(Places(window), QString("150.25,80.50 60.30,80.70"));
+        QCOMPARE(Heights(window), QString("180.0 150.0"));
 
         Recorded().Clear();
         AcceptDialog({{"maxChiSquare", "1e-30"}, {"noOutput", {}}});
@@ -142,7 +156,16 @@ private slots:
         AcceptDialog();
         window->RunCommand("doFitPeaksAsDoubleGaussians");
         QCOMPARE(Places(window), QString("50.20,50.40 58.10,50.90"));
-        QVERIFY(dynamic_cast<TTable *>(WindowList.last()));
+        QCOMPARE(Heights(window), QString("80.0 65.0"));
+        auto *const table = dynamic_cast<TTable *>(WindowList.last());
+        QVERIFY(table);
+        const QTemporaryDir folder;
+        Recorded().paths << folder.filePath("Peaks.csv");
+        QVERIFY(table->SaveAsText(Recorded().paths[0]));
+        PeaksOf(*window)->DeleteAllPeaks();
+        window->RunCommand("doLoadPeaksFromTextFile");
+        QCOMPARE(Places(window), QString("50.20,50.40 58.10,50.90"));
+        QCOMPARE(Heights(window), QString("80.0 65.0"));
     }
 
     void markers()
@@ -161,9 +184,11 @@ private slots:
         begin();
         FitToGaussians(*PeaksOf(*window), TFitTable::kShown);
         QCOMPARE(Places(window), QString("60.30,80.70 150.25,80.50"));
+        QCOMPARE(Heights(window), QString("150.0 180.0"));
         begin();
         FitToEllipticalGaussians(*PeaksOf(*window), TEllipses::kOfShownPart, TFitTable::kShown);
         QCOMPARE(Places(window), QString("60.30,80.70 150.25,80.50"));
+        QCOMPARE(Heights(window), QString("150.0 180.0"));
         QCOMPARE(WindowList.size(), 3);
     }
 
@@ -246,6 +271,7 @@ private slots:
         window->RunCommand("doFindPeaks");
         FitToEllipticalGaussians(*PeaksOf(*window), TEllipses::kOfBothParts, TFitTable::kNone);
         QCOMPARE(Places(window), QString("150.25,80.50 60.30,80.70"));
+        QCOMPARE(Heights(window), QString("180.0 150.0"));
     }
 
     void volumes()

@@ -1,4 +1,5 @@
 #include "core/job.h"
+#include "core/numbers.h"
 #include "core/report.h"
 #include "displayobjects/peaklist.h"
 #include "documents/imagefunctions.h"
@@ -216,47 +217,52 @@ private slots:
 
     void shapes_data()
     {
-        QTest::addColumn<int>("model");
+        QTest::addColumn<int>("kind");
         QTest::addColumn<TImage>("image");
         QTest::addColumn<QString>("fit");
+        QTest::addColumn<int>("height");
         const auto around = [](auto value) {
             return Filled(96, 96, [=](int x, int y) { return value(x - 48.3, y - 47.6); });
         };
         QTest::newRow("exponential") << int(kExponentialPeak)
             << around([](double x, double y) { return 100 + 50 * std::exp(-std::hypot(x, y) / 6); })
-            << "48.30 47.60 50.00 6.00 100.00 0.00";
+            << "48.30 47.60 50.00 6.00 100.00 0.00" << 150;
         QTest::newRow("parabola") << int(kParabolicPeak)
             << around([](double x, double y) { return 200 - 0.3 * x * x - 0.2 * y * y; })
-            << "48.30 47.60 200.00 0.30 0.20 0.00";
+            << "48.30 47.60 200.00 0.30 0.20 0.00" << 200;
         QTest::newRow("cone") << int(kConePeak) << around([](double x, double y) {
             return 200 - 3 * std::sqrt(x * x + y * y / 0.64);
-        }) << "48.30 47.60 200.00";
+        }) << "48.30 47.60 200.00" << 200;
+        QTest::newRow("steep cone") << int(kConePeak) << around([](double x, double y) {
+            return 20000 - 900 * std::hypot(x, y);
+        }) << "48.30 47.60 20000.00" << 20000;
         QTest::newRow("cosine") << int(kCosinePeak)
             << around([](double x, double y) { return 100 + 40 * std::cos(0.25 * x) * std::cos(0.2 * y); })
-            << "48.30 47.60 0.25 -100.00 40.00 0.20 0.00";
-        QTest::newRow("donut") << -1 << around([](double x, double y) {
+            << "48.30 47.60 40.00 0.25 0.20 100.00 0.00" << 140;
+        QTest::newRow("donut") << int(kDonutFit) << around([](double x, double y) {
             return 100 - 0.3 * x * x - 0.24 * y * y - 40 * std::exp(-(x * x + y * y) / 36);
-        }) << "48.30 47.60 100.00 -0.30 -0.24 -40.00 6.00 0.00";
-        QTest::newRow("ellipse") << -2 << around([](double x, double y) {
+        }) << "48.30 47.60 100.00 -0.30 -0.24 -40.00 6.00 0.00" << 60;
+        QTest::newRow("ellipse") << int(kEllipseFit) << around([](double x, double y) {
             return 100 + 50 * std::exp(-(0.05 * x * x + 0.04 * x * y + 0.1 * y * y));
-        }) << "48.30 47.60 50.00 0.05 0.02 0.10 100.00 0.00";
-        QTest::newRow("dark ellipse") << -2 << around([](double x, double y) {
+        }) << "48.30 47.60 50.00 0.05 0.02 0.10 100.00 0.00" << 150;
+        QTest::newRow("dark ellipse") << int(kEllipseFit) << around([](double x, double y) {
             return 100 - 50 * std::exp(-(0.05 * x * x + 0.04 * x * y + 0.1 * y * y));
-        }) << "48.30 47.60 -50.00 0.05 0.02 0.10 100.00 0.00";
+        }) << "48.30 47.60 -50.00 0.05 0.02 0.10 100.00 0.00" << 50;
     }
 
     void shapes()
     {
-        QFETCH(int, model);
+        QFETCH(int, kind);
         QFETCH(TImage, image);
         QFETCH(QString, fit);
         const std::vector<DPoint> places{{48, 48}};
-        const TPeakFits fits = model == -1   ? FitDonuts(image, places, {})
-                               : model == -2 ? FitEllipticalGaussians(image, places)
-                                             : FitPeakShapes(image, places, {}, TPeakModel(model));
+        const TPeakFits fits = kind == kDonutFit     ? FitDonuts(image, places, {})
+                               : kind == kEllipseFit ? FitEllipticalGaussians(image, places)
+                                                     : FitPeakShapes(image, places, {}, TPeakModel(kind));
         QCOMPARE(fits.rows.height, 1);
         QVERIFY2(Row(fits).startsWith(fit), qPrintable(Row(fits) + Recorded().log));
         QVERIFY(fits.rows.ValueAt(fits.rows.width - 1, 0) < 0.005f);
+        QTEST(RoundToInt(PeaksOfFits(fits.rows, kind)->GetPeak(0)->height), "height");
     }
 
     void complexEllipses()

@@ -55,15 +55,6 @@ void Report(int report, const TArray &rows, int kind, const QString &title, TPea
     }
 }
 
-/// With the height of the shape.
-std::unique_ptr<TPeakList> PeaksOfRows(const TArray &rows)
-{
-    auto peaks = std::make_unique<TPeakList>();
-    for (int row = rows.height; row-- > 0;)
-        peaks->AddPeak({rows.ValueAt(2, row), rows.ValueAt(3, row), rows.ValueAt(4, row)});
-    return peaks;
-}
-
 /// Without a window, the image as it would be shown.
 TRef<TImage> FittedValues(TScriptArguments &arguments, const TView *view)
 {
@@ -92,8 +83,8 @@ void FitOne(TScriptArguments &arguments)
     if (fits.peaks.empty())
         return;
     if (view) {
-        std::unique_ptr<TPeakList> peaks = PeaksOfRows(fits.rows);
-        if (view->IsGraph()) // where markers lie on the curve
+        std::unique_ptr<TPeakList> peaks = PeaksOfFits(fits.rows, fit.kind);
+        if (view->IsGraph()) // with their width
             KeepFittedPeaks(*peaks, fits);
         ReplacePeaks(*view, std::move(peaks));
     }
@@ -179,7 +170,7 @@ void FitAll(TScriptArguments &arguments)
     if (fit.kind == kGaussianPeak)
         KeepFittedPeaks(*peaks, fits);
     else
-        ReplacePeaks(*view, PeaksOfRows(fits.rows));
+        ReplacePeaks(*view, PeaksOfFits(fits.rows, fit.kind));
     view->Widget()->update();
     Report(wanted.report, fits.rows, fit.kind, fit.title, PeaksOf(*view));
 }
@@ -225,7 +216,7 @@ void FitDoublePeaks(TScriptArguments &arguments)
     if (!HasFits(fits))
         return;
     // The last pair is the newest.
-    ReplacePeaks(view, std::make_unique<TPeakList>(*PeaksOfPairs(fits.rows)));
+    ReplacePeaks(view, std::make_unique<TPeakList>(*PeaksOfFits(fits.rows, kPairFit)));
     if (arguments.Flag(1))
         LinkTable(*ShowFits(fits.rows, kPairFit, "Fitted Double Gaussians"), *PeaksOf(view), 2, true);
 }
@@ -362,6 +353,7 @@ const TScriptBuiltin kBuiltins[] = {
      "void FitGaussians(image source [, number output = 0 [, number maxChiSquare = 10 [, number peakWidth = 26 [, "
      "number minPixels = 100 [, number maxIterations = 10]]]]])\n"
      "\tFits Gaussians to all peaks of an image on screen and moves the peaks there; those without a fit go.\n"
+     "\tTheir value becomes amplitude and baseline of the fit.\n"
      "\tThe numbers are those of FitGaussian, but no more than minPixels are taken: with 200 and more, heights\n"
      "\tand widths become more exact"},
     {"fitpeaks", 6, FitAll<kGaussians>,
