@@ -217,9 +217,11 @@ const TScriptBuiltin kBuiltins[] = {
      "\tis in pixels, then the first sample of all projections, the second, and so on"},
     {"backproject", 4, BackProject,
      "image BackProject(image sinogram [, number size [, number blockSize = 128 [, number splitSize = 256]]])\n"
-     "\tThe slice that belongs to a filtered sinogram, or to the text file of one. Without a size that of the\n"
-     "\timage whose projections they are, or the largest square that all of them cross, of a file 512 pixels.\n"
-     "\tSlices above splitSize are computed in parts down to blockSize, which is faster and less exact"},
+     "\tThe slice that belongs to a filtered sinogram, or to the text file of one. Its columns are projections\n"
+     "\tspread evenly over half a turn: of a tilt series those without an image are 0, and negative angles are\n"
+     "\tseen from behind, half a turn further on. Without a size that of the image whose projections they\n"
+     "\tare, or the largest square that all of them cross, of a file 512 pixels. Slices above splitSize are\n"
+     "\tcomputed in parts down to blockSize, which is faster and less exact"},
     {"radialaverage", 3, AverageOverRings,
      "image RadialAverage(image source [, number type = 0 [, bool fillCorners = 0]])\n"
      "\tAverage over rings around the middle: 0 as a curve, 1 in the right half of the image, 2 as an image.\n"
