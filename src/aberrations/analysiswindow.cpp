@@ -93,11 +93,11 @@ TView *TAnalyzeAberrationWindow::CommandView()
     return mWavePane;
 }
 
-bool TAnalyzeAberrationWindow::RespondToMessage(TMessage *message)
+void TAnalyzeAberrationWindow::RespondToMessage(TMessage *message)
 {
     if (message->code == Code("chsl")) {
         if (message->data != mWavePane)
-            return true;
+            return;
         if (TJobGuard::IsRunning()) // a fit uses the region
             TJobGuard::WhenIdle(this, [this] { TakeRegion(); });
         else
@@ -105,10 +105,7 @@ bool TAnalyzeAberrationWindow::RespondToMessage(TMessage *message)
     } else if (message->code == Code("chCM") || message->code == Code("chIM")) {
         if (const auto *const image = static_cast<const TImage *>(message->data))
             TakeDisplayMode(image->complexDisplayMode);
-    } else {
-        return false;
     }
-    return true;
 }
 
 /// Peaks change by clicks, keys, menus, tables and scripts. All of them repaint the pane.

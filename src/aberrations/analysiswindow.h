@@ -27,7 +27,7 @@ public:
     TAnalyzeAberrationWindow(const TImage &wave, const TPeakList *peaks, const std::optional<IRect> &region);
 
     void ZoomToRegion();
-    bool RespondToMessage(TMessage *message) override;
+    void RespondToMessage(TMessage *message) override;
     TView *CommandView() override; ///< the pane that has the keyboard, or the first
     bool eventFilter(QObject *watched, QEvent *event) override;
 

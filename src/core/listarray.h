@@ -52,12 +52,11 @@ public:
     const std::vector<std::unique_ptr<T>> &Items() const { return mItems; }
     std::vector<std::unique_ptr<T>> &Items() { return mItems; }
 
-    bool RespondToMessage(TMessage *message) override
+    void RespondToMessage(TMessage *message) override
     {
         if (message->code == Code("dlte")) {
             RemoveAt(*static_cast<int *>(message->data));
             Deselect();
-            return true;
         }
         if (message->code == Code("sRow") || message->code == Code("slct")) {
             const int value = *static_cast<int *>(message->data);
@@ -65,9 +64,7 @@ public:
                 Deselect();
             else
                 Select(message->code == Code("sRow") ? value - 1 : value);
-            return true;
         }
-        return false;
     }
 
     int selectedIndex = -1; ///< −1 none

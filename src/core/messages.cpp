@@ -28,14 +28,12 @@ void TCommander::RemoveListener(TListener *listener)
         std::erase(listener->mCommanders, this);
 }
 
-template<typename TDelivery>
-void TCommander::Deliver(TDelivery delivery)
+void TCommander::Broadcast(TCode code, void *data)
 {
     // A listener may unregister or die, and the commander may die too, while
     // the others still wait for their turn.
     const std::vector<TListener *> listeners = mListeners;
     const auto gone = std::make_unique<bool>(false); // of a local one gcc 14 warns
-    bool anyHandled = false;
     bool *const outer = std::exchange(mGone, gone.get());
     const auto restore = qScopeGuard([&] { // also when a listener throws
         if (!*gone)
@@ -43,35 +41,11 @@ void TCommander::Deliver(TDelivery delivery)
         else if (outer)
             *outer = true;
     });
-    for (auto next = listeners.rbegin(); next != listeners.rend(); ++next) {
-        if (std::find(mListeners.begin(), mListeners.end(), *next) == mListeners.end())
-            continue;
-        anyHandled |= delivery(*next);
-        if (*gone)
-            return;
+    TMessage message{this, code, data};
+    for (auto next = listeners.rbegin(); next != listeners.rend() && !*gone; ++next) {
+        if (std::find(mListeners.begin(), mListeners.end(), *next) != mListeners.end())
+            (*next)->RespondToMessage(&message);
     }
-    handled = anyHandled;
-}
-
-void TCommander::Broadcast(TMessage *message)
-{
-    message->sender = this;
-    Deliver([message](TListener *listener) { return listener->RespondToMessage(message); });
-}
-
-void TCommander::BroadcastMessage(TMessage *message)
-{
-    Deliver([message](TListener *listener) {
-        bool handled = false;
-        listener->ListenToMessage(message, handled);
-        return handled;
-    });
-}
-
-void TCommander::BroadcastMessage(TCode code)
-{
-    TMessage message{this, code, nullptr};
-    BroadcastMessage(&message);
 }
 
 TListener *TCommander::FindListenerFor(TCode code) const
@@ -92,15 +66,7 @@ TListener::~TListener()
     UnregisterAll();
 }
 
-bool TListener::RespondToMessage(TMessage *)
-{
-    return false;
-}
-
-void TListener::ListenToMessage(TMessage *message, bool &handled)
-{
-    handled = RespondToMessage(message);
-}
+void TListener::RespondToMessage(TMessage *) {}
 
 bool TListener::ListensTo(TCode code) const
 {

@@ -42,22 +42,12 @@ public:
     void AddListener(TListener *listener); ///< once, however often it is added
     void RemoveListener(TListener *listener);
 
-    /// Every listener's RespondToMessage; sets the sender.
-    void Broadcast(TMessage *message);
-    /// Every listener's ListenToMessage; the sender stays as given.
-    void BroadcastMessage(TMessage *message);
-    /// A message with this code and no data, for ListenToMessage.
-    void BroadcastMessage(TCode code);
+    void Broadcast(TCode code, void *data = nullptr);
     /// Asked before a message is built.
     bool HasListenerFor(TCode code) const { return FindListenerFor(code) != nullptr; }
     TListener *FindListenerFor(TCode code) const; ///< the newest that wants it
 
-    bool handled = false; ///< by any listener, after the last message
-
 private:
-    template<typename TDelivery>
-    void Deliver(TDelivery delivery);
-
     std::vector<TListener *> mListeners; // the newest last
     bool *mGone = nullptr;               // set while a message is delivered
 };
@@ -70,10 +60,7 @@ public:
     TListener &operator=(const TListener &) { return *this; }
     virtual ~TListener();
 
-    /// True when the message was handled. Receivers override it.
-    virtual bool RespondToMessage(TMessage *message);
-    /// The other way of sending; answers what RespondToMessage says.
-    virtual void ListenToMessage(TMessage *message, bool &handled);
+    virtual void RespondToMessage(TMessage *message);
     virtual bool ListensTo(TCode code) const;
 
     void ListenTo(TCode code);

@@ -51,8 +51,7 @@ TLineTrace::TLineTrace(const TLineTrace &source)
 
 TLineTrace::~TLineTrace()
 {
-    TMessage gone{nullptr, Code("cMsk"), nullptr};
-    Broadcast(&gone);
+    Broadcast(Code("cMsk"));
 }
 
 TObject *TLineTrace::Clone()
@@ -157,15 +156,13 @@ void TLineTrace::SetMarkers(float position1, float position2)
     marker1 = {true, position1};
     if (position2 != -1)
         marker2 = {true, position2};
-    TMessage moved{nullptr, Code("cMrk"), nullptr};
-    Broadcast(&moved);
+    Broadcast(Code("cMrk"));
 }
 
 void TLineTrace::ClearMarkers()
 {
     marker1.set = marker2.set = false;
-    TMessage gone{nullptr, Code("cMrk"), nullptr};
-    Broadcast(&gone);
+    Broadcast(Code("cMrk"));
 }
 
 float TLineTrace::ShownWidth()

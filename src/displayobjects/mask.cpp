@@ -37,8 +37,7 @@ TMask::~TMask()
 
 void TMask::NotifyChange()
 {
-    TMessage changed{nullptr, Code("cMsk"), nullptr};
-    Broadcast(&changed);
+    Broadcast(Code("cMsk"));
 }
 
 void TMask::SetSoftEdge(int width)

@@ -295,10 +295,8 @@ void TPeakList::PressPeak(int index)
 
 void TPeakList::Tell(TCode code, int value)
 {
-    if (!HasListenerFor(code))
-        return;
-    TMessage message{this, code, &value};
-    Broadcast(&message);
+    if (HasListenerFor(code))
+        Broadcast(code, &value);
 }
 
 // --- commands

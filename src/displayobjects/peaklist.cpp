@@ -233,10 +233,10 @@ void TPeakList::Select(int index)
     selectedIndex = index;
 }
 
-bool TPeakList::RespondToMessage(TMessage *message)
+void TPeakList::RespondToMessage(TMessage *message)
 {
     if (message->code != Code("dlPk") && message->code != Code("sRow") && message->code != Code("slPk"))
-        return false;
+        return;
     const int value = *static_cast<const int *>(message->data);
     if (message->code == Code("dlPk")) {
         Deselect();
@@ -247,7 +247,6 @@ bool TPeakList::RespondToMessage(TMessage *message)
         Select(index);
     }
     Update();
-    return true;
 }
 
 void TPeakList::SetWidget(TView *window)

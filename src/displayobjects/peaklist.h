@@ -43,7 +43,7 @@ public:
     /// From the newest on.
     const std::deque<std::unique_ptr<TPeak>> &Peaks() const { return mPeaks; }
 
-    bool RespondToMessage(TMessage *message) override; ///< 'dlPk', 'sRow', 'slPk'
+    void RespondToMessage(TMessage *message) override; ///< 'dlPk', 'sRow', 'slPk'
     void Draw(QPainter *painter) override;
     bool HitTest(const QPoint &point) override;
     bool MousePress(QMouseEvent *event, int tool) override; ///< selects, adds, removes

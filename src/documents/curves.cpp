@@ -327,7 +327,7 @@ TRef<TImage> ValuesOfActiveCurve(const TView &graph)
     TArray row(CountPoints(image, curve), 1, TArray::kReal, y.data());
     auto values = TRef<TImage>::Adopt(new TImage(std::move(row), 90));
     const auto step = float(SampleAxis(image).step);
-    values->SetCalibration(step, step, image.unitCode);
+    values->SetCalibration(step, step, image);
     return values;
 }
 

@@ -85,11 +85,7 @@ TImage::TImage(const TImage &real, const TImage &imaginary) : TImage()
         Adopt(real.array, real.axisAngle);
     }
     ComeFrom(real);
-    samplingX = real.samplingX;
-    samplingY = real.samplingY;
-    unitCode = real.unitCode;
-    unitX = real.unitX;
-    unitY = real.unitY;
+    TakeScale(real);
     xOrigin = real.xOrigin;
 }
 
@@ -100,7 +96,6 @@ TImage::TImage(const TImage &source) : TImage()
     array = source.array;
     ArrayReplaced();
     bounds = source.bounds;
-    axisAngle = source.axisAngle;
     displayType = source.displayType;
     kept = source.kept;
     mean = source.mean;
@@ -116,7 +111,6 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     array = ShownPart(source.array, part);
     if (logScale == true && !source.IsLogarithmic())
         logScale.reset();
-    axisAngle = source.axisAngle;
     ArrayReplaced();
     if (HasOrigin(source) || xOrigin != 0) // spectra go on where they were cut
         xOrigin += float(part.left) * samplingX;
@@ -146,11 +140,7 @@ void TImage::Adopt(TArray values, float angle)
 void TImage::CopyState(const TImage &source)
 {
     returnsToReal = source.returnsToReal;
-    samplingX = source.samplingX;
-    samplingY = source.samplingY;
-    unitCode = source.unitCode;
-    unitX = source.unitX;
-    unitY = source.unitY;
+    TakeScale(source);
     xOrigin = source.xOrigin;
     ComeFrom(source);
     projectedSide = source.projectedSide;
@@ -201,7 +191,6 @@ TImage &TImage::operator=(const TImage &source)
     origin.image = source.origin.image;
     ArrayReplaced();
     bounds = source.bounds;
-    axisAngle = source.axisAngle;
     displayType = source.displayType;
     kept = source.kept;
     histogram = source.histogram;

@@ -7,6 +7,7 @@
 #include "core/pixeltypes.h"
 #include "core/statistics.h"
 #include "documents/imagepalette.h"
+#include "documents/imagescale.h"
 
 #include <QImage>
 
@@ -28,18 +29,6 @@ enum class TSaveResult { kWritten, kCancelled, kFailed };
 /// Files that are in the way and that the user has not chosen himself: he is asked about
 /// them, while scripts replace them.
 enum class TExistingFiles { kAsk, kReplace };
-
-/// Units of both axes.
-enum TUnitCode {
-    kPixels = 0,
-    kAngstrom = 1,
-    kNanometre = 2,
-    kPerPixel = 3,
-    kPerAngstrom = 4,
-    kPerNanometre = 5,
-    kElectronVolt = 6, ///< and counts: a spectrum
-    kPerElectronVolt = 7,
-};
 
 /// How an image is shown. 2 shows nothing.
 enum TDisplayType {
@@ -129,7 +118,7 @@ enum TPaletteKind { kGreyPalette = 1, kIndexedPalette = 2, kBlackBodyPalette = 5
 /// After a change of values, call ValuesChanged, ScaleChanged or ContentChanged,
 /// then UpdateDisplay. A refresh writes only what it works out; what the user or an
 /// operation wishes lies in fields of its own.
-class TImage : public TObject, public TCommander, public TDocument {
+class TImage : public TObject, public TCommander, public TDocument, public TImageScale {
 public:
     // --- making and copying
     TImage(); ///< empty shell, the caller fills it
@@ -183,14 +172,14 @@ public:
     double MinInRect(const IRect &rect) const;
 
     // --- units and names
-    void UpdateUnitStrings();
-    void ToggleReciprocalUnits();
+    void ToggleReciprocalUnits() { ToggleReciprocal(width, height); }
     void SetName(const QString &text); ///< titles its window too
     void SetFileName(const QString &path, int saveType = 0); ///< of its own file, after which it is named
     void SetDisplayType(int code); ///< for the next showing
     /// 0 or infinite values leave the image
     /// uncalibrated.
     void SetCalibration(double x, double y, int unit);
+    void SetCalibration(double x, double y, const TImageScale &unitOf); ///< in the unit of another one
 
     // --- arithmetic
     /// Two images in different spaces meet in reciprocal space: the one in real
@@ -385,12 +374,8 @@ public:
     bool isComplex = false;     ///< follows the array
     bool returnsToReal = false; ///< an inverse transform gives real data
 
-    float axisAngle = 90; ///< degrees between the axes
-    float samplingX = 1, samplingY = 1; ///< from one pixel to the next along each axis
     float ExtentX() const { return float(width) * samplingX; }
     float ExtentY() const { return float(height) * samplingY; }
-    int unitCode = kPixels;
-    QString unitX = "Pixels", unitY = "Pixels";
     float xOrigin = 0; ///< first x value of a line plot
     int projectedSide = 0; ///< of the square that a sinogram is made of, or 0
 

@@ -123,14 +123,7 @@ TImage3D::TImage3D(TImageStack &stack) : TImage3D()
                                         shown->array.isComplex ? TArray::kComplex : TArray::kReal);
     const qint64 perSection = shown->array.FloatCount();
     ComeFrom(stack);
-    axisAngle = shown->axisAngle;
-    samplingX = shown->samplingX;
-    samplingY = shown->samplingY;
-    samplingZ = stack.zStep;
-    unitCode = shown->unitCode;
-    UpdateUnitStrings();
-    if (IsForeignUnit(shown->unitX))
-        unitX = unitY = shown->unitX;
+    TakeScale(*shown, stack.zStep);
 
     float *target = array.Write();
     for (int z = 0; z < array.nz; ++z, target += perSection) {
@@ -164,13 +157,8 @@ void TImage3D::TakeVoxels(TArray3D newVoxels)
 
 void TImage3D::TakeCalibration(const TImage3D &source)
 {
-    axisAngle = source.axisAngle;
-    samplingX = source.samplingX;
-    samplingY = source.samplingY;
+    TImageScale::TakeScale(source);
     samplingZ = source.samplingZ;
-    unitCode = source.unitCode;
-    unitX = source.unitX;
-    unitY = source.unitY;
     kind = source.kind;
     wavelength = source.wavelength;
     returnsToReal = source.returnsToReal;
@@ -212,7 +200,7 @@ void TImage3D::Combine(const TImage3D &other, TArray3D &(TArray3D::*operation)(c
         (voxels.*operation)(other.voxels); // refuses, and says so
         return;
     }
-    const bool isCalibrated = unitCode != kPixels || samplingX != 1 || samplingY != 1 || samplingZ != 1;
+    const bool isCalibrated = !CountsPixels() || samplingX != 1 || samplingY != 1 || samplingZ != 1;
     const bool isMask = InRealSpace() && !BelongsToTransform(unitCode) && BelongsToTransform(other.unitCode);
     if (!isCalibrated || (isMask && !other.InRealSpace())) // as a formula
         TakeCalibration(other);
@@ -262,6 +250,13 @@ void TImage3D::SetSampling(float x, float y, float z)
     CalibrateSection();
 }
 
+void TImage3D::TakeScale(const TImageScale &ofSections, float distance)
+{
+    TImageScale::TakeScale(ofSections);
+    samplingZ = distance;
+    CalibrateSection();
+}
+
 void TImage3D::SetUnitCode(int code)
 {
     unitCode = code;
@@ -270,24 +265,14 @@ void TImage3D::SetUnitCode(int code)
 
 void TImage3D::UpdateUnitStrings()
 {
-    static const char *const kTexts[] = {"Pixels", "A", "nm", "1/Pixels", "1/A", "1/nm"};
-    if (unitCode >= kPixels && unitCode <= kPerNanometre)
-        unitX = unitY = kTexts[unitCode];
+    TImageScale::UpdateUnitStrings();
     CalibrateSection();
 }
 
 void TImage3D::ToggleReciprocalUnits()
 {
-    if (unitCode >= kPixels && unitCode <= kPerNanometre) {
-        unitCode = unitCode < kPerPixel ? unitCode + kPerPixel : unitCode - kPerPixel;
-        const auto reciprocal = [](int n, float sampling) { return float(1.0 / (n * sampling)); };
-        const float sine = float(TAxes(1, 1, axisAngle).sine); // as in TImage
-        samplingX = reciprocal(nx, samplingX * sine);
-        samplingY = reciprocal(ny, samplingY * sine);
-        samplingZ = reciprocal(nz, samplingZ);
-        UpdateUnitStrings();
-    }
-    SetSampling(samplingX, samplingY, samplingZ);
+    ToggleReciprocal(nx, ny);
+    SetSampling(samplingX, samplingY, 1 / Depth());
 }
 
 void TImage3D::SetTitle(const QString &text)
@@ -363,7 +348,6 @@ void TImage3D::AttachSection()
     mSectionImage->ValuesChanged();
     mSectionImage->kept.beforeTurn.reset();
     mSectionImage->modified = modified;
-    mSectionImage->axisAngle = axisAngle;
     mSectionImage->CreateInfo(QString::asprintf("Image3D Section %d", currentSection + 1));
     CalibrateSection();
 }
@@ -373,11 +357,7 @@ void TImage3D::CalibrateSection()
     if (!mSectionImage)
         return;
     mSectionImage->origin = origin.Behind(currentSection);
-    mSectionImage->samplingX = samplingX;
-    mSectionImage->samplingY = samplingY;
-    mSectionImage->unitCode = unitCode;
-    mSectionImage->UpdateUnitStrings();
-    TakeForeignUnit(*mSectionImage, unitX);
+    mSectionImage->TakeScale(*this);
 }
 
 void TImage3D::UpdateSectionImage()
@@ -430,6 +410,7 @@ TRef<TImage> TImage3D::GetSection(int z) const
     std::copy_n(voxels.GetVoxelPtr(0, 0, z), section.FloatCount(), section.Write());
     section.fourierOrder = voxels.fourierOrder;
     auto image = TRef<TImage>::Adopt(new TImage(std::move(section), axisAngle));
+    image->TakeScale(*this);
     image->origin = origin.Behind(z);
     image->origin.state = TOrigin::kSource;
     return image;

@@ -18,7 +18,7 @@ struct TPeak3D;
 ///
 /// The section image is made when someone asks for it: until then copies of the
 /// volume share its voxels.
-class TImage3D : public TObject, public TDocument {
+class TImage3D : public TObject, public TDocument, public TImageScale {
 public:
     // --- making and copying
     explicit TImage3D(const QString &path); ///< MRC file; no voxels on failure
@@ -46,6 +46,7 @@ public:
 
     // --- calibration and names
     void SetSampling(float x, float y, float z);
+    void TakeScale(const TImageScale &ofSections, float distance); ///< also that between them
     void SetUnitCode(int code);
     void UpdateUnitStrings();
     void ToggleReciprocalUnits();
@@ -61,7 +62,7 @@ public:
     void UpdateSectionImage();
     void SetSection(int z); ///< shows it; others than 0 … nz − 1 change nothing
     void StepSection(int step); ///< by the arrow keys: wraps around and tells everyone
-    TRef<TImage> GetSection(int z) const; ///< a new image; none outside the volume
+    TRef<TImage> GetSection(int z) const; ///< a new image with the scale of all; none outside the volume
     /// False, and no change, for another size, or for complex data in a real volume.
     bool SetSectionData(const TImage &image, int z);
     float VoxelValue(int x, int y, int z) const; ///< real part as stored
@@ -93,11 +94,8 @@ public:
     bool returnsToReal = false; ///< an inverse transform gives real data
     bool keepsImageUnits = false; ///< of sections that are transformed one by one
 
-    float axisAngle = 90;
-    float samplingX = 1, samplingY = 1, samplingZ = 1;
+    float samplingZ = 1; ///< between two sections
     float Depth() const { return float(nz) * samplingZ; }
-    int unitCode = 0;
-    QString unitX = "Pixels", unitY = "Pixels";
     QString title = "untitled";
     bool modified = true; ///< asks to be saved, as TImage::IsModified tells
     int kind = 0; ///< 8: series over the scattering angle

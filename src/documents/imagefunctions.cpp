@@ -156,17 +156,14 @@ bool BelongsToTransform(int unitCode)
 
 void TakeMissingCalibration(TImage &image, const TImage &other)
 {
-    const bool hasNone = image.unitCode == kPixels && image.samplingX == 1 && image.samplingY == 1;
+    const bool hasNone = image.CountsPixels() && image.samplingX == 1 && image.samplingY == 1;
     const bool hasLengths = !BelongsToTransform(image.unitCode) && BelongsToTransform(other.unitCode);
     if (!hasNone && (image.InRealSpace() || !hasLengths))
         return;
-    image.unitCode = other.unitCode;
-    image.unitX = other.unitX;
-    image.unitY = other.unitY;
-    image.samplingX = other.samplingX;
-    image.samplingY = other.samplingY;
-    if (image.axisAngle == 90)
-        image.axisAngle = other.axisAngle;
+    const float angle = image.axisAngle;
+    image.TakeScale(other);
+    if (angle != 90)
+        image.axisAngle = angle;
     image.xOrigin = other.xOrigin;
 }
 
@@ -220,8 +217,8 @@ void DropFileColors(TImage &image)
 void SetViewOf(TImage &image, TView *view)
 {
     image.SetWidget(view);
-    if (auto *section = dynamic_cast<TSectionImage *>(&image); section && section->volume)
-        section->volume->SetWidget(view);
-    if (auto *member = dynamic_cast<TStackImage *>(&image); member && member->stack)
-        member->stack->window = view;
+    if (TImage3D *const volume = VolumeOf(image))
+        volume->SetWidget(view);
+    if (TImageStack *const stack = StackOf(image))
+        stack->window = view;
 }

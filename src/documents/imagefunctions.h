@@ -29,10 +29,6 @@ TRef<TImage> ImageAtan2(const TImage &a, const TImage &b); ///< atan2(b, a) of e
 void SetViewOf(TImage &image, TView *view);
 QString ShownName(const TImage &image); ///< "untitled" when it has none
 std::optional<int> UnitNamed(const QString &text); ///< a unit code
-/// Whether the name of a unit is only a text, which has no code, as "mrad".
-bool IsForeignUnit(const QString &text);
-/// Gives both axes such a unit; an image with any other stays as it is.
-void TakeForeignUnit(TImage &image, const QString &text);
 /// Of both axes. The name of a unit is more than a text: the image then has that unit.
 void SetImageUnitStrings(TImage &image, const QString &text);
 /// In the middle of the picture, at (width / 2, height / 2): in a transform, and in pictures of

@@ -10,10 +10,10 @@ template<typename TAction>
 void ForEachOfStack(TImage &image, TAction action)
 {
     action(image);
-    const auto *member = dynamic_cast<TStackImage *>(&image);
-    if (!member || !member->stack)
+    const TImageStack *const stack = StackOf(image);
+    if (!stack)
         return;
-    for (TObject *other : *member->stack) {
+    for (TObject *other : *stack) {
         if (other != &image)
             action(static_cast<TImage &>(*other));
     }
@@ -24,7 +24,6 @@ void ApplyBuiltInPalette(TImage &image, int kind)
     ForEachOfStack(image, [kind](TImage &member) {
         member.paletteKind = kind;
         member.SetPalette(BuiltInPalette(kind));
-        member.BroadcastMessage(Code("ImPl"));
     });
 }
 
@@ -54,13 +53,11 @@ void TImage::ReapplyPalette()
 void TImage::ApplyColorTable(const RGBColor16 *entries, int count)
 {
     SetPalette(TImagePalette(entries, count));
-    BroadcastMessage(Code("ImPl"));
 }
 
 void TImage::SetColorTable(const QVector<QRgb> &colours)
 {
     SetPalette(TImagePalette(colours));
-    BroadcastMessage(Code("ImPl"));
 }
 
 void TImage::SetPalette(const TImagePalette &newPalette)

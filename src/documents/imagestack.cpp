@@ -6,19 +6,11 @@
 #include "core/pixelreader.h"
 #include "core/safewriter.h"
 #include "documents/image3d.h"
-#include "documents/imagefunctions.h"
 
 #include <QFileInfo>
 
 #include <algorithm>
 #include <tuple>
-
-/// On disk all images have that of the shown one.
-static void TakeCalibration(TImage &image, const TImage &shown)
-{
-    image.SetCalibration(shown.samplingX, shown.samplingY, shown.unitCode);
-    TakeForeignUnit(image, shown.unitX);
-}
 
 /// For parts of these images, clipped: more than there is is refused before the first one is read.
 static void ExpectParts(const TImageStack &source, const IRect &rect, int count)
@@ -88,7 +80,7 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
         changed = source.changed;
         losesChanges = source.losesChanges;
         if (currentImage) {
-            TakeCalibration(*currentImage, *source.currentImage);
+            currentImage->TakeScale(*source.currentImage);
             currentImage->ComeFrom(source);
             if (changed.count(0))
                 ReadImage(0, *currentImage);
@@ -109,8 +101,6 @@ TImageStack::TImageStack(const TImage3D &volume) : TImageStack()
         zStep = volume.Depth() / float(volume.nz - 1); // the depth is that between first and last
     for (int z = 0; z < volume.nz; ++z) {
         const TRef<TImage> section = volume.GetSection(z);
-        section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);
-        TakeForeignUnit(*section, volume.unitX);
         AppendImage(new TStackImage(*section, this));
     }
 }
@@ -208,7 +198,7 @@ bool TImageStack::ReadImage(int index, TStackImage &image)
             space.ApplyTo(pixels);
     }
     if (currentImage && &image != currentImage)
-        TakeCalibration(image, *currentImage);
+        image.TakeScale(*currentImage); // all images on disk have that of the shown one
     image.origin.image = index;
     image.array = std::move(pixels);
     image.ArrayReplaced();

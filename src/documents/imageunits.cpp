@@ -43,7 +43,7 @@ const TUnit *FindUnit(int code)
 
 } // namespace
 
-void TImage::UpdateUnitStrings()
+void TImageScale::UpdateUnitStrings()
 {
     if (const TUnit *unit = FindUnit(unitCode)) {
         unitX = unit->x;
@@ -51,21 +51,27 @@ void TImage::UpdateUnitStrings()
     }
 }
 
-void TImage::ToggleReciprocalUnits()
+void TImageScale::ToggleReciprocal(int width, int height)
 {
     const TUnit *unit = FindUnit(unitCode);
-    if (unit && unit->reciprocal != unitCode) {
-        unitCode = unit->reciprocal;
-        const float sine = float(AxesOf(*this).sine); // skewed axes have longer ones in the transform
-        samplingX = 1 / (ExtentX() * sine);
-        samplingY = 1 / (ExtentY() * sine);
-        if (UnitNamed(unitX)) {
-            UpdateUnitStrings();
-        } else {
-            unitY = unitY == unitX ? Reciprocal(unitX) : unitY; // or what a curve counts
-            unitX = Reciprocal(unitX);
-        }
+    if (!unit)
+        return;
+    unitCode = unit->reciprocal;
+    // Skewed axes have longer ones in the transform.
+    const float sine = height > 1 ? float(TAxes(1, 1, axisAngle).sine) : 1;
+    samplingX = 1 / (float(width) * samplingX * sine);
+    samplingY = 1 / (float(height) * samplingY * sine);
+    if (UnitNamed(unitX)) {
+        UpdateUnitStrings();
+    } else {
+        unitY = unitY == unitX ? Reciprocal(unitX) : unitY; // or what a curve counts
+        unitX = Reciprocal(unitX);
     }
+}
+
+bool TImageScale::CountsPixels() const
+{
+    return unitCode == kPixels && !IsForeignUnit(unitX);
 }
 
 void TImage::SetName(const QString &text)
@@ -88,13 +94,22 @@ void TImage::SetDisplayType(int code)
 
 void TImage::SetCalibration(double x, double y, int unit)
 {
+    TImageScale scale;
+    scale.unitCode = unit;
+    SetCalibration(x, y, scale);
+}
+
+void TImage::SetCalibration(double x, double y, const TImageScale &unitOf)
+{
     const float newX = float(x), newY = float(y);
     if (!std::isfinite(newX) || !std::isfinite(newY) || newX == 0 || newY == 0)
         return;
+    const QString unit = unitOf.unitX; // perhaps of this image
     samplingX = newX;
     samplingY = newY;
-    unitCode = unit;
+    unitCode = unitOf.unitCode;
     UpdateUnitStrings();
+    TakeForeignUnit(*this, unit);
 }
 
 bool HasZeroFrequency(const TImage &image)
@@ -133,10 +148,10 @@ bool IsForeignUnit(const QString &text)
     return !text.isEmpty() && text != "Counts" && !UnitNamed(text);
 }
 
-void TakeForeignUnit(TImage &image, const QString &text)
+void TakeForeignUnit(TImageScale &scale, const QString &text)
 {
     if (IsForeignUnit(text))
-        image.unitX = image.unitY = text;
+        scale.unitX = scale.unitY = text;
 }
 
 void SetImageUnitStrings(TImage &image, const QString &text)

@@ -9,6 +9,12 @@ TSectionImage::TSectionImage(TImage3D *volume, TArray section)
     typeTag = Code("sect");
 }
 
+TImage3D *VolumeOf(const TImage &image)
+{
+    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
+    return section ? section->volume : nullptr;
+}
+
 QString TSectionImage::GetInfoText()
 {
     if (!volume)

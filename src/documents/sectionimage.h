@@ -27,3 +27,5 @@ public:
 
     TImage3D *volume; ///< none after the end of a volume that was no document
 };
+
+TImage3D *VolumeOf(const TImage &image); ///< whose section it shows, or none

@@ -47,6 +47,12 @@ TStackImage &TStackImage::operator=(const TImage &source)
     return *this;
 }
 
+TImageStack *StackOf(const TImage &image)
+{
+    const auto *const member = dynamic_cast<const TStackImage *>(&image);
+    return member ? member->stack : nullptr;
+}
+
 QString TStackImage::GetInfoText()
 {
     return PositionText(stack)

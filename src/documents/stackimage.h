@@ -29,3 +29,5 @@ public:
 
     TImageStack *stack = nullptr; ///< set by the stack when the image joins it
 };
+
+TImageStack *StackOf(const TImage &image); ///< that it is a part of, or none

@@ -36,10 +36,10 @@ const DRect kMiddle(0.25, 0.25, 0.75, 0.75);
 /// Volumes, and stacks on disk, have one image that shows their sections in turn.
 int PlaceOf(const TImage &image)
 {
-    if (const auto *const section = dynamic_cast<const TSectionImage *>(&image))
-        return section->volume ? section->volume->currentSection : 0;
-    const auto *const member = dynamic_cast<const TStackImage *>(&image);
-    return member && member->stack && member->stack->fileBacked ? member->stack->currentIndex : 0;
+    if (const TImage3D *const volume = VolumeOf(image))
+        return volume->currentSection;
+    const TImageStack *const stack = StackOf(image);
+    return stack && stack->fileBacked ? stack->currentIndex : 0;
 }
 
 /// The square of the shorter side that begins in the corner of the rectangle, moved so that it
@@ -113,15 +113,12 @@ TAberrationCorrectionWindow::TAberrationCorrectionWindow(TView &source)
     SetupMenuCallBacks();
 }
 
-bool TAberrationCorrectionWindow::RespondToMessage(TMessage *message)
+void TAberrationCorrectionWindow::RespondToMessage(TMessage *message)
 {
     if (message->code == Code("clos"))
         ForgetSource();
     else if (message->code == Code("chsl") && mSource)
         TakeRegion();
-    else
-        return false;
-    return true;
 }
 
 /// What was found by eye takes long to find again.
@@ -191,8 +188,7 @@ void TAberrationCorrectionWindow::Show(TImageWidget &pane, const TArray &values,
     const bool isNew = !image || image->width != values.width || image->samplingX != mWave->samplingX;
     if (isNew) {
         image = TRef<TImage>::Adopt(new TImage(values));
-        image->SetCalibration(mWave->samplingX, mWave->samplingY, mWave->unitCode);
-        image->axisAngle = mWave->axisAngle;
+        image->TakeScale(*mWave);
         image->SetName(name + mWave->name);
         return pane.SetImage(image.Get());
     }
@@ -313,7 +309,7 @@ void TAberrationCorrectionWindow::Apply()
     if (!mShownWave->array.AssignValues(corrected->array))
         return;
     mCorrectedWave = corrected;
-    mShownWave->SetCalibration(mWave->samplingX, mWave->samplingY, mWave->unitCode);
+    mShownWave->TakeScale(*mWave);
     mShownWave->ValuesChanged();
     mShownWave->UpdateDisplay(true);
     mShownWave->UpdateWidget();

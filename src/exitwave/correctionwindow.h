@@ -29,7 +29,7 @@ public:
     /// Of a view that shows a complex image of real space, in Å. The caller shows the window.
     explicit TAberrationCorrectionWindow(TView &source);
 
-    bool RespondToMessage(TMessage *message) override;
+    void RespondToMessage(TMessage *message) override;
     TView *CommandView() override; ///< the pane that has the keyboard, or the first
 
 protected:

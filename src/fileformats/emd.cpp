@@ -2,7 +2,6 @@
 
 #include "core/programstate.h"
 #include "documents/image3d.h"
-#include "documents/imagefunctions.h"
 #include "fileformats/hdffile.h"
 
 #include <QJsonDocument>
@@ -269,8 +268,7 @@ TRef<TImage> ReadEMDVolume(const HDFDataset &data, const std::vector<TEMDAxis> &
                 depth = step(axes[i]);
         }
         volume->SetUnitCode(x.unit);
-        if (IsForeignUnit(x.foreignUnit))
-            volume->unitX = volume->unitY = x.foreignUnit;
+        TakeForeignUnit(*volume, x.foreignUnit);
         volume->SetSampling(step(x), step(axes[data.y]), depth);
     }
     return TRef<TImage>(volume->SectionImage());

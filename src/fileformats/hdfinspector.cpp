@@ -367,7 +367,7 @@ void THDFFileInspectorWindow::selectImage()
     const int count = ++mOpened[mPlane->name];
     const QString name = count == 1 ? mPlane->name : mPlane->name + ' ' + QString::number(count);
     if (isVolume) {
-        TImage3D &volume = *static_cast<TSectionImage &>(*image).volume;
+        TImage3D &volume = *VolumeOf(*image);
         volume.SetTitle(name); // what is made from it is named after it
         volume.origin.path = image->origin.path = mContents->path;
     } else {

@@ -62,12 +62,12 @@ bool IsMember(const TImage &image)
 /// Of a stack or volume, other formats than MRC hold the shown image alone.
 void MentionOthers(const TImage &image, const QString &path)
 {
-    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
-    const auto *const member = dynamic_cast<const TStackImage *>(&image);
+    const TImage3D *const volume = VolumeOf(image);
+    const TImageStack *const stack = StackOf(image);
     const QString text = "\"" + QFileInfo(path).fileName() + "\" holds only the image that is shown.\n";
-    if (section && section->volume && section->volume->nz > 1)
+    if (volume && volume->nz > 1)
         ShowNotice(text + "An \"MRC File\" keeps the whole volume.");
-    if (member && member->stack && member->stack->Count() > 1)
+    if (stack && stack->Count() > 1)
         ShowNotice(text + "An \"MRC File\" keeps the whole stack, and so does \"Save As Tiff Sequential Images...\".");
 }
 

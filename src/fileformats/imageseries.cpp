@@ -8,8 +8,8 @@
 
 TOpenedSeries::TOpenedSeries(TRef<TImage> opened) : image(std::move(opened))
 {
-    if (const auto *const member = dynamic_cast<TStackImage *>(image.Get()))
-        stack = TRef<TImageStack>(member->stack);
+    if (image)
+        stack = TRef<TImageStack>(StackOf(*image));
 }
 
 TRef<TImage> TImageSeries::Read(quint64 largestInMemory) const

@@ -16,9 +16,7 @@ bool MeansAll(const QString &path, int type)
 
 bool IsPart(const TImage &image)
 {
-    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
-    const auto *const member = dynamic_cast<const TStackImage *>(&image);
-    return (section && section->volume) || (member && member->stack);
+    return VolumeOf(image) || StackOf(image);
 }
 
 TSaveResult CopyOut(const TImage &member, const QString &path, int type, bool mayScale)

@@ -6,7 +6,6 @@
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "documents/image3d.h"
-#include "documents/imagefunctions.h"
 #include "documents/microscope.h"
 #include "documents/shownpart.h"
 #include "frame/recordform.h"
@@ -225,8 +224,7 @@ TImage3D::TImage3D(const QString &path) : TImage3D()
     const float z = MRCStep(header, 0);
     const bool isCalibrated = x > 0 && y > 0;
     SetUnitCode(isCalibrated ? space.unitCode : kPixels);
-    if (IsForeignUnit(space.unitName))
-        unitX = unitY = space.unitName;
+    TakeForeignUnit(*this, space.unitName);
     SetSampling(isCalibrated ? x : 1, isCalibrated ? y : 1, z);
     origin.header = WholeMRCHeader(header, *source.file);
     SetFileName(path);

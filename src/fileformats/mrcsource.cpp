@@ -312,11 +312,9 @@ TMRCContent MRCContentOf(const TImage3D &volume)
 
 TMRCContent MRCContentOf(const TImage &image)
 {
-    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
-    if (section && section->volume)
-        return MRCContentOf(*section->volume);
-    const auto *const member = dynamic_cast<const TStackImage *>(&image);
-    const TImageStack *const stack = member ? member->stack : nullptr;
+    if (const TImage3D *const volume = VolumeOf(image))
+        return MRCContentOf(*volume);
+    const TImageStack *const stack = StackOf(image);
     if (!stack)
         return MRCContentOfOne(image);
     TMRCContent content{stack->origin, image.width, image.height, stack->Count(), {}};

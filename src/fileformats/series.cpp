@@ -133,11 +133,9 @@ QString SeriesImageName(const TReconstructionSetup &setup, int index)
 
 TRef<TImageStack> StackAround(const TImage &image)
 {
-    if (const auto *const member = dynamic_cast<const TStackImage *>(&image))
-        return TRef<TImageStack>(member->stack);
-    if (const auto *const section = dynamic_cast<const TSectionImage *>(&image))
-        return TRef<TImageStack>::Adopt(new TImageStack(*section->volume));
-    return nullptr;
+    if (const TImage3D *const volume = VolumeOf(image))
+        return TRef<TImageStack>::Adopt(new TImageStack(*volume));
+    return TRef<TImageStack>(StackOf(image));
 }
 
 TRef<TImageStack> ReadSeriesStack(const TReconstructionSetup &setup)

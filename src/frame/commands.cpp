@@ -274,24 +274,24 @@ void TImageCommand::operator()(TView &view) const
     // The window of the view may close while the work lets events through.
     const TRef<TImage> image(view.ShownImage());
     const QString name = title + ShownName(*image) + ending;
-    if (const auto *section = dynamic_cast<TSectionImage *>(image.Get())) {
+    if (const TImage3D *const volume = VolumeOf(*image)) {
         if (onVolume) {
             const TWaitCursor waiting;
-            return RunOnVolume(view, *section->volume, *this, name);
+            return RunOnVolume(view, *volume, *this, name);
         }
         if (!(options & kSectionAsImage))
             return;
     }
-    if (const auto *member = dynamic_cast<TStackImage *>(image.Get()); member && member->stack) {
-        if (!member->stack->fileBacked) {
+    if (TImageStack *const stack = StackOf(*image)) {
+        if (!stack->fileBacked) {
             const TWaitCursor waiting;
-            return RunOnStackInMemory(view, *member->stack, *this, name);
+            return RunOnStackInMemory(view, *stack, *this, name);
         }
         bool wholeStack = !(options & kShownImageOnDisk);
         if (wholeStack && !AskImagestackProcessMode(wholeStack, view.Widget()->window()))
             return;
         if (wholeStack)
-            return RunOnStackOnDisk(view, *member->stack, *this);
+            return RunOnStackOnDisk(view, *stack, *this);
     }
     const TWaitCursor waiting;
     RunOnImage(view, *this, name);

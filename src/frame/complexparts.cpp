@@ -22,12 +22,9 @@ void ShowComplexPart(TImage *image, int part)
     image->complexDisplayMode = part;
     image->UpdateDisplay(true);
     NotifyImageChanged(image, true);
-    TMessage changed{nullptr, Code("chIM"), image};
-    image->Broadcast(&changed);
+    image->Broadcast(Code("chIM"), image);
     TView *const view = image->widget;
-    if (auto *const commander = dynamic_cast<TCommander *>(view)) {
-        changed.code = view->IsDrawingArea() ? Code("chCM") : Code("chIM");
-        commander->Broadcast(&changed);
-    }
+    if (auto *const commander = dynamic_cast<TCommander *>(view))
+        commander->Broadcast(view->IsDrawingArea() ? Code("chCM") : Code("chIM"), image);
     image->UpdateWidget();
 }

@@ -291,12 +291,12 @@ void TImageControlWindow::LoadValues()
 void TImageControlWindow::ShowSlices()
 {
     int count = 1, current = 0;
-    if (const auto *section = dynamic_cast<TSectionImage *>(mImage)) {
-        count = section->volume->nz;
-        current = section->volume->currentSection;
-    } else if (const auto *member = dynamic_cast<TStackImage *>(mImage); member && member->stack) {
-        count = member->stack->Count();
-        current = member->stack->currentIndex;
+    if (const TImage3D *const volume = VolumeOf(*mImage)) {
+        count = volume->nz;
+        current = volume->currentSection;
+    } else if (const TImageStack *const stack = StackOf(*mImage)) {
+        count = stack->Count();
+        current = stack->currentIndex;
     }
     mSliceRow->setEnabled(count > 1);
     // A shorter range alone would already choose another slice.
@@ -459,12 +459,10 @@ void TImageControlWindow::setImageSlice(int number)
     if (number < 1 || number > mSlice->maximum() || !mImage)
         return;
     TView *const view = mImage->widget;
-    if (const auto *section = dynamic_cast<TSectionImage *>(mImage)) {
-        TImage3D *const volume = section->volume;
+    if (TImage3D *const volume = VolumeOf(*mImage)) {
         volume->SetSection(number - 1);
         mImage = volume->SectionImage();
-    } else if (const auto *member = dynamic_cast<TStackImage *>(mImage); member && member->stack) {
-        TImageStack *const stack = member->stack;
+    } else if (TImageStack *const stack = StackOf(*mImage)) {
         stack->SetCurrentImage(number - 1);
         mImage = stack->currentImage;
     } else {

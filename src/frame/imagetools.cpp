@@ -442,14 +442,12 @@ void TImageTools::SendTransform() const
     part->FFT();
     if (!failures.IsEmpty()) // it is no transform
         return;
-    TMessage transform{nullptr, Code("Lfft"), part.Get()};
-    mView.Broadcast(&transform);
+    mView.Broadcast(Code("Lfft"), part.Get());
 }
 
 void TImageTools::EndLink() const
 {
-    TMessage end{nullptr, Code("Lfft"), nullptr};
-    mView.Broadcast(&end);
+    mView.Broadcast(Code("Lfft"));
 }
 
 // --- read-out

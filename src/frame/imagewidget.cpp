@@ -91,30 +91,25 @@ void TImageWidget::SetDisplayMode(int mode)
     image->shown = true;
     image->UpdateDisplay(mode != 0);
     RefreshImageControl(image.Get());
-    TMessage changed{nullptr, Code("chIM"), image.Get()};
-    Broadcast(&changed);
+    Broadcast(Code("chIM"), image.Get());
     update();
 }
 
-bool TImageWidget::RespondToMessage(TMessage *message)
+void TImageWidget::RespondToMessage(TMessage *message)
 {
     if (!ListensTo(message->code))
-        return false;
+        return;
     switch (message->code) {
     case Code("draw"):
         if (const auto *place = static_cast<const float *>(message->data))
             SetView(place[0], place[1], place[2]);
         else
             StopListeningTo(Code("draw"));
-        return true;
+        break;
     case Code("cMrk"):
-        update();
-        return true;
     case Code("cMsk"):
         update();
-        return false;
-    default:
-        return false;
+        break;
     }
 }
 
@@ -143,8 +138,7 @@ void TImageWidget::PlacePicture(bool tell)
     if (!tell || !HasListenerFor(Code("draw")))
         return;
     float place[] = {float(xOffset), float(yOffset), float(zoom)};
-    TMessage moved{nullptr, Code("draw"), place};
-    Broadcast(&moved);
+    Broadcast(Code("draw"), place);
 }
 
 void TImageWidget::SetView(float x, float y, float newZoom)

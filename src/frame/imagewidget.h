@@ -51,7 +51,7 @@ public:
 
     void DropSelection() override;
 
-    bool RespondToMessage(TMessage *message) override;
+    void RespondToMessage(TMessage *message) override;
 
     TRef<TImage> image; ///< shown; none while the view is empty
     std::vector<TRef<TImage>> images;

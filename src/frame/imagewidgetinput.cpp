@@ -29,8 +29,7 @@ bool IsMaskTool(int tool)
 
 void TImageWidget::NotifySelectionChange()
 {
-    TMessage changed{nullptr, Code("chsl"), this};
-    Broadcast(&changed);
+    Broadcast(Code("chsl"), this);
     if (selection)
         mTools.SendTransform();
     else
@@ -152,9 +151,9 @@ void TImageWidget::mouseDoubleClickEvent(QMouseEvent *event)
 /// A copy of the shown image, or of all the images there are.
 void TImageWidget::OpenInWindow(bool all)
 {
-    const auto *const section = dynamic_cast<TSectionImage *>(image.Get());
-    if (all && section) {
-        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(*section->volume));
+    const TImage3D *const shown = VolumeOf(*image);
+    if (all && shown) {
+        const auto volume = TRef<TImage3D>::Adopt(new TImage3D(*shown));
         volume->SetTitle("Image Volume");
         volume->Show();
     } else if (all && images.size() > 1) {
@@ -212,8 +211,7 @@ void TImageWidget::SteppedTo(TImage *newImage)
 {
     Replace(newImage);
     mTools.SendTransform();
-    TMessage changed{nullptr, Code("chIM"), newImage};
-    Broadcast(&changed);
+    Broadcast(Code("chIM"), newImage);
     update();
 }
 
@@ -228,8 +226,8 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
     // The arrows step through volumes and stacks.
     const TRef<TImage> pressed = image;
     if (pressed->KeyPress(event)) {
-        const auto *const member = dynamic_cast<TStackImage *>(pressed.Get());
-        SteppedTo(member && member->stack ? member->stack->currentImage : image.Get());
+        const TImageStack *const stack = StackOf(*pressed);
+        SteppedTo(stack ? stack->currentImage : image.Get());
         NotifyImageChanged(image.Get(), true);
         return;
     }

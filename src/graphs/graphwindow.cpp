@@ -126,12 +126,11 @@ void TGraphWindow::Follow(TLineTrace &trace)
     plot.Follow(trace);
 }
 
-bool TGraphWindow::RespondToMessage(TMessage *message)
+void TGraphWindow::RespondToMessage(TMessage *message)
 {
     if (message->code != Code("cMsk"))
         return TWindow::RespondToMessage(message);
     plot.ForgetTrace();
-    return true;
 }
 
 // --- the image

@@ -23,7 +23,7 @@ public:
     ~TGraphWindow() override;
 
     void Follow(TLineTrace &trace);
-    bool RespondToMessage(TMessage *message) override; ///< 'cMsk': the trace has gone
+    void RespondToMessage(TMessage *message) override; ///< 'cMsk': the trace has gone
 
     // --- TWindow
     void Redraw() override;

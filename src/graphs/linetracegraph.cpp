@@ -28,14 +28,13 @@ void TLineTrace::ComputeProfile()
     PlaceAround(window, {widget->Widget()->mapToGlobal(bounds.topLeft()), bounds.size()});
 }
 
-bool TLineTrace::RespondToMessage(TMessage *message)
+void TLineTrace::RespondToMessage(TMessage *message)
 {
     if (message->code != Code("chIM") && message->code != Code("chCM"))
-        return false;
+        return;
     if (message->data)
         ownerObject = image = static_cast<TImage *>(message->data);
     ComputeProfile();
     if (graphWindow && !IsAltKeyDown())
         graphWindow->plot.ResetAxes(); // other values
-    return true;
 }

@@ -295,8 +295,7 @@ void TPlot::Follow(TLineTrace &trace)
     if (const TImage *const source = trace.image) {
         const DPoint way = trace.imageEnd - trace.imageStart;
         const double step = Length(InUnits(*source, way)) / Length(way);
-        mImage->SetCalibration(step, step, source->unitCode);
-        TakeForeignUnit(*mImage, source->unitX);
+        mImage->SetCalibration(step, step, *source);
         mImage->ComeFrom(*source); // where it will be saved
     }
     const bool isFirst = curves.empty();

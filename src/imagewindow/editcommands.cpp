@@ -106,14 +106,8 @@ void StepAside(TObject *copy, int distance, const TDisplayObjectList &objects)
 /// The stack that the window shows an image of, or none when it is on disk.
 TImageStack *StackInMemory(const TImage &image)
 {
-    const auto *const member = dynamic_cast<const TStackImage *>(&image);
-    return member && member->stack && !member->stack->fileBacked ? member->stack : nullptr;
-}
-
-TImage3D *VolumeOf(const TImage &image)
-{
-    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
-    return section ? section->volume : nullptr;
+    TImageStack *const stack = StackOf(image);
+    return stack && !stack->fileBacked ? stack : nullptr;
 }
 
 /// A new object for the clipboard: what the window shows, cut to the selection. None when

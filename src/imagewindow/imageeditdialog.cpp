@@ -12,13 +12,12 @@
 namespace {
 
 /// Images of a stack or a volume, 1 for an image alone.
-int DepthOf(TImage &image)
+int DepthOf(const TImage &image)
 {
-    if (const auto *const section = dynamic_cast<TSectionImage *>(&image))
-        return section->volume->nz;
-    if (const auto *const member = dynamic_cast<TStackImage *>(&image); member && member->stack)
-        return member->stack->Count();
-    return 1;
+    if (const TImage3D *const volume = VolumeOf(image))
+        return volume->nz;
+    const TImageStack *const stack = StackOf(image);
+    return stack ? stack->Count() : 1;
 }
 
 void AddValue(TRecordForm &form, const char *name, const QString &label, double value)

@@ -2,7 +2,6 @@
 
 #include "core/lists.h"
 #include "documents/image3d.h"
-#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "frame/imagecontrolwindow.h"
 #include "imagewindow/imagewindow.h"
@@ -11,18 +10,6 @@
 #include <vector>
 
 namespace {
-
-TImage3D *VolumeOf(TImage &image)
-{
-    const auto *const section = dynamic_cast<TSectionImage *>(&image);
-    return section ? section->volume : nullptr;
-}
-
-TImageStack *StackOf(TImage &image)
-{
-    const auto *const member = dynamic_cast<TStackImage *>(&image);
-    return member ? member->stack : nullptr;
-}
 
 /// The image with all others of its stack. On disk there is only the shown one, whose
 /// calibration the others get when they are read.
@@ -59,7 +46,7 @@ void Calibrate(TImage &image, const TImageProperties &properties, bool keepsUnit
     if (TImage3D *const volume = VolumeOf(image)) {
         volume->SetUnitCode(unit);
         if (properties.unit == TImageProperties::kForeignUnit)
-            volume->unitX = volume->unitY = foreignUnit;
+            TakeForeignUnit(*volume, foreignUnit);
         volume->SetSampling(x, y, z); // which tells the section
         return;
     }

@@ -59,8 +59,7 @@ void TImageWindow::LetGoOfImage()
         return;
     mRecorder.reset(); // finishes its movie
     EndFollowing();
-    TMessage closing{nullptr, Code("clos"), this};
-    Broadcast(&closing);
+    Broadcast(Code("clos"), this);
     UnregisterAll();
     mTools.EndLink();
 

@@ -74,7 +74,7 @@ public:
     int CountAnnotations() const;
 
     // --- messages
-    bool RespondToMessage(TMessage *message) override;
+    void RespondToMessage(TMessage *message) override;
     bool CanBeLinked() const override; ///< is not linked with a transform or its source
     void NotifySelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
     void NotifySelectionGone(); ///< also ends the link

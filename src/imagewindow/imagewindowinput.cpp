@@ -157,10 +157,10 @@ void TImageWindow::mouseDoubleClickEvent(QMouseEvent *event)
 /// when it is selected, and with Alt deletes it.
 void TImageWindow::PickPeak3D(const QPoint &point)
 {
-    const auto *const section = dynamic_cast<TSectionImage *>(image.Get());
-    if (!section || !section->volume->peakList)
+    const TImage3D *const shown = VolumeOf(*image);
+    if (!shown || !shown->peakList)
         return;
-    const TImage3D &volume = *section->volume;
+    const TImage3D &volume = *shown;
     TListArray<TPeak3D> &peaks = *volume.peakList;
     int highest = -1;
     for (int i = 0; i < peaks.Count(); ++i) {

@@ -4,7 +4,6 @@
 #include "core/report.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
-#include "documents/imagefunctions.h"
 #include "frame/screen.h"
 #include "imagewindow/imageproperties.h"
 #include "imagewindow/linkedsource.h"
@@ -30,14 +29,12 @@ bool StandsBeside(const QWidget &window, const QWidget &source)
 
 } // namespace
 
-bool TImageWindow::RespondToMessage(TMessage *message)
+void TImageWindow::RespondToMessage(TMessage *message)
 {
-    if (message->code == Code("clos")) {
-        RemoveListener(static_cast<TImageWindow *>(message->data));
-        return false;
-    }
+    if (message->code == Code("clos"))
+        return RemoveListener(static_cast<TImageWindow *>(message->data));
     if (!ListensTo(message->code))
-        return false;
+        return;
 
     switch (message->code) {
     case Code("Lfft"):
@@ -54,12 +51,8 @@ bool TImageWindow::RespondToMessage(TMessage *message)
     case Code("cMsk"):
         SendMaskedInverse();
         break;
-    case Code("cMrk"):
-        Widget()->update();
-        return true;
     }
     Widget()->update();
-    return false;
 }
 
 bool TImageWindow::CanBeLinked() const
@@ -71,8 +64,7 @@ bool TImageWindow::CanBeLinked() const
 
 void TImageWindow::NotifySelectionChange(bool linkFollows)
 {
-    TMessage changed{nullptr, Code("chsl"), this};
-    Broadcast(&changed);
+    Broadcast(Code("chsl"), this);
     if (linkFollows)
         mTools.SendTransform();
     Widget()->update();
@@ -80,8 +72,7 @@ void TImageWindow::NotifySelectionChange(bool linkFollows)
 
 void TImageWindow::NotifySelectionGone()
 {
-    TMessage changed{nullptr, Code("chsl"), this};
-    Broadcast(&changed);
+    Broadcast(Code("chsl"), this);
     if (image->InRealSpace()) // a transform is followed for its masks
         mTools.EndLink();
     Widget()->update();
@@ -101,14 +92,13 @@ void TImageWindow::SendMaskedInverse()
     const auto inverse = TRef<TImage>::Adopt(new TImage(*image));
     const std::unique_ptr<TArray> weights = UnionOfMaskWeights(*this, *inverse);
     if (!weights)
-        return BroadcastMessage(Code("Lown"));
+        return Broadcast(Code("Lown"));
     const TMessageCollector failures; // after which the values are others
     inverse->array *= *weights;
     inverse->IFFT(!inverse->returnsToReal);
     if (!failures.IsEmpty())
         return;
-    TMessage filtered{nullptr, Code("Lfft"), inverse.Get()};
-    Broadcast(&filtered);
+    Broadcast(Code("Lfft"), inverse.Get());
 }
 
 void TImageWindow::FollowMasksOf(TImageWindow &transform)
@@ -168,8 +158,7 @@ void TImageWindow::NotifyLinked()
 
 void TImageWindow::NotifyContentChange()
 {
-    TMessage changed{nullptr, Code("chIM"), image.Get()};
-    Broadcast(&changed);
+    Broadcast(Code("chIM"), image.Get());
 }
 
 // --- one scale for an image and its linked transform
@@ -213,8 +202,7 @@ void TImageWindow::TakeScaleOf(const TImage &linked)
     TImage scale; // that this image has when it is transformed
     scale.width = transform.width;
     scale.height = transform.height;
-    scale.axisAngle = linked.axisAngle;
-    TakeMissingCalibration(scale, linked);
+    scale.TakeScale(linked);
     scale.ToggleReciprocalUnits();
 
     const float angle = 180 - linked.axisAngle; // as transforms turn it
@@ -244,10 +232,8 @@ void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
     image->returnsToReal = transform->returnsToReal;
     image->ArrayReplaced();
     image->axisAngle = transform->axisAngle;
-    if (!HaveOneScale(PropertiesOf(*transform), PropertiesOf(*image))) { // else the digits stay that someone typed
-        image->SetCalibration(transform->samplingX, transform->samplingY, transform->unitCode);
-        TakeForeignUnit(*image, transform->unitX);
-    }
+    if (!HaveOneScale(PropertiesOf(*transform), PropertiesOf(*image))) // else the digits stay that someone typed
+        image->TakeScale(*transform);
     image->ValuesChanged();
     Redraw();
     // That of a larger part may have grown over its source.

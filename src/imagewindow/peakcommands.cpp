@@ -140,8 +140,8 @@ void FindPeaksOfVolume(TView &view, TImage3D &volume)
 
 void FindPeaks(TView &view)
 {
-    if (auto *const section = dynamic_cast<TSectionImage *>(view.ShownImage()); section && section->volume)
-        return FindPeaksOfVolume(view, *section->volume);
+    if (TImage3D *const volume = VolumeOf(*view.ShownImage()))
+        return FindPeaksOfVolume(view, *volume);
 
     const TRef<TImage> values = ValuesUnderPeaks(view);
     const int width = values->width, height = values->height;

@@ -20,11 +20,11 @@ void RemoveDefects(TView &view)
         return;
     const auto operation = [sigmas](TImage &image) { RemoveCCDDefects(image, sigmas); };
     const TRef<TImage> image(view.ShownImage());
-    const auto *const member = dynamic_cast<TStackImage *>(image.Get());
-    if (member && member->stack && member->stack->fileBacked)
+    TImageStack *const stack = StackOf(*image);
+    if (stack && stack->fileBacked)
         return TImageCommand{{}, "RemoveCCDDefects", operation, nullptr, kWholeImage}(view);
-    if (member && member->stack)
-        RemoveCCDDefects(*member->stack, sigmas);
+    if (stack)
+        RemoveCCDDefects(*stack, sigmas);
     else
         operation(*image);
     ShowNewValues(view);

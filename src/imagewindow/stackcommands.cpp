@@ -19,18 +19,11 @@
 
 namespace {
 
-/// The stack that the view shows an image of, or none.
-TRef<TImageStack> ShownStack(const TView &view)
-{
-    const auto *const member = dynamic_cast<TStackImage *>(view.ShownImage());
-    return TRef<TImageStack>(member ? member->stack : nullptr);
-}
-
 // --- the mean image
 
 void ShowAverage(TView &view)
 {
-    const TRef<TImageStack> stack = ShownStack(view);
+    const TRef<TImageStack> stack(StackOf(*view.ShownImage()));
     if (!stack)
         return;
     if (!stack->IsUniform())
@@ -123,7 +116,7 @@ void AskForPart(TView &view, TImageStack &stack, const QString &name)
 
 void ExtractPart(TView &view)
 {
-    const TRef<TImageStack> stack = ShownStack(view);
+    const TRef<TImageStack> stack(StackOf(*view.ShownImage()));
     if (!stack)
         return;
     const QString name = "Extracted Stack From " + WithoutSuffix(stack->title);
@@ -145,7 +138,7 @@ struct TSaveStack {
 
     void operator()(TView &view) const
     {
-        const TRef<TImageStack> stack = ShownStack(view);
+        const TRef<TImageStack> stack(StackOf(*view.ShownImage()));
         if (!stack)
             return;
         TSaveDialogSetup setup = SaveDialogSetup(ProposedFile(*stack->currentImage, stack->title, suffix), fileType);

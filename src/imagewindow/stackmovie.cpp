@@ -7,19 +7,9 @@
 #include "fileformats/videorecorder.h"
 #include "imagewindow/imagewindow.h"
 
-namespace {
-
-TImageStack *ShownStack(const TView &view)
-{
-    const auto *const member = dynamic_cast<TStackImage *>(view.ShownImage());
-    return member ? member->stack : nullptr;
-}
-
-} // namespace
-
 bool TImageWindow::StartVideoRecorder(const QString &path)
 {
-    const TRef<TImageStack> stack(ShownStack(*this));
+    const TRef<TImageStack> stack(StackOf(*image));
     if (!stack)
         return false;
     if (!mRecorder)
@@ -27,7 +17,7 @@ bool TImageWindow::StartVideoRecorder(const QString &path)
     const auto show = [this, stack](int index) {
         stack->SetCurrentImage(index);
         // Another image has come into the window, or this one could not be read.
-        return ShownStack(*this) == stack.Get() && stack->currentIndex == index;
+        return StackOf(*image) == stack.Get() && stack->currentIndex == index;
     };
     const auto picture = [this] {
         QImage picture;
@@ -45,7 +35,7 @@ void TImageWindow::FinishVideoRecorder()
 
 void SaveStackAsMovie(TView &view)
 {
-    const TRef<TImageStack> stack(ShownStack(view));
+    const TRef<TImageStack> stack(StackOf(*view.ShownImage()));
     if (!stack)
         return;
     QString path;

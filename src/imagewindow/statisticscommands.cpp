@@ -49,8 +49,8 @@ void Report(TView &view)
 {
     const TRef<TImage> shown = ValuesOf(view), counted = CountedValuesOf(view);
     const TImage &image = *shown;
-    const auto *const section = dynamic_cast<const TSectionImage *>(&image);
-    const TArray3D *const voxels = section ? &section->volume->voxels : nullptr;
+    const TImage3D *const volume = VolumeOf(image);
+    const TArray3D *const voxels = volume ? &volume->voxels : nullptr;
     counted->ComputeModulusStatistics();
     const double mean = voxels ? voxels->MeanValue() : counted->mean;
     const double count = voxels ? double(voxels->count) : double(counted->width) * counted->height;
@@ -58,7 +58,7 @@ void Report(TView &view)
     QString text;
     if (view.CurrentSelection()) // which other commands work on
         text = QString("Whole %1 %2:\n")
-                   .arg(section ? "volume" : view.IsGraph() ? "graph" : "image", ShownName(*view.ShownImage()));
+                   .arg(volume ? "volume" : view.IsGraph() ? "graph" : "image", ShownName(*view.ShownImage()));
     text += MeasuredPart(image);
     if (statistics & kExtremes)
         text += voxels ? ExtremesOf(*voxels) : ExtremesOf(Picture(image.array));

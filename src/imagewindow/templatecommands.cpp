@@ -158,8 +158,7 @@ void ChangeOrigin(TView &view)
     const std::optional<DPoint> origin = choice.PlaceIn(*image);
     if (!origin || *origin == DPoint())
         return;
-    const auto *const member = dynamic_cast<TStackImage *>(image.Get());
-    if (member && member->stack && member->stack->fileBacked) {
+    if (const TImageStack *const stack = StackOf(*image); stack && stack->fileBacked) {
         const auto moved = TRef<TImage>::Adopt(new TImage(*image));
         moved->Shift(float(origin->x), float(origin->y));
         moved->SetName(image->name);

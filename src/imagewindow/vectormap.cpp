@@ -47,8 +47,7 @@ void CreateVectorMap(const TImage &x, const TImage &y, int stepX, int stepY, flo
                 [&](int row) { ForEachStep(x.width, stepX, [&](int column) { addArrow(column, row); }); });
 
     const auto canvas = TRef<TImage>::Adopt(new TImage(x.width, x.height));
-    canvas->SetCalibration(x.samplingX, x.samplingY, x.unitCode);
-    canvas->axisAngle = x.axisAngle;
+    canvas->TakeScale(x);
     canvas->whiteBackground = true;
     canvas->SetName("VectorMap");
     canvas->Show();

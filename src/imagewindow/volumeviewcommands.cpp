@@ -13,16 +13,15 @@ namespace {
 /// for other images, and after a message for a stack of unequal ones.
 TRef<TImage3D> CopyOfVolume(const TView &view)
 {
+    const TImage &image = *view.ShownImage();
     TRef<TImage3D> volume;
-    if (const auto *const section = dynamic_cast<TSectionImage *>(view.ShownImage());
-        section && section->volume) {
-        volume = TRef<TImage3D>::Adopt(new TImage3D(*section->volume));
-        volume->title = section->volume->title;
-    } else if (const auto *const image = dynamic_cast<TStackImage *>(view.ShownImage());
-               image && image->stack) {
-        volume = TRef<TImage3D>::Adopt(new TImage3D(*image->stack));
-        volume->title = image->stack->title;
-        if (image->isComplex && !image->InRealSpace())
+    if (const TImage3D *const shown = VolumeOf(image)) {
+        volume = TRef<TImage3D>::Adopt(new TImage3D(*shown));
+        volume->title = shown->title;
+    } else if (TImageStack *const stack = StackOf(image)) {
+        volume = TRef<TImage3D>::Adopt(new TImage3D(*stack));
+        volume->title = stack->title;
+        if (image.isComplex && !image.InRealSpace())
             CentreSections(*volume);
     }
     return volume && volume->voxels.count > 0 ? volume : nullptr;

@@ -346,7 +346,7 @@ std::unique_ptr<TPeakList> FindPeaks2D(const TImage &image, const PeakFindCriter
         binary->axisAngle = image.axisAngle;
         binary->SetName("Binary Peak Image");
         if (image.InRealSpace())
-            binary->SetCalibration(image.samplingX, image.samplingY, image.unitCode);
+            binary->SetCalibration(image.samplingX, image.samplingY, image);
         binary->Show();
     }
     return peaks;

@@ -143,7 +143,7 @@ bool TPeakList::ContextMenu(QContextMenuEvent *event)
     if (const auto *entry = Choose(kListEntries, event, *this, offers, snap)) {
         entry->operation(*this);
         if (entry->flags & kTellsOthers)
-            BroadcastMessage(Code("EPks"));
+            Broadcast(Code("EPks"));
     }
     return true;
 }

@@ -35,7 +35,7 @@ TRef<TImage> TImage3D::GetPeakMotif(float size)
     const int width = 2 * half + 1;
 
     auto motif = TRef<TImage>::Adopt(new TImage(width, width));
-    motif->axisAngle = axisAngle;
+    motif->TakeScale(*this);
     float *const sum = motif->array.Write();
     int used = 0;
     for (const auto &peak : peakList->Items()) {

@@ -39,13 +39,12 @@ public:
         LinkListeners(this, &peaks, kSelect);
     }
 
-    bool RespondToMessage(TMessage *message) override
+    void RespondToMessage(TMessage *message) override
     {
         if (message->code == Code("sRow") && message->sender == &mTable)
             SelectPeakOf(*static_cast<const int *>(message->data));
         else if (message->code == kSelect)
             SelectRowOf(*static_cast<const int *>(message->data));
-        return true;
     }
 
 private:
@@ -63,8 +62,7 @@ private:
             index = IndexOf(*list, mPeaks[i]);
         if (index == list->selectedIndex)
             return; // the list would take the same peak again for the wish to deselect it
-        TMessage message{this, kSelect, &index};
-        Broadcast(&message);
+        Broadcast(kSelect, &index);
     }
 
     void SelectRowOf(int index)

@@ -276,8 +276,7 @@ void TTable::NotifyRow(int row)
 {
     if (!mTells)
         return;
-    TMessage message{this, Code("sRow"), &row};
-    Broadcast(&message);
+    Broadcast(Code("sRow"), &row);
     emit rowSelected(row);
 }
 

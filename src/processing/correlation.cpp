@@ -172,7 +172,7 @@ TRef<TImage> CorrelateRegions(const TImage &first, const TImage &second, const I
     a.fourierOrder = 0;
     a.ResetStatistics();
     auto correlation = TRef<TImage>::Adopt(new TImage(std::move(a), first.axisAngle));
-    correlation->SetCalibration(first.samplingX, first.samplingY, first.unitCode);
+    correlation->SetCalibration(first.samplingX, first.samplingY, first);
     CountFromMiddle(*correlation);
     return correlation;
 }

@@ -426,7 +426,7 @@ void BinImage(TImage &image, int n)
         AddNeighbours<std::complex<float>, std::complex<double>>(source, binned, n);
     else
         AddNeighbours<float, double>(source, binned, n);
-    if (image.unitCode != kPixels) {
+    if (!image.CountsPixels()) {
         image.samplingX *= float(n);
         image.samplingY *= float(n);
     }

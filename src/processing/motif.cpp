@@ -183,7 +183,7 @@ TCellImage BlockOfCells(const TImage &source, const TMotif &motif, const DPoint 
 
 void Describe(TImage &result, const QString &name, const TImage &source, const DPoint &sampling = {1, 1})
 {
-    result.SetCalibration(source.samplingX * sampling.x, source.samplingY * sampling.y, source.unitCode);
+    result.SetCalibration(source.samplingX * sampling.x, source.samplingY * sampling.y, source);
     result.SetName(name);
 }
 

@@ -16,8 +16,8 @@ void TImage::Paste(const TImage &source, int x, int y)
         pasted.ToComplex();
     } else if (!isComplex && pasted.isComplex) {
         // A section looks into its volume, which changes as a whole.
-        if (auto *const section = dynamic_cast<TSectionImage *>(this); section && section->volume)
-            section->volume->MakeComplex();
+        if (TImage3D *const volume = VolumeOf(*this))
+            volume->MakeComplex();
         else
             MakeComplex();
     }

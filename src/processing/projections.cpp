@@ -118,11 +118,11 @@ private:
     float mReach = 0, mSlope = 0, mHeight = 1, mCurve = 0; ///< of the trapezoid; nothing for points
 };
 
-TRef<TImage> RowOfSums(const std::vector<double> &sums, double sampling, int unit)
+TRef<TImage> RowOfSums(const std::vector<double> &sums, double sampling, const TImage &unitOf)
 {
     auto row = TRef<TImage>::Adopt(new TImage(int(sums.size()), 1));
     std::copy(sums.begin(), sums.end(), row->array.Write());
-    row->SetCalibration(sampling, sampling, unit);
+    row->SetCalibration(sampling, sampling, unitOf);
     return row;
 }
 
@@ -198,7 +198,7 @@ TRef<TImage> SumsOfRows(const TImage &image)
             for (int x = 0; x < image.width; ++x)
                 sums[y] += picture.ValueAt(x, y);
     });
-    return RowOfSums(sums, image.samplingY, image.unitCode);
+    return RowOfSums(sums, image.samplingY, image);
 }
 
 TRef<TImage> SumsOfColumns(const TImage &image)
@@ -208,7 +208,7 @@ TRef<TImage> SumsOfColumns(const TImage &image)
     for (int y = 0; y < image.height; ++y)
         for (int x = 0; x < image.width; ++x)
             sums[x] += picture.ValueAt(x, y);
-    return RowOfSums(sums, image.samplingX, image.unitCode);
+    return RowOfSums(sums, image.samplingX, image);
 }
 
 void RadonProjectionAtAngle(const TArray &source, TArray &projection, double degrees)

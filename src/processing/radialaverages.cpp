@@ -116,7 +116,7 @@ TRef<TImage> RowOfProfiles(const TImage &image, const std::vector<TRadii> &profi
         for (int i = 0; i < int(profiles[part].size()); ++i)
             values[i * parts + part] = profiles[part][i];
     }
-    row->SetCalibration(image.samplingX, image.samplingX, image.unitCode);
+    row->SetCalibration(image.samplingX, image.samplingX, image);
     return row;
 }
 

@@ -294,7 +294,7 @@ TRef<TImage> FindPattern(const TImage &pattern, const TImage &image, bool normal
     if (!coefficients.count)
         return {};
     auto result = TRef<TImage>::Adopt(new TImage(std::move(coefficients), image.axisAngle));
-    result->SetCalibration(image.samplingX, image.samplingY, image.unitCode);
+    result->SetCalibration(image.samplingX, image.samplingY, image);
     result->SetName("Cross Correlation Image");
     return result;
 }

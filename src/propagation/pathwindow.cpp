@@ -345,12 +345,11 @@ void TPropagatePeaksWindow::RemovePath(int index)
         DiscardPaths();
 }
 
-bool TPropagatePeaksWindow::RespondToMessage(TMessage *message)
+void TPropagatePeaksWindow::RespondToMessage(TMessage *message)
 {
     if (message->code != Code("dlPk"))
         return TWindow::RespondToMessage(message);
     RemovePath(*static_cast<const int *>(message->data));
-    return true;
 }
 
 void TPropagatePeaksWindow::SelectPeak(int index)

@@ -16,7 +16,7 @@ public:
     TPropagatePeaksWindow(const TImage &wave, const TPeakList *peaks); ///< perhaps without peaks
 
     TView *CommandView() override { return mImagePane; }
-    bool RespondToMessage(TMessage *message) override; ///< 'dlPk'
+    void RespondToMessage(TMessage *message) override; ///< 'dlPk'
 
 public slots:
     bool handleCommand(int id) override; ///< ids of the controls; others are those of all windows

@@ -8,8 +8,8 @@ namespace {
 /// On all of a volume, or on the selected part of a wave.
 void AnalyzeThroughFocus(TView &view)
 {
-    if (const auto *const section = dynamic_cast<TSectionImage *>(view.ShownImage()))
-        (new TBackPropagateTomographyWindow(*section->volume))->show();
+    if (TImage3D *const volume = VolumeOf(*view.ShownImage()))
+        (new TBackPropagateTomographyWindow(*volume))->show();
     else if (const TRef<TImage> wave = CopySelected(view, false))
         (new TBackPropagateTomographyWindow(*wave))->show();
 }

@@ -121,14 +121,13 @@ void AskToAlignSeries()
 
 void AskToAlignStack(TView &view)
 {
-    const auto *const image = dynamic_cast<TStackImage *>(view.ShownImage());
-    if (!image || !image->stack || !TJobGuard::MayStart())
+    const TRef<TImageStack> stack(StackOf(*view.ShownImage()));
+    if (!stack || !TJobGuard::MayStart())
         return;
-    const TRef<TImageStack> stack(image->stack);
     TReconstructionSetup setup = ReconstructionSetup();
     setup.alignmentMethod = kPhaseCorrelation;
     setup.phaseCorrelationCutoff = TwoDigits(setup.phaseCorrelationCutoff);
-    const std::optional<DPoint> sampling = SamplingInAngstrom(*image);
+    const std::optional<DPoint> sampling = SamplingInAngstrom(*view.ShownImage());
 
     TRecordForm form("TRunAlignImageStackDialog", "Align Image Stack", view.Widget());
     form.Options("Alignment Options",

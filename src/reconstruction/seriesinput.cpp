@@ -63,11 +63,11 @@ std::tuple<QString, int, int> ImagesOf(const TReconstructionSetup &setup)
 void TurnIntoAngstrom(TImage &image)
 {
     const float x = 10 * image.samplingX, y = 10 * image.samplingY;
-    if (const auto *const section = dynamic_cast<TSectionImage *>(&image)) {
-        section->volume->SetSampling(x, y, 10 * section->volume->samplingZ);
-        section->volume->SetUnitCode(kAngstrom);
+    if (TImage3D *const volume = VolumeOf(image)) {
+        volume->SetSampling(x, y, 10 * volume->samplingZ);
+        volume->SetUnitCode(kAngstrom);
     } else {
-        for (TObject *const member : *static_cast<TStackImage &>(image).stack)
+        for (TObject *const member : *StackOf(image))
             static_cast<TStackImage *>(member)->SetCalibration(x, y, kAngstrom);
     }
     image.UpdateWidget();

@@ -5,7 +5,6 @@
 #include "core/view.h"
 #include "documents/image.h"
 #include "documents/image3d.h"
-#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
@@ -135,10 +134,7 @@ TRef<TImage3D> MakeVolume(const TScriptVariable &value)
         new TImage3D(image.width, image.height, 1, TArray::kReal, image.axisAngle));
     *volume = image;
     volume->returnsToReal = image.returnsToReal;
-    volume->SetUnitCode(image.unitCode);
-    if (IsForeignUnit(image.unitX))
-        volume->unitX = volume->unitY = image.unitX;
-    volume->SetSampling(image.samplingX, image.samplingY, 1);
+    volume->TakeScale(image, 1);
     volume->SetTitle(image.name);
     volume->ComeFrom(image);
     if (IsOpenedFile(value) && !image.FilePath().isEmpty() && image.origin.saveType == kSaveMRC)

@@ -175,8 +175,6 @@ void GetImage(TImage3D &volume, TScriptArguments &arguments)
     const int z =
         SectionPosition(volume, arguments, 0, "Position of image to retrieve is out of range [%d - %d]");
     TRef<TImage> section = volume.GetSection(z);
-    section->SetCalibration(volume.samplingX, volume.samplingY, volume.unitCode);
-    TakeForeignUnit(*section, volume.unitX);
     if (volume.keepsImageUnits) // which the transform of a single image doesn't
         section->ToggleReciprocalUnits();
     ScriptResult = std::move(section);
@@ -199,11 +197,12 @@ void SetImage(TImage3D &volume, TScriptArguments &arguments)
     if (!volume.SetSectionData(image, z))
         return WriteToLog("The image does not fit into the volume, which has not changed\n");
     const auto scale = [&volume] {
-        return std::tuple(volume.samplingX, volume.samplingY, volume.samplingZ, volume.unitCode);
+        return std::tuple(volume.samplingX, volume.samplingY, volume.samplingZ, volume.unitX);
     };
     const auto before = scale();
-    volume.SetSampling(image.samplingX, image.samplingY, StepIn(volume, image.unitCode));
-    volume.SetUnitCode(image.unitCode);
+    TImageScale ofSections = image;
+    ofSections.axisAngle = volume.axisAngle;
+    volume.TakeScale(ofSections, StepIn(volume, image.unitCode));
     if (z == volume.currentSection || scale() != before)
         RefreshVoxels(volume);
     else

@@ -82,7 +82,7 @@ TImageOperation Power(TScriptArguments &arguments)
 
 float CutoffInUnits(const TImage &image, float value)
 {
-    if (image.unitCode != kPixels)
+    if (!image.CountsPixels())
         return value;
     if (value > 0 && value < 1)
         LogForLine("The cut-off lies below one pixel of the transform",

@@ -202,8 +202,8 @@ void AddImage(TImageStack &stack, TScriptArguments &arguments)
 void DeleteImage(TImageStack &stack, TScriptArguments &arguments)
 {
     CheckInMemory(stack);
-    auto *const image = dynamic_cast<TStackImage *>(arguments.InPlace(0).Image());
-    if (image && image->stack == &stack)
+    TImage *const image = arguments.InPlace(0).Image();
+    if (image && StackOf(*image) == &stack)
         return stack.Remove(image);
     stack.Remove(&ImageAt(stack, arguments, 0,
                           "ImageStack function DeleteImage must be called with an existing image or a number for an "

@@ -308,10 +308,10 @@ TImage *ShownImage(const TScriptVariable &value)
 
 TScriptVariable DocumentOf(TImage *image)
 {
-    if (const auto *const section = dynamic_cast<TSectionImage *>(image); section && section->volume)
-        return TRef<TImage3D>(section->volume);
-    if (const auto *const member = dynamic_cast<TStackImage *>(image); member && member->stack)
-        return TRef<TImageStack>(member->stack);
+    if (TImage3D *const volume = image ? VolumeOf(*image) : nullptr)
+        return TRef<TImage3D>(volume);
+    if (TImageStack *const stack = image ? StackOf(*image) : nullptr)
+        return TRef<TImageStack>(stack);
     return TRef<TImage>(image);
 }
 

@@ -438,7 +438,7 @@ void TImage3DVolumeDisplayWindow::ExtractSlice(TSlice slice)
         }
     }
     image->SetCalibration(slice == TSlice::kAcrossX ? volume.samplingZ : volume.samplingX,
-                          slice == TSlice::kAcrossY ? volume.samplingZ : volume.samplingY, volume.unitCode);
+                          slice == TSlice::kAcrossY ? volume.samplingZ : volume.samplingY, volume);
     if (slice != TSlice::kAcrossX && slice != TSlice::kAcrossY)
         image->axisAngle = volume.axisAngle;
     static constexpr const char *kParts[] = {" Modulus", " Phase", " Modulus Square", " Real", " Imaginary"};

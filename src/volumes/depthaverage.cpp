@@ -16,7 +16,6 @@ void TImage3D::DepthAverage()
         }
     });
     average->array /= float(nz);
-    average->SetCalibration(samplingX, samplingY, unitCode);
     average->SetName("Depth Average of " + title);
     average->Show();
 }

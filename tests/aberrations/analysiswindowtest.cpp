@@ -362,8 +362,7 @@ void TAnalysisWindowTest::regions()
     for (const auto &row : rows) {
         Click("createSymmetrizedWave");
         pane->SetSelection(new TSelection(row.selected, pane));
-        TMessage changed{nullptr, Code("chsl"), pane};
-        pane->Broadcast(&changed);
+        pane->Broadcast(Code("chsl"), pane);
         QCOMPARE(pane->CurrentSelection()->imageRect.ToIRect(), row.region);
         QCOMPARE(Pane("WaveFunction")->image->width, row.region.Width());
     }

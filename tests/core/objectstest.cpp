@@ -30,15 +30,16 @@ public:
 class TWitness : public TListener {
 public:
     TWitness(char name, QString &heard) : name(name), heard(heard) {}
-    bool RespondToMessage(TMessage *message) override
+    void RespondToMessage(TMessage *message) override
     {
         heard += name;
+        sender = message->sender;
         if (action)
             action();
-        return message->code == Code("yes ");
     }
     char name;
     QString &heard;
+    TCommander *sender = nullptr;
     std::function<void()> action;
 };
 
@@ -128,18 +129,13 @@ private slots:
         commander.AddListener(&a);
         commander.AddListener(&b);
         commander.AddListener(&a);
-        TMessage message{nullptr, Code("yes "), nullptr};
-        commander.Broadcast(&message);
+        commander.Broadcast(Code("yes "));
         QCOMPARE(heard, "ba");
-        QVERIFY(commander.handled);
-        QCOMPARE(message.sender, &commander);
+        QCOMPARE(a.sender, &commander);
 
         QVERIFY(!commander.HasListenerFor(Code("yes ")));
         a.ListenTo(Code("yes "));
         QCOMPARE(commander.FindListenerFor(Code("yes ")), &a);
-        commander.BroadcastMessage(Code("no  ")); // the other way of sending
-        QCOMPARE(heard, "baba");
-        QVERIFY(!commander.handled);
     }
 
     void bothSidesMayDieWhileAMessageIsDelivered()
@@ -151,11 +147,11 @@ private slots:
         for (TListener *listener : std::initializer_list<TListener *>{a.get(), &b, c.get()})
             commander->AddListener(listener);
         c->action = [&] { a.reset(); };
-        commander->BroadcastMessage(Code("draw"));
+        commander->Broadcast(Code("draw"));
         QCOMPARE(heard, "cb");
 
         b.action = [&] { commander.reset(); };
-        commander->BroadcastMessage(Code("draw"));
+        commander->Broadcast(Code("draw"));
         QCOMPARE(heard, "cbcb");
     }
 
@@ -170,7 +166,7 @@ private slots:
             list.Append(new TItem{i});
         const auto tell = [&list](TCode code, int value) {
             TMessage message{nullptr, code, &value};
-            QVERIFY(list.RespondToMessage(&message));
+            list.RespondToMessage(&message);
         };
         tell(Code("sRow"), 3);
         QVERIFY(list.ItemAt(2)->selected);

@@ -69,7 +69,7 @@ bool AreClose(QString text, QString expected, double tolerance)
 class TEar : public TListener {
 public:
     explicit TEar(TCommander *commander) : TListener(commander) { ListenTo(Code("cMsk")); }
-    bool RespondToMessage(TMessage *) override { return ++heard; }
+    void RespondToMessage(TMessage *) override { ++heard; }
     int heard = 0;
 };
 

@@ -38,20 +38,19 @@ public:
         for (const TCode code : {Code("sRow"), Code("slPk"), Code("dlPk")})
             LinkListeners(&peaks, this, code);
     }
-    bool RespondToMessage(TMessage *message) override
+    void RespondToMessage(TMessage *message) override
     {
         const char letters[] = {char(message->code >> 24), char(message->code >> 16), char(message->code >> 8),
                                 char(message->code), 0};
         heard << QString("%1 %2").arg(letters).arg(*static_cast<int *>(message->data));
-        return true;
     }
     QStringList heard;
 };
 
-bool Send(TPeakList &peaks, TCode code, int value)
+void Send(TPeakList &peaks, TCode code, int value)
 {
     TMessage message{nullptr, code, &value};
-    return peaks.RespondToMessage(&message);
+    peaks.RespondToMessage(&message);
 }
 
 } // namespace
@@ -114,16 +113,15 @@ void TPeakListTest::selectionByMessages()
         int value;
         const char *expected;
     } steps[] = {
-        {Code("sRow"), 2, "3 [2] 1"}, {Code("slPk"), 0, "[3] 2 1"}, {Code("sRow"), 0, "[3] 2 1"},
+        {Code("sRow"), 2, "3 [2] 1"}, {Code("slPk"), 0, "[3] 2 1"},  {Code("sRow"), 0, "[3] 2 1"},
         {Code("sRow"), 4, "[3] 2 1"}, {Code("slPk"), -2, "[3] 2 1"}, {Code("slPk"), 0, "3 2 1"},
         {Code("slPk"), 2, "3 2 [1]"}, {Code("sRow"), -1, "3 2 1"},   {Code("sRow"), 3, "3 2 [1]"},
-        {Code("dlPk"), 0, "2 1"},     {Code("dlPk"), 5, "2 1"},
+        {Code("chIM"), 0, "3 2 [1]"}, {Code("dlPk"), 0, "2 1"},      {Code("dlPk"), 5, "2 1"},
     };
     for (const auto &step : steps) {
-        QVERIFY(Send(peaks, step.code, step.value));
+        Send(peaks, step.code, step.value);
         QCOMPARE(Heights(peaks), QString(step.expected));
     }
-    QVERIFY(!Send(peaks, Code("chIM"), 0));
     QVERIFY(listener.heard.isEmpty()); // no echo
 }
 

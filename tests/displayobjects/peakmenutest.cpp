@@ -40,7 +40,7 @@ QStringList UseMenu(TTestView &view, const DPoint &point, const QString &choice,
 
 struct TEditListener : TListener {
     explicit TEditListener(TPeakList &peaks) { LinkListeners(&peaks, this, Code("EPks")); }
-    bool RespondToMessage(TMessage *) override { return ++edits; }
+    void RespondToMessage(TMessage *) override { ++edits; }
     int edits = 0;
 };
 

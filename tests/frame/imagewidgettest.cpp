@@ -56,7 +56,7 @@ void Drag(QWidget *widget, const QPoint &from, const QPoint &to, Qt::KeyboardMod
 class TEar : public TListener {
 public:
     TEar(TImageWidget &view, TCode code) : TListener(&view) { ListenTo(code); }
-    bool RespondToMessage(TMessage *message) override { return ListensTo(message->code) && ++heard; }
+    void RespondToMessage(TMessage *message) override { heard += ListensTo(message->code); }
     int heard = 0;
 };
 
@@ -307,8 +307,7 @@ private slots:
         QCOMPARE(second.imageRect, first.imageRect);
         Drag(&second, {100, 100}, {90, 100});
         QCOMPARE(first.imageRect, QRect(20, -20, 200, 200));
-        TMessage end{nullptr, Code("draw"), nullptr};
-        first.Broadcast(&end);
+        first.Broadcast(Code("draw"));
         Drag(&first, {100, 100}, {90, 100});
         QCOMPARE(second.imageRect, QRect(20, -20, 200, 200));
     }
@@ -318,11 +317,10 @@ private slots:
     {
         struct TLinked : TListener {
             explicit TLinked(TCommander *commander) : TListener(commander) { ListenTo(Code("Lfft")); }
-            bool RespondToMessage(TMessage *message) override
+            void RespondToMessage(TMessage *message) override
             {
                 const auto *const sent = static_cast<TImage *>(message->data);
                 sent->isComplex ? ++transforms : ++others;
-                return true;
             }
             int transforms = 0, others = 0;
         };

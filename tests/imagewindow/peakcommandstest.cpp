@@ -104,8 +104,7 @@ private slots:
         auto *const table = dynamic_cast<TTable *>(WindowList.last());
         QVERIFY(table);
         int row = 2;
-        TMessage message{table, Code("sRow"), &row};
-        table->Broadcast(&message);
+        table->Broadcast(Code("sRow"), &row);
         QCOMPARE(PeaksOf(*window)->selectedIndex, 1);
     }
 

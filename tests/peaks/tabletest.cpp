@@ -287,7 +287,7 @@ private slots:
         window->AddDisplayObject(peaks);
         auto *const table = new TTable(TArray(3, 3, TArray::kReal), 60, 24);
         LinkTable(*table, *peaks);
-        peaks->BroadcastMessage(Code("EPks")); // after each entry of their menu
+        peaks->Broadcast(Code("EPks")); // after each entry of their menu
 
         ClickRow(*table, 1);
         QCOMPARE(peaks->GetPeak(peaks->selectedIndex)->x, 60.0);

@@ -51,7 +51,7 @@ void PowerSpectrum(TScriptArguments &arguments)
 /// calibration, else its reciprocal unit.
 float OfHighest(const TImage &image, float value)
 {
-    return image.unitCode == kPixels ? value * PixelFrequency(image) * float(image.width) / 2 : value;
+    return image.CountsPixels() ? value * PixelFrequency(image) * float(image.width) / 2 : value;
 }
 
 void HighPass(TScriptArguments &arguments)
