@@ -250,6 +250,7 @@ void TImageStack::LetLeave(TStackImage *image)
 {
     TObjectList::TakeOut(image);
     image->stack = nullptr;
+    image->origin.Leave(); // the file holds the others, too
     image->LeaveHolder();
 }
 

@@ -79,10 +79,9 @@ bool IsFileOf(const TMRCContent &content, const QString &path)
 /// Whether a single image would take the place of several, its own ones or others.
 bool ReplacesSeries(const QString &path, const TMRCContent &content, int type)
 {
-    if ((type == kSaveMRC && content.nz > 1) || !QFileInfo::exists(path))
+    if (type == kSaveMRC && content.nz > 1)
         return false;
-    const int count = IsMRCFile(path) ? ReadMRCSectionCount(path) : CountTiffPages(path);
-    return count > 1 || (content.nz > 1 && IsFileOf(content, path));
+    return HoldsSeries(path) || (content.nz > 1 && IsFileOf(content, path) && QFileInfo::exists(path));
 }
 
 bool MayReplaceSeries(const QString &path)
@@ -214,7 +213,10 @@ QString FolderOf(const TImage &image)
 
 QString ProposedFile(const TImage &image, const QString &title, const QString &suffix)
 {
-    return FolderOf(image) + '/' + FileNameFor(title, suffix);
+    const QString file = FolderOf(image) + '/' + FileNameFor(title, suffix);
+    // Beside the IMG_9.TIF of a camera, IMG_9.tif would be a second file.
+    const QString source = MRCContentOf(image).origin.path;
+    return KindOf(source) == suffix && WithoutSuffix(source) == WithoutSuffix(file) ? source : file;
 }
 
 void BelongsToFile(TImage &image, const QString &path, int saveType)
@@ -293,8 +295,13 @@ TSaveResult TImage::ExportScaled(const QString &target, int type, bool mayScale)
     const int chosen = *named ? *named : origin.saveType ? origin.saveType : int(kSaveRawFloat);
     const bool isComplete = type ? HasChosenSuffix(target) : *named != 0;
     const QString file = isComplete ? target : WithUsualSuffix(target, chosen);
+    const bool replacesSeries = HoldsSeries(file);
+    if (replacesSeries && !MeansSeries(target, file))
+        return TSaveResult::kFailed;
     const TSaveResult result = Write(*this, file, chosen, {mayScale});
     if (result == TSaveResult::kWritten) {
+        if (replacesSeries)
+            LogReplacedSeries(file);
         BelongsToFile(*this, file, chosen);
         if (chosen == kSaveMRC)
             TakeMRCHeader(origin, file);

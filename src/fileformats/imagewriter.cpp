@@ -7,6 +7,7 @@
 #include "core/safewriter.h"
 #include "core/tabletext.h"
 #include "documents/imagefunctions.h"
+#include "fileformats/imagefiles.h"
 #include "fileformats/mrc.h"
 #include "fileformats/tiff.h"
 
@@ -322,6 +323,24 @@ void WriteNumbers(TSafeWriter &file, const TArray &array, int typeCode, bool swa
     case kFloat64:
     case kComplex128: return WriteNumbersAs<double>(file, array, kFloat64, swap, scale);
     }
+}
+
+bool HoldsSeries(const QString &path)
+{
+    return QFileInfo::exists(path) && (IsMRCFile(path) ? ReadMRCSectionCount(path) : CountTiffPages(path)) > 1;
+}
+
+bool MeansSeries(const QString &named, const QString &series)
+{
+    if (named != series)
+        ShowMessage(QString("%1 holds several images. To replace them by one, give its whole name")
+                        .arg(QFileInfo(series).fileName()));
+    return named == series;
+}
+
+void LogReplacedSeries(const QString &path)
+{
+    WriteToLog(QFileInfo(path).fileName() + " had several images, and has one now\n");
 }
 
 TSaveResult FinishFile(TSafeWriter &file)

@@ -45,6 +45,12 @@ void LogScale(const QString &path, const TScale &scale, bool ofSeries = false);
 /// written for an unknown code.
 void WriteNumbers(TSafeWriter &file, const TArray &array, int typeCode, bool swap, const TScale &scale = {});
 
+bool HoldsSeries(const QString &path); ///< a file with several images
+/// Whether the name given for a single image is that of this file with several. Without its suffix it never
+/// is, and a message says so.
+bool MeansSeries(const QString &named, const QString &series);
+void LogReplacedSeries(const QString &path); ///< by a single image
+
 /// The end of every file that an image is written to: puts it into its place, or tells the
 /// user why it could not be written.
 TSaveResult FinishFile(TSafeWriter &file);

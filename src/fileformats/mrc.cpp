@@ -187,6 +187,8 @@ bool MayWrite(const QString &target, const QString &named, TExistingFiles existi
         return (target == named || MayReplaceFiles({target})) && MayReplaceMRCFile(target, content);
     if (target == named)
         return true;
+    if (content.nz == 1 && HoldsSeries(target))
+        return MeansSeries(named, target);
     const bool isInTheWay = !KindOf(named).isEmpty() && QFileInfo::exists(target);
     if (isInTheWay)
         ShowMessage(QString("Volumes and stacks become MRC files, but there is a file %1 already. To replace "
@@ -431,6 +433,7 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
     const TMRCContent content = MRCContentOf(*this);
     if (!MayWrite(target, newPath, existing, content))
         return TSaveResult::kCancelled;
+    const bool replacesSeries = nz == 1 && HoldsSeries(target);
     MRCHeader header;
     MakeMRCHeaderForVolume(header, *this);
     TMRCStatistics statistics;
@@ -442,6 +445,8 @@ TSaveResult TImage3D::SaveAsMRC(const QString &newPath, TExistingFiles existing)
     file.Write(voxels.Read(), voxels.FloatCount() * qint64(sizeof(float)));
     const TSaveResult result = FinishFile(file);
     if (result == TSaveResult::kWritten) {
+        if (replacesSeries)
+            LogReplacedSeries(target);
         TakeMRCHeader(origin, target);
         SetFileName(target);
     }
@@ -472,6 +477,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     const TMRCContent content = MRCContentOf(*currentImage);
     if (!MayWrite(target, newPath, existing, content))
         return TSaveResult::kCancelled;
+    const bool replacesSeries = Count() == 1 && HoldsSeries(target);
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);
     TSafeWriter file(target);
@@ -490,6 +496,8 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     statistics.Mend(file);
     const TSaveResult result = FinishFile(file);
     if (result == TSaveResult::kWritten) {
+        if (replacesSeries)
+            LogReplacedSeries(target);
         if (!HaveOneScale(*this))
             WriteToLog(QFileInfo(target).fileName() + " has the scale of its first image for all\n");
         BelongsToFile(*this, target);

@@ -22,7 +22,7 @@ QString TImageStack::MakeOutputName(const QString &label) const
     const QString folder = isBeside ? QFileInfo(origin.path).absolutePath() : StartFolder(origin.path);
     // Beside tilt.mrc there may be tilt.ser and tilt.st.
     const QString suffix = QFileInfo(origin.path).suffix();
-    const QString kind = suffix == "mrc" || KindOf(origin.path).isEmpty() ? QString() : '.' + suffix;
+    const QString kind = suffix.toLower() == "mrc" || KindOf(origin.path).isEmpty() ? QString() : '.' + suffix;
     return folder + '/' + name + kind + '_' + label + ".mrc";
 }
 

@@ -287,6 +287,8 @@ void SaveToFile(TImage &image, TScriptArguments &arguments, int i)
     if (saved->ExportScaled(path, type, type != 0) != TSaveResult::kWritten)
         return;
     RememberSavedFile(saved->FilePath());
+    if (isCopiedOut && QFileInfo(saved->FilePath()) == QFileInfo(image.FilePath()))
+        image.SetModified(true); // the others are in no file any more
     if (type == 0 && saved->origin.saveType == kSaveRawFloat)
         LogBareNumbers(saved->FilePath());
 }

@@ -6,6 +6,7 @@
 #include "documents/image.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "fileformats/mrc.h"
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
 #include "script/interpreter.h"
@@ -107,6 +108,12 @@ void Replace(TScriptVariable &target, TScriptVariable replacement)
     ScriptError(MissingText(text, value));
 }
 
+/// How many images its stack or volume has. A file that holds them all is not that of a copy of one.
+int CountWithOthers(const TImage &image)
+{
+    return MRCContentOf(image).nz;
+}
+
 /// The section that the volume shows, with name and calibration.
 TRef<TImage> ShownSection(TImage3D &volume)
 {
@@ -116,6 +123,8 @@ TRef<TImage> ShownSection(TImage3D &volume)
     auto image = TRef<TImage>::Adopt(new TImage(*section));
     image->SetName(section->name);
     image->origin = section->origin;
+    if (volume.nz > 1)
+        image->origin.Leave();
     return image;
 }
 
@@ -137,7 +146,8 @@ TRef<TImage3D> MakeVolume(const TScriptVariable &value)
     volume->TakeScale(image, 1);
     volume->SetTitle(image.name);
     volume->ComeFrom(image);
-    if (IsOpenedFile(value) && !image.FilePath().isEmpty() && image.origin.saveType == kSaveMRC)
+    const bool isMRCFile = !image.FilePath().isEmpty() && image.origin.saveType == kSaveMRC;
+    if (IsOpenedFile(value) && isMRCFile && CountWithOthers(image) == 1)
         volume->SetFileName(image.FilePath());
     return volume;
 }
@@ -448,8 +458,9 @@ void TakeOrigin(TScriptVariable &variable, const TScriptVariable &value, bool is
         return;
     if (value.hold != TScriptVariable::kCopy) {
         const bool isSameKind = variable.IsImage() == value.IsImage() && variable.IsVolume() == value.IsVolume();
-        const bool isSameFile =
-            isOpened && !source->FilePath().isEmpty() && (isSameKind || source->origin.saveType == kSaveMRC);
+        const bool isSameFile = isOpened && !source->FilePath().isEmpty()
+                                && (isSameKind || source->origin.saveType == kSaveMRC)
+                                && CountWithOthers(*image) == CountWithOthers(*source);
         TOrigin origin = isSameFile ? source->origin : Without(image->origin, source->origin);
         origin.saveType = source->origin.saveType;
         SetOrigin(variable, origin);

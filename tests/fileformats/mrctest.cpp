@@ -1072,6 +1072,8 @@ void TMRCTest::outputOfAnOperation()
     QCOMPARE(stack.MakeOutputName("FFT"), QDir::homePath() + "/ImageStack_FFT.mrc");
     stack.SetFileName(mFolder.filePath("series.a.mrc"));
     QCOMPARE(stack.MakeOutputName("FFT"), mFolder.filePath("series.a_FFT.mrc"));
+    stack.SetFileName(mFolder.filePath("TILT.MRC"));
+    QCOMPARE(stack.MakeOutputName("FFT"), mFolder.filePath("TILT_FFT.mrc"));
     stack.SetFileName(mFolder.filePath("series.a.ser"));
     QCOMPARE(stack.MakeOutputName("FFT"), mFolder.filePath("series.a.ser_FFT.mrc"));
     stack.SetFileName(mFolder.filePath("series.a.mrc"));

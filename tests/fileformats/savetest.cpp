@@ -424,6 +424,10 @@ void TSaveTest::proposedNames()
     image.SetFileName(monday.filePath("img_001.tif"));
     image.SaveAs();
     QCOMPARE(Recorded().proposed, monday.filePath("img_001.tif"));
+    image.SetFileName(monday.filePath("IMG_9.TIF")); // as cameras write it
+    image.SaveAs();
+    QCOMPARE(Recorded().proposed, monday.filePath("IMG_9.TIF"));
+    image.SetFileName(monday.filePath("img_001.tif"));
     TImage part(image, IRect(0, 0, 2, 2)); // another day has a file of this name too
     part.SetName(image.name);
     part.SaveAs();

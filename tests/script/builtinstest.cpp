@@ -27,6 +27,7 @@ private slots:
     void scriptsStayInTheirFolder();
     void recordsOfImages();
     void filesOfStacksAndVolumes();
+    void seriesStay();
     void imagesOfMRCFilesStayImages();
     void openedFilesBringTheirNames();
     void namesBelongToPixels();
@@ -261,13 +262,43 @@ void TBuiltinsTest::filesOfStacksAndVolumes()
     QCOMPARE(extended(), QByteArray(extendedHeader, sizeof extendedHeader));
     init();
     QCOMPARE(Run(R"(imagestack s = openstack("copy.mrc"); saveimage(s, "camera.mrc"))"),
-             QString("camera.mrc is replaced without its extended header"));
+             QString("camera.mrc is replaced without its extended header "
+                     "camera.mrc had several images, and has one now"));
     init();
 
     log = Run(R"(imagestack s = openstack("single.tif"); saveimage(s)
                                imagestack t = openstack("single.tif"); try { saveimage(t) } catch { print(1) })");
     QVERIFY2(log.contains("Caught") && log.contains("single.mrc already") && log.endsWith(" 1"), qPrintable(log));
     QCOMPARE(Recorded().questions, QStringList());
+}
+
+/// One image takes the place of a series only by the whole name of its file.
+void TBuiltinsTest::seriesStay()
+{
+    const auto run = [this](const QString &script) {
+        init();
+        const QString log = Run(R"(image3d v(4, 3, 5); saveimage(v, "tilt.mrc"); )" + script);
+        init();
+        return log + Run(R"(imagestack s = openstack("tilt.mrc"); print(s.getnumberofimages()))");
+    };
+    const struct {
+        const char *script, *log;
+    } kept[] = {
+        {R"(image a = openimage("tilt.mrc"); saveimage(a))", "tilt does not have a file"},
+        {R"(image a = openimage("tilt.mrc"); saveimage(a, getname(a)))", "its whole name"},
+        {R"(image a = openimage("tilt.mrc"); saveimage(a, "tilt", 7))", "its whole name"},
+        {R"(image3d one(4, 3, 1); saveimage(one, "tilt"))", "its whole name"},
+        {R"(imagestack s = openstack("tilt.mrc"); image a = s.getimage(0); saveimage(a))", "image a does not have"},
+        {R"(imagestack s = openstack("tilt.mrc"); show(s); image a := getnamedimage("tilt.mrc")
+            s.deleteimage(0); saveimage(a); closeimage(s))",
+         "does not have a file"},
+    };
+    for (const auto &[script, text] : kept) {
+        const QString log = run(script);
+        QVERIFY2(log.contains(text) && log.endsWith("5"), qPrintable(script + (": " + log)));
+    }
+    QCOMPARE(run(R"(image a = openimage("tilt.mrc"); saveimage(a, "tilt.mrc"))"),
+             QString("tilt.mrc had several images, and has one now1"));
 }
 
 /// A series may be opened into one variable.

@@ -181,12 +181,14 @@ void OpenWithDialog(TScriptArguments &)
 // --- saving
 
 /// To the file that the object came from.
-void SaveToOwnFile(const TScriptVariable &value)
+void SaveToOwnFile(TScriptArguments &arguments)
 {
+    const TScriptVariable &value = arguments.InPlace(0);
     TImage &image = *ShownImage(value);
     if (image.FilePath().isEmpty()) {
+        const QString name = image.name.isEmpty() ? arguments.Name(0) : image.name;
         const char *const what = value.IsVolume() ? "path" : "specification";
-        return ShowNotice(QString("The image %1 does not have a file %2").arg(image.name, what));
+        return ShowNotice(QString("The image %1 does not have a file %2").arg(name, what));
     }
     CheckFolderOf(image.FilePath());
     // Volumes and stacks become MRC files, whatever they come from.
@@ -216,7 +218,7 @@ void SaveImage(TScriptArguments &arguments)
     if (!ShownImage(value))
         throw TScriptException{QString("%1 argument to SaveImage does not exist").arg(kind)};
     if (arguments.Count() == 1)
-        return SaveToOwnFile(value);
+        return SaveToOwnFile(arguments);
 
     const QString path = ScriptFilePath(arguments.Text(1));
     CheckFolderOf(path);
