@@ -894,7 +894,10 @@ const TScriptMember<TImage> kMembers[] = {
      SetCalibrationUnit},
     {"setgamma", Code("sgam"), "\t\tvoid setgamma(number degrees) - Sets the angle between the axes",
      [](TImage &image, TScriptArguments &arguments) {
-         SetAxisAngle(image, arguments.Number(0));
+         const float degrees = arguments.Number(0);
+         if (!std::isfinite(degrees))
+             throw TScriptException{"The angle between the axes must be a number"};
+         SetAxisAngle(image, degrees);
          NotifyScaleChange(image);
      }},
     {"setimagespace", Code("sspc"),
