@@ -5,6 +5,7 @@
 
 class QImage;
 class QPainter;
+class TImage;
 
 /// The copied objects; owns them.
 extern TObjectList InternalClipboard;
@@ -17,7 +18,8 @@ IRect ClipboardBounds();
 /// Every object on a white ground.
 void DrawClipboard(QPainter *painter);
 
-/// After every copy: the system's clipboard gets the content as one picture.
-void SyncSystemClipboard();
-void ExportClipboardToSystem();
+/// After every copy: the system's clipboard gets the content as one picture, or the image that is shown
+/// of a stack or volume.
+void SyncSystemClipboard(const TImage *shown = nullptr);
+void ExportClipboardToSystem(const TImage *shown = nullptr);
 void CopyImageToSystemClipboard(const QImage &image);

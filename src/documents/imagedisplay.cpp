@@ -442,9 +442,9 @@ void TImage::ShearShownValues()
         // frequency stays at the centre. Where two rows meet, no reflection may vanish.
         for (int i = 0; i < height; ++i) {
             const int row = RoundToInt(i * skew.sine + skew.start.y);
-            const int shift = RoundToInt(i * skew.cosine + skew.start.x);
-            const int first = std::max(-shift, 0), last = std::min(width - shift, width);
-            for (int j = first; j < last; ++j) {
+            const qint64 shift = RoundToInt(i * skew.cosine + skew.start.x); // far out where pixels are very high
+            const qint64 first = std::max(-shift, qint64(0)), last = std::min(width - shift, qint64(width));
+            for (qint64 j = first; j < last; ++j) {
                 const float value = from[qint64(i) * width + j];
                 float &shown = to[qint64(row) * width + j + shift];
                 if (shown == kOutside || std::abs(value) > std::abs(shown))

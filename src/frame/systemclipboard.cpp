@@ -1,6 +1,6 @@
 #include "core/clipboard.h"
 #include "core/programstate.h"
-#include "documents/image3d.h"
+#include "documents/image.h"
 #include "frame/window.h"
 
 #include <QClipboard>
@@ -9,20 +9,11 @@
 
 namespace {
 
-/// The copied image, or the section that a volume shows; none of other objects.
-const TImage *CopiedImage()
-{
-    TObject *const copied = InternalClipboard.ItemAt(0);
-    if (auto *const volume = dynamic_cast<TImage3D *>(copied))
-        return volume->SectionImage();
-    return dynamic_cast<TImage *>(copied);
-}
-
 /// Of an image all of it, pixel for pixel, however much of it the window shows; its greys
 /// and colours are those on the screen.
-QImage ClipboardPicture()
+QImage ClipboardPicture(const TImage *shown)
 {
-    if (const TImage *const copied = CopiedImage()) {
+    if (const TImage *const copied = shown ? shown : dynamic_cast<TImage *>(InternalClipboard.ItemAt(0))) {
         TImage image(*copied);
         image.MakeDisplayImage(true);
         if (copied->displayMin < copied->displayMax)
@@ -42,18 +33,18 @@ QImage ClipboardPicture()
 
 } // namespace
 
-void SyncSystemClipboard()
+void SyncSystemClipboard(const TImage *shown)
 {
     QGuiApplication::clipboard()->clear();
     if (InternalClipboard.Count() > 0)
-        ExportClipboardToSystem();
+        ExportClipboardToSystem(shown);
     if (FrontWindow)
         FrontWindow->UpdateMenus(); // which offer Paste now, also by its shortcut
 }
 
-void ExportClipboardToSystem()
+void ExportClipboardToSystem(const TImage *shown)
 {
-    CopyImageToSystemClipboard(ClipboardPicture());
+    CopyImageToSystemClipboard(ClipboardPicture(shown));
 }
 
 void CopyImageToSystemClipboard(const QImage &image)

@@ -156,7 +156,7 @@ bool CopyImage(TImageWindow &window)
     }
     if (TObject *const copy = CopyForClipboard(window, whole)) {
         SetClipboardObject(copy);
-        SyncSystemClipboard();
+        SyncSystemClipboard(whole ? CopySelected(window, false).Get() : nullptr);
     }
     return true;
 }

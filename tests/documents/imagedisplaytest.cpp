@@ -247,6 +247,9 @@ void TImageDisplayTest::transforms()
     QCOMPARE(Grey(image.displayImage, 40, 32), 255);
     QCOMPARE(Grey(image.displayImage, 32, 20), 0);
     QCOMPARE(Grey(image.displayImage, 32, 0), 255); // beside the image
+    image.samplingX = 1e-18f; // where the rows lie further apart than any whole number
+    image.MakeDisplayImage(true);
+    QCOMPARE(Grey(image.displayImage, 32, 32), 255);
 }
 
 /// The unit of an image doesn't decide what its transform shows.

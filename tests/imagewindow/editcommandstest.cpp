@@ -183,14 +183,20 @@ private slots:
         if (isVolume) {
             const auto volume = TRef<TImage3D>::Adopt(new TImage3D(150, 150, 3, TArray::kReal));
             volume->SetVoxel(20, 30, 0, 7);
+            volume->SetVoxel(20, 30, 2, 7);
+            volume->SetVoxel(22, 30, 2, 9e4);
             volume->Show();
+            volume->SetSection(2);
             window = WaitFor(volume->widget);
         } else {
             const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
             for (int i = 0; i < 3; ++i)
                 stack->AddImage(new TStackImage(*Ramp(150, 150), stack.Get()));
             stack->GetImage(0)->SetPixel(20, 30, 7);
+            stack->GetImage(2)->SetPixel(20, 30, 7);
+            stack->GetImage(2)->SetPixel(22, 30, 9e4);
             stack->Show();
+            stack->SetCurrentImage(2);
             window = WaitFor(stack->window);
         }
         CancelDialog();
@@ -200,6 +206,8 @@ private slots:
         window->SetSelectionRect({20, 30, 40, 50});
         AcceptDialog(whole ? QList<QPair<QString, QString>>() : QList<QPair<QString, QString>>{{"copyImage", {}}});
         window->RunCommand("doCommandCopy");
+        const QImage picture = QGuiApplication::clipboard()->image(); // for other programs, of the shown one
+        QVERIFY(picture.width() == 20 && picture.pixelColor(2, 0).red() > picture.pixelColor(0, 0).red() + 100);
         TImageWindow *const other = Open(Ramp(100, 100));
         window->image->modified = false;
         window->close();

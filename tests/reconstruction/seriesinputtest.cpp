@@ -156,6 +156,10 @@ private slots:
         QVERIFY(dialog.input->Check());
         QCOMPARE(dialog.Values(), (QList<double>{5, 7, 9}));
         QCOMPARE(dialog.setup.foundFocusTable.size(), size_t(3));
+
+        while (shown && shown->Count() > 0)
+            shown->Remove(shown->GetImage(0));
+        QCOMPARE(TSeriesForm().stacks->count(), 1); // the window shows an image of no stack
     }
 
     /// Its text names the folder where it was.
