@@ -112,7 +112,7 @@ void TLogWindow::BringToView()
     if (isVisible() && !IsDue(mSinceRaised))
         return;
     show();
-    raise();
+    RaiseQuietly(this);
     if (QWidget *const dialog = QApplication::activeModalWidget())
         dialog->raise(); // the user can't move the log away from it
     mSinceRaised.start();

@@ -13,6 +13,7 @@
 #include <QMenu>
 #include <QPointer>
 #include <QTimer>
+#include <QWindow>
 
 namespace {
 
@@ -58,6 +59,25 @@ void RestoreToolWindows()
         RestoreQuietly(window);
 }
 
+/// Some window managers, that of Xfce among them, give the keyboard to a window that raises itself.
+void RaiseQuietly(QWidget *window)
+{
+    QWindow *const handle = window->windowHandle();
+    if (!handle)
+        return;
+    auto *raised = handle->findChild<QTimer *>(QString(), Qt::FindDirectChildrenOnly);
+    if (!raised) {
+        raised = new QTimer(handle);
+        raised->setSingleShot(true);
+        QObject::connect(raised, &QTimer::timeout, handle,
+                         [handle] { handle->setFlag(Qt::WindowDoesNotAcceptFocus, false); });
+    }
+    handle->setFlag(Qt::WindowDoesNotAcceptFocus);
+    window->raise();
+    constexpr int kLongest = 200; // ms; then window managers have done it
+    raised->start(kLongest);
+}
+
 namespace {
 
 /// Window managers give the keyboard to a window that comes back, which the toolkit hears of
@@ -74,7 +94,7 @@ public:
     {
         if (event->type() == QEvent::WindowActivate && mActive) {
             mActive->activateWindow();
-            static_cast<QWidget *>(returning)->raise(); // its text is to be read
+            RaiseQuietly(static_cast<QWidget *>(returning)); // its text is to be read
             deleteLater();
         }
         return false;

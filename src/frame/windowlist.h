@@ -18,6 +18,7 @@ void ShowToolWindows();
 void RestoreToolWindows(); ///< minimised ones, which nothing else could bring back
 /// Shows a minimised window again. The window that the user works in stays active.
 void RestoreQuietly(QWidget *window);
+void RaiseQuietly(QWidget *window); ///< in the same way
 void SetProgramInactive(bool inactive);
 
 /// Ignores case; the oldest window counts. When none has the name in full, it may lack its
