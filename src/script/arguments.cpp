@@ -145,12 +145,12 @@ QString TScriptArguments::WithName(int i, const char *text)
 
 int TScriptArguments::Int(int i)
 {
-    return TruncatedToInt(ExactNumber((*this)[i]));
+    return TruncatedToInt(SeenNumber((*this)[i]));
 }
 
 int TScriptArguments::Rounded(int i)
 {
-    return RoundToInt(ExactNumber((*this)[i]));
+    return RoundToInt(SeenNumber((*this)[i]));
 }
 
 const QString &TScriptArguments::Text(int i)

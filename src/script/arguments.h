@@ -80,7 +80,7 @@ public:
     /// The variable that receives a result; anything but a variable ends the run.
     TScriptVariable &Output(int i);
     /// A number for that variable; an int stays one.
-    void SetOutput(int i, float value) { SetNumberKeepingType(Output(i), value); }
+    void SetOutput(int i, float value) { TakeNumber(Output(i), value); }
 
     /// For functions that evaluate their arguments one by one (OneByOne in builtin.h):
     /// makes the next one the last of the list; false when there is none left.

@@ -22,11 +22,6 @@ bool IsScalar(const TScriptVariable &value)
     return value.IsNumber() || value.type == kComplexType;
 }
 
-std::complex<float> ComplexOf(const TScriptVariable &value)
-{
-    return value.type == kComplexType ? value.number : VariableToNumber(value);
-}
-
 QString NameOf(const TScriptVariable &value)
 {
     if (const TImage3D *const volume = value.Volume())
@@ -182,7 +177,7 @@ void AssignToString(TScriptVariable &target, const TScriptVariable &value)
     if (value.IsNumber())
         target = NumberText(value);
     else if (value.type == kComplexType)
-        target = FormatComplex(value.number.real(), value.number.imag());
+        target = FormatComplex(float(value.number.real()), float(value.number.imag()));
     else if (value.type == kStringType)
         target = value;
     else
@@ -193,7 +188,7 @@ void Fill(TImage &image, const TScriptVariable &number)
 {
     if (number.type == kComplexType) {
         image.MakeComplex();
-        image.AssignComplexConstant(number.number);
+        image.AssignComplexConstant(VariableToComplex(number));
     } else {
         image.array = VariableToNumber(number);
         image.ScaleChanged();
@@ -271,7 +266,7 @@ void FillVolume(const TScriptVariable &target, const TScriptVariable &value)
         FailMissing("Invalid assignment. The Image %1 does not exist", target);
     if (value.type == kComplexType) {
         volume->MakeComplex();
-        volume->voxels.FillComplex(value.number);
+        volume->voxels.FillComplex(VariableToComplex(value));
     } else {
         volume->voxels.Fill(VariableToNumber(value));
     }
@@ -493,7 +488,7 @@ TScriptVariable &AssignVariable(TScriptVariable &target, const TScriptVariable &
         break;
     case kComplexType:
         if (value.IsNumber())
-            target = VariableToNumber(value);
+            TakeNumber(target, value);
         else if (value.type == kComplexType)
             target = value;
         else
@@ -542,15 +537,17 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
             RefuseValue(target, value);
         return;
     case kComplexType:
-        if (IsScalar(value))
-            target.number = ComplexOf(value);
-        else if (value.Image())
+        if (IsScalar(value)) {
+            target.number = value.number;
+            target.precision = value.precision;
+        } else if (value.Image()) {
             target = Taken(value);
-        else
+        } else {
             RefuseValue(target, value);
+        }
         return;
     case kStringType:
-        if (IsWhole(value))
+        if (value.IsNumber() && value.IsWhole())
             target = NumberText(value);
         else if (value.type == kNumberType)
             target = QString(DecimalText(value.number.real()));

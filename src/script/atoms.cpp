@@ -36,10 +36,7 @@ bool FollowsFormula(const TScriptVariable &variable, int formula)
 void EvalNumber(const TExpression &expression, TScriptVariable &result)
 {
     result.type = kNumberType;
-    result.number = float(expression.number);
-    result.exact = expression.number;
-    result.isWhole = expression.isWhole;
-    result.integer = expression.integer;
+    result.SetNumber(expression.number, expression.isWhole ? TScriptVariable::kWhole : TScriptVariable::kDouble);
 }
 
 void EvalString(const TExpression &expression, TScriptVariable &result)
@@ -54,18 +51,11 @@ void ReadVariable(TScriptVariable &variable, TScriptVariable &result)
     result.referent = &variable;
     switch (variable.type) {
     case kIntType:
-        result.type = kNumberType;
-        result.number = float(variable.integer);
-        result.isWhole = true;
-        result.integer = variable.integer;
-        return;
     case kNumberType:
     case kComplexType:
-        result.type = variable.type;
-        result.isWhole = variable.isWhole;
-        result.integer = variable.integer;
+        result.type = variable.type == kIntType ? int(kNumberType) : variable.type;
+        result.precision = variable.precision;
         result.number = variable.number;
-        result.exact = variable.exact;
         return;
     case kComplexImageType:
     case kComplexVolumeType:

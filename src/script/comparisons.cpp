@@ -8,7 +8,7 @@ namespace {
 
 int WholePart(const TScriptVariable &value)
 {
-    return TruncatedToInt(ExactNumber(value));
+    return TruncatedToInt(SeenNumber(value));
 }
 
 const char *SignOf(int operation)
@@ -37,8 +37,8 @@ bool CompareNumbers(const TScriptVariable &left, int operation, const TScriptVar
     const bool hasInt = left.type == kIntType || right.type == kIntType;
     if (isLogic || (hasInt && !isOrder) || (left.type == kIntType && right.type == kIntType))
         return Holds(WholePart(left), operation, WholePart(right));
-    if (IsWhole(left) && IsWhole(right))
-        return Holds(ExactNumber(left), operation, ExactNumber(right));
+    if (left.IsWhole() && right.IsWhole())
+        return Holds(VariableToDouble(left), operation, VariableToDouble(right));
     return Holds(VariableToNumber(left), operation, VariableToNumber(right)); // as pixels hold them
 }
 
@@ -57,7 +57,7 @@ TScriptVariable Compare(const TScriptVariable &left, int operation, const TScrip
         return result;
     }
     if (left.type == kComplexType && right.type == kComplexType && isEquality)
-        return (left.number == right.number) == (operation == kEqual);
+        return (VariableToComplex(left) == VariableToComplex(right)) == (operation == kEqual);
     if (left.type == kStringType && right.type == kStringType && isEquality)
         return (left.Text() == right.Text()) == (operation == kEqual);
 

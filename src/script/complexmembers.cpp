@@ -2,14 +2,14 @@
 
 namespace {
 
-using TComplex = std::complex<float>;
+using TComplex = std::complex<double>;
 
 void RealPart(TComplex &z, TScriptArguments &arguments)
 {
     if (arguments.Count() == 0)
         ScriptResult = z.real();
     else
-        z.real(arguments.Number(0));
+        z.real(VariableToDouble(arguments[0]));
 }
 
 void ImaginaryPart(TComplex &z, TScriptArguments &arguments)
@@ -17,14 +17,14 @@ void ImaginaryPart(TComplex &z, TScriptArguments &arguments)
     if (arguments.Count() == 0)
         ScriptResult = z.imag();
     else
-        z.imag(arguments.Number(0));
+        z.imag(VariableToDouble(arguments[0]));
 }
 
 const TScriptMember<TComplex> kMembers[] = {
     {"set", Code("valu"), "\tvoid set(number x, number y) - Sets the complex number to the x + iy",
      [](TComplex &z, TScriptArguments &arguments) {
          arguments.Expect(2, "wrong number of arguments to complexnumber.set(x,y)");
-         z = {arguments.Number(0), arguments.Number(1)};
+         z = {VariableToDouble(arguments[0]), VariableToDouble(arguments[1])};
      }},
     {"x", Code("real"),
      "\tnumber x() - Returns the real part of the complex number\n"
@@ -37,12 +37,12 @@ const TScriptMember<TComplex> kMembers[] = {
     {"setx", Code("setx"), "\tnumber x() - Sets the real part of the complex number",
      [](TComplex &z, TScriptArguments &arguments) {
          arguments.Expect(1, "wrong number of arguments to complexnumber.setX(value)");
-         z.real(arguments.Number(0));
+         z.real(VariableToDouble(arguments[0]));
      }},
     {"sety", Code("sety"), "\tnumber y() - Sets the imaginary part of the complex number",
      [](TComplex &z, TScriptArguments &arguments) {
          arguments.Expect(1, "wrong number of arguments to complexnumber.setY(value)");
-         z.imag(arguments.Number(0));
+         z.imag(VariableToDouble(arguments[0]));
      }},
     {"real", Code("real"), "\tnumber real() - Returns the real part of the complex number"},
     {"imag", Code("imag"), "\tnumber imag() - Returns the imaginary part of the complex number"},

@@ -37,7 +37,7 @@ public:
             Evaluate();
         return mValue;
     }
-    int NextInt() { return TruncatedToInt(ExactNumber(Next())); }
+    int NextInt() { return TruncatedToInt(SeenNumber(Next())); }
     void End() const
     {
         if (HasNext())
@@ -111,11 +111,12 @@ void Construct(TScriptVariable &variable, const TExpression &declarator)
         break;
     case kComplexType: {
         const TScriptVariable &first = arguments.Next();
-        if (first.type == kComplexType)
+        if (first.type == kComplexType) {
             variable.number = first.number;
-        else
-            variable.number = {VariableToNumber(first),
-                               arguments.HasNext() ? VariableToNumber(arguments.Next()) : 0};
+        } else {
+            const double real = VariableToDouble(first);
+            variable.number = {real, arguments.HasNext() ? VariableToDouble(arguments.Next()) : 0};
+        }
         break;
     }
     case kImageType:

@@ -82,11 +82,6 @@ TScriptVariable ValueOf(const float *element, bool isComplex)
     return *element;
 }
 
-std::complex<float> NumberOf(const TScriptVariable &value)
-{
-    return value.type == kComplexType ? value.number : VariableToNumber(value);
-}
-
 /// A number as the element of an array; real data take the real part.
 void Put(std::complex<float> number, float *element, bool isComplex)
 {
@@ -118,7 +113,7 @@ template<typename TRowOf>
 void StoreRows(int rows, qint64 floats, const TScriptVariable &value, const float *source, bool isComplex,
                TRowOf rowOf)
 {
-    const std::complex<float> number = source ? 0 : NumberOf(value);
+    const std::complex<float> number = source ? 0 : VariableToComplex(value);
     for (int row = 0; row < rows; ++row) {
         float *const target = rowOf(row);
         if (source) {
@@ -160,7 +155,7 @@ void StorePart(TImage &image, const IRect &rect, const TScriptVariable &value)
 void StoreShownPart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &value)
 {
     const TArray3D source = value.Volume() ? value.Volume()->voxels : TArray3D(); // may be the volume's own
-    const std::complex<float> number = value.Volume() ? 0 : NumberOf(value);
+    const std::complex<float> number = value.Volume() ? 0 : VariableToComplex(value);
     for (int z = box.z0; z < box.z1; ++z) {
         for (int y = box.y0; y < box.y1; ++y) {
             for (int x = box.x0; x < box.x1; ++x) {
@@ -294,7 +289,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         if (indexes.count != 2)
             FailToIndex(variable);
         CheckPixel(*image, indexes);
-        Put(NumberOf(value), image->array.PixelPtr(indexes.at[0], indexes.at[1]), image->isComplex);
+        Put(VariableToComplex(value), image->array.PixelPtr(indexes.at[0], indexes.at[1]), image->isComplex);
         PixelChanged(*image);
     } else if (TImage3D *const volume = variable.Volume()) {
         if (indexes.count == 6)
@@ -302,7 +297,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         if (indexes.count != 3)
             FailToIndex(variable);
         CheckVoxel(*volume, indexes);
-        Put(NumberOf(value), volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]),
+        Put(VariableToComplex(value), volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]),
             volume->isComplex);
         VoxelChanged(*volume);
     } else if (TImageStack *const stack = variable.Stack()) {
@@ -314,7 +309,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
             throw TScriptException{"The images of a stack on disk cannot be changed one by one"};
         TImage &image = ImageOf(*stack, indexes);
         CheckPixel(image, indexes);
-        Put(NumberOf(value), image.array.PixelPtr(indexes.at[0], indexes.at[1]), image.isComplex);
+        Put(VariableToComplex(value), image.array.PixelPtr(indexes.at[0], indexes.at[1]), image.isComplex);
         PixelChanged(image);
     } else {
         FailWithoutElements(variable);

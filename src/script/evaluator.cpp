@@ -59,11 +59,11 @@ void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
     if (!exponent.IsNumber())
         return RefusePair(base, "**", exponent);
 
-    const float power = VariableToNumber(exponent);
-    if (base.type == kIntType) {
-        base.integer = TruncatedToInt(std::pow(float(base.integer), power));
-    } else if (base.type == kNumberType) {
-        base = std::pow(base.Summand(), exponent.Summand());
+    const double power = exponent.number.real();
+    if (base.IsNumber()) {
+        const double result = std::pow(base.number.real(), power);
+        const bool isWhole = base.IsWhole() && exponent.IsWhole() && result == std::trunc(result);
+        TakeNumber(base, {result, isWhole ? TScriptVariable::kWhole : TScriptVariable::kDouble});
     } else if (base.type == kComplexType) {
         base = std::polar(std::pow(std::abs(base.number), power), std::arg(base.number) * power);
     } else if (!base.HasObject()) {
@@ -71,9 +71,9 @@ void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
     } else {
         base.Own();
         if (TImage *const image = base.Image()) {
-            image->Pow(power);
+            image->Pow(float(power));
         } else {
-            base.Volume()->voxels.Pow(power);
+            base.Volume()->voxels.Pow(float(power));
             base.Volume()->UpdateSectionImage();
         }
     }
@@ -175,10 +175,11 @@ void EvalRelational(const TExpression &expression, TScriptVariable &result)
     TScriptVariable right;
     Evaluate(second, right);
     if (result.type == kNumberType && right.type == kNumberType) {
-        const bool areWhole = result.isWhole && right.isWhole; // else as pixels hold them
-        result.SetNumber(areWhole ? Holds(result.Exact(), expression.symbol, right.Exact())
-                                  : Holds(result.number.real(), expression.symbol, right.number.real()),
-                         true);
+        const double first = result.number.real(), second = right.number.real();
+        const bool areWhole = result.IsWhole() && right.IsWhole(); // else as pixels hold them
+        result.SetNumber(areWhole ? Holds(first, expression.symbol, second)
+                                  : Holds(float(first), expression.symbol, float(second)),
+                         TScriptVariable::kWhole);
     } else {
         CurrentRun.position = expression.end;
         result = Compare(result, expression.symbol, right);
@@ -194,12 +195,9 @@ bool AreNumbers(const TScriptVariable &left, const TScriptVariable &right)
 
 void EvalAdditive(const TExpression &expression, TScriptVariable &result)
 {
-    EvalChain(expression, result, [&expression](TScriptVariable &left, int joiner, const TScriptVariable &right) {
-        const double sign = joiner == '+' ? 1 : -1;
-        if (AreNumbers(left, right) && expression.addsProducts)
-            left.AddProduct(right, sign);
-        else if (AreNumbers(left, right))
-            left.Add(right, sign);
+    EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
+        if (AreNumbers(left, right))
+            left.Add(right, joiner == '+' ? 1 : -1);
         else if (joiner == '+')
             left += right;
         else
@@ -212,14 +210,10 @@ void EvalMultiplicative(const TExpression &expression, TScriptVariable &result)
     EvalChain(expression, result, [](TScriptVariable &left, int joiner, const TScriptVariable &right) {
         if (joiner == '%') {
             ModuloAssign(left, right);
-        } else if (AreNumbers(left, right)) {
-            const double first = left.Summand(), second = right.Summand();
-            const double value = joiner == '*' ? first * second : first / second;
-            left.SetNumber(value, left.isWhole && right.isWhole && value == std::trunc(value));
         } else if (joiner == '*') {
-            left *= right;
+            AreNumbers(left, right) ? left.Multiply(right) : void(left *= right);
         } else {
-            left /= right;
+            AreNumbers(left, right) ? left.Divide(right) : void(left /= right);
         }
     });
 }

@@ -174,7 +174,7 @@ struct TPixelArgument {
     size_t argument = 0;
     TScriptVariable *image = nullptr;
     TIndexes indexes;
-    std::complex<float> before = 0;
+    std::complex<double> before = 0;
 };
 /// Evaluates from left to right into as many values; none leaves its value empty.
 [[nodiscard]] THeldArrays EvaluateArguments(std::span<const TExpressionPtr> arguments,

@@ -2,6 +2,7 @@
 #include "core/host.h"
 #include "displayobjects/peak.h"
 #include "documents/imagefunctions.h"
+#include "script/evaluator.h"
 #include "script/imagevalues.h"
 #include "script/members.h"
 #include "script/refresh.h"
@@ -91,9 +92,14 @@ void Extreme(TImage3D &volume, TScriptArguments &arguments)
 
 // ---- the volume as a whole
 
+/// The function of that name takes a sampling, as the member of images does.
 void Adjust(TImage3D &volume, TScriptArguments &arguments)
 {
     AdjustSampling(volume, arguments.Count() == 1 && arguments.Flag(0));
+    const QString flag = arguments.Count() == 1 ? NumberText(arguments[0]) : "0";
+    if (flag != "0" && flag != "1")
+        LogForLine("adjustsampling has taken " + flag + " for a yes",
+                   QString(": adjustsampling(%1, %2) sets a sampling").arg(arguments.owner->Name(), flag));
 }
 
 void RepeatSections(TImage3D &volume, TScriptArguments &arguments)
@@ -150,9 +156,9 @@ void SetVoxel(TImage3D &volume, TScriptArguments &arguments)
                isCentred ? -0.5f : 0);
     const float x = arguments.Number(0), y = arguments.Number(1), z = arguments.Number(2);
     if (isCentred)
-        volume.SetVoxelCentred(int(x), int(y), int(z), value.number);
+        volume.SetVoxelCentred(int(x), int(y), int(z), VariableToComplex(value));
     else if (volume.voxels.isComplex && value.type == kComplexType)
-        volume.voxels.SetVoxelComplex(x, y, z, value.number);
+        volume.voxels.SetVoxelComplex(x, y, z, VariableToComplex(value));
     else if (volume.voxels.isComplex && value.IsNumber())
         volume.voxels.SetVoxelComplex(x, y, z, arguments.Number(3));
     else if (value.IsNumber())

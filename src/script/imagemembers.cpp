@@ -182,7 +182,7 @@ void SetPixel(TImage &image, TScriptArguments &arguments)
     const int x = arguments.Rounded(0), y = arguments.Rounded(1);
     CheckPosition(image, x, y);
     if (image.isComplex && arguments[2].type == kComplexType)
-        image.SetPixelValue(x, y, arguments[2].number);
+        image.SetPixelValue(x, y, VariableToComplex(arguments[2]));
     else
         image.SetPixel(x, y, arguments.Number(2));
     PixelChanged(image);

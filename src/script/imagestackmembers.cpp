@@ -6,6 +6,7 @@
 #include "processing/geometry.h"
 #include "reconstruction/shifts.h"
 #include "reconstruction/stackalignment.h"
+#include "script/evaluator.h"
 #include "script/imageoperations.h"
 #include "script/imagevalues.h"
 #include "script/members.h"
@@ -110,6 +111,13 @@ void Repeat(TImageStack &stack, TScriptArguments &arguments)
     RunOnStack(stack, "Repeat", [=](TImage &image) { image.Repeat(nx, ny); });
 }
 
+/// The member of images gives −v.
+void Invert(TImageStack &stack, TScriptArguments &)
+{
+    RunOnStack(stack, "Inverse", [](TImage &image) { Inverse(image); });
+    LogForLine("invert has made 1/v of each value v of a stack", ": that of an image makes -v");
+}
+
 void Nothing(TImageStack &, TScriptArguments &)
 {
     WriteToLog("This function does not change image stacks\n");
@@ -172,12 +180,17 @@ void InverseTransform(TImageStack &stack, TScriptArguments &arguments)
                 TransformBack);
 }
 
-/// Of all images, or of the one at a position.
+/// Of all images, or of the one at a position. For those of images the number is a strength.
 void FilterNoise(TImageStack &stack, TScriptArguments &arguments)
 {
     const auto filter = [](TImage &image) { WienerFilter(image, 1); };
-    if (arguments.Count() > 0)
-        return ChangeImage(stack, ImageAt(stack, arguments, 0, "ImageStack function WF must be called with a number for an existing image"), filter);
+    if (arguments.Count() > 0) {
+        TStackImage &image = ImageAt(
+            stack, arguments, 0, "ImageStack function WF must be called with a number for an existing image");
+        ChangeImage(stack, image, filter);
+        return LogForLine("wf has filtered a single image",
+                          QString(": wienerfilter(%1) filters all").arg(NumberText(arguments[0])));
+    }
     RunOnStack(stack, "WienerFilter", filter);
     PrintToLog("Idle");
 }
@@ -398,8 +411,7 @@ const TScriptMember<TImageStack> kMembers[] = {
      OnAll<"Intensity", &TImage::Intensity>, kRefresh},
     {"inverse", Code("nvrs"), "\t\tvoid inverse() - Replaces every value v by 1/v",
      OnAll<"Inverse", Inverse>, kRefresh},
-    {"invert", Code("nvrt"), "\t\tvoid invert() - Replaces every value v by 1/v",
-     OnAll<"Inverse", Inverse>, kRefresh},
+    {"invert", Code("nvrt"), "\t\tvoid invert() - Replaces every value v by 1/v", Invert, kRefresh},
     {"laplacian", Code("lapl"), "\t\tvoid laplacian() - Laplacian filter",
      OnAll<"Laplacian", Laplacian>, kRefresh},
     {"log", Code("log "), "\t\t\tvoid log() - Natural logarithm of every pixel", Logarithm<"log", 0>, kRefresh},

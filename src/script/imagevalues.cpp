@@ -38,7 +38,7 @@ struct TElements {
             Take(array);
             size = {array.nx, array.ny, array.nz};
         } else {
-            number = value.type == kComplexType ? value.number : VariableToNumber(value);
+            number = VariableToComplex(value);
             isComplex = value.type == kComplexType;
             start = reinterpret_cast<const float *>(&number);
         }
@@ -264,7 +264,7 @@ void FillByFormula(TScriptVariable &variable, int formula)
         if (isKnown || formula == kDepthFormula) {
             const float values[] = {float(width), float(height), float(depth),
                                     float(width) * height * std::max(depth, 1)};
-            SetNumberKeepingType(variable, values[formula - kWidthFormula]);
+            TakeNumber(variable, values[formula - kWidthFormula]);
         } else if (!variable.IsNumber()) {
             ScriptError("unknown image dimensions");
         }
@@ -371,8 +371,8 @@ TArray RowOf(const ScriptArray &array)
     float *target = row.Write();
     for (const TScriptVariable &item : array.items) {
         if (row.isComplex) {
-            *target++ = item.number.real();
-            *target++ = item.number.imag();
+            *target++ = float(item.number.real());
+            *target++ = float(item.number.imag());
         } else {
             *target++ = VariableToNumber(item);
         }

@@ -52,9 +52,9 @@ void MatrixSet(Matrix &matrix, TScriptArguments &arguments)
     const int row = arguments.Int(0), col = arguments.Int(1);
     CheckElement(matrix, row, col);
     if (arguments[2].IsNumber())
-        matrix.SetElement(row, col, arguments.Number(2));
+        matrix.SetElement(row, col, VariableToDouble(arguments[2]));
     else if (arguments[2].type == kComplexType)
-        matrix.SetElementComplex(row, col, std::complex<double>(arguments[2].number));
+        matrix.SetElementComplex(row, col, arguments[2].number);
 }
 
 void MatrixResize(Matrix &matrix, TScriptArguments &arguments)
@@ -130,7 +130,7 @@ void VectorSet(Vector &vector, TScriptArguments &arguments)
         return;
     if (value.type == kComplexType && !vector.complex)
         vector.MakeComplex();
-    const std::complex<float> number = value.IsNumber() ? arguments.Number(1) : value.number;
+    const std::complex<double> number = value.number;
     if (vector.complex) {
         vector.data[2 * size_t(index)] = number.real();
         vector.data[2 * size_t(index) + 1] = number.imag();

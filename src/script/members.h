@@ -15,7 +15,7 @@ struct TScriptMicroscope;
 /// call ends the run with a message; members that do nothing have an empty handler.
 ///
 ///     {"modulus", Code("modu"), "\tnumber modulus() - Returns the modulus",
-///      [](std::complex<float> &z, TScriptArguments &) { ScriptResult = std::abs(z); }},
+///      [](std::complex<double> &z, TScriptArguments &) { ScriptResult = std::abs(z); }},
 template<typename T>
 struct TScriptMember {
     const char *name; ///< compared without regard to case, the first row counts
@@ -36,7 +36,7 @@ struct TScriptMembers {
     void (*after)(T &object, int rules) = nullptr;
 };
 
-const TScriptMembers<std::complex<float>> &ComplexMembers(); ///< the model for others
+const TScriptMembers<std::complex<double>> &ComplexMembers(); ///< the model for others
 const TScriptMembers<TImage> &ImageMembers();
 const TScriptMembers<TImage3D> &Image3DMembers();
 const TScriptMembers<TImageStack> &ImageStackMembers();

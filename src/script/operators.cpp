@@ -46,79 +46,68 @@ bool IsScalar(const TScriptVariable &value)
     return value.IsNumber() || value.type == kComplexType;
 }
 
-TComplex ComplexOf(const TScriptVariable &value)
-{
-    return value.type == kComplexType ? value.number : VariableToNumber(value);
-}
-
 QString TextOf(const TScriptVariable &value)
 {
     if (value.type == kStringType)
         return value.Text();
     if (value.type == kComplexType)
-        return FormatComplex(value.number.real(), value.number.imag());
+        return FormatComplex(float(value.number.real()), float(value.number.imag()));
     return NumberText(value);
 }
 
 // --- numbers
 
-/// Sums take the whole part of the right operand, products and quotients are cut.
-void CombineInt(TScriptVariable &left, TOperation operation, double right)
-{
-    if (operation == kDivide && right == 0)
-        throw TScriptException{"Division of an int by 0"};
-    if (operation == kAdd || operation == kSubtract) {
-        const unsigned whole = unsigned(TruncatedToInt(right)), integer = unsigned(left.integer);
-        const double sum = double(left.integer) + (operation == kAdd ? 1 : -1) * std::trunc(right);
-        left.integer = int(operation == kAdd ? integer + whole : integer - whole);
-        return LogWhenOver(left, sum);
-    }
-    double result = double(left.integer);
-    Combine(result, operation, right);
-    constexpr double kWholeFloats = 1 << 24; // up to there 10*0.7 is 7
-    left.integer = TruncatedToInt(std::fabs(result) < kWholeFloats ? double(float(result)) : result);
-    LogWhenOver(left, result);
-}
-
 void CombineNumbers(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
-    if (operation == kAdd || operation == kSubtract)
-        return left.Add(right, operation == kAdd ? 1 : -1);
-    double result = ExactNumber(left);
-    Combine(result, operation, ExactNumber(right));
-    left.SetNumber(result, IsWhole(left) && IsWhole(right) && result == std::trunc(result));
+    switch (operation) {
+    case kAdd: left.Add(right); break;
+    case kSubtract: left.Add(right, -1); break;
+    case kMultiply: left.Multiply(right); break;
+    case kDivide: left.Divide(right); break;
+    }
 }
 
-/// As numbers add up.
-void AddComplex(TScriptVariable &left, int sign, const TScriptVariable &right)
+/// Sums take the whole part of the right operand, products and quotients are cut.
+void CombineInt(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
-    const TComplex seen = ComplexOf(left) + float(sign) * ComplexOf(right);
-    const auto summand = [](const TScriptVariable &value) {
-        const TComplex seen = ComplexOf(value);
-        return TComplex(value.exact) == seen ? value.exact : std::complex<double>(seen);
-    };
-    const std::complex<double> sum = summand(left) + double(sign) * summand(right);
-    left.exact = {seen.real() == 0 ? 0 : sum.real(), seen.imag() == 0 ? 0 : sum.imag()};
-    left.number = TComplex(left.exact);
+    if (operation == kDivide && VariableToNumber(right) == 0)
+        throw TScriptException{"Division of an int by 0"};
+    if (operation == kAdd || operation == kSubtract) {
+        const double whole = std::trunc(SeenNumber(right)), integer = left.number.real();
+        const unsigned first = unsigned(int(integer)), second = unsigned(TruncatedToInt(whole));
+        left.number = int(operation == kAdd ? first + second : first - second);
+        return LogWhenOver(left, operation == kAdd ? integer + whole : integer - whole);
+    }
+    TScriptVariable result(left.number.real(), TScriptVariable::kWhole);
+    CombineNumbers(result, operation, right);
+    TakeNumber(left, result);
+}
+
+void CombineComplex(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
+{
+    const std::complex<double> first = left.number, second = right.number;
+    if (operation == kAdd || operation == kSubtract) {
+        const double sign = operation == kAdd ? 1 : -1;
+        const bool hasFloat = left.precision == TScriptVariable::kFloat || right.precision == TScriptVariable::kFloat;
+        left.number = {TScriptVariable::Sum(first.real(), sign * second.real(), hasFloat),
+                       TScriptVariable::Sum(first.imag(), sign * second.imag(), hasFloat)};
+    } else if (right.IsNumber()) {
+        Combine(left.number, operation, second.real());
+    } else {
+        Combine(left.number, operation, second);
+    }
     left.type = kComplexType;
-    left.isWhole = false;
+    left.precision = TScriptVariable::kDouble;
 }
 
 void CombineScalars(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
-    if (left.type == kComplexType || right.type == kComplexType) {
-        if (operation == kAdd || operation == kSubtract)
-            return AddComplex(left, operation == kAdd ? 1 : -1, right);
-        if (right.IsNumber())
-            return Combine(left.number, operation, VariableToNumber(right));
-        TComplex result = ComplexOf(left);
-        Combine(result, operation, right.number);
-        left = result;
-    } else if (left.type == kIntType) {
-        CombineInt(left, operation, ExactNumber(right));
-    } else {
+    if (left.type == kComplexType || right.type == kComplexType)
+        CombineComplex(left, operation, right);
+    else if (left.type == kIntType)
+        CombineInt(left, operation, right);
+    else
         CombineNumbers(left, operation, right);
-    }
 }
 
 // --- a number in front of an object: the object takes the left operand's place
@@ -178,7 +167,7 @@ void CombineInto(TValues &values, TOperation operation, const TScriptVariable &l
 {
     const bool isComplex = left.type == kComplexType;
     if (operation == kSubtract || operation == kDivide) {
-        TValues result = Filled(values, ComplexOf(left), isComplex);
+        TValues result = Filled(values, VariableToComplex(left), isComplex);
         if constexpr (std::is_same_v<TValues, Matrix>) {
             if (operation == kDivide)
                 result.DivideElements(values);
@@ -190,9 +179,9 @@ void CombineInto(TValues &values, TOperation operation, const TScriptVariable &l
         values = std::move(result);
     } else if (isComplex) {
         if constexpr (std::is_same_v<TValues, Matrix> || std::is_same_v<TValues, Vector>)
-            Combine(values, operation, std::complex<double>(left.number));
-        else
             Combine(values, operation, left.number);
+        else
+            Combine(values, operation, TComplex(left.number));
     } else {
         Combine(values, operation, VariableToNumber(left));
     }
@@ -253,7 +242,7 @@ void CombineWithNumber(TDocument &document, TValues &values, TOperation operatio
                        const TScriptVariable &number)
 {
     if (number.type == kComplexType)
-        Combine(values, operation, number.number);
+        Combine(values, operation, TComplex(number.number));
     else
         Combine(values, operation, VariableToNumber(number));
     if (operation == kDivide && number.IsNumber() && VariableToNumber(number) == 0)
@@ -272,9 +261,9 @@ template<typename TValues>
 void CombineWithDouble(TValues &values, TOperation operation, const TScriptVariable &number)
 {
     if (number.type == kComplexType)
-        Combine(values, operation, std::complex<double>(number.number));
+        Combine(values, operation, number.number);
     else
-        Combine(values, operation, double(VariableToNumber(number)));
+        Combine(values, operation, number.number.real());
 }
 
 void CombineMatrix(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
@@ -456,17 +445,15 @@ void RefusePair(const TScriptVariable &left, const char *sign, const TScriptVari
 /// The remainder of whole numbers.
 TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &value)
 {
-    const double wanted = value.IsNumber() ? ExactNumber(value) : 1, whole = std::trunc(wanted);
+    const double wanted = value.IsNumber() ? SeenNumber(value) : 1, whole = std::trunc(wanted);
     if (whole == 0 && target.Image())
         LogForLine(kDividedByZero);
     else if (whole != 0 && whole != wanted)
         LogForLine("% has divided by " + QString::number(whole), ": it knows whole numbers only");
     if (target.IsNumber() && value.IsNumber()) {
-        const int divisor = TruncatedToInt(ExactNumber(value));
-        if (divisor == 0)
+        if (whole == 0)
             throw TScriptException{"Remainder of a division by 0"};
-        const int remainder = divisor == -1 ? 0 : TruncatedToInt(ExactNumber(target)) % divisor;
-        SetNumberKeepingType(target, remainder, true);
+        TakeNumber(target, {std::fmod(std::trunc(SeenNumber(target)), whole) + 0.0, TScriptVariable::kWhole});
     } else if (target.IsNumber() && value.Image()) {
         TScriptVariable result = value;
         TArray &array = result.Image()->array;
@@ -491,14 +478,8 @@ TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &va
 
 void NegateVariable(TScriptVariable &variable)
 {
-    if (variable.type == kIntType) {
-        variable.integer = int(0u - unsigned(variable.integer));
-    } else if (variable.type == kNumberType) {
-        variable.number = -variable.number.real();
-        variable.exact = -variable.exact;
-        variable.integer = -variable.integer;
-    } else if (variable.type == kComplexType) {
-        variable.number = -variable.number;
+    if (IsScalar(variable)) {
+        variable.number = 0.0 - variable.number;
     } else if (!IsMissing(variable)) {
         variable *= -1;
     }

@@ -362,13 +362,22 @@ TStatementPtr TParser::If()
     return statement;
 }
 
-/// Where a function gives the value, its writer may want to keep it.
+static bool Reads(const TExpression &expression, const TScriptName *name)
+{
+    return expression.name == name
+           || std::any_of(expression.parts.begin(), expression.parts.end(),
+                          [name](const TExpressionPtr &part) { return part && Reads(*part, name); });
+}
+
+/// Where a function gives the value, its writer may want to keep it, as in "while (n = n - 1)".
 void TParser::CheckCondition(const TExpression &condition) const
 {
     if (condition.evaluate != EvalAssignment || condition.symbol != '=')
         return;
-    const TExpression::TEvaluate value = condition.parts[1]->evaluate;
-    if (value != EvalBuiltin && value != EvalUserFunction && value != EvalMember)
+    const TExpression &target = *condition.parts[0], &value = *condition.parts[1];
+    const bool isCall =
+        value.evaluate == EvalBuiltin || value.evaluate == EvalUserFunction || value.evaluate == EvalMember;
+    if (!isCall && !(target.name && Reads(value, target.name)))
         LogForLine("The = of a condition changes a value", ": == compares", condition.end);
 }
 
@@ -555,11 +564,7 @@ TExpressionPtr TParser::Relational()
 
 TExpressionPtr TParser::Additive()
 {
-    TExpressionPtr sum = Chain(&TParser::Multiplicative, {'+', '-'}, EvalAdditive);
-    sum->addsProducts = std::any_of(sum->parts.begin(), sum->parts.end(), [](const TExpressionPtr &part) {
-        return part && (part->evaluate == EvalMultiplicative || part->evaluate == EvalPower);
-    });
-    return sum;
+    return Chain(&TParser::Multiplicative, {'+', '-'}, EvalAdditive);
 }
 
 TExpressionPtr TParser::Multiplicative()
@@ -614,7 +619,9 @@ TExpressionPtr TParser::Number(const TToken &token)
     const QByteArray text = token.text.toLatin1();
     char *end = nullptr;
     number->number = std::strtod(text, &end);
-    number->integer = token.text.toLongLong(&number->isWhole);
+    token.text.toLongLong(&number->isWhole);
+    if (number->isWhole && number->number > 1LL << 53 && QString::number(number->number, 'f', 0) != token.text)
+        LogForLine(token.text + " is rounded", ": numbers have 15 digits, texts have all", token.end);
     const QString letters = QString(end).toLower();
     const bool areOfC =
         std::all_of(letters.begin(), letters.end(), [](QChar c) { return c == 'f' || c == 'l' || c == 'u'; });

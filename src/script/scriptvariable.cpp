@@ -12,6 +12,8 @@
 #include "script/scriptmicroscope.h"
 #include "script/syntaxtree.h"
 
+#include <array>
+#include <bit>
 #include <climits>
 
 namespace {
@@ -58,6 +60,22 @@ bool IsValueType(int type)
     return (type >= kIntType && type <= kArrayType) || (type >= kStackType && type <= kMicroscopeType);
 }
 
+double TScriptVariable::ShortestDecimals(float value)
+{
+    // That leave six digits in front of the point, or one more, of floats with each exponent
+    static const std::array kScales = [] {
+        std::array<double, 256> scales{};
+        for (int i = 0; i < 256; ++i)
+            scales[size_t(i)] = std::pow(10, 5 - std::floor(std::log10(std::ldexp(1.0, i - 127))));
+        return scales;
+    }();
+    const double scale = kScales[std::bit_cast<quint32>(value) >> 23 & 255], finer = 10 * scale;
+    // Both at once: the processor couldn't guess which way the next pixel goes.
+    const double first = double(std::lrint(value * scale)) / scale, second = double(std::lrint(value * finer)) / finer;
+    const double longer = float(second) == value ? second : value;
+    return float(first) == value ? first : longer;
+}
+
 TScriptVariable::TScriptVariable(const QString &text) : type(kStringType), object(TCharString(text)) {}
 TScriptVariable::TScriptVariable(const char *text) : type(kStringType), object(TCharString(text)) {}
 TScriptVariable::TScriptVariable(TRef<TImage> image) : type(kImageType), object(Hold(std::move(image))) {}
@@ -81,7 +99,7 @@ TScriptVariable::TScriptVariable(Matrix matrix)
 }
 
 TScriptVariable::TScriptVariable(const TScriptVariable &other)
-    : type(other.type), isWhole(other.isWhole), integer(other.integer), number(other.number), exact(other.exact)
+    : type(other.type), precision(other.precision), number(other.number)
 {
     if (other.HasObject())
         object = CopyOfObject(other);
@@ -95,10 +113,8 @@ TScriptVariable &TScriptVariable::operator=(const TScriptVariable &other)
 TScriptVariable &TScriptVariable::operator=(TScriptVariable &&other) noexcept
 {
     type = other.type;
-    isWhole = other.isWhole;
-    integer = other.integer;
+    precision = other.precision;
     number = other.number;
-    exact = other.exact;
     object = std::move(other.object);
     hold = other.hold;
     isNamed = other.isNamed;
@@ -176,9 +192,6 @@ void InitVariable(TScriptVariable &variable, int type)
     ResetVariable(variable);
     variable.type = variable.declaredType = type;
     switch (type) {
-    case kIntType:
-        variable.isWhole = true;
-        break;
     case kStringType:
         variable.object = TCharString();
         break;
@@ -215,10 +228,8 @@ int OwnType(const TScriptVariable &variable)
 
 void SetVariableInt(TScriptVariable &variable, int value)
 {
-    ResetVariable(variable);
+    variable = value;
     variable.type = kIntType;
-    variable.isWhole = true;
-    variable.integer = value;
 }
 
 void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRect *rect)
@@ -226,32 +237,44 @@ void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRe
     variable = TRef<TImage>::Adopt(rect ? new TImage(source, *rect) : new TImage(source));
 }
 
-void SetNumberKeepingType(TScriptVariable &variable, double value, bool isWhole)
+void TakeNumber(TScriptVariable &variable, const TScriptVariable &value)
 {
+    const double number = VariableToDouble(value);
     if (variable.type == kIntType) {
-        variable.integer = TruncatedToInt(value);
-        LogWhenOver(variable, value);
-    } else if (variable.type == kNumberType)
-        variable.SetNumber(value, isWhole);
-    else
-        variable = isWhole ? TScriptVariable(qint64(value)) : TScriptVariable(value);
+        const double seen = SeenNumber(value);
+        variable.number = TruncatedToInt(seen);
+        return LogWhenOver(variable, seen);
+    }
+    if (variable.type != kNumberType)
+        variable = 0;
+    variable.number = number;
+    variable.precision = value.precision;
 }
 
-void TakeNumber(TScriptVariable &variable, const TScriptVariable &number)
+double VariableToDouble(const TScriptVariable &variable)
 {
-    SetNumberKeepingType(variable, ExactNumber(number), IsWhole(number));
-    variable.exact = number.exact;
-}
-
-void LogWhenOver(const TScriptVariable &integer, double wanted)
-{
-    if (std::fabs(wanted - double(integer.integer)) >= 1)
-        LogForLine("An int has run over", ": it ends at 2147483647, a number doesn't");
+    if (variable.IsNumber())
+        return variable.number.real();
+    throw TScriptException{"Variable is not a number"};
 }
 
 float VariableToNumber(const TScriptVariable &variable)
 {
-    return float(ExactNumber(variable));
+    return float(VariableToDouble(variable));
+}
+
+std::complex<float> VariableToComplex(const TScriptVariable &variable)
+{
+    return variable.type == kComplexType ? std::complex<float>(variable.number) : VariableToNumber(variable);
+}
+
+double SeenNumber(const TScriptVariable &variable)
+{
+    constexpr double kFractions = 1 << 23; // Floats have none from there on: 1e9/3 would be 333333344.
+    const double number = VariableToDouble(variable);
+    if (variable.IsWhole())
+        return number;
+    return std::fabs(number) < kFractions ? double(float(number)) : std::round(number * 1024) / 1024;
 }
 
 int TruncatedToInt(double value)
@@ -261,21 +284,15 @@ int TruncatedToInt(double value)
     return int(std::clamp(value, double(INT_MIN), double(INT_MAX)));
 }
 
-bool IsWhole(const TScriptVariable &number)
+void LogWhenOver(const TScriptVariable &integer, double wanted)
 {
-    return number.IsNumber() && number.isWhole;
-}
-
-double ExactNumber(const TScriptVariable &number)
-{
-    if (number.IsNumber())
-        return number.Exact();
-    throw TScriptException{"Variable is not a number"};
+    if (std::fabs(wanted - integer.number.real()) >= 1)
+        LogForLine("An int has run over", ": it ends at 2147483647, a number doesn't");
 }
 
 QString NumberText(const TScriptVariable &number)
 {
-    return IsWhole(number) ? QString::number(number.integer) : FormatNumber(VariableToNumber(number));
+    return number.IsWhole() ? QString::number(qint64(number.number.real())) : FormatNumber(VariableToNumber(number));
 }
 
 ScriptArray::ScriptArray(int count, int type) : items(size_t(count)), elementType(type)

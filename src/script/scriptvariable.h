@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <complex>
+#include <concepts>
 #include <memory>
 #include <type_traits>
 #include <variant>
@@ -56,18 +57,29 @@ constexpr bool IsVolumeType(int type) { return type == kVolumeType || type == kC
 /// A copy of a value is a copy of its object; pixels are shared until one of them
 /// writes. What the evaluator reads from a variable only stands for a copy: the
 /// object is still the variable's, and Own makes the copy before a change.
+///
+/// A script computes with doubles and looks at them as floats: what it compares, cuts,
+/// prints and stores in pixels has seven digits. Only whole numbers show all of theirs,
+/// as dates in the names of files need them.
 struct TScriptVariable {
+    enum TPrecision : quint8 {
+        kFloat,  ///< from outside: a pixel, a calibration, the result of a function
+        kDouble, ///< computed by the script
+        kWhole,  ///< a whole number with all its digits; an int always is one
+    };
+
     TScriptVariable() = default;
     template<typename T>
         requires std::is_arithmetic_v<T>
-    TScriptVariable(T value) : type(kNumberType), number(float(value)), exact(double(value))
+    TScriptVariable(T value) : TScriptVariable(FromOutside(value), std::is_integral_v<T> ? kWhole : kFloat)
     {
-        if constexpr (std::is_integral_v<T>) {
-            isWhole = true;
-            integer = qint64(value);
-        }
     }
-    TScriptVariable(std::complex<float> value) : type(kComplexType), number(value) {}
+    template<typename T>
+    TScriptVariable(std::complex<T> value)
+        : type(kComplexType), precision(kFloat), number(FromOutside(value.real()), FromOutside(value.imag()))
+    {
+    }
+    TScriptVariable(double value, TPrecision precision) : type(kNumberType) { SetNumber(value, precision); }
     TScriptVariable(const QString &text);
     TScriptVariable(const char *text);
     TScriptVariable(TRef<TImage> image); ///< these three may hold none
@@ -110,38 +122,42 @@ struct TScriptVariable {
     const QString &Text() const; ///< empty when it is no string
     bool HasObject() const { return object.index() != 0; }
 
-    /// Another value of a number. Whole ones keep all digits that a double has.
-    void SetNumber(double value, bool whole)
+    // --- of an int or number
+    bool IsWhole() const { return precision == kWhole; }
+    /// Whole ones keep all digits that a double has.
+    void SetNumber(double value, TPrecision digits)
     {
         constexpr double kMost = 1LL << 53;
-        isWhole = whole && value >= -kMost && value <= kMost;
-        integer = isWhole ? qint64(value) : 0;
-        number = float(value);
-        exact = value;
+        number = value;
+        precision = digits == kWhole && !(std::fabs(value) <= kMost) ? kDouble : digits;
     }
-    double Exact() const { return isWhole ? double(integer) : double(number.real()); } ///< of a number
-    /// Sums keep what a float can't hold, else the pixels of an image wouldn't add up. But x - y is 0
-    /// where x == y.
     void Add(const TScriptVariable &right, double sign = 1)
     {
-        const double seen = Exact() + sign * right.Exact();
-        const bool areWhole = isWhole && right.isWhole;
-        SetNumber(areWhole || seen == 0 ? seen : Summand() + sign * right.Summand(), areWhole);
+        const double first = number.real(), second = sign * right.number.real();
+        if (IsWhole() && right.IsWhole())
+            SetNumber(first + second, kWhole);
+        else
+            SetNumber(Sum(first, second, precision == kFloat || right.precision == kFloat), kDouble);
     }
-    /// The difference of two products may be far smaller than a float of them tells, as in the
-    /// variance q/n - m*m. What only the rounding of doubles leaves is 0.
-    void AddProduct(const TScriptVariable &right, double sign)
+    void Multiply(const TScriptVariable &right)
     {
-        constexpr double kRounding = 1e-11; // many of them, in long sums
-        const double first = Summand(), sum = first + sign * right.Summand();
-        const bool areWhole = isWhole && right.isWhole, isRounding = std::fabs(sum) < kRounding * std::fabs(first);
-        SetNumber(isRounding && !areWhole ? 0 : sum, areWhole);
+        SetNumber(number.real() * right.number.real(), IsWhole() && right.IsWhole() ? kWhole : kDouble);
     }
-    double Summand() const
+    void Divide(const TScriptVariable &right)
     {
-        if (isWhole)
-            return double(integer);
-        return float(exact.real()) == number.real() ? exact.real() : double(number.real());
+        const double quotient = number.real() / right.number.real();
+        const bool isWhole = IsWhole() && right.IsWhole() && quotient == std::trunc(quotient);
+        SetNumber(quotient, isWhole ? kWhole : kDouble);
+    }
+    /// Nothing is left of two numbers when only the rounding of doubles would be, or when one of them
+    /// is a float and the other looks the same: loops with steps of 0.1 reach their end.
+    static double Sum(double first, double second, bool hasFloat)
+    {
+        constexpr double kDigitsOfFloat = 1e-6, kRounding = 1e-11; // of many sums
+        const double sum = first + second, left = std::fabs(sum), all = std::fabs(first);
+        if (!(left < kDigitsOfFloat * all))
+            return sum;
+        return left < kRounding * all || (hasFloat && float(first) == -float(second)) ? 0 : sum;
     }
 
     void Own(); ///< the object becomes the value's own
@@ -176,16 +192,26 @@ struct TScriptVariable {
     int declaredType : 8 = kEmptyType; ///< of a variable, see OwnType
     THold hold = kOwn;
     bool isNamed = false; ///< by the script; copies are not
-    /// It is the integer, which has more digits than a float can hold: any int, and whole numbers.
-    bool isWhole = false;
-    qint64 integer = 0;
-    std::complex<float> number = 0; ///< of a number, its real part, and of a complex one
-    std::complex<double> exact = 0; ///< the number before it was rounded, or of no use: see Summand
+    TPrecision precision = kWhole;
+    std::complex<double> number = 0; ///< of an int or number, its real part, and of a complex one
     TObjectOfValue object;
     TScriptName *name = nullptr; ///< none for temporaries
     /// The variable that a by-reference parameter stands for, or that an argument
     /// was read from.
     TScriptVariable *referent = nullptr;
+
+private:
+    /// A float stands for the number of the fewest digits that is one: 0.7, not 0.699999988.
+    static double FromOutside(float value)
+    {
+        return std::fabs(value) < 1 << 23 && value != float(int(value)) ? ShortestDecimals(value) : value;
+    }
+    static double FromOutside(double value)
+    {
+        return double(float(value)) == value ? FromOutside(float(value)) : value;
+    }
+    static double FromOutside(std::integral auto value) { return double(value); }
+    static double ShortestDecimals(float value);
 };
 
 /// A variable of a type as a declaration without a value leaves it.
@@ -197,24 +223,17 @@ int OwnType(const TScriptVariable &variable);
 void SetVariableInt(TScriptVariable &variable, int value);
 /// A copy of the image or of a part.
 void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRect *rect = nullptr);
-/// An int stays one and cuts the value; everything else becomes a number.
-void SetNumberKeepingType(TScriptVariable &variable, double value, bool isWhole = false);
-/// The same with a number of the script, whose digits it keeps.
-void TakeNumber(TScriptVariable &variable, const TScriptVariable &number);
-/// Tells in the log that an int can't hold what it was given.
-void LogWhenOver(const TScriptVariable &integer, double wanted);
-/// Throws "Variable is not a number" for everything but an int or number.
-float VariableToNumber(const TScriptVariable &variable);
+/// An int stays one and cuts the value; everything else becomes a number. Throws "Variable is not
+/// a number" when the value is none, as do the next ones.
+void TakeNumber(TScriptVariable &variable, const TScriptVariable &value);
+double VariableToDouble(const TScriptVariable &variable); ///< to compute with
+float VariableToNumber(const TScriptVariable &variable);  ///< as pixels hold it
+double SeenNumber(const TScriptVariable &variable);       ///< to cut or round, where 10*0.7 is 7
+std::complex<float> VariableToComplex(const TScriptVariable &variable); ///< also of a complex number
 /// Toward zero; numbers beyond the range of int give its ends.
 int TruncatedToInt(double value);
-
-// Ints and whole numbers in the text of a script keep all their digits, as dates in the names
-// of files need them. So does what sums, products, rounding and the like make of them as long
-// as it is whole; everything else is a float.
-
-bool IsWhole(const TScriptVariable &number);
-/// Like VariableToNumber, with all digits.
-double ExactNumber(const TScriptVariable &number);
+/// Tells in the log that an int can't hold what it was given.
+void LogWhenOver(const TScriptVariable &integer, double wanted);
 QString NumberText(const TScriptVariable &number);
 
 /// The assignment "=": the target takes a copy of the value, converted to what it holds

@@ -46,11 +46,9 @@ struct TExpression {
     bool changesVariables = false;
     /// May depend on what it is computed for (TExpressionTarget).
     bool readsTarget = false;
-    bool addsProducts = false; ///< "q/n - m*m", see TScriptVariable::AddProduct
     bool isAngle = false;      ///< a call in the argument of exp, sin or cos
     double number = 0;
-    bool isWhole = false; ///< the number is the integer, with all its digits
-    qint64 integer = 0;
+    bool isWhole = false; ///< the number is written as one
     QString text; ///< strings, and names of functions and members as written
     TScriptName *name = nullptr;
     const TScriptBuiltin *builtin = nullptr;

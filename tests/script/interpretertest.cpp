@@ -125,6 +125,18 @@ void TInterpreterTest::values_data()
            "number s, q; for (int i = 0; i < 100000; i++) { s += 1000.1; q += 1000.1**2 }\n"
            "print(q/100000 - (s/100000)**2); print(3000000*3000000 - 8999999999999)"
         << "0 0 0 0 1 1 0 1";
+    QTest::newRow("values from outside stand for their shortest decimals")
+        << "image a(9, 9, 0.7); a.setscale(0.7, 2); number d = a.getscale(), e = abs(-0.7), n\n"
+           "for (number x = 70; x > 0; x -= d) n++; for (x = 70; x > 0; x -= a[1, 1]) n++; for (x = 70; x > 0; x -= e) n++\n"
+           "print(n); print(70 - 100*d > 0); print(1 - d - 0.3); d = 1/3; a = d; print(a[1, 1] - d)"
+        << "300 0 0 0";
+    QTest::newRow("quotients and remainders")
+        << "number dose = 6*0.15, seed = 1; dose /= 0.15; print(int(dose)); print(20261231235959 % 100)\n"
+           "for (int i = 0; i < 10000; i++) seed = seed*16807 % 2147483647; print(seed); print(int(1e9/3)); print(-4 % 2)"
+        << "6 59 1043618065 333333333 0";
+    QTest::newRow("digits through functions")
+        << "number x = 0.1*23; print(sqrt(x)**2 - x); print(acos(1.0000000000000002)); int p = 2**31 - 1; print(p)"
+        << "0 0 2147483647";
     QTest::newRow("pixels have the digits of a float")
         << "image a(1, 1, 20261201); print(a[0, 0] == 20261201)" << "1";
     QTest::newRow("an array that is declared anew while it is assigned")
@@ -473,11 +485,13 @@ void TInterpreterTest::surprises_data()
     QTest::newRow("comments of other languages") << "print(\"#\") // #\n# print(2)\n#####\nprint(3)"
                                                  << "What stands behind # runs in line 2: // begins a comment # 2 3";
     QTest::newRow("numbers with letters")
-        << "print(2j*2)\nprint(2pi)\nprint(1_000)\nprint(3.5f + 10L + 2UL + 0x10 + 1e2 + 2.)"
+        << "print(2j*2)\nprint(2pi)\nprint(1_000)\nprint(3.5f + 10L + 2UL + 0x10 + 1e2 + 2.)\n"
+           "print(20261231235959123)\nprint(10000000000000000)"
         << "2j is read as 2 in line 1: the square root of -1 is complex(0, 1) 2pi is read as 2 in line 2: a product "
-           "needs its * 1_000 is read as 1 in line 3 4 2 1 133.50";
+           "needs its * 1_000 is read as 1 in line 3 20261231235959123 is rounded in line 5: numbers have 15 digits, texts "
+           "have all 4 2 1 133.50 2.0261e+16 1.0000e+16";
     QTest::newRow("conditions that change values")
-        << "number x = 1\nif (x = 5) print(x)\nif (x ~= 3) print(x)\nif (x = abs(-7)) print(x)"
+        << "number x = 1\nif (x = 5) print(x)\nif (x ~= 3) print(x)\nif (x = abs(-7)) print(x)\nwhile (x = x - 7) print(x)"
         << "The = of a condition changes a value in line 2: == compares ~= changes a value in line 3: != compares 5 3 "
            "7";
     QTest::newRow("functions of which nothing is kept")
@@ -499,6 +513,12 @@ void TInterpreterTest::surprises_data()
                                       "print(round(modulus(w[1, 1])*100))\n"
                                       "w = exp(complex(0, 1)*0.05*random())"
                                    << "100 random() is complex in line 2: for a phase write real(random())";
+    QTest::newRow("members that aren't those of images")
+        << "image a(8, 8, 4); imagestack s = a; s.addimage(a); s.invert(); a = s.getimage(1); print(a[0, 0])\ns.wf(1)\n"
+           "image3d v(4, 4, 4, 1); v.adjustsampling(1)\nv.adjustsampling(0.4)"
+        << "invert has made 1/v of each value v of a stack in line 1: that of an image makes -v 0.250000 "
+           "wf has filtered a single image in line 2: wienerfilter(1) filters all "
+           "adjustsampling has taken 0.400000 for a yes in line 4: adjustsampling(v, 0.400000) sets a sampling";
     QTest::newRow("division by 0") << "image a(3, 3, 4); number n; a = a/n\na = 1/a\nprint(a[0, 0]/n)\na = a % 0.5"
                                    << "A division by 0 has changed nothing in line 1 inf "
                                       "A division by 0 has changed nothing in line 4";

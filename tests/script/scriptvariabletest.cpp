@@ -41,15 +41,15 @@ void TScriptVariableTest::ints()
     QCOMPARE((Int(2) == std::complex<float>(2)).type, int(kEmptyType));
 
     TScriptVariable three = Int(3);
-    QCOMPARE((three *= 2.7).integer, 8);
-    QCOMPARE((three += 1e30).integer, int(8u + unsigned(TruncatedToInt(1e30f))));
+    QCOMPARE((three *= 2.7).number.real(), 8.0);
+    QCOMPARE((three += 1e30).number.real(), double(int(8u + unsigned(TruncatedToInt(1e30f)))));
 }
 
 void TScriptVariableTest::storedAndAssigned()
 {
     TScriptVariable complex = std::complex<float>(1, 2), number = 5;
     StoreResult(complex, number);
-    QCOMPARE(complex.number, std::complex<float>(5, 0));
+    QCOMPARE(complex.number, std::complex<double>(5, 0));
     QCOMPARE(complex.type, int(kComplexType));
     AssignVariable(complex, number);
     QCOMPARE(complex.type, int(kNumberType));

@@ -45,12 +45,13 @@ void AskForNumber(TScriptArguments &arguments)
 {
     arguments.Expect(2, 3, "Wrong number of arguments to GetNumber");
     TScriptVariable &result = arguments.Output(arguments.Count() - 1);
-    double value = ExactNumber(arguments[1]);
+    const TScriptVariable preset = arguments[1];
+    double value = VariableToDouble(preset);
     const bool isAccepted = GetNumber(arguments.Text(0), value);
-    if (isAccepted) {
-        result = 0;
-        result.SetNumber(value, value == std::trunc(value));
-    }
+    if (isAccepted && value == VariableToDouble(preset))
+        result = preset;
+    else if (isAccepted)
+        result = {value, value == std::trunc(value) ? TScriptVariable::kWhole : TScriptVariable::kDouble};
     ScriptResult = isAccepted;
 }
 

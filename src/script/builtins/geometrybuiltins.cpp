@@ -151,7 +151,7 @@ void Convert(TScriptArguments &arguments, const char *function, void (TImage::*o
              std::complex<float> (*ofNumber)(std::complex<float>))
 {
     if (arguments[0].type == kComplexType)
-        ScriptResult = ofNumber(arguments[0].number);
+        ScriptResult = ofNumber(VariableToComplex(arguments[0]));
     else if (arguments[0].type == kImageType)
         GiveChanged(arguments, TScriptArguments::kNoImage, function, ofImage);
     else

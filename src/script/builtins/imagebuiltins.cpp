@@ -364,7 +364,7 @@ void SetPixel(TScriptArguments &arguments)
     const QPoint pixel = PixelOf(arguments, image);
     const TScriptVariable &value = arguments[3];
     if (value.type == kComplexType)
-        image.SetPixelValue(pixel.x(), pixel.y(), value.number);
+        image.SetPixelValue(pixel.x(), pixel.y(), VariableToComplex(value));
     else
         image.SetPixel(pixel.x(), pixel.y(), VariableToNumber(value));
     PixelChanged(image);

@@ -14,29 +14,36 @@ enum TRules {
     kGivesNoImage = 2, ///< for other kinds of arguments, instead of an error
 };
 
+/// One function object of several.
+template<typename... T>
+struct TOverloads : T... {
+    using T::operator()...;
+};
+
 /// One function for all kinds of arguments: a function object for numbers, which may give
 /// another kind of number for complex ones or refuse them, and the operation that images
 /// and voxels have for it.
 struct TFunction {
     template<typename TOfNumber, typename TOfValues>
     constexpr TFunction(const char *name, TOfNumber, TOfValues ofValues, int rules = kNoRules)
-        : name(name), rules(rules), ofNumber(Evaluate<TOfNumber, float>), ofImage(ofValues),
-          ofVoxels(ofValues)
+        : name(name), rules(rules), ofNumber(EvaluateNumber<TOfNumber>), ofImage(ofValues), ofVoxels(ofValues)
     {
         if constexpr (std::is_invocable_v<TOfNumber, TElement>)
-            ofComplex = Evaluate<TOfNumber, TElement>;
+            ofComplex = [](TElement value) { return TScriptVariable(TOfNumber()(value)); };
     }
-    template<typename TOfNumber, typename T>
-    static TScriptVariable Evaluate(T value)
+    /// Rounding may have taken the number out of the range: 1.0000000000000002 has an arc cosine.
+    template<typename TOfNumber>
+    static double EvaluateNumber(double value)
     {
-        return TOfNumber()(value);
+        const double result = TOfNumber()(value);
+        return std::isnan(result) ? TOfNumber()(double(float(value))) : result;
     }
     void Change(TImage &image) const { ofImage(image); }
     void Change(TArray3D &voxels) const { ofVoxels(voxels); }
 
     const char *name; ///< in messages
     int rules;
-    TScriptVariable (*ofNumber)(float);
+    double (*ofNumber)(double);
     TScriptVariable (*ofComplex)(TElement) = nullptr;
     void (*ofImage)(TImage &);
     void (*ofVoxels)(TArray3D &);
@@ -81,9 +88,9 @@ void Apply(const TFunction &function, TScriptArguments &arguments)
         throw TScriptException{QString("Wrong number of arguments to %1").arg(function.name)};
     const TScriptVariable &value = arguments[0];
     if (value.IsNumber()) {
-        ScriptResult = function.ofNumber(VariableToNumber(value));
+        ScriptResult = {function.ofNumber(VariableToDouble(value)), TScriptVariable::kDouble};
     } else if (value.type == kComplexType && function.ofComplex) {
-        ScriptResult = function.ofComplex(value.number);
+        ScriptResult = function.ofComplex(VariableToComplex(value));
     } else if (value.IsImage() || value.IsVolume()) {
         if (function.rules & kNeedsComplex)
             RequireComplex(arguments);
@@ -105,26 +112,34 @@ void Apply(TScriptArguments &arguments)
 // --- exponentials, logarithms, powers
 
 constexpr TFunction kExp("exp", [](auto x) { return std::exp(x); }, [](auto &values) { values.Exp(); });
-constexpr TFunction kPow10("pow10/exp10", [](auto x) { return TExponential(10)(x); },
+constexpr TFunction kPow10("pow10/exp10",
+                           TOverloads{[](double x) { return std::pow(10.0, x); },
+                                      [](TElement z) { return TExponential(10)(z); }},
                            [](auto &values) { values.Pow10(); });
-constexpr TFunction kPow2("pow2/exp2", [](auto x) { return TExponential(2)(x); },
-                          [](auto &values) { values.Pow2(); });
+constexpr TFunction
+    kPow2("pow2/exp2", TOverloads{[](double x) { return std::exp2(x); }, [](TElement z) { return TExponential(2)(z); }},
+          [](auto &values) { values.Pow2(); });
 constexpr TFunction kLog("log", [](auto x) { return std::log(x); }, [](auto &values) { TakeLog(values); });
-constexpr TFunction kLog2("log2", [](auto x) { return TLogarithm{[](float v) { return std::log2(v); }}(x); },
+constexpr TFunction kLog2("log2",
+                          TOverloads{[](double x) { return std::log2(x); },
+                                     [](TElement z) { return TLogarithm{[](float v) { return std::log2(v); }}(z); }},
                           [](auto &values) { values.Log2(); });
 constexpr TFunction kLog10("log10",
-                           [](auto x) { return TLogarithm{[](float v) { return std::log10(v); }}(x); },
+                           TOverloads{[](double x) { return std::log10(x); },
+                                      [](TElement z) { return TLogarithm{[](float v) { return std::log10(v); }}(z); }},
                            [](auto &values) { values.Log10(); });
 constexpr TFunction kSquare("sq/square", [](auto x) { return x * x; }, [](auto &values) { values.Square(); });
 constexpr TFunction kSqrt("sqrt", [](auto x) { return std::sqrt(x); }, [](auto &values) { values.Sqrt(); });
 
-constexpr TFunction kExp1("exp1", [](auto x) { return std::exp(x) - 1.0f; }, [](auto &values) {
-    values.Exp();
-    values -= 1.0f;
-});
+constexpr TFunction
+    kExp1("exp1", TOverloads{[](double x) { return std::expm1(x); }, [](TElement z) { return std::exp(z) - 1.0f; }},
+          [](auto &values) {
+              values.Exp();
+              values -= 1.0f;
+          });
 
 struct TLogOfNext {
-    float operator()(float x) const { return float(std::log(x + 1.0)); } // keeps the digits of a small x
+    double operator()(double x) const { return std::log1p(x); }
     TElement operator()(TElement z) const { return std::log(z + 1.0f); }
 };
 constexpr TFunction kLog1("log1", TLogOfNext(), [](auto &values) {
@@ -138,9 +153,9 @@ void Pow(TScriptArguments &arguments)
     const float exponent = arguments.Number(1);
     const TScriptVariable &value = arguments[0];
     if (value.IsNumber())
-        ScriptResult = TPower{exponent}(VariableToNumber(value));
+        ScriptResult = {std::pow(VariableToDouble(value), VariableToDouble(arguments[1])), TScriptVariable::kDouble};
     else if (value.type == kComplexType)
-        ScriptResult = TPower{exponent}(value.number);
+        ScriptResult = TPower{exponent}(VariableToComplex(value));
     else if (value.IsImage() || value.IsVolume())
         ChangeCopy(arguments, TScriptArguments::kNoImage, [=](auto &values) { values.Pow(exponent); });
     else
@@ -176,19 +191,28 @@ constexpr TFunction kTanh("tanh", [](auto x) { return std::tanh(x); },
 
 // --- rounding and limits
 
-constexpr TFunction kRound("round", [](float x) { return std::round(x); },
-                           [](auto &values) { values.Round(); }, kGivesNoImage);
-constexpr TFunction kTruncate("int/trunc", [](float x) { return std::trunc(x); },
-                              [](auto &values) { values.Truncate(); }, kGivesNoImage);
-constexpr TFunction kAbs("Abs", [](float x) { return std::fabs(x); }, [](auto &values) { values.Abs(); });
+constexpr TFunction kRound(
+    "round", [](double x) { return std::round(x); }, [](auto &values) { values.Round(); }, kGivesNoImage);
+constexpr TFunction kTruncate(
+    "int/trunc", [](double x) { return std::trunc(x); }, [](auto &values) { values.Truncate(); }, kGivesNoImage);
+constexpr TFunction kAbs(
+    "Abs", [](double x) { return std::fabs(x); }, [](auto &values) { values.Abs(); });
 
-/// Whole numbers keep all their digits, as do those that are made whole.
-template<const TFunction &function, double (*ofNumber)(double), bool rounds>
-void ApplyExactly(TScriptArguments &arguments)
+/// Numbers are made whole as they are seen.
+template<const TFunction &function>
+void MakeWhole(TScriptArguments &arguments)
 {
     Apply(function, arguments);
     if (arguments[0].IsNumber())
-        ScriptResult.SetNumber(ofNumber(ExactNumber(arguments[0])), rounds || IsWhole(arguments[0]));
+        ScriptResult = {function.ofNumber(SeenNumber(arguments[0])), TScriptVariable::kWhole};
+}
+
+/// A number keeps its digits.
+void Abs(TScriptArguments &arguments)
+{
+    Apply(kAbs, arguments);
+    if (arguments[0].IsNumber())
+        ScriptResult.precision = arguments[0].precision;
 }
 
 void Floor(TScriptArguments &arguments)
@@ -236,7 +260,8 @@ void Negate(TScriptArguments &arguments)
 void Distance(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to:  number distance(number,number)");
-    ScriptResult = std::hypot(arguments.Number(0), arguments.Number(1));
+    ScriptResult = {std::hypot(VariableToDouble(arguments[0]), VariableToDouble(arguments[1])),
+                    TScriptVariable::kDouble};
 }
 
 void Sgn(TScriptArguments &arguments)
@@ -248,18 +273,18 @@ void Sgn(TScriptArguments &arguments)
 // --- parts of complex values
 
 struct TRealPart {
-    float operator()(float x) const { return x; }
+    double operator()(double x) const { return x; }
     float operator()(TElement z) const { return z.real(); }
 };
 struct TImaginaryPart {
-    float operator()(float) const { return 0; }
+    double operator()(double) const { return 0; }
     float operator()(TElement z) const { return z.imag(); }
 };
 struct TModulus {
-    float operator()(auto x) const { return std::abs(x); }
+    auto operator()(auto x) const { return std::abs(x); }
 };
 struct TPhase {
-    float operator()(float x) const { return x < 0 ? float(Pi) : 0; }
+    double operator()(double x) const { return x < 0 ? Pi : 0; }
     float operator()(TElement z) const { return std::arg(z); }
 };
 
@@ -277,7 +302,7 @@ void Conjugate(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to ComplexConjugate");
     if (arguments[0].type == kComplexType) {
-        ScriptResult = std::conj(arguments[0].number);
+        ScriptResult = std::conj(VariableToComplex(arguments[0]));
         return;
     }
     TRef<TImage> image =
@@ -291,7 +316,7 @@ void ComplexModulusSq(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to ComplexModulusSq");
     if (arguments[0].type == kComplexType) {
-        ScriptResult = TElement(std::norm(arguments[0].number));
+        ScriptResult = TElement(std::norm(VariableToComplex(arguments[0])));
         return;
     }
     TRef<TImage> image =
@@ -363,7 +388,8 @@ void Atan2(TScriptArguments &arguments)
         image->Atan2();
         ScriptResult = std::move(image);
     } else if (!arguments[0].IsImage() && !arguments[1].IsImage()) {
-        ScriptResult = std::atan2(arguments.Number(0), arguments.Number(1));
+        ScriptResult = {std::atan2(VariableToDouble(arguments[0]), VariableToDouble(arguments[1])),
+                        TScriptVariable::kDouble};
     } else {
         CombineTwo<TImage>(
             arguments, [&](int i) -> const TImage & { return arguments.Image(i); },
@@ -409,7 +435,7 @@ void Complex(TScriptArguments &arguments)
         return Cis(arguments);
     const TScriptVariable &real = arguments[0], &imaginary = arguments[1];
     if (real.IsNumber() && imaginary.IsNumber()) {
-        ScriptResult = TElement(arguments.Number(0), arguments.Number(1));
+        ScriptResult = std::complex<double>(VariableToDouble(real), VariableToDouble(imaginary));
     } else if ((real.IsNumber() || real.IsImage()) && (imaginary.IsNumber() || imaginary.IsImage())) {
         CombineTwo<TImage>(
             arguments, [&](int i) -> const TImage & { return RealImageOf(arguments, i); },
@@ -422,7 +448,7 @@ void Complex(TScriptArguments &arguments)
 }
 
 const TScriptBuiltin kBuiltins[] = {
-    {"abs", 1, ApplyExactly<kAbs, std::fabs, false>, "number Abs(number x), image Abs(image source)\n\tAbsolute value"},
+    {"abs", 1, Abs, "number Abs(number x), image Abs(image source)\n\tAbsolute value"},
     {"acos", 1, Apply<kAcos>, "number Acos(number x), image Acos(image source)\n\tInverse cosine"},
     {"acosh", 1, Apply<kAcosh>,
      "number Acosh(number x), image Acosh(image source)\n\tInverse hyperbolic cosine"},
@@ -458,13 +484,13 @@ const TScriptBuiltin kBuiltins[] = {
     {"sqrt", 1, Apply<kSqrt>, "number Sqrt(number x), image Sqrt(image source)\n\tSquare root"},
     {"sgn", 1, Sgn, "number Sgn(number x)\n\t1 for x from 0 on, else -1"},
     {"distance", 2, Distance, "number Distance(number x, number y)\n\tRoot of x*x + y*y"},
-    {"round", 1, ApplyExactly<kRound, std::round, true>,
+    {"round", 1, MakeWhole<kRound>,
      "number Round(number x), image Round(image source)\n\tNearest whole number"},
-    {"near", 1, ApplyExactly<kRound, std::round, true>,
+    {"near", 1, MakeWhole<kRound>,
      "number Near(number x), image Near(image source)\n\tNearest whole number"},
-    {"int", 1, ApplyExactly<kTruncate, std::trunc, true>,
+    {"int", 1, MakeWhole<kTruncate>,
      "number Int(number x), image Int(image source)\n\tWhole part"},
-    {"trunc", 1, ApplyExactly<kTruncate, std::trunc, true>,
+    {"trunc", 1, MakeWhole<kTruncate>,
      "number Trunc(number x), image Trunc(image source)\n\tWhole part"},
     {"floor", 2, Floor, "image Floor(image source, number min)\n\tRaises smaller values to a minimum"},
     {"ceiling", 2, Ceiling, "image Ceiling(image source, number max)\n\tLowers larger values to a maximum"},

@@ -66,9 +66,9 @@ const TExtreme kSmallest{"Wrong number of arguments to min",
 void GiveExtremeOfNumbers(TScriptArguments &arguments, const TExtreme &extreme)
 {
     int found = 0;
-    double value = ExactNumber(arguments[0]);
+    double value = VariableToDouble(arguments[0]);
     for (int i = 1; i < arguments.Count(); ++i) {
-        const double next = ExactNumber(arguments[i]);
+        const double next = VariableToDouble(arguments[i]);
         if (extreme.isFirst(next, value)) {
             found = i;
             value = next;

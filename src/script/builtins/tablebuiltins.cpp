@@ -77,8 +77,8 @@ void SetTableEntry(TScriptArguments &arguments)
     const QPoint place = EntryOf(arguments, table);
     float *const value = table.array.PixelPtr(place.x(), place.y());
     if (table.isComplex && arguments[3].type == kComplexType) {
-        value[0] = arguments[3].number.real();
-        value[1] = arguments[3].number.imag();
+        value[0] = float(arguments[3].number.real());
+        value[1] = float(arguments[3].number.imag());
     } else {
         value[0] = arguments.Number(3);
     }
