@@ -442,6 +442,15 @@ void RefusePair(const TScriptVariable &left, const char *sign, const TScriptVari
     ScriptError(QString("No match for %1 %2 %3").arg(KindOf(left), sign, KindOf(right)));
 }
 
+/// Of whole numbers. Those that fit are divided as such, which is much quicker.
+static double Remainder(double number, double divisor)
+{
+    constexpr double kMost = 1LL << 62;
+    if (std::fabs(number) < kMost && std::fabs(divisor) < kMost)
+        return double(qint64(number) % qint64(divisor));
+    return std::fmod(number, divisor);
+}
+
 /// The remainder of whole numbers.
 TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &value)
 {
@@ -453,7 +462,7 @@ TScriptVariable &ModuloAssign(TScriptVariable &target, const TScriptVariable &va
     if (target.IsNumber() && value.IsNumber()) {
         if (whole == 0)
             throw TScriptException{"Remainder of a division by 0"};
-        TakeNumber(target, {std::fmod(std::trunc(SeenNumber(target)), whole) + 0.0, TScriptVariable::kWhole});
+        TakeNumber(target, {Remainder(std::trunc(SeenNumber(target)), whole), TScriptVariable::kWhole});
     } else if (target.IsNumber() && value.Image()) {
         TScriptVariable result = value;
         TArray &array = result.Image()->array;
