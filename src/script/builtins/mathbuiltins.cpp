@@ -1,7 +1,10 @@
-#include "core/elementwise.h"
+#include "core/numbers.h"
 #include "documents/imagefunctions.h"
 #include "script/builtins/builtin.h"
 #include "script/imageoperations.h"
+
+#include <cmath>
+#include <complex>
 
 // Functions of numbers, complex numbers, and all elements of images and volumes. The
 // argument never changes: images and volumes give new ones, on all cores.
@@ -13,6 +16,8 @@ enum TRules {
     kNeedsComplex = 1, ///< images and volumes with complex data
     kGivesNoImage = 2, ///< for other kinds of arguments, instead of an error
 };
+
+using TComplex = std::complex<double>;
 
 /// One function object of several.
 template<typename... T>
@@ -28,8 +33,8 @@ struct TFunction {
     constexpr TFunction(const char *name, TOfNumber, TOfValues ofValues, int rules = kNoRules)
         : name(name), rules(rules), ofNumber(EvaluateNumber<TOfNumber>), ofImage(ofValues), ofVoxels(ofValues)
     {
-        if constexpr (std::is_invocable_v<TOfNumber, TElement>)
-            ofComplex = [](TElement value) { return TScriptVariable(TOfNumber()(value)); };
+        if constexpr (std::is_invocable_v<TOfNumber, TComplex>)
+            ofComplex = [](TComplex value) { return TScriptVariable(TOfNumber()(value)); };
     }
     /// Rounding may have taken the number out of the range: 1.0000000000000002 has an arc cosine.
     template<typename TOfNumber>
@@ -44,7 +49,7 @@ struct TFunction {
     const char *name; ///< in messages
     int rules;
     double (*ofNumber)(double);
-    TScriptVariable (*ofComplex)(TElement) = nullptr;
+    TScriptVariable (*ofComplex)(TComplex) = nullptr;
     void (*ofImage)(TImage &);
     void (*ofVoxels)(TArray3D &);
 };
@@ -90,7 +95,7 @@ void Apply(const TFunction &function, TScriptArguments &arguments)
     if (value.IsNumber()) {
         ScriptResult = {function.ofNumber(VariableToDouble(value)), TScriptVariable::kDouble};
     } else if (value.type == kComplexType && function.ofComplex) {
-        ScriptResult = function.ofComplex(VariableToComplex(value));
+        ScriptResult = function.ofComplex(value.number);
     } else if (value.IsImage() || value.IsVolume()) {
         if (function.rules & kNeedsComplex)
             RequireComplex(arguments);
@@ -111,28 +116,33 @@ void Apply(TScriptArguments &arguments)
 
 // --- exponentials, logarithms, powers
 
+TComplex PowerOf(double base, TComplex exponent)
+{
+    return std::polar(std::pow(base, exponent.real()), exponent.imag() * std::log(base));
+}
+
 constexpr TFunction kExp("exp", [](auto x) { return std::exp(x); }, [](auto &values) { values.Exp(); });
 constexpr TFunction kPow10("pow10/exp10",
                            TOverloads{[](double x) { return std::pow(10.0, x); },
-                                      [](TElement z) { return TExponential(10)(z); }},
+                                      [](TComplex z) { return PowerOf(10, z); }},
                            [](auto &values) { values.Pow10(); });
 constexpr TFunction
-    kPow2("pow2/exp2", TOverloads{[](double x) { return std::exp2(x); }, [](TElement z) { return TExponential(2)(z); }},
+    kPow2("pow2/exp2", TOverloads{[](double x) { return std::exp2(x); }, [](TComplex z) { return PowerOf(2, z); }},
           [](auto &values) { values.Pow2(); });
 constexpr TFunction kLog("log", [](auto x) { return std::log(x); }, [](auto &values) { TakeLog(values); });
 constexpr TFunction kLog2("log2",
                           TOverloads{[](double x) { return std::log2(x); },
-                                     [](TElement z) { return TLogarithm{[](float v) { return std::log2(v); }}(z); }},
+                                     [](TComplex z) { return TComplex(std::log2(std::abs(z)), std::arg(z)); }},
                           [](auto &values) { values.Log2(); });
 constexpr TFunction kLog10("log10",
                            TOverloads{[](double x) { return std::log10(x); },
-                                      [](TElement z) { return TLogarithm{[](float v) { return std::log10(v); }}(z); }},
+                                      [](TComplex z) { return TComplex(std::log10(std::abs(z)), std::arg(z)); }},
                            [](auto &values) { values.Log10(); });
 constexpr TFunction kSquare("sq/square", [](auto x) { return x * x; }, [](auto &values) { values.Square(); });
 constexpr TFunction kSqrt("sqrt", [](auto x) { return std::sqrt(x); }, [](auto &values) { values.Sqrt(); });
 
 constexpr TFunction
-    kExp1("exp1", TOverloads{[](double x) { return std::expm1(x); }, [](TElement z) { return std::exp(z) - 1.0f; }},
+    kExp1("exp1", TOverloads{[](double x) { return std::expm1(x); }, [](TComplex z) { return std::exp(z) - 1.0; }},
           [](auto &values) {
               values.Exp();
               values -= 1.0f;
@@ -140,7 +150,7 @@ constexpr TFunction
 
 struct TLogOfNext {
     double operator()(double x) const { return std::log1p(x); }
-    TElement operator()(TElement z) const { return std::log(z + 1.0f); }
+    TComplex operator()(TComplex z) const { return std::log(z + 1.0); }
 };
 constexpr TFunction kLog1("log1", TLogOfNext(), [](auto &values) {
     values += 1.0f;
@@ -155,7 +165,7 @@ void Pow(TScriptArguments &arguments)
     if (value.IsNumber())
         ScriptResult = {std::pow(VariableToDouble(value), VariableToDouble(arguments[1])), TScriptVariable::kDouble};
     else if (value.type == kComplexType)
-        ScriptResult = TPower{exponent}(VariableToComplex(value));
+        ScriptResult = std::polar(std::pow(std::abs(value.number), double(exponent)), std::arg(value.number) * exponent);
     else if (value.IsImage() || value.IsVolume())
         ChangeCopy(arguments, TScriptArguments::kNoImage, [=](auto &values) { values.Pow(exponent); });
     else
@@ -274,18 +284,18 @@ void Sgn(TScriptArguments &arguments)
 
 struct TRealPart {
     double operator()(double x) const { return x; }
-    float operator()(TElement z) const { return z.real(); }
+    float operator()(TComplex z) const { return float(z.real()); }
 };
 struct TImaginaryPart {
     double operator()(double) const { return 0; }
-    float operator()(TElement z) const { return z.imag(); }
+    float operator()(TComplex z) const { return float(z.imag()); }
 };
 struct TModulus {
     auto operator()(auto x) const { return std::abs(x); }
 };
 struct TPhase {
     double operator()(double x) const { return x < 0 ? Pi : 0; }
-    float operator()(TElement z) const { return std::arg(z); }
+    double operator()(TComplex z) const { return std::arg(z); }
 };
 
 constexpr TFunction kReal("Real", TRealPart(), [](auto &values) { values.Real(); }, kNeedsComplex);
@@ -302,7 +312,7 @@ void Conjugate(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to ComplexConjugate");
     if (arguments[0].type == kComplexType) {
-        ScriptResult = std::conj(VariableToComplex(arguments[0]));
+        ScriptResult = std::conj(arguments[0].number);
         return;
     }
     TRef<TImage> image =
@@ -316,7 +326,7 @@ void ComplexModulusSq(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to ComplexModulusSq");
     if (arguments[0].type == kComplexType) {
-        ScriptResult = TElement(std::norm(VariableToComplex(arguments[0])));
+        ScriptResult = TComplex(std::norm(arguments[0].number));
         return;
     }
     TRef<TImage> image =
@@ -421,7 +431,7 @@ void Cis(TScriptArguments &arguments)
 {
     arguments.Expect(1, "Wrong number of arguments to cexp/cis");
     if (arguments[0].IsNumber()) {
-        ScriptResult = std::polar(1.0f, arguments.Number(0));
+        ScriptResult = std::polar(1.0, VariableToDouble(arguments[0]));
     } else if (arguments[0].IsImage()) {
         const TImage &phase = RealImageOf(arguments, 0);
         ScriptResult = TRef<TImage>::Adopt(new TImage(Cos(phase), Sin(phase)));
@@ -435,7 +445,7 @@ void Complex(TScriptArguments &arguments)
         return Cis(arguments);
     const TScriptVariable &real = arguments[0], &imaginary = arguments[1];
     if (real.IsNumber() && imaginary.IsNumber()) {
-        ScriptResult = std::complex<double>(VariableToDouble(real), VariableToDouble(imaginary));
+        ScriptResult = TComplex(VariableToDouble(real), VariableToDouble(imaginary));
     } else if ((real.IsNumber() || real.IsImage()) && (imaginary.IsNumber() || imaginary.IsImage())) {
         CombineTwo<TImage>(
             arguments, [&](int i) -> const TImage & { return RealImageOf(arguments, i); },
