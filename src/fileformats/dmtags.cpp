@@ -204,15 +204,16 @@ void TTagWalker::Record(const QString &name, const TValueType &type)
         const int axis = name.toInt();
         qint64 &size = axis == 1 ? set.width : axis == 2 ? set.height : set.depth;
         size = axis <= 3 ? value : Times(value, size);
+        set.isNested = set.isNested || (axis > 3 && value > 1);
         return;
     }
     if (depth < 3 || mGroups[depth - 2] != "Dimension" || mGroups[depth - 3] != "Calibrations")
         return;
     const int axis = mGroups[depth - 1].toInt();
-    if (axis != 1 && axis != 2)
+    if (axis < 1 || axis > 3)
         return;
     TDMDataSet &set = DataSet(3);
-    TDMDataSet::TAxis &calibration = axis == 1 ? set.x : set.y;
+    TDMDataSet::TAxis &calibration = axis == 1 ? set.x : axis == 2 ? set.y : set.z;
     if (name == "Scale")
         calibration.scale = Number(type.code);
     else if (name == "Origin")

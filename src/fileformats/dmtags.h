@@ -17,7 +17,8 @@ struct TDMDataSet {
     qint64 offset = 0, bytes = 0; ///< of the pixels
     int dataType = 0;
     qint64 width = 0, height = 1, depth = 1;
-    TAxis x, y;
+    bool isNested = false; ///< the depth is that of several dimensions
+    TAxis x, y, z;
 };
 
 /// Finds all data sets of a file of the version 3 or 4, in their order. False, with the

@@ -82,3 +82,9 @@ bool Calibrate(TImage &image, const TFileAxis &x, const TFileAxis &y)
         FlipHorizontal(image);
     return true;
 }
+
+float StepBetweenImages(const TImage &image, const TFileAxis &axis)
+{
+    const std::optional<double> step = axis.unit == kPixels ? std::nullopt : axis.StepIn({0, 1, image.unitCode, {}});
+    return step && IsScale(*step) ? float(std::abs(*step)) : 1;
+}

@@ -20,3 +20,7 @@ TFileAxis AxisInUnit(double first, double step, const QString &unit);
 /// value too, and is turned round when its axis falls: graphs, fits and files count upwards.
 /// False, and no change, when the axes have no unit in common.
 bool Calibrate(TImage &image, const TFileAxis &x, const TFileAxis &y);
+
+/// How far the images of a series lie apart, in the unit of the image that has its scales. 1 when
+/// their axis is of another kind, as time and energy are.
+float StepBetweenImages(const TImage &image, const TFileAxis &axis);

@@ -4,6 +4,7 @@
 #include "core/report.h"
 #include "core/waitcursor.h"
 #include "documents/imagestack.h"
+#include "fileformats/fileaxes.h"
 #include "fileformats/tiff.h"
 
 #include <climits>
@@ -52,6 +53,7 @@ struct TPage {
     float pixelsPerUnitX = 0, pixelsPerUnitY = 0;
     int unit = kTiffInch;
     double angstromsPerUnit = 0; ///< of a unit that the description names
+    double angstromsToNext = 0;  ///< from section to section
     std::vector<quint32> colors; ///< all reds, all greens, all blues
     bool hasOtherTags = false;   ///< than Tavro writes
 
@@ -100,7 +102,7 @@ private:
     void ReadEntry(TPage &page);
     std::vector<quint32> Numbers(int type, quint32 count);
     float Rational();
-    double NamedUnit(quint32 count);
+    void ReadDescription(quint32 count, TPage &page);
     bool DropUnknownPages();
     bool KnowsFormat(TPage &page);
     bool CheckSizes(TPage &page);
@@ -142,6 +144,9 @@ TRef<TImage> TTiffFile::Read()
         return {};
     std::vector<TRef<TImage>> images;
     for (TPage &page : mPages) {
+        // Some programs describe a whole stack with its first image.
+        if (page.angstromsPerUnit == 0)
+            page.angstromsPerUnit = mPages.front().angstromsPerUnit;
         if (!CheckSizes(page))
             return {};
         images.push_back(ReadPage(page));
@@ -160,6 +165,7 @@ TRef<TImage> TTiffFile::Read()
         member->modified = false;
     }
     stack->SetFileName(mFile.Path());
+    stack->zStep = StepBetweenImages(*images.front(), {0, mPages.front().angstromsToNext, kAngstrom, {}});
     return TRef<TImage>(stack->GetImage(0));
 }
 
@@ -242,7 +248,9 @@ void TTiffFile::ReadEntry(TPage &page)
     case 259: page.compression = int(number()); break;
     case 262: page.photometric = int(number()); break;
     case 266: page.fillOrder = int(number()); break;
-    case 270: page.angstromsPerUnit = NamedUnit(count); break;
+    case 270:
+        ReadDescription(count, page);
+        break;
     case 273: page.strips = Numbers(type, count); break;
     case 277: page.samples = int(number()); break;
     case 278: page.rowsPerStrip = number(); break;
@@ -284,22 +292,33 @@ float TTiffFile::Rational()
     return numerator / float(mFile.Value<quint32>());
 }
 
-/// From a description such as "ImageJ=1.53t\nunit=nm\n"; 0 from others.
-double TTiffFile::NamedUnit(quint32 count)
+/// From one such as "ImageJ=1.53t\nslices=20\nunit=nm\nspacing=0.5\n"; others tell nothing.
+void TTiffFile::ReadDescription(quint32 count, TPage &page)
 {
     constexpr quint32 kEnough = 4096;
     if (count <= 4 || !mFile.Seek(mFile.Value<quint32>()))
-        return 0;
+        return;
     const QByteArray text = mFile.Bytes(std::min(count, kEnough));
-    const int start = text.indexOf("\nunit=");
-    if (!text.startsWith("ImageJ=") || start < 0)
-        return 0;
-    const QByteArray name = text.mid(start + 6, text.indexOf('\n', start + 1) - start - 6);
-    for (const TUnitName &unit : kUnitNames) {
-        if (name == unit.name)
-            return unit.angstroms;
-    }
-    return 0;
+    const QByteArrayList lines = text.left(int(qstrnlen(text, uint(text.size())))).split('\n');
+    if (!lines.first().startsWith("ImageJ="))
+        return;
+    const auto valueOf = [&lines](const QByteArray &key) {
+        const auto line =
+            std::find_if(lines.begin(), lines.end(), [&key](const QByteArray &each) { return each.startsWith(key); });
+        return line == lines.end() ? QByteArray() : line->mid(key.size());
+    };
+    const auto angstromsOf = [](const QByteArray &name) {
+        const auto unit = std::find_if(std::begin(kUnitNames), std::end(kUnitNames),
+                                       [&name](const TUnitName &each) { return name == each.name; });
+        return unit == std::end(kUnitNames) ? 0 : unit->angstroms;
+    };
+    page.angstromsPerUnit = angstromsOf(valueOf("unit="));
+    // The next image may also be one at another time, or of another colour.
+    if (valueOf("frames=").toInt() > 1 || valueOf("channels=").toInt() > 1)
+        return;
+    const QByteArray ownUnit = valueOf("zunit=");
+    page.angstromsToNext =
+        valueOf("spacing=").toDouble() * (ownUnit.isEmpty() ? page.angstromsPerUnit : angstromsOf(ownUnit));
 }
 
 /// Beside an image there may be a preview in a format of its own. False when nothing is left.

@@ -55,13 +55,16 @@ struct TDataSet {
     std::vector<qint64> element = {5};
     QString unit = "nm";
     float scale = 0.5f, origin = 0;
+    QString depthUnit = "nm";
 
     QByteArray Write(const TTagWriter &writer) const
     {
-        const QByteArray text(reinterpret_cast<const char *>(unit.utf16()), 2 * unit.size());
-        const QByteArray axis = writer.Group({}, {writer.Tag("Origin", {6}, Bytes(origin)),
-                                                  writer.Tag("Scale", {6}, Bytes(scale)),
-                                                  writer.Tag("Units", {20, 4, unit.size()}, text)});
+        const auto axis = [&](const QString &unit, float scale) {
+            const QByteArray text(reinterpret_cast<const char *>(unit.utf16()), 2 * unit.size());
+            return writer.Group({}, {writer.Tag("Origin", {6}, Bytes(origin)), writer.Tag("Scale", {6}, Bytes(scale)),
+                                     writer.Tag("Units", {20, 4, unit.size()}, text)});
+        };
+        const QByteArray side = axis(unit, scale), depth = axis(depthUnit, 3);
         std::vector<QByteArray> sizes;
         for (const int size : dimensions)
             sizes.push_back(writer.Tag({}, {5}, Bytes(quint32(size))));
@@ -71,13 +74,12 @@ struct TDataSet {
         for (const int size : dimensions)
             count *= size;
         type.push_back(count);
-        return writer.Group({}, {writer.Group("ImageData",
-                                              {writer.Group("Calibrations",
-                                                            {writer.Group("Dimension", {axis, axis})}),
-                                               writer.Tag("Data", type, pixels),
-                                               writer.Tag("DataType", {5}, Bytes(qint32(dataType))),
-                                               writer.Group("Dimensions", sizes)}),
-                                 writer.Tag("Name", {20, 4, 2}, "a.b.")});
+        return writer.Group(
+            {}, {writer.Group("ImageData",
+                              {writer.Group("Calibrations", {writer.Group("Dimension", {side, side, depth})}),
+                               writer.Tag("Data", type, pixels), writer.Tag("DataType", {5}, Bytes(qint32(dataType))),
+                               writer.Group("Dimensions", sizes)}),
+                 writer.Tag("Name", {20, 4, 2}, "a.b.")});
     }
 };
 
@@ -121,6 +123,8 @@ private slots:
     void choice_data();
     void choice();
     void series();
+    void depth_data();
+    void depth();
     void strangeTags();
     void refused_data();
     void refused();
@@ -290,6 +294,35 @@ void TDMTest::series()
         QCOMPARE(stack.GetImage(2)->samplingY, 0.5f);
         QCOMPARE(Values(*image), (TValues{1, 2}));
     }
+}
+
+void TDMTest::depth_data()
+{
+    QTest::addColumn<QString>("unit");
+    QTest::addColumn<int>("fourth"); // dimension
+    QTest::addColumn<float>("step");
+    QTest::newRow("as the images") << "nm" << 1 << 3.0f;
+    QTest::newRow("another length") << QString::fromUtf8("Å") << 1 << 0.3f;
+    QTest::newRow("time") << "s" << 1 << 1.0f;
+    QTest::newRow("energy") << "eV" << 1 << 1.0f;
+    QTest::newRow("none") << "" << 1 << 1.0f;
+    QTest::newRow("volumes at several times") << "nm" << 2 << 1.0f;
+}
+
+/// From section to section.
+void TDMTest::depth()
+{
+    QFETCH(QString, unit);
+    QFETCH(int, fourth);
+    QFETCH(float, step);
+    const TTagWriter writer{3};
+    TDataSet set{9, {2, 2, 2, fourth}, QByteArray(8 * fourth, '\1'), {9}};
+    set.depthUnit = unit;
+    const TRef<TImage> image = Open(writer.File({kThumbnail.Write(writer), set.Write(writer)}), 3);
+    const auto *const member = dynamic_cast<TStackImage *>(image.Get());
+    QVERIFY(member);
+    QCOMPARE(member->stack->zStep, step);
+    QCOMPARE(member->samplingX, 0.5f);
 }
 
 /// The rest of the file is read right behind values of every type.

@@ -81,6 +81,14 @@ QByteArray TiffFile(const QVector<TPage> &pages, bool bigEndian = false)
     return file.bytes;
 }
 
+/// A text as the long values of its tag.
+TNumbers TextNumbers(const QByteArray &text)
+{
+    TNumbers numbers(text.size() / 4 + 1);
+    std::memcpy(numbers.data(), text.data(), size_t(text.size()));
+    return numbers;
+}
+
 TPage BytePage(const QMap<int, TNumbers> &tags = {})
 {
     return {tags, {0, 1, 2, 100, 200, 255}, 2};
@@ -106,6 +114,8 @@ private slots:
     void palettes();
     void calibration_data();
     void calibration();
+    void depth_data();
+    void depth();
     void settingsOfMicroscopes();
     void refused_data();
     void refused();
@@ -239,14 +249,41 @@ void TTiffTest::calibration()
     QFETCH(quint32, denominator);
     QFETCH(float, sampling);
     const TNumbers fraction{numerator, denominator};
-    const char description[] = "ImageJ=1.53t\nunit=nm\nloop=false\n";
-    TNumbers text(int(sizeof description / 4));
-    std::memcpy(text.data(), description, size_t(text.size()) * 4);
+    const TNumbers text = TextNumbers("ImageJ=1.53t\nunit=nm\nloop=false\n");
     const TRef<TImage> image =
         Open(TiffFile({BytePage({{270, text}, {282, fraction}, {283, fraction}, {296, {quint32(unit)}}})}));
     QVERIFY(image);
     QCOMPARE(image->unitCode, int(sampling > 0 ? kAngstrom : kPixels));
     QCOMPARE(image->samplingY, sampling > 0 ? sampling : 1);
+}
+
+void TTiffTest::depth_data()
+{
+    QTest::addColumn<QByteArray>("lines");
+    QTest::addColumn<float>("step");
+    QTest::newRow("sections") << QByteArray("slices=2\nspacing=0.5\nunit=nm") << 5.0f;
+    QTest::newRow("counted downwards") << QByteArray("unit=nm\nspacing=-2\n") << 20.0f;
+    QTest::newRow("another unit") << QByteArray("unit=nm\nspacing=2\nzunit=um\n") << 20000.0f;
+    QTest::newRow("times") << QByteArray("frames=2\nunit=nm\nspacing=0.5\n") << 1.0f;
+    QTest::newRow("nothing") << QByteArray("unit=nm\n") << 1.0f;
+}
+
+/// In stacks of which only the first image has a description.
+void TTiffTest::depth()
+{
+    QFETCH(QByteArray, lines);
+    QFETCH(float, step);
+    const TNumbers fraction{4, 1};
+    const QMap<int, TNumbers> scale{{282, fraction}, {283, fraction}, {296, {1}}};
+    QMap<int, TNumbers> described = scale;
+    described[270] = TextNumbers("ImageJ=1.53t\nimages=2\n" + lines);
+    const TRef<TImage> image = Open(TiffFile({BytePage(described), BytePage(scale)}));
+    TImageStack &stack = *dynamic_cast<TStackImage &>(*image).stack;
+    QCOMPARE(stack.zStep, step);
+    for (int i = 0; i < 2; ++i) {
+        QCOMPARE(stack.GetImage(i)->unitCode, int(kAngstrom));
+        QCOMPARE(stack.GetImage(i)->samplingX, 2.5f);
+    }
 }
 
 /// Which only other programs can write. Nobody loses them without a question of their own.
