@@ -42,6 +42,7 @@ set(sources
   sorting.cpp
   spiral.cpp
   tabletext.cpp
+  typednumbers.cpp
   vector.cpp
   vectorkernels.cpp
 )

@@ -1,6 +1,5 @@
 #include "displayobjects/maskpanels.h"
 
-#include "core/numbers.h"
 #include "displayobjects/frame.h"
 #include "displayobjects/mask.h"
 
@@ -13,20 +12,20 @@
 #include <QLineEdit>
 #include <QScreen>
 
-#include <algorithm>
+#include <cmath>
 
 namespace {
 
 constexpr int kEditWidth = 60;
 constexpr int kTitleWidth = 240; // of the longest
-constexpr int kMostTyped = 32767; // more pixels or periods have no meaning
+constexpr double kMost = 32767;  // more pixels or periods have no meaning
 
-bool IsAboveZero(int typed)
+bool IsAboveZero(double typed)
 {
     return typed > 0;
 }
 
-bool IsNotNegative(int typed)
+bool IsNotNegative(double typed)
 {
     return typed >= 0;
 }
@@ -73,7 +72,8 @@ void TPropertyWindow::PassOn(QKeyEvent *event)
 // --- rows
 
 TMaskPanel::TMaskPanel(TMask *mask, const QString &title, const char *name)
-    : TPropertyWindow(mask->widget ? mask->widget->Widget() : nullptr), mMask(mask), mRows(new QFormLayout(this))
+    : TPropertyWindow(mask->widget ? mask->widget->Widget() : nullptr), mMask(mask), mRows(new QFormLayout(this)),
+      mNumbers(this, [mask] { mask->NotifyChange(); })
 {
     setObjectName(name);
     setWindowTitle(title);
@@ -94,15 +94,13 @@ QCheckBox *TMaskPanel::NewCheck(const char *name, const QString &text, bool &fie
     return box;
 }
 
-QLineEdit *TMaskPanel::NewEdit(const char *name, const TAccept &accept)
+QLineEdit *TMaskPanel::NewEdit(const char *name, const TTypedNumbers::TGet &get, const TTypedNumbers::TTake &take)
 {
     auto *const edit = new QLineEdit;
     edit->setObjectName(name);
     edit->setFixedWidth(kEditWidth);
-    connect(edit, &QLineEdit::textEdited, this, [this, accept](const QString &text) {
-        if (accept(std::min(text.toInt(), kMostTyped)))
-            mMask->NotifyChange();
-    });
+    mNumbers.Add(edit, get, [take](double typed) { return !(typed > kMost) && take(typed); });
+    mNumbers.Refresh();
     return edit;
 }
 
@@ -114,35 +112,36 @@ void TMaskPanel::AddCheck(const char *name, const QString &text, bool &field)
 void TMaskPanel::AddSoftEdge()
 {
     QCheckBox *const box = NewCheck("useSoftEdge", tr("Use soft edge of width"), mMask->useSoftEdge);
-    QLineEdit *const edit = NewEdit("edgeWidth", [this, box](int width) {
-        mMask->SetSoftEdge(width);
-        box->setChecked(mMask->useSoftEdge);
-        return true;
-    });
-    edit->setText(QString::number(mMask->edgeWidth));
+    QLineEdit *const edit = NewEdit(
+        "edgeWidth", [this] { return mMask->edgeWidth; },
+        [this, box](double width) {
+            if (width != std::floor(width) && !std::isnan(width))
+                return false;
+            mMask->SetSoftEdge(width > 0 ? int(width) : 0);
+            box->setChecked(mMask->useSoftEdge);
+            return true;
+        });
     mRows->addRow(SideBySide({box, edit, new QLabel(tr("Pixels"))}));
 }
 
-void TMaskPanel::AddNumber(const char *name, QWidget *label, const QString &unit, const TShow &show,
-                           const TAccept &accept)
+void TMaskPanel::AddNumber(const char *name, QWidget *label, const QString &unit, const TTypedNumbers::TGet &get,
+                           const TTypedNumbers::TTake &take)
 {
-    QLineEdit *const edit = NewEdit(name, accept);
-    edit->setText(show());
-    mNumbers.push_back({edit, show});
-    mRows->addRow(label, SideBySide({edit, new QLabel(unit)}));
+    mRows->addRow(label, SideBySide({NewEdit(name, get, take), new QLabel(unit)}));
 }
 
 template<typename T>
 void TMaskPanel::AddField(const char *name, QWidget *label, const QString &unit, T &field,
-                          const TAccept &allows)
+                          const std::function<bool(double typed)> &allows)
 {
-    const auto show = [&field] { return QString::number(RoundToInt(double(field))); };
-    AddNumber(name, label, unit, show, [&field, allows](int typed) {
-        const bool allowed = allows(typed);
-        if (allowed)
-            field = T(typed);
-        return allowed;
-    });
+    AddNumber(
+        name, label, unit, [&field] { return double(field); },
+        [&field, allows](double typed) {
+            const bool allowed = allows(typed) && (!std::is_integral_v<T> || typed == std::floor(typed));
+            if (allowed)
+                field = T(typed);
+            return allowed;
+        });
 }
 
 void TMaskPanel::OrderTabs(std::initializer_list<const char *> names)
@@ -158,8 +157,7 @@ void TMaskPanel::OrderTabs(std::initializer_list<const char *> names)
 
 void TMaskPanel::update()
 {
-    for (const TNumber &number : mNumbers)
-        number.edit->setText(number.show());
+    mNumbers.Refresh();
     TPropertyWindow::update();
 }
 
@@ -179,9 +177,9 @@ TEditCircleMaskOptionsWindow::TEditCircleMaskOptionsWindow(TCircleMask *mask)
 {
     AddSoftEdge();
     AddField("innerRadius", new QLabel(tr("Inner Radius")), tr("Pixels"), mask->innerRadius,
-             [mask](int typed) { return typed >= 0 && typed < mask->outerRadius; });
+             [mask](double typed) { return typed >= 0 && typed < double(mask->outerRadius); });
     AddField("outerRadius", new QLabel(tr("Outer Radius")), tr("Pixels"), mask->outerRadius,
-             [mask](int typed) { return typed > mask->innerRadius; });
+             [mask](double typed) { return typed > double(mask->innerRadius); });
     OrderTabs({"innerRadius", "outerRadius", "edgeWidth", "opaque", "useSoftEdge"});
 }
 
@@ -208,20 +206,21 @@ TEditLineMaskOptionsWindow::TEditLineMaskOptionsWindow(TLineMask *mask)
 {
     AddField("lineWidth", new QLabel(tr("Line Width")), tr("Pixels"), mask->lineWidth, IsNotNegative);
     // Both change the vector across the lines as well.
-    AddNumber("numLatticeVectorsV", VectorLabel("colorU", StandardColors[2]), {},
-              [mask] { return QString::number(mask->numSpacings); },
-              [mask](int typed) {
-                  if (typed > 0)
-                      mask->SetNumSpacings(typed);
-                  return typed > 0;
-              });
-    AddNumber("lineDistance", new QLabel(tr("Line Distance")), {},
-              [mask] { return QString::number(mask->lineDistance); },
-              [mask](int typed) {
-                  if (typed >= 0)
-                      mask->SetLineDistance(float(typed));
-                  return typed >= 0;
-              });
+    AddNumber(
+        "numLatticeVectorsV", VectorLabel("colorU", StandardColors[2]), {}, [mask] { return mask->numSpacings; },
+        [mask](double typed) {
+            const bool isCount = typed > 0 && typed == std::floor(typed);
+            if (isCount)
+                mask->SetNumSpacings(int(typed));
+            return isCount;
+        });
+    AddNumber(
+        "lineDistance", new QLabel(tr("Line Distance")), {}, [mask] { return double(mask->lineDistance); },
+        [mask](double typed) {
+            if (typed >= 0)
+                mask->SetLineDistance(float(typed));
+            return typed >= 0;
+        });
     OrderTabs({"numLatticeVectorsV", "lineDistance", "lineWidth", "opaque"});
 }
 

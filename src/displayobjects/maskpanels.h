@@ -1,11 +1,11 @@
 #pragma once
 
+#include "core/typednumbers.h"
+
 #include <QString>
 #include <QWidget>
 
-#include <functional>
 #include <initializer_list>
-#include <vector>
 
 class QCheckBox;
 class QFormLayout;
@@ -35,8 +35,7 @@ private:
 };
 
 /// What the panels of the masks share: rows that tie a control to a mask. Each edit that
-/// the mask takes is told as 'cMsk' at once; any other changes nothing and stays in its
-/// field.
+/// the mask takes is told as 'cMsk' at once.
 class TMaskPanel : public TPropertyWindow {
 public:
     void update() override;
@@ -46,26 +45,21 @@ protected:
     TMaskPanel(TMask *mask, const QString &title, const char *name);
     void AddSoftEdge();
     void AddCheck(const char *name, const QString &text, bool &field);
-    using TShow = std::function<QString()>;
-    using TAccept = std::function<bool(int typed)>; ///< takes a number; 0 for what is none
-    void AddNumber(const char *name, QWidget *label, const QString &unit, const TShow &show,
-                   const TAccept &accept);
-    /// The same for a field of the mask, shown as a whole number.
+    void AddNumber(const char *name, QWidget *label, const QString &unit, const TTypedNumbers::TGet &get,
+                   const TTypedNumbers::TTake &take);
+    /// The same for a field of the mask.
     template<typename T>
-    void AddField(const char *name, QWidget *label, const QString &unit, T &field, const TAccept &allows);
+    void AddField(const char *name, QWidget *label, const QString &unit, T &field,
+                  const std::function<bool(double typed)> &allows);
     void OrderTabs(std::initializer_list<const char *> names);
 
 private:
     QCheckBox *NewCheck(const char *name, const QString &text, bool &field);
-    QLineEdit *NewEdit(const char *name, const TAccept &accept);
+    QLineEdit *NewEdit(const char *name, const TTypedNumbers::TGet &get, const TTypedNumbers::TTake &take);
 
-    struct TNumber {
-        QLineEdit *edit;
-        TShow show;
-    };
     TMask *const mMask;
     QFormLayout *const mRows;
-    std::vector<TNumber> mNumbers;
+    TTypedNumbers mNumbers;
 };
 
 class TEditSpotMaskOptionsWindow : public TMaskPanel {

@@ -1,31 +1,17 @@
 #include "frame/controls.h"
 
+#include "core/typednumbers.h"
 #include "frame/commands.h"
 #include "frame/look.h"
 
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QValidator>
-
-namespace {
-
-class TDecimalPoint : public QValidator {
-public:
-    using QValidator::QValidator;
-    State validate(QString &text, int &) const override
-    {
-        text.replace(',', '.');
-        return Acceptable;
-    }
-};
-
-} // namespace
 
 QLineEdit *NumberField(const QString &text)
 {
     auto *const field = new QLineEdit(text);
-    field->setValidator(new TDecimalPoint(field));
+    UseNumberSigns(*field);
     return field;
 }
 

@@ -19,8 +19,8 @@ T *Named(T *widget, const QString &name)
     return widget;
 }
 
-/// A field for a number that may have decimals. A typed or pasted comma becomes their point, as in
-/// TNumberBox.
+/// A field for a number that may have decimals. A typed or pasted comma becomes their point, and the
+/// minus sign of a printed text a plain one, as in TNumberBox.
 QLineEdit *NumberField(const QString &text = {});
 /// The same for a few digits in small print.
 QLineEdit *ShortField(const char *name, const QString &text = {});

@@ -16,6 +16,7 @@
 #include <QSlider>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 namespace {
@@ -61,19 +62,10 @@ void ShowOption(QWidget *parent, const TOption (&options)[kCount], int value)
             parent->findChild<QRadioButton *>(option.name)->setChecked(true);
 }
 
-/// Not while the user writes there, nor when the number is the same, as that of "5." on the way to 5.5.
-void ShowText(QLineEdit *edit, const QString &text)
-{
-    bool isNumber = false;
-    const double shown = edit->text().toDouble(&isNumber);
-    const bool isWritten = edit->hasFocus() && edit->isModified();
-    if (!isWritten && !(isNumber && shown == text.toDouble()))
-        edit->setText(text);
-}
-
 } // namespace
 
-TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(parent), mPlot(plot)
+TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent)
+    : QDialog(parent), mPlot(plot), mNumbers(this, [this] { Changed(); })
 {
     setObjectName("TGraphOptionsWindow");
     setWindowTitle("Graph Window Style");
@@ -89,9 +81,15 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
     grid->addWidget(new QLabel("X-Axis"), 2, 0);
     grid->addWidget(new QLabel("Y-Axis"), 3, 0);
     for (int i = 0; i < 4; ++i) {
-        mLimits[i] = Named(NumberField(), kLimits[i]);
-        grid->addWidget(mLimits[i], 2 + i / 2, 1 + i % 2, 1, 1 + i % 2);
-        connect(mLimits[i], &QLineEdit::textEdited, this, [this, i](const QString &text) { ChangeLimit(i, text); });
+        auto *const limit = Named(new QLineEdit, kLimits[i]);
+        grid->addWidget(limit, 2 + i / 2, 1 + i % 2, 1, 1 + i % 2);
+        TAxisRange &axis = i < 2 ? mPlot.xAxis : mPlot.yAxis;
+        if (i % 2 == 0)
+            mNumbers.Add(
+                limit, [&axis] { return axis.min; }, [&axis](double least) { return axis.Take(least, axis.max); });
+        else
+            mNumbers.Add(
+                limit, [&axis] { return axis.max; }, [&axis](double most) { return axis.Take(axis.min, most); });
     }
 
     mGrid = Named(new QCheckBox("Draw Grid"), "drawGrid");
@@ -113,18 +111,20 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
     });
 
     grid->addWidget(new QLabel("Opacity %"), 5, 0);
-    mOpacityText = Named(new QLineEdit, "opacityValue");
+    auto *const opacity = Named(new QLineEdit, "opacityValue");
     mOpacity = Named(new QSlider(Qt::Horizontal), "opacitySlider");
     mOpacity->setRange(0, 100);
-    grid->addWidget(mOpacityText, 5, 1);
+    grid->addWidget(opacity, 5, 1);
     grid->addWidget(mOpacity, 5, 2, 1, 2);
     connect(mOpacity, &QSlider::valueChanged, this, [this](int value) { SetOpacity(float(value) / 100); });
-    connect(mOpacityText, &QLineEdit::textEdited, this, [this](const QString &text) {
-        bool isNumber;
-        const int percent = text.toInt(&isNumber);
-        if (isNumber && percent >= 0 && percent <= 100)
-            SetOpacity(float(percent) / 100);
-    });
+    mNumbers.Add(
+        opacity, [this] { return RoundToInt(100 * Style().color.alpha); },
+        [this](double percent) {
+            const bool isAllowed = percent >= 0 && percent <= 100;
+            if (isAllowed)
+                Style().color.alpha = float(percent) / 100;
+            return isAllowed;
+        });
 
     QGroupBox *const styles = NewGroup("groupBox", "Graph Style");
     AddOptions(styles, kDrawStyles, [this](int value) {
@@ -139,22 +139,24 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
         Changed();
     });
     mFilledMarkers = Named(new QCheckBox("Draw Filled"), "drawFilledMarkers");
-    mMarkerSize = Named(new QLineEdit, "markerSize");
+    auto *const markerSize = Named(new QLineEdit, "markerSize");
     auto *const markers = static_cast<QGridLayout *>(mMarkers->layout());
     markers->addWidget(mFilledMarkers);
     markers->addWidget(new QLabel("Size"), 4, 0);
-    markers->addWidget(mMarkerSize, 4, 1);
+    markers->addWidget(markerSize, 4, 1);
     grid->addWidget(mMarkers, 6, 2, 1, 2);
     connect(mFilledMarkers, &QCheckBox::clicked, this, [this](bool checked) {
         Style().markerFilled = checked;
         Changed();
     });
-    connect(mMarkerSize, &QLineEdit::textEdited, this, [this](const QString &text) {
-        if (const int size = text.toInt(); size > 0 && size <= 100) {
-            Style().markerSize = float(size);
-            Changed();
-        }
-    });
+    mNumbers.Add(
+        markerSize, [this] { return double(Style().markerSize); },
+        [this](double size) {
+            const bool isAllowed = size >= 1 && size <= 100 && size == std::floor(size);
+            if (isAllowed)
+                Style().markerSize = float(size);
+            return isAllowed;
+        });
 
     mBars = NewGroup("fillStyle", "Fill / Bar Style");
     AddOptions(mBars, kFillings, [this](int value) {
@@ -162,7 +164,7 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
         Changed();
     });
     mCentred = Named(new QCheckBox("Center on data point"), "center");
-    mColumnWidth = Named(NumberField(), "columnWidth");
+    mColumnWidth = Named(new QLineEdit, "columnWidth");
     auto *const bars = static_cast<QGridLayout *>(mBars->layout());
     bars->addWidget(mCentred, 0, 1, 1, 2);
     bars->addWidget(mColumnWidth, 1, 1);
@@ -172,16 +174,19 @@ TGraphStyleDialog::TGraphStyleDialog(TPlot &plot, QWidget *parent) : QDialog(par
         Style().columnsCentred = checked;
         Changed();
     });
-    connect(mColumnWidth, &QLineEdit::textEdited, this, [this](const QString &text) {
-        Style().columnWidth = std::clamp(text.toFloat(), 1.0f, 100.0f) / 100;
-        Changed();
-    });
+    mNumbers.Add(
+        mColumnWidth, [this] { return 100 * double(Style().columnWidth); },
+        [this](double percent) {
+            Style().columnWidth = percent >= 1 ? std::min(float(percent), 100.0f) / 100 : 0.01f;
+            return true;
+        });
     Refresh();
 }
 
 TGraphStyle &TGraphStyleDialog::Style()
 {
-    return mPlot.curves[mPlot.activeCurve].style;
+    static TGraphStyle none; // of a pane whose curves have gone
+    return mPlot.curves.empty() ? none : mPlot.curves[mPlot.activeCurve].style;
 }
 
 void TGraphStyleDialog::Changed()
@@ -193,15 +198,6 @@ void TGraphStyleDialog::SetOpacity(float opacity)
 {
     Style().color.alpha = opacity;
     Changed();
-}
-
-void TGraphStyleDialog::ChangeLimit(int index, const QString &text)
-{
-    bool isNumber; // else it waits for its next digit
-    const double limit = text.toDouble(&isNumber);
-    TAxisRange &axis = index < 2 ? mPlot.xAxis : mPlot.yAxis;
-    if (isNumber && (index % 2 == 0 ? axis.Take(limit, axis.max) : axis.Take(axis.min, limit)))
-        Changed();
 }
 
 void TGraphStyleDialog::Refresh()
@@ -216,9 +212,7 @@ void TGraphStyleDialog::Refresh()
         mCurve->setEnabled(count > 1);
     }
     mCurve->setCurrentIndex(mPlot.activeCurve);
-    const double limits[] = {mPlot.xAxis.min, mPlot.xAxis.max, mPlot.yAxis.min, mPlot.yAxis.max};
-    for (int i = 0; i < 4; ++i)
-        ShowText(mLimits[i], QString::number(limits[i], 'g', 6));
+    mNumbers.Refresh();
 
     const TGraphStyle &style = Style();
     mGrid->setChecked(mPlot.curves[0].style.showGrid);
@@ -228,19 +222,16 @@ void TGraphStyleDialog::Refresh()
         const QSignalBlocker quiet(mOpacity);
         mOpacity->setValue(opacity);
     }
-    ShowText(mOpacityText, QString::number(opacity));
     ShowOption(this, kDrawStyles, style.drawStyle);
     ShowOption(this, kMarkerKinds, style.markerKind);
     ShowOption(this, kFillings, style.columns);
     mFilledMarkers->setChecked(style.markerFilled);
-    ShowText(mMarkerSize, QString::number(int(style.markerSize)));
     const bool isFilled = style.drawStyle == TGraphStyle::kFilled || style.drawStyle == TGraphStyle::kFilledAndLine;
     mMarkers->setEnabled(style.drawStyle == TGraphStyle::kPoints || style.drawStyle == TGraphStyle::kPointsAndLine);
     mBars->setEnabled(isFilled);
     mCentred->setChecked(style.columns || style.columnsCentred);
     mCentred->setEnabled(!style.columns);
     mColumnWidth->setEnabled(style.columns);
-    ShowText(mColumnWidth, QString::number(100 * style.columnWidth));
 }
 
 // --- the short one, for panes whose curves all look the same
@@ -288,6 +279,8 @@ void EditGraphStyle(TGraphWidget &pane, TGraphStyle &style)
         const int pixels = std::clamp(text.toInt(), 0, 100);
         change([pixels](TGraphStyle &s) { s.markerSize = float(pixels); });
     });
+    QObject::connect(size, &QLineEdit::editingFinished, size,
+                     [size] { size->setText(QString::number(std::clamp(size->text().toInt(), 0, 100))); });
     grid->addWidget(filled, 1, 0, 1, 2);
     grid->addWidget(new QLabel("Point Size"), 1, 2);
     grid->addWidget(size, 1, 3);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/typednumbers.h"
+
 #include <QDialog>
 
 class QCheckBox;
@@ -24,14 +26,13 @@ private:
     TGraphStyle &Style();
     void Changed();
     void SetOpacity(float opacity);
-    void ChangeLimit(int index, const QString &text);
 
     TPlot &mPlot;
     QComboBox *mCurve;
-    QLineEdit *mLimits[4]; ///< x from, to, y from, to
     QCheckBox *mGrid, *mFilledMarkers, *mCentred;
     TColorButton *mColor;
     QSlider *mOpacity;
-    QLineEdit *mOpacityText, *mMarkerSize, *mColumnWidth;
+    QLineEdit *mColumnWidth;
     QGroupBox *mMarkers, *mBars;
+    TTypedNumbers mNumbers;
 };

@@ -77,9 +77,8 @@ QGridLayout *NewGrid(QWidget *parent)
 } // namespace
 
 TImage3DVolumeDisplayWindow::TImage3DVolumeDisplayWindow(const TRef<TImage3D> &volume)
-    : mVolume(volume),
-      mGraph(new Q3DScatter),
-      mTables(ColorTables())
+    : mVolume(volume), mGraph(new Q3DScatter), mTables(ColorTables()),
+      mTypedLimits(this, [this] { TakeLimits(mLimits); })
 {
     setObjectName("TImage3DVolumeDisplayWindow");
     QWidget *const container = QWidget::createWindowContainer(mGraph);
@@ -222,11 +221,11 @@ void TImage3DVolumeDisplayWindow::UseTable(int table)
 TImage3DVolumeDisplayWindow::TLimit
 TImage3DVolumeDisplayWindow::NewLimit(const char *extreme, const char *field, const char *slider, int percent)
 {
-    const TLimit limit{Named(new QLabel, extreme), Named(NumberField(), field),
-                       NewPercentSlider(slider, percent)};
+    const TLimit limit{Named(new QLabel, extreme), Named(new QLineEdit, field), NewPercentSlider(slider, percent)};
     const bool isWhite = percent == 100;
-    connect(limit.field, &QLineEdit::textEdited, this,
-            [=, this](const QString &text) { LimitEdited(isWhite, text); });
+    mTypedLimits.Add(
+        limit.field, [=, this] { return mDisplay->Values().AtPercent(isWhite ? mLimits.white : mLimits.black); },
+        [=, this](double value) { return LimitTyped(isWhite, value); });
     connect(limit.slider, &QSlider::valueChanged, this, [=, this](int value) { LimitMoved(isWhite, value); });
     return limit;
 }
@@ -280,17 +279,7 @@ void TImage3DVolumeDisplayWindow::ShowRange()
     const TVolumeValues &values = mDisplay->Values();
     mBlack.extreme->setText(TextOfValue(values.min));
     mWhite.extreme->setText(TextOfValue(values.max));
-    mBlack.field->setText(TextOfValue(values.AtPercent(mLimits.black)));
-    mWhite.field->setText(TextOfValue(values.AtPercent(mLimits.white)));
-}
-
-/// Black stays below white.
-void TImage3DVolumeDisplayWindow::SetLimit(bool isWhite, double percent)
-{
-    if (isWhite)
-        TakeLimits({mLimits.black, std::max(percent, mLimits.black + 1)});
-    else
-        TakeLimits({std::min(percent, mLimits.white - 1), mLimits.white});
+    mTypedLimits.Refresh();
 }
 
 void TImage3DVolumeDisplayWindow::TakeLimits(const TLimits &limits)
@@ -314,19 +303,25 @@ void TImage3DVolumeDisplayWindow::ShowCurve()
     mCurve->update();
 }
 
+/// Black stays below white.
 void TImage3DVolumeDisplayWindow::LimitMoved(bool isWhite, int percent)
 {
-    SetLimit(isWhite, percent);
+    if (isWhite)
+        TakeLimits({mLimits.black, std::max<double>(percent, mLimits.black + 1)});
+    else
+        TakeLimits({std::min<double>(percent, mLimits.white - 1), mLimits.white});
     ShowRange();
 }
 
-void TImage3DVolumeDisplayWindow::LimitEdited(bool isWhite, const QString &text)
+bool TImage3DVolumeDisplayWindow::LimitTyped(bool isWhite, double value)
 {
     const TVolumeValues &values = mDisplay->Values();
-    bool isNumber = false;
-    const double value = text.toDouble(&isNumber);
-    if (isNumber && value >= values.min && value <= values.max)
-        SetLimit(isWhite, values.PercentOf(value));
+    const double percent = values.PercentOf(value);
+    const bool isAllowed = value >= values.min && value <= values.max
+                           && (isWhite ? percent >= mLimits.black + 1 : percent <= mLimits.white - 1);
+    if (isAllowed)
+        (isWhite ? mLimits.white : mLimits.black) = percent;
+    return isAllowed;
 }
 
 // --- detail

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/typednumbers.h"
 #include "documents/image3d.h"
 #include "view3d/renderedwindow.h"
 #include "view3d/volumedisplay.h"
@@ -42,10 +43,9 @@ private:
 
     void UseTable(int table);
     void SetContrast(double contrast, double brightness);
-    void SetLimit(bool isWhite, double percent);
     void TakeLimits(const TLimits &limits);
     void LimitMoved(bool isWhite, int percent);
-    void LimitEdited(bool isWhite, const QString &text);
+    bool LimitTyped(bool isWhite, double value);
     void PartChosen(int part);
     void ShowRange();
     void ShowCurve(); ///< the histogram between the limits
@@ -63,6 +63,7 @@ private:
     TColorTableFrame *mColors = nullptr; ///< of the volume
     TLUTDisplay *mCurve = nullptr;
     TLimit mBlack{}, mWhite{};
+    TTypedNumbers mTypedLimits;
     std::array<QSlider *, 3> mSliceSliders{};
     std::array<QLabel *, 3> mSlicePictures{};
 };

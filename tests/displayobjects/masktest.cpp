@@ -520,19 +520,28 @@ void TMaskTest::panels()
     ring->innerRadius = 4;
     ring->outerRadius = 6;
     ring->ShowOptions();
-    type(ring, "innerRadius", "6");
-    type(ring, "outerRadius", "4");
-    QCOMPARE(ring->innerRadius + ring->outerRadius, 10.0f);
-    type(ring, "outerRadius", "5");
-    QCOMPARE(ring->outerRadius, 5.0f);
+    const std::tuple<const char *, const char *, DPoint> typed[] = {{"innerRadius",
+                                                                     "12",
+                                                                     {4, 6}}, // waits for the outer one
+                                                                    {"outerRadius", "20.5", {12, 20.5}},
+                                                                    {"outerRadius", "8,25", {12, 20.5}},
+                                                                    {"innerRadius", "4", {4, 8.25}},
+                                                                    {"innerRadius", "4 px", {4, 8.25}}};
+    for (const auto &[name, text, radii] : typed) {
+        type(ring, name, text);
+        QCOMPARE(DPoint(double(ring->innerRadius), double(ring->outerRadius)), radii);
+    }
+    ring->panel->update(); // as a drag does
+    QCOMPARE(ring->panel->findChild<QLineEdit *>("innerRadius")->text(), QString("4"));
 
     auto *lines = transform.Add<TLineMask>(kLineMaskTool);
     lines->SetLineDistance(100);
     lines->ShowOptions();
     type(lines, "numLatticeVectorsV", "4");
     QCOMPARE(lines->lineDistance, 25.0f);
-    type(lines, "lineDistance", "10");
-    QVERIFY(std::abs(Length(lines->spacingVector) - 40) < 1e-6);
+    QCOMPARE(lines->panel->findChild<QLineEdit *>("lineDistance")->text(), QString("25"));
+    type(lines, "lineDistance", "12.5");
+    QVERIFY(std::abs(Length(lines->spacingVector) - 50) < 1e-6);
 
     auto *lattice = transform.Add<TLatticeMask>(kLatticeMaskTool);
     lattice->ShowOptions();

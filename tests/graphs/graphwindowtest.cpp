@@ -1146,6 +1146,12 @@ private slots:
         type("opacityValue", "50");
         QCOMPARE(graph->plot.xAxis.min, 5.5);
         QVERIFY(graph->plot.yAxis.max > 38);
+        type("xMin", "30"); // beyond the old maximum
+        QCOMPARE(graph->plot.xAxis.min, 5.5);
+        type("xMax", "50");
+        QCOMPARE(graph->plot.xAxis, (TAxisRange{30, 50}));
+        type("opacityValue", "500"); // of which 50 was allowed
+        type("opacityValue", "50");
         QCOMPARE(graph->plot.curves[2].style.color.alpha, 0.5f);
         QVERIFY(graph->plot.Paste(*lines)); // under the open dialog
         QCOMPARE(dialog->findChild<QComboBox *>("switchGraph")->count(), 6);
