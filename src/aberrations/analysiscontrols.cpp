@@ -7,6 +7,7 @@
 #include "frame/controls.h"
 #include "frame/imagewidget.h"
 #include "frame/look.h"
+#include "frame/numberbox.h"
 #include "frame/scrollarea.h"
 
 #include <QCheckBox>
@@ -183,7 +184,7 @@ QLayout *TAnalyzeAberrationWindow::TypeControls()
     });
     connect(mHistogram, &TPeakHistogramDisplay::peakTypeModified, this, &TAnalyzeAberrationWindow::PeakTypeMoved);
 
-    auto *const shape = Named(new QSpinBox, "spinBox");
+    auto *const shape = Named(new TCountBox, "spinBox");
     shape->setRange(1, 1);
     connect(shape, qOverload<int>(&QSpinBox::valueChanged), this, [this](int number) {
         if (const TShapeFunctions *const shapes = mAnalysis.Shapes(); shapes && shapes->Types() > 1)

@@ -5,6 +5,7 @@
 #include "documents/image3d.h"
 #include "fileformats/hdftexts.h"
 #include "frame/imagewidget.h"
+#include "frame/numberbox.h"
 #include "frame/screen.h"
 #include "frame/windowlist.h"
 
@@ -264,7 +265,7 @@ void THDFFileInspectorWindow::SetupDataSelector()
 
 THDFFileInspectorWindow::TSlot THDFFileInspectorWindow::MakeSlot()
 {
-    TSlot slot{new QWidget, new QLabel, new QLabel, new QSpinBox, new QCheckBox};
+    TSlot slot{new QWidget, new QLabel, new QLabel, new TCountBox, new QCheckBox};
     auto *const column = new QVBoxLayout(slot.panel);
     column->setContentsMargins(8, 0, 0, 0);
     for (QWidget *widget : std::initializer_list<QWidget *>{slot.title, slot.range, slot.position, slot.whole})

@@ -7,6 +7,7 @@
 #include "frame/controls.h"
 #include "frame/look.h"
 #include "frame/lutdisplay.h"
+#include "frame/numberbox.h"
 #include "frame/resources.h"
 #include "frame/scrollarea.h"
 #include "frame/windowhost.h"
@@ -159,7 +160,7 @@ QLayout *TImageControlWindow::NewButtonRow()
 
 QWidget *TImageControlWindow::NewSliceRow()
 {
-    mSlice = NewControl<QSpinBox>("imageIndex");
+    mSlice = NewControl<TCountBox>("imageIndex");
     mSlice->setRange(1, 1);
     mSlice->setWrapping(true);
     mSlice->setKeyboardTracking(false);

@@ -137,17 +137,22 @@ void TCorrectionTest::EnterErrors() const
     Set("comaAngle", -45);
 }
 
-/// With a point or, as many people write, a comma.
+/// With a point or, as many people write, a comma. One beyond the limits becomes the nearest one.
 void TCorrectionTest::typedNumbers()
 {
     Correct(DisturbedObject());
-    auto *const box = mWindow->findChild<QDoubleSpinBox *>("twoFoldMagnitude");
-    for (const char *const text : {"12.5", "12,5"}) {
+    const std::tuple<const char *, const char *, const char *> cases[] = {{"twoFoldMagnitude", "12.5", "12.5"},
+                                                                          {"twoFoldMagnitude", "12,5", "12.5"},
+                                                                          {"focusShiftMagnitude", "1500", "1000"},
+                                                                          {"imageFocus", "-12000", "-10000.00"},
+                                                                          {"twoFoldAngle", "-400", "-360.00"}};
+    for (const auto &[name, typed, shown] : cases) {
+        auto *const box = mWindow->findChild<QDoubleSpinBox *>(name);
         box->setValue(0);
         box->selectAll();
-        QTest::keyClicks(box, text);
-        QCOMPARE(box->value(), 12.5);
-        QCOMPARE(box->text(), QString("12.5"));
+        QTest::keyClicks(box, typed);
+        QCOMPARE(box->text(), QString(shown));
+        QCOMPARE(box->value(), QString(shown).toDouble());
     }
 }
 
