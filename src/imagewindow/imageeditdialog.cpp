@@ -1,5 +1,6 @@
 #include "imagewindow/imageeditdialog.h"
 
+#include "core/host.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/recordform.h"
@@ -97,8 +98,12 @@ TImageEditDialog::TImageEditDialog(TImage *image, QWidget *parent)
 
 void TImageEditDialog::accept()
 {
+    const float x = mProperties.samplingX;
+    if ((mProperties.unit == kPixels || mProperties.unit == kPerPixel) && x != 1
+        && x != PropertiesOf(*mImage).samplingX)
+        return ShowMessage("Choose a unit");
     if (mSquarePixels)
-        mProperties.samplingY = mProperties.samplingX;
+        mProperties.samplingY = x;
     if (mProperties.realSpace == int(mImage->InRealSpace()))
         mProperties.fourierOrder = 0;
     SetProperties(*mImage, mProperties);

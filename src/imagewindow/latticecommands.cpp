@@ -80,6 +80,8 @@ void FilterByLattice(TView &view, const QString &heading, void (TPeakList::*filt
     float tolerance = 0.15f;
     if (!GetNumberWithTitle(heading, prompt, tolerance, view.Widget()))
         return;
+    if (!(tolerance >= 0 && tolerance <= 1))
+        return ShowMessage("The tolerance is a fraction of the lattice vectors, from 0 to 1");
     TPeakList *const peaks = PeaksOf(view);
     const TLattice *const lattice = LatticeOf(view);
     if (!peaks || !lattice)

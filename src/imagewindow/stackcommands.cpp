@@ -111,6 +111,8 @@ void AskForPart(TView &view, TImageStack &stack, const QString &name)
     if (region.Height() <= 0)
         return ShowMessage("Height must be greater than zero");
     const int first = std::max(1, std::min(box.z1, box.z2)), last = std::min(stack.Count(), std::max(box.z1, box.z2));
+    if (first > last)
+        return ShowMessage(QString("The images must lie between 1 and %1").arg(stack.Count()));
     ShowPart(stack, region, first - 1, last, box.name);
 }
 

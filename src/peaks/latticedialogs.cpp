@@ -75,7 +75,7 @@ bool AskForLattice(TLattice &lattice, float &tolerance, bool isOnGraph, QWidget 
     form.Dialog()->findChild<QLineEdit *>("oy")->setDisabled(isOnGraph);
     form.Number("toleranse",
                 "Tolerance in distance away from\nlattice point (fraction of lattice\nconstant) for peak to be used:",
-                tolerance, 0);
+                tolerance, 0, 1);
     if (!form.Run())
         return false;
     lattice.VectorsChanged();

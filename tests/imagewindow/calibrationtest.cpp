@@ -92,6 +92,10 @@ private slots:
         QVERIFY(!window->IsModified());
         QCOMPARE(ramp->unitCode, int(kElectronVolt));
         ramp->unitCode = kPixels;
+        AcceptDialog({{"calibrationX", "0.2"}});
+        window->RunCommand("doShowImageInfo");
+        QCOMPARE(Recorded().messages, QStringList("Choose a unit"));
+        QCOMPARE(ramp->samplingX, 1.0f);
         AcceptDialog({{"imageName", "Slope"},
                       {"xEqualYcalibration", {}},
                       {"calibrationY", "2"},

@@ -48,6 +48,10 @@ private slots:
             AcceptDialog({{"x1", "10"}, {"x2", "10"}});
             QVERIFY(!Result(window, "doExtractRegionFromStack"));
             QCOMPARE(Recorded().messages, QStringList("Width must be greater than zero"));
+            Recorded().messages.clear();
+            AcceptDialog({{"z1", "20"}, {"z2", "30"}});
+            QVERIFY(!Result(window, "doExtractRegionFromStack"));
+            QCOMPARE(Recorded().messages.size(), 1);
             CancelDialog();
             QVERIFY(!Result(window, "doExtractRegionFromStack"));
         }
