@@ -6,6 +6,7 @@
 #include "displayobjects/peaklist.h"
 #include "documents/shownpart.h"
 #include "frame/imagewidget.h"
+#include "frame/recordform.h"
 #include "peaks/fitresults.h"
 #include "peaks/peakfind.h"
 
@@ -116,6 +117,9 @@ void TAnalyzeAberrationWindow::ForgetThresholds()
 
 void TAnalyzeAberrationWindow::FindPeaks()
 {
+    for (const char *const name : {"minPeakValue", "maxPeakValue", "minPeakDistance"})
+        if (!TypedNumber(&Control<QLineEdit>(name)))
+            return;
     const TWaitCursor waiting;
     PeakFindCriteria criteria;
     criteria.lowerThreshold = Text("minPeakValue").toFloat();

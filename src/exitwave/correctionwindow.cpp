@@ -16,6 +16,7 @@
 #include "fileformats/imagesave.h"
 #include "fileformats/series.h"
 #include "frame/imagewidget.h"
+#include "frame/recordform.h"
 #include "frame/screen.h"
 
 #include <QCheckBox>
@@ -328,12 +329,12 @@ void TAberrationCorrectionWindow::Apply()
 
 void TAberrationCorrectionWindow::CheckFocus()
 {
-    const auto valueOf = [](const QLineEdit *edit) {
-        constexpr float kMost = 1e5f;
-        const float value = edit->text().trimmed().toFloat();
-        return std::isfinite(value) ? std::clamp(value, -kMost, kMost) : 0;
-    };
-    const auto [from, to] = std::minmax({valueOf(mMinFocus), valueOf(mMaxFocus)});
+    constexpr double kMost = 1e5;
+    const std::optional<double> first = TypedNumber(mMinFocus, false, -kMost, kMost);
+    const std::optional<double> last = first ? TypedNumber(mMaxFocus, false, -kMost, kMost) : std::nullopt;
+    if (!last)
+        return;
+    const auto [from, to] = std::minmax({float(*first), float(*last)});
     const int count = RoundToInt(double(to) - from) + 1;
     const TImage region(*mWave, mRegion);
     const std::vector<double> deviations = ScanFocus(region, from, count, mSetup.microscope.voltage);

@@ -3,6 +3,7 @@
 #include "core/host.h"
 #include "fileformats/rawimport.h"
 #include "frame/controls.h"
+#include "frame/recordform.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -12,6 +13,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
+#include <algorithm>
 #include <climits>
 #include <cmath>
 
@@ -32,7 +34,7 @@ void ShowNumber(QLineEdit *edit, qint64 value)
 
 qint64 NumberIn(const QLineEdit *edit)
 {
-    return edit->text().toLongLong(); // 0 for other texts
+    return qint64(std::clamp(edit->text().toDouble(), -9e15, 9e15)); // 0 for other texts
 }
 
 } // namespace
@@ -209,17 +211,21 @@ void TImportRawImageDialog::RangeTyped()
 
 void TImportRawImageDialog::accept()
 {
-    const auto number = [](const QLineEdit *edit) {
-        return int(std::clamp<qint64>(NumberIn(edit), 0, INT_MAX));
-    };
     const bool several = mMultiImageFile->isChecked();
-    mSettings->imageCount = several ? number(mImageDepth) : 1;
-    mSettings->firstImage = several ? number(mReadFrom) : 1;
-    mSettings->lastImage = several ? number(mReadTo) : 1;
-    mSettings->width = number(mWidth);
-    mSettings->height = number(mHeight);
-    if (const float angle = mAngle->text().toFloat(); angle > 0 && angle < 180)
-        mSettings->angle = angle;
+    for (QLineEdit *const edit : {mWidth, mHeight, mImageDepth, mReadFrom, mReadTo}) {
+        const bool counts = several || edit == mWidth || edit == mHeight;
+        if (counts && !TypedNumber(edit, true, 1, INT_MAX))
+            return;
+    }
+    const std::optional<double> angle = TypedNumber(mAngle, false, 1, 179);
+    if (!angle || !TypedNumber(mByteOffset, true, 0, double(mSettings->fileLength)))
+        return;
+    mSettings->imageCount = several ? int(NumberIn(mImageDepth)) : 1;
+    mSettings->firstImage = several ? int(NumberIn(mReadFrom)) : 1;
+    mSettings->lastImage = several ? int(NumberIn(mReadTo)) : 1;
+    mSettings->width = int(NumberIn(mWidth));
+    mSettings->height = int(NumberIn(mHeight));
+    mSettings->angle = float(*angle);
     mSettings->byteOffset = NumberIn(mByteOffset);
     mSettings->dataType = mDataType->currentIndex() + 1;
     mSettings->swapBytes = mSwapBytes->isChecked();

@@ -10,7 +10,8 @@ struct TRawImportSettings;
 
 /// Asks how the numbers of a headerless file are to be read. While sizes are estimated,
 /// what the user types decides the other fields by the length of the file: his own entry
-/// is never rewritten. The settings change when the dialog is accepted.
+/// is never rewritten. The settings change when the dialog is accepted; a number that can't be
+/// used is marked and keeps it open.
 class TImportRawImageDialog : public QDialog {
     Q_OBJECT
 

@@ -126,6 +126,16 @@ static void MarkNumber(QLineEdit *edit, bool whole, double least, double most)
     QToolTip::showText(edit->mapToGlobal(QPoint(0, edit->height() / 2)), text, edit);
 }
 
+std::optional<double> TypedNumber(QLineEdit *edit, bool isWhole, double least, double most)
+{
+    bool isNumber = false;
+    const double value = edit->text().trimmed().replace(QChar(0x2212), '-').toDouble(&isNumber);
+    if (isNumber && value >= least && value <= most && (!isWhole || value == std::floor(value)))
+        return value;
+    MarkNumber(edit, isWhole, least, most);
+    return {};
+}
+
 template<typename T>
 QLineEdit *TRecordForm::NumberEdit(const char *name, T &field, double least, double most, int digits)
 {
@@ -145,14 +155,10 @@ QLineEdit *TRecordForm::NumberEdit(const char *name, T &field, double least, dou
     const auto store = [=, &field](bool write) {
         if (!edit->isEnabled())
             return true;
-        bool good = false;
-        const double value = edit->text().trimmed().toDouble(&good);
-        good = good && value >= least && value <= most && (!whole || value == std::floor(value));
-        if (!good)
-            MarkNumber(edit, whole, least, most);
-        else if (write) // with the digits that are not shown, when nobody edits them
-            field = edit->text() == shown->text ? shown->value : T(value);
-        return good;
+        const std::optional<double> value = TypedNumber(edit, whole, least, most);
+        if (value && write) // with the digits that are not shown, when nobody edits them
+            field = edit->text() == shown->text ? shown->value : T(*value);
+        return value.has_value();
     };
     mFields->push_back({store, show});
     return edit;

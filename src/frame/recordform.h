@@ -7,6 +7,7 @@
 #include <functional>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class QAbstractButton;
@@ -110,6 +111,10 @@ private:
     QHBoxLayout *mColumns = nullptr;
     std::shared_ptr<std::vector<TField>> mFields;
 };
+
+/// The number in a field. None when there is none from `least` to `most`: the field is marked then and
+/// gets the keyboard, and a text beside it tells what may stand there.
+std::optional<double> TypedNumber(QLineEdit *edit, bool isWhole = false, double least = -1e300, double most = 1e300);
 
 /// Lets the wheel change a list only while it has the keyboard: other values may hang on it.
 void KeepFromWheel(QComboBox &list);

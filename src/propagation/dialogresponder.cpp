@@ -1,6 +1,7 @@
 #include "propagation/dialogresponder.h"
 
 #include "frame/controls.h"
+#include "frame/recordform.h"
 
 #include <QCheckBox>
 #include <QGroupBox>
@@ -9,8 +10,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QRegularExpression>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -98,16 +99,25 @@ void TDialogResponder::SetText(int id, const QString &text)
         label->setText(text);
 }
 
+bool TDialogResponder::HasNumber(int id) const
+{
+    QString text;
+    bool isNumber = false;
+    if (GetText(id, text))
+        text.trimmed().toDouble(&isNumber);
+    return isNumber;
+}
+
 double TDialogResponder::Number(int id) const
 {
     QString text;
-    return GetText(id, text) ? LeadingNumber(text) : 0;
+    return GetText(id, text) ? text.trimmed().toDouble() : 0;
 }
 
-double LeadingNumber(const QString &text)
+bool TDialogResponder::HoldNumbers(const std::vector<int> &ids) const
 {
-    static const QRegularExpression number(R"(^\s*([+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?))");
-    return number.match(text).captured(1).toDouble();
+    return std::all_of(ids.begin(), ids.end(),
+                       [this](int id) { return TypedNumber(qobject_cast<QLineEdit *>(Control(id))).has_value(); });
 }
 
 bool IsAboveZero(double value)

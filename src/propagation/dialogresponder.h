@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <span>
+#include <vector>
 
 enum class TControlKind { kField, kReadOut, kButton, kCheckBox, kRadioButton, kLabel, kGroup };
 
@@ -35,13 +36,14 @@ public:
     void SetChecked(int id, int state); ///< checked by 1 and by nothing else
     bool GetText(int id, QString &text) const; ///< false leaves the text
     void SetText(int id, const QString &text); ///< of fields, read-outs and labels
-    double Number(int id) const; ///< that the text begins with, else 0
+    bool HasNumber(int id) const;
+    double Number(int id) const; ///< 0 for a text that is none
+    /// False when a field has no number; the first such one is marked.
+    bool HoldNumbers(const std::vector<int> &ids) const;
 
 private:
     std::map<int, QPointer<QWidget>> mControls;
 };
 
-/// The number that a text begins with, with a decimal point in every locale; 0 without one.
-double LeadingNumber(const QString &text);
 /// What voltages, samplings and steps have to be.
 bool IsAboveZero(double value);

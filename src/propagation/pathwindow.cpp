@@ -523,6 +523,8 @@ void TPropagatePeaksWindow::RunJob(int id)
 
 void TPropagatePeaksWindow::Propagate()
 {
+    if (!HoldNumbers({kVoltage, kSampling, kStartFocus, kEndFocus, kFocusStep}))
+        return;
     constexpr double kFarthest = 1e9, kMostSteps = 1e5;
     const TPeakList *const peaks = PeaksOf(*mImagePane);
     if (!peaks || peaks->Count() == 0)
@@ -623,6 +625,8 @@ void TPropagatePeaksWindow::FindPeaksAtLattice()
     const TLattice *const lattice = LatticeOf(*mImagePane);
     if (!lattice)
         return ShowMessage("No Lattice has been defined");
+    if (!HoldNumbers({kXcfValue}))
+        return;
     const TRef<TImage> values = ShownPart(*mWave);
     auto peaks = mMotif && IsChecked(kUseMotif)
                      ? FindFittedPeaksAlongLattice(*values, *lattice, *mMotif, float(Number(kXcfValue)))

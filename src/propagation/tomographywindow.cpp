@@ -148,7 +148,11 @@ TBackPropagateTomographyWindow::TBackPropagateTomographyWindow()
         mPhaseStrip->update();
     });
     const auto follow = [this](int id, void (TBackPropagateTomographyWindow::*edited)(const QString &)) {
-        connect(qobject_cast<QLineEdit *>(Control(id)), &QLineEdit::textEdited, this, edited);
+        connect(qobject_cast<QLineEdit *>(Control(id)), &QLineEdit::textEdited, this,
+                [this, edited](const QString &text) {
+                    if (HasNumber(kFocusIncrement) && HasNumber(kPropagateStart) && HasNumber(kPropagateEnd))
+                        (this->*edited)(text);
+                });
     };
     follow(kFocusIncrement, &TBackPropagateTomographyWindow::focusIncrementEdited);
     follow(kPropagateStart, &TBackPropagateTomographyWindow::startingPlaneEdited);
@@ -387,13 +391,13 @@ void TBackPropagateTomographyWindow::peakSelected(const FPoint3D &place)
 
 void TBackPropagateTomographyWindow::startingPlaneEdited(const QString &text)
 {
-    SetText(kPropagateEnd, QString::number(mSteps * Number(kFocusIncrement) + LeadingNumber(text)));
+    SetText(kPropagateEnd, QString::number(mSteps * Number(kFocusIncrement) + text.toDouble()));
     ShowPlaneLabels();
 }
 
 void TBackPropagateTomographyWindow::endingPlaneEdited(const QString &text)
 {
-    const double range = std::abs(LeadingNumber(text) - Number(kPropagateStart));
+    const double range = std::abs(text.toDouble() - Number(kPropagateStart));
     if (mKeepsIncrement)
         mSteps = std::round(range / Number(kFocusIncrement));
     else if (mSteps >= 1)
@@ -406,7 +410,7 @@ void TBackPropagateTomographyWindow::endingPlaneEdited(const QString &text)
 /// Of a wave it changes how many planes there will be, of a volume where they lie.
 void TBackPropagateTomographyWindow::focusIncrementEdited(const QString &text)
 {
-    const double increment = LeadingNumber(text);
+    const double increment = text.toDouble();
     if (!(increment > 0))
         return;
     if (mWave) {
@@ -423,23 +427,32 @@ void TBackPropagateTomographyWindow::focusIncrementEdited(const QString &text)
 
 bool TBackPropagateTomographyWindow::handleCommand(int id)
 {
-    using TWork = void (TBackPropagateTomographyWindow::*)();
+    struct TWork {
+        void (TBackPropagateTomographyWindow::*run)();
+        std::vector<int> numbers = {}; ///< the fields that it reads
+    };
     static const std::map<int, TWork> works = {
-        {kPropagatePhase, &TBackPropagateTomographyWindow::BackPropagate},
-        {kSavePropagatedWave, &TBackPropagateTomographyWindow::SaveModulusAsMRC},
-        {kZeroModulus, &TBackPropagateTomographyWindow::ZeroModulus},
-        {kSquareModulus, &TBackPropagateTomographyWindow::SquareModulus},
-        {kApplyWilsonFilter, &TBackPropagateTomographyWindow::FilterModulus},
-        {kFindPeaks, &TBackPropagateTomographyWindow::FindPeaks},
-        {kFindPeakMotif, &TBackPropagateTomographyWindow::FindPeakMotif},
-        {kThreshold, &TBackPropagateTomographyWindow::ThresholdPeaks},
-        {kCreatePeakHistogram, &TBackPropagateTomographyWindow::ShowPeakHistograms},
-        {kDisplay3DPeakMotif, &TBackPropagateTomographyWindow::ShowMotifFromSide},
+        {kPropagatePhase,
+         {&TBackPropagateTomographyWindow::BackPropagate,
+          {kVoltage, kSamplingX, kSamplingY, kFocusIncrement, kPropagateStart, kPropagateEnd}}},
+        {kSavePropagatedWave, {&TBackPropagateTomographyWindow::SaveModulusAsMRC}},
+        {kZeroModulus, {&TBackPropagateTomographyWindow::ZeroModulus}},
+        {kSquareModulus, {&TBackPropagateTomographyWindow::SquareModulus, {kMinPeakValue, kMaxPeakValue}}},
+        {kApplyWilsonFilter,
+         {&TBackPropagateTomographyWindow::FilterModulus, {kSamplingX, kSamplingY, kWilsonFilterGMax}}},
+        {kFindPeaks,
+         {&TBackPropagateTomographyWindow::FindPeaks,
+          {kSamplingX, kSamplingY, kMinPeakValue, kMaxPeakValue, kPeakRadius}}},
+        {kFindPeakMotif, {&TBackPropagateTomographyWindow::FindPeakMotif, {kSamplingX, kSamplingY, kPeakMotifSize}}},
+        {kThreshold,
+         {&TBackPropagateTomographyWindow::ThresholdPeaks, {kSamplingX, kSamplingY, kThresholdValue, kPeakMotifSize}}},
+        {kCreatePeakHistogram, {&TBackPropagateTomographyWindow::ShowPeakHistograms}},
+        {kDisplay3DPeakMotif, {&TBackPropagateTomographyWindow::ShowMotifFromSide}},
     };
     if (const auto work = works.find(id); work != works.end()) {
         const TJobGuard job;
-        if (job)
-            RunForUser([&] { (this->*work->second)(); });
+        if (job && HoldNumbers(work->second.numbers))
+            RunForUser([&] { (this->*work->second.run)(); });
         UpdateControls();
     } else if (id == kShowPeaks || id == kShowPeaksAtCurrentDepth) {
         ShowPeaks();

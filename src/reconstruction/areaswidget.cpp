@@ -97,7 +97,7 @@ void TAreasWidget::SetAreaHeight(int height)
 
 void TAreasWidget::SetSide(double DRect::*low, double DRect::*high, int size, int most)
 {
-    if (size < 32)
+    if (size < kLeastSide)
         return;
     size = std::min(size, most);
     DRect &area = mAreas[mChosen]->imageRect;

@@ -11,7 +11,7 @@ class TAreasWidget : public TImageWidget {
     Q_OBJECT
 
 public:
-    static constexpr int kAreas = 3;
+    static constexpr int kAreas = 3, kLeastSide = 32; ///< pixels
     static const char *const kNames[kAreas]; ///< as the user reads them
     static const FRGBColor kColors[kAreas];
 
@@ -24,7 +24,7 @@ public:
     QSize AreaSize() const; ///< pixels, of the chosen one
     bool IsWholeImage() const;
     void UseEntireImage();
-    /// Around the middle that it has. Less than 32 pixels change nothing: more digits follow.
+    /// Around the middle that it has. Less than kLeastSide changes nothing: more digits follow.
     void SetAreaWidth(int width);
     void SetAreaHeight(int height);
 

@@ -7,6 +7,7 @@
 #include "fileformats/imagefiles.h"
 #include "fileformats/series.h"
 #include "frame/controls.h"
+#include "frame/recordform.h"
 #include "reconstruction/areaswidget.h"
 #include "reconstruction/seriesbrowser.h"
 
@@ -261,6 +262,9 @@ void TCustomizeDialog::ReadFociiFile()
 
 void TCustomizeDialog::accept()
 {
+    for (QLineEdit *const side : {mWidth, mHeight})
+        if (side->isModified() && !TypedNumber(side, true, TAreasWidget::kLeastSide))
+            return;
     TakeFocus();
     mView->StoreAreas(mSetup);
     if (mSetup.foundFocusTable.empty())

@@ -4,6 +4,7 @@
 #include "documents/image3d.h"
 #include "frame/colorbutton.h"
 #include "frame/commands.h"
+#include "frame/recordform.h"
 #include "frame/screen.h"
 #include "view3d/controls.h"
 
@@ -12,7 +13,6 @@
 #include <QDockWidget>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QInputDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -41,16 +41,9 @@ QWidget *NewEnds(QLabel *first, QLabel *last)
 /// False when the user has cancelled.
 bool AskForInteger(const QString &title, const QString &label, int least, int most, int &value)
 {
-    QInputDialog dialog;
-    dialog.setWindowTitle(title);
-    dialog.setLabelText(label);
-    dialog.setInputMode(QInputDialog::IntInput);
-    dialog.setIntRange(least, most);
-    dialog.setIntValue(value);
-    if (!RunDialog(dialog))
-        return false;
-    value = dialog.intValue();
-    return true;
+    TRecordForm form("TGetNumberDialog", title);
+    form.Number("valueString", label, value, least, most);
+    return form.Run();
 }
 
 /// None when it can't be shown, which the user is told.
@@ -147,6 +140,8 @@ QWidget *TImage3DSurfaceDisplayWindow::NewControls()
 
 void TImage3DSurfaceDisplayWindow::generateIsoSurface()
 {
+    if (!TypedNumber(mIsoField) || !TypedNumber(mStepField))
+        return;
     RunForUser([this] {
         TSurfaceLook look;
         look.color = mColor->color;
@@ -187,7 +182,11 @@ void TImage3DSurfaceDisplayWindow::SliderMoved(int percent)
 
 void TImage3DSurfaceDisplayWindow::ValueEdited(const QString &text)
 {
-    mIsoValue = text.toDouble();
+    bool isNumber = false;
+    const double value = text.toDouble(&isNumber);
+    if (!isNumber)
+        return;
+    mIsoValue = value;
     const QSignalBlocker quiet(mIsoSlider);
     mIsoSlider->setValue(int(std::lround(std::clamp(mValues.PercentOf(mIsoValue), 0.0, 100.0))));
 }

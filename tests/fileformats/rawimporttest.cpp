@@ -161,13 +161,18 @@ void TRawImportTest::damagedFiles_data()
     QTest::addColumn<QString>("width");
     QTest::addColumn<QString>("offset");
     QTest::addColumn<QString>("message");
-    const QString positioning = "Error positioning the file";
     const QString reading = "Error Reading the requested number of bytes from the file";
-    QTest::newRow("too large") << "5" << "0" << reading;
-    QTest::newRow("no size") << "0" << "0" << reading;
+    QTest::newRow("too large") << "5"
+                               << "0" << reading;
     QTest::newRow("size that overflows") << "2147483647" << "0" << reading;
-    QTest::newRow("offset behind the end") << "1" << "9" << positioning;
-    QTest::newRow("offset before the start") << "1" << "-2" << positioning;
+    QTest::newRow("offset behind the last pixel") << "1"
+                                                  << "7" << reading;
+    // What the dialog marks, and stays open.
+    for (const char *const width : {"0", "1,024", "2 pixels", ""})
+        QTest::newRow(width) << width << "0"
+                             << "";
+    for (const char *const offset : {"-2", "9", "2 bytes"})
+        QTest::newRow(offset) << "1" << offset << "";
 }
 
 void TRawImportTest::damagedFiles()
@@ -179,7 +184,8 @@ void TRawImportTest::damagedFiles()
     const QList<QPair<QString, QString>> answers = {
         {"adjustSize", ""}, {"imageWidth", width}, {"imageHeight", "1"}, {"byteOffset", offset}};
     QVERIFY(!Open(bytes, answers));
-    QCOMPARE(Recorded().messages, QStringList(message));
+    QCOMPARE(Recorded().messages.join('\n'), message);
+    QCOMPARE(RawImportSettings.fileLength == 8, !message.isEmpty());
 }
 
 /// What does not fit into the memory is read image by image.

@@ -2,12 +2,12 @@
 #include "support/test.h"
 
 #include <QAbstractButton>
+#include <QLineEdit>
 
 class TDialogResponderTest : public QObject {
     Q_OBJECT
 private slots:
     void controls();
-    void numbers();
 };
 
 /// Operations for another kind of control, and ids that nothing has, do nothing.
@@ -34,19 +34,21 @@ void TDialogResponderTest::controls()
     QString text = "before";
     QVERIFY(!controls.GetText(4, text) && !controls.GetText(7, text));
     QCOMPARE(text, QString("before"));
-    controls.SetText(3, "200 kV");
-    QCOMPARE(controls.Number(3), 200.0);
+    auto *const voltage = parent.findChild<QLineEdit *>("voltage");
+    for (const auto &[typed, number] : {std::pair(" -2,5 ", -2.5), {"−20", -20}, {"1e3", 1000}}) {
+        controls.SetText(3, typed);
+        QVERIFY(controls.HoldNumbers({3}));
+        QCOMPARE(controls.Number(3), number);
+    }
+    for (const char *const typed : {"10 nm", "", "abc", "nan"}) {
+        controls.SetText(3, typed);
+        voltage->deselect();
+        QVERIFY(!controls.HoldNumbers({3}));
+        QCOMPARE(voltage->selectedText(), QString(typed)); // marked
+    }
     controls.DisableControl(3);
     controls.DisableControl(4);
     QVERIFY(!controls.Control(3)->isEnabled() && !controls.Control(4));
-}
-
-void TDialogResponderTest::numbers()
-{
-    const std::pair<const char *, double> cases[] = {{"", 0},        {" -2.5 Å", -2.5}, {"abc", 0},   {"1e3", 1000},
-                                                     {".5", 0.5},    {"+7.", 7},        {"1.5e", 1.5}, {"nan", 0}};
-    for (const auto &[text, number] : cases)
-        QCOMPARE(LeadingNumber(text), number);
 }
 
 TAVRO_TEST(TDialogResponderTest)

@@ -243,8 +243,8 @@ void TTomographyTest::nonsenseIsRefused()
     opened.Button("propagatePhase")->click();
     const TImage *const shown = opened.pane->ShownImage();
     const std::tuple<const char *, const char *, const char *> cases[] = {
-        {"voltage", "-5", "300"},         {"samplingX", "0", "0.2"},        {"samplingY", "x", "0.2"},
-        {"focusIncrement", "0", "1"},     {"focusIncrement", "50", "1"},    {"focusIncrement", "0.0000000001", "1"},
+        {"voltage", "-5", "300"},     {"samplingX", "0", "0.2"},     {"samplingY", "-0.2", "0.2"},
+        {"focusIncrement", "0", "1"}, {"focusIncrement", "50", "1"}, {"focusIncrement", "0.0000000001", "1"},
         {"focusIncrement", "-1", "1"}};
     for (const auto &[field, wrong, right] : cases) {
         Recorded().Clear();
@@ -254,6 +254,10 @@ void TTomographyTest::nonsenseIsRefused()
         QCOMPARE(opened.pane->ShownImage(), shown);
         opened.Type(field, right);
     }
+    opened.Type("propagateEnd", "10 nm"); // is marked
+    opened.Button("propagatePhase")->click();
+    QCOMPARE(opened.pane->ShownImage(), shown);
+    opened.Type("propagateEnd", "20");
     opened.Button("propagatePhase")->click();
     QCOMPARE(Recorded().messages.size(), 1);
     QCOMPARE(opened.Volume().nz, 21);
