@@ -13,6 +13,7 @@
 #include <QScreen>
 
 #include <cmath>
+#include <type_traits>
 
 namespace {
 

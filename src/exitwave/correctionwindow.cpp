@@ -29,6 +29,7 @@
 #include <QPushButton>
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
