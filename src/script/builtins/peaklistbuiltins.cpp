@@ -38,6 +38,8 @@ const TImage &RequireRowsOfPeaks(TScriptArguments &arguments, const char *text)
         throw TScriptException{text};
     if (rows->width < 3)
         throw TScriptException{arguments.WithName(1, "The table %s needs three columns")};
+    if (rows->width > 3) // as tables of fits, which begin with the pixels where these began
+        LogForLine(QString("Only the first 3 of %1 columns count").arg(rows->width), ": x, y and value");
     return *rows;
 }
 
