@@ -6,8 +6,10 @@
 #include "core/pixelreader.h"
 #include "core/safewriter.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include <algorithm>
 #include <tuple>
@@ -36,7 +38,6 @@ TImageStack::TImageStack() = default;
 
 TImageStack::TImageStack(TImageStack &source, const TStackRange &range) : TImageStack()
 {
-    zStep = source.zStep;
     kind = source.kind;
     wavelength = source.wavelength;
     const IRect rect(range.left, range.top, range.right + 1, range.bottom + 1);
@@ -50,11 +51,12 @@ TImageStack::TImageStack(TImageStack &source, const TStackRange &range) : TImage
         }
         AddImage(new TStackImage(*image, rect));
     }
+    zStep = source.zStep;
 }
 
 TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
 {
-    zStep = source.zStep;
+    const auto keepStep = qScopeGuard([&] { zStep = source.zStep; }); // which the first image would change
     kind = source.kind;
     wavelength = source.wavelength;
     if (rect) {
@@ -93,16 +95,16 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
 
 TImageStack::TImageStack(const TImage3D &volume) : TImageStack()
 {
-    zStep = volume.samplingZ;
     kind = volume.kind;
     wavelength = volume.wavelength;
     ComeFrom(volume);
-    if (kind == 8 && volume.nz > 1)
-        zStep = volume.Depth() / float(volume.nz - 1); // the depth is that between first and last
     for (int z = 0; z < volume.nz; ++z) {
         const TRef<TImage> section = volume.GetSection(z);
         AppendImage(new TStackImage(*section, this));
     }
+    zStep = volume.samplingZ;
+    if (kind == 8 && volume.nz > 1)
+        zStep = volume.Depth() / float(volume.nz - 1); // the depth is that between first and last
 }
 
 TImageStack::~TImageStack()
@@ -233,6 +235,8 @@ void TImageStack::AppendImage(TStackImage *image)
         height = image->array.height;
         if (origin.path.isEmpty())
             ComeFrom(*image);
+        if (IsLength(image->unitCode))
+            zStep = image->samplingX; // until somebody tells it, so that volumes get cubic voxels
     }
     NotifyPosition();
 }

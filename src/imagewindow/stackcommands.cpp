@@ -55,7 +55,6 @@ void ShowPart(TImageStack &stack, const IRect &region, int first, int last, cons
     const quint64 pixels = quint64(region.Width()) * quint64(region.Height()) * quint64(std::max(last - first, 0));
     ExpectMemory(pixels * (stack.currentImage->isComplex ? 2 : 1) * sizeof(float));
     const auto part = TRef<TImageStack>::Adopt(new TImageStack);
-    part->zStep = stack.zStep;
     part->kind = stack.kind;
     part->wavelength = stack.wavelength;
     if (!ForImages(stack, first, last, "Extracting", [&](const TStackImage &image, int) {
@@ -63,6 +62,7 @@ void ShowPart(TImageStack &stack, const IRect &region, int first, int last, cons
             return true;
         }))
         return;
+    part->zStep = stack.zStep;
     part->SetName(name);
     part->Show();
 }

@@ -186,12 +186,30 @@ void GetImage(TImage3D &volume, TScriptArguments &arguments)
     ScriptResult = std::move(section);
 }
 
-/// The distance of the sections in another unit; an angle, and what is no length, has none.
-float StepIn(const TImage3D &volume, int unit)
+/// How far apart sections lie in the scale of an image. An angle stays, and so does what is no length.
+float StepIn(const TImage3D &volume, const TImage &image)
 {
-    if (volume.kind == 8 || !IsLength(volume.unitCode) || !IsLength(unit))
+    if (volume.kind == 8)
         return volume.samplingZ;
-    return float(InAngstrom(volume.samplingZ, volume.unitCode) / InAngstrom(1, unit));
+    if (volume.CountsPixels()) // voxels without a scale are cubes, and stay so
+        return volume.samplingZ / volume.samplingX * image.samplingX;
+    if (!IsLength(volume.unitCode) || !IsLength(image.unitCode))
+        return volume.samplingZ;
+    return float(InAngstrom(volume.samplingZ, volume.unitCode) / InAngstrom(1, image.unitCode));
+}
+
+/// An image without a scale, as a formula, leaves the volume its own.
+void TakeScaleOf(TImage3D &volume, const TImage &image)
+{
+    if (image.CountsPixels() && image.samplingX == 1 && image.samplingY == 1)
+        return;
+    const float step = StepIn(volume, image);
+    if (volume.CountsPixels() && volume.nz > 1)
+        LogForLine("The volume takes the scale of its sections",
+                   QString(": they lie %1 %2 apart").arg(double(step)).arg(image.unitX));
+    TImageScale ofSections = image;
+    ofSections.axisAngle = volume.axisAngle;
+    volume.TakeScale(ofSections, step);
 }
 
 void SetImage(TImage3D &volume, TScriptArguments &arguments)
@@ -206,9 +224,7 @@ void SetImage(TImage3D &volume, TScriptArguments &arguments)
         return std::tuple(volume.samplingX, volume.samplingY, volume.samplingZ, volume.unitX);
     };
     const auto before = scale();
-    TImageScale ofSections = image;
-    ofSections.axisAngle = volume.axisAngle;
-    volume.TakeScale(ofSections, StepIn(volume, image.unitCode));
+    TakeScaleOf(volume, image);
     if (z == volume.currentSection || scale() != before)
         RefreshVoxels(volume);
     else

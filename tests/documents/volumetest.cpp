@@ -110,8 +110,8 @@ void TImage3DTest::fromStackAndBack()
     }
     const TImage3D volume(stack);
     QCOMPARE(volume.samplingX, 2.0f);
-    QCOMPARE(volume.samplingZ, 1.0f);
-    QCOMPARE(volume.Depth(), 5.0f);
+    QCOMPARE(volume.samplingZ, 2.0f); // nobody has told another
+    QCOMPARE(volume.Depth(), 10.0f);
     QCOMPARE(volume.unitX, QString("A"));
     QCOMPARE(volume.VoxelValue(7, 7, 3), 3.0f);
 

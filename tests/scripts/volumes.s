@@ -36,3 +36,12 @@ plane.setscale(0.5, 1); imagestack planes; planes.addimage(plane); planes.addima
 image3d sections = openimage("planes.mrc"); sections.fft2(); sections.save("sections.mrc")
 sections = openimage("sections.mrc"); image section = sections.getimage(1); print("transform " + getscale(section))
 section.ifft(); print("image " + getscale(section)); sections.ifft2(); section = sections.getimage(1); print("sections " + getscale(section))
+
+// Sections bring their scale, and voxels without one stay cubes. A formula has none, and another unit moves nothing.
+image3d cubes(8, 8, 3); plane.setscale(2, 1)
+for (int k = 0; k < 3; k++) cubes.setimage(plane, k)
+image formula(8, 8); cubes.setimage(formula, 1)
+cubes.getcalibration(x, y, z); print("cubes " + x + " " + y + " " + z)
+plane.setscale(0.1, 2); cubes.setimage(plane, 1); cubes.getcalibration(x, y, z); print("and in nm " + x + " " + z)
+imagestack pile; pile.addimage(plane); pile.addimage(plane)
+cubes = pile; cubes.getcalibration(x, y, z); print("from a stack " + x + " " + z)
