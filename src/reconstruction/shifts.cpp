@@ -435,9 +435,15 @@ TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &fir
     // A crystal that repeats itself throughout a region has an edge, flaws or more of its film around it.
     if (region && strong.isOneOfMany)
         return MeasureShiftOnPath(path, reach, first, second, how);
-    const TLook phases = binned.LookAround(path, reach, kPhases, kSameSign);
+    TLook phases = binned.LookAround(path, reach, kPhases, kSameSign);
     constexpr double kChance = 1.2, kChanceOfPhases = 7.5; // which have more waves than a crystal
     constexpr int kNear = 8, kNearPhases = 3; // strong contrast may agree half a period from where phases do
+    // Far from the path both parts show less of the same. Of two places, each is looked at from there.
+    if (Length(strong.shift - phases.shift) > kNearPhases) {
+        const TLook there = binned.LookAround(strong.shift, kNearPhases, kPhases, kSameSign);
+        if (there.likeness > binned.LookAround(phases.shift, kNearPhases, kPhases, kSameSign).likeness)
+            phases = there;
+    }
     if (phases.clarity > std::max(strong.clarity, kChanceOfPhases))
         return {images.LookAround(phases.shift, kNearPhases, how.contrast, kSameSign).shift, phases.isOneOfMany, true};
     // Of places that are as good, as periods of a crystal and all along a wire, the one where the drift leads counts.

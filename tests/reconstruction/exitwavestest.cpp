@@ -111,6 +111,7 @@ private slots:
     void thickCrystal();
     void farDrift_data();
     void farDrift();
+    void driftThatTurnsBack();
     void emptyImage();
     void weakCrystal();
     void unevenBeam();
@@ -391,6 +392,35 @@ void TExitWavesTest::farDrift()
     const IRect middle{256 - side / 2, 256 - side / 2, 256 + side / 2, 256 + side / 2};
     CheckAlignment(images, setup, {16, 3}, 1, side < 512 ? &middle : nullptr);
     QVERIFY(!Recorded().log.contains("may be wrong by whole periods"));
+}
+
+/// The next image lies nearer to the place a period beyond the last one than to where the drift led. Two
+/// crystals that meet tell which it is.
+void TExitWavesTest::driftThatTurnsBack()
+{
+    const TImage left = LargePhase(true);
+    const TArray wave = WaveOf(Filled(768, 768, [&](int x, int y) {
+        return x < 384 ? double(left.ValueAt(x, y))
+                       : 0.1 * (std::cos(TwoPi * (49 * x - 3 * y) / 768) + std::cos(TwoPi * (49 * y + 3 * x) / 768));
+    }));
+    constexpr int kTurn = 6, kCount = 2 * kTurn;
+    TReconstructionSetup setup;
+    setup.microscope.cs = 0;
+    setup.microscope.startFocus = -300;
+    setup.microscope.focusStep = 20;
+    setup.AllocateImageTables(kCount);
+    const std::vector<float> &foci = setup.foundFocusTable;
+    const QPoint drift(3, 6);
+    TSeries images = DriftingField(wave, setup, {foci.begin(), foci.begin() + kTurn + 1}, drift);
+    std::vector<float> reversed(foci.rbegin(), foci.rend());
+    reversed.insert(reversed.begin(), 0);
+    const TSeries back = DriftingField(wave, setup, reversed, drift);
+    for (int i = kTurn - 1; i > 0; --i)
+        images.push_back(back[size_t(i)]);
+    const std::vector<DPoint> shifts = AlignSeries(images, setup, foci, kPhaseCorrelation);
+    for (int i = 0; i < kCount; ++i)
+        QVERIFY2(Length(shifts[size_t(i)] + std::min(i, kCount - i) * DPoint(drift)) < 1,
+                 qPrintable(QString("%1: %2, %3").arg(i).arg(shifts[size_t(i)].x).arg(shifts[size_t(i)].y)));
 }
 
 /// It lies between its neighbours, and the log says that this is a guess.
