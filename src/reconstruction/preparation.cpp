@@ -11,6 +11,7 @@
 #include "fileformats/series.h"
 #include "processing/filters.h"
 
+#include <atomic>
 #include <cmath>
 
 namespace {
@@ -142,15 +143,23 @@ bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructio
         return false;
 
     WriteToLog("Normalizing Images\n");
-    OnAll(images, [&setup](TImage &image) {
+    std::atomic<int> raised = 0;
+    OnAll(images, [&](TImage &image) {
         const float mean = float(image.array.Mean(setup.normalizationRect));
-        if (std::abs(mean) > 0.001f)
+        if (std::abs(mean) > 0.001f) {
             image /= mean;
-        else
+        } else {
             image += 1;
+            ++raised;
+        }
         if (image.array.Min() <= 0)
             RaiseMinimum(image, kLeastIntensity);
     });
+    if (raised)
+        WriteToLog(QString("%1 of %2 images have a mean of 0.001 or less and got 1 added, which leaves them little "
+                           "contrast. Multiply the series by a number that makes its mean about 1\n")
+                       .arg(raised)
+                       .arg(images.size()));
     return !JobIsCancelled();
 }
 

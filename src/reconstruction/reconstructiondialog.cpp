@@ -322,6 +322,7 @@ public:
         : TReconstructionDialog(setup, "TRunShiskeFilterDialog", "Shiske Through Focus Potential Reconstruction")
     {
         setup.postProcessing = false;
+        setup.subtractBackground = setup.integerPixelShifts = false; // which no control shows here
         AddSeries();
         AddMicroscope();
         AddAlignment();

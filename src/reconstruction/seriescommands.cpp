@@ -126,8 +126,10 @@ void AskToAlignStack(TView &view)
         return;
     TReconstructionSetup setup = ReconstructionSetup();
     setup.alignmentMethod = kPhaseCorrelation;
-    setup.phaseCorrelationCutoff = TwoDigits(setup.phaseCorrelationCutoff);
     const std::optional<DPoint> sampling = SamplingInAngstrom(*view.ShownImage());
+    if (!sampling) // that of the last series is in 1/Å
+        setup.phaseCorrelationCutoff = TReconstructionValues().phaseCorrelationCutoff;
+    setup.phaseCorrelationCutoff = TwoDigits(setup.phaseCorrelationCutoff);
 
     TRecordForm form("TRunAlignImageStackDialog", "Align Image Stack", view.Widget());
     form.Options("Alignment Options",

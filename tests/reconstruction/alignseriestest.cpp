@@ -199,6 +199,10 @@ private slots:
         inMemory->Show();
         TImageWindow *const window = WaitFor(inMemory->window);
         QVERIFY(window);
+        ReconstructionSetup().phaseCorrelationCutoff = 2.5f; // of a series, in 1/Å, which this stack doesn't know
+        QTimer::singleShot(0, [] {
+            QCOMPARE(QApplication::activeModalWidget()->findChild<QLineEdit *>("cutoff")->text(), QString("0.67"));
+        });
         AcceptDialog({{"cutoff", "0.5"}});
         window->RunCommand("doAlignStack");
         QVERIFY(inMemory->currentImage->IsModified());

@@ -663,8 +663,10 @@ void TExitWavesTest::emptyImages()
     const QString &log = Recorded().log;
     QVERIFY(log.indexOf("Starting Non-Linear") > 0 && log.indexOf("Feathering") > log.indexOf("Starting Non-Linear"));
     for (const auto reconstruct : {ReconstructPotential, ReconstructPhase}) {
+        Recorded().log.clear();
         const TRef<TImage> image = reconstruct(images(), setup);
         QVERIFY(image && HoldsNumbers(*image));
+        QVERIFY(Recorded().log.contains("3 of 3 images have a mean of 0.001 or less"));
     }
 }
 

@@ -288,6 +288,15 @@ void TReconstructionDialogsTest::potential()
     QVERIFY(potential->DotProduct(phase, true)
             > 0.9 * std::sqrt(phase.DotProduct(phase, true) * potential->DotProduct(*potential, true)));
     QVERIFY(!ReconstructionSetup().seriesReady); // it has a set-up of its own
+
+    // Nor does what only the dialog for exit waves shows.
+    TReconstructionSetup setup;
+    setup.subtractBackground = setup.integerPixelShifts = true;
+    setup.backgroundValue = 0.2f;
+    Recorded().paths = QStringList{Path(1)};
+    AcceptDialog({{"selectImage", {}}});
+    QVERIFY(AskForPotential(setup));
+    QVERIFY(!setup.subtractBackground && !setup.integerPixelShifts);
 }
 
 void TReconstructionDialogsTest::phase()
