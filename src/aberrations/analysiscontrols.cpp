@@ -2,7 +2,6 @@
 #include "aberrations/peakhistogram.h"
 #include "core/job.h"
 #include "core/report.h"
-#include "documents/reconstructionsetup.h"
 #include "frame/commands.h"
 #include "frame/controls.h"
 #include "frame/imagewidget.h"
@@ -266,7 +265,7 @@ QWidget *TAnalyzeAberrationWindow::LowerPane()
     };
     const double sampling = mAnalysis.Sampling().x;
     addField("Calibration", "calibration", QString::number(sampling, 'g', 6), "A/Px");
-    addField("Voltage", "voltage", QString::number(double(ReconstructionSetup().microscope.voltage), 'g', 6), "kV");
+    addField("Voltage", "voltage", {}, "kV");
     mPresets["maxR"] = QString::number(std::clamp(std::round(3 / sampling), 0.0, 1e6), 'f', 0);
     addField("Max  Distance", "maxR", mPresets["maxR"], {});
     columns->addLayout(scale);

@@ -8,6 +8,8 @@
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
+#include "documents/reconstructionsetup.h"
+#include "documents/waverun.h"
 #include "exitwave/focusscan.h"
 #include "frame/imagewidget.h"
 #include "frame/screen.h"
@@ -52,6 +54,7 @@ TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPe
     : mAnalysis(WaveInAngstrom(wave)), mName(wave.name), mDisplayMode(FirstPart(wave))
 {
     BuildControls();
+    Control<QLineEdit>("voltage").setText(QString::number(double(SetupOf(wave).microscope.voltage), 'g', 6));
     const bool hasRegion = region && region->Width() > 0 && region->Height() > 0;
     mAnalysis.SetRegion(hasRegion ? *region : MiddleSquare(wave));
     ShowWaves();

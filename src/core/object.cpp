@@ -133,7 +133,10 @@ void TObject::Wheel(QWheelEvent *) {}
 
 TObjectInfo *TObject::CreateInfo(const QString &name)
 {
-    SetInfo(new TObjectInfo(name));
+    if (info)
+        info->name = name; // what else the record holds stays
+    else
+        SetInfo(new TObjectInfo(name));
     return info.get();
 }
 

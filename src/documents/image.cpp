@@ -4,6 +4,7 @@
 #include "displayobjects/linetrace.h"
 #include "documents/curves.h"
 #include "documents/imagefunctions.h"
+#include "documents/waverun.h"
 
 #include <algorithm>
 #include <cmath>
@@ -143,6 +144,7 @@ void TImage::CopyState(const TImage &source)
     TakeScale(source);
     xOrigin = source.xOrigin;
     ComeFrom(source);
+    CopyRun(source, *this);
     projectedSide = source.projectedSide;
 
     complexDisplayMode = source.complexDisplayMode;

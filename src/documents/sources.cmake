@@ -20,4 +20,5 @@ set(sources
   sectionimage.cpp
   shownpart.cpp
   stackimage.cpp
+  waverun.cpp
 )

@@ -1,6 +1,7 @@
 #include "core/report.h"
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
+#include "documents/waverun.h"
 #include "exitwave/correctionwindow.h"
 #include "frame/commandtables.h"
 #include "frame/recordform.h"
@@ -9,10 +10,9 @@ namespace {
 
 /// What the correction must know of the microscope. The sampling is that of the wave, where it
 /// has one.
-bool AskForMicroscope(float &sampling, QWidget *parent)
+bool AskForMicroscope(TImage &wave, float &sampling, QWidget *parent)
 {
-    TReconstructionSetup &setup = ReconstructionSetup();
-    TShownMicroscope &microscope = setup.microscope;
+    TShownMicroscope microscope = SetupOf(wave).microscope;
     float voltage = microscope.voltage;
     TRecordForm form("TAberrationMicroscopeSettingsDialog", "Microscope Settings", parent);
     form.Number("sampling", "Sampling [Å/px]:", sampling, TRecordForm::kAboveZero);
@@ -24,8 +24,11 @@ bool AskForMicroscope(float &sampling, QWidget *parent)
     form.Number("aperture", "Lens Aperture [1/Å]", microscope.aperture, TRecordForm::kAboveZero);
     if (!form.Run("Continue"))
         return false;
-    setup.sampling = sampling;
     microscope.SetHighVoltage(voltage);
+    ChangeSetup(wave, [&](TReconstructionSetup &setup) {
+        setup.sampling = sampling;
+        setup.microscope = microscope;
+    });
     return true;
 }
 
@@ -50,8 +53,8 @@ void CorrectAberrations(TView &view)
     if (!wave.InRealSpace())
         return ShowMessage("A Fourier transform is no wave. Please transform it back first");
     const std::optional<DPoint> known = SamplingInAngstrom(wave);
-    float sampling = known ? float(known->x) : wave.unitCode == kPixels ? ReconstructionSetup().sampling : 0.2f;
-    if (!AskForMicroscope(sampling, view.Widget()))
+    float sampling = known ? float(known->x) : wave.unitCode == kPixels ? SetupOf(wave).sampling : 0.2f;
+    if (!AskForMicroscope(wave, sampling, view.Widget()))
         return;
     if (wave.unitCode != kAngstrom || wave.samplingX != sampling) {
         SetWaveSampling(wave, sampling);

@@ -168,15 +168,14 @@ QWidget *TAberrationCorrectionWindow::LensControls()
 
 QLayout *TAberrationCorrectionWindow::ImageControls()
 {
-    const TReconstructionSetup &setup = ReconstructionSetup();
-    const std::vector<float> &found = setup.foundFocusTable;
-    const bool isFound = found.size() > 1, hasSeries = setup.seriesReady && setup.baseName != " -";
-    const double step = std::abs(double(isFound ? found[1] - found[0] : setup.microscope.focusStep));
+    const std::vector<float> &found = mSetup.foundFocusTable;
+    const bool isFound = found.size() > 1, hasSeries = mSetup.seriesReady && mSetup.baseName != " -";
+    const double step = std::abs(double(isFound ? found[1] - found[0] : mSetup.microscope.focusStep));
 
     mImageFocus = Named(new TNumberBox, "imageFocus");
     mImageFocus->setRange(-10000, 10000);
     mImageFocus->setSingleStep(step);
-    mImageFocus->setValue(double(isFound ? found[0] : setup.microscope.startFocus));
+    mImageFocus->setValue(double(isFound ? found[0] : mSetup.microscope.startFocus));
     auto *const increment = Named(new TNumberBox, "imageFocusIncrement");
     increment->setMaximum(2000);
     increment->setValue(step);

@@ -9,6 +9,7 @@
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
+#include "documents/waverun.h"
 #include "exitwave/focusscan.h"
 #include "exitwave/lens.h"
 #include "exitwave/wave.h"
@@ -97,11 +98,10 @@ IRect MiddleSquare(const TImage &wave)
 
 TAberrationCorrectionWindow::TAberrationCorrectionWindow(TView &source)
     : mSource(&source), mShownWave(source.ShownImage()), mPlace(PlaceOf(*mShownWave)),
-      mWave(TRef<TImage>::Adopt(new TImage(*mShownWave))), mSetup(ReconstructionSetup())
+      mWave(TRef<TImage>::Adopt(new TImage(*mShownWave))), mSetup(SetupOf(*mShownWave))
 {
     mWave->name = mShownWave->name;
-    mSetup.seriesStack = ReconstructionSetup().seriesStack;
-    mLastFoci = ReconstructionSetup().foundFocusTable;
+    mSetup.seriesStack = SetupOf(*mShownWave).seriesStack;
     BuildControls();
     if (auto *const commander = dynamic_cast<TCommander *>(&source)) {
         LinkListeners(commander, this, Code("chsl"));
@@ -294,8 +294,8 @@ TImage *TAberrationCorrectionWindow::ExperimentalImage()
 
 // --- buttons
 
-/// Always corrects the wave of the beginning: new values take the place of those applied last,
-/// here and in the set-up of the program, unless that belongs to another run by now.
+/// Always corrects the wave of the beginning: new values take the place of those applied last, in the wave
+/// as in its set-up, from which the next run begins when it is that of the last one.
 void TAberrationCorrectionWindow::Apply()
 {
     const bool isThere = PlaceOf(*mShownWave) == mPlace && mShownWave->isComplex && mShownWave->InRealSpace()
@@ -317,15 +317,21 @@ void TAberrationCorrectionWindow::Apply()
     mShownWave->UpdateWidget();
     NotifyImageChanged(mShownWave.Get(), true);
 
-    TReconstructionSetup &setup = ReconstructionSetup();
-    if (setup.seriesPath == mSetup.seriesPath && setup.foundFocusTable == mLastFoci) {
-        ReplaceCorrection(setup.microscope, mApplied, mCorrection);
-        for (std::vector<float> *const table : {&setup.startingFocusTable, &setup.foundFocusTable})
-            for (float &focus : *table)
-                focus += mCorrection.focus - mApplied.focus;
-        mLastFoci = setup.foundFocusTable;
-    }
     mApplied = mCorrection;
+    KeepSetup(*mShownWave, mSetup);
+    ChangeSetup(*mShownWave, [this](TReconstructionSetup &setup) { TakeErrors(setup); });
+}
+
+/// Those of the beginning, and what has been applied since.
+void TAberrationCorrectionWindow::TakeErrors(TReconstructionSetup &setup) const
+{
+    CopyErrors(mSetup.microscope, setup.microscope);
+    ReplaceCorrection(setup.microscope, {}, mApplied);
+    setup.startingFocusTable = mSetup.startingFocusTable;
+    setup.foundFocusTable = mSetup.foundFocusTable;
+    for (std::vector<float> *const table : {&setup.startingFocusTable, &setup.foundFocusTable})
+        for (float &focus : *table)
+            focus += mApplied.focus;
 }
 
 void TAberrationCorrectionWindow::CheckFocus()
@@ -366,12 +372,9 @@ void TAberrationCorrectionWindow::RecreateSeries()
         return;
     // The controls may be used meanwhile.
     const TImage wave(mCorrectedWave ? *mCorrectedWave : *mWave);
-    TShownMicroscope corrected = mSetup.microscope;
-    ReplaceCorrection(corrected, {}, mApplied);
-    TMicroscope microscope = corrected.InAngstrom();
-    std::vector<float> foci = mSetup.foundFocusTable;
-    for (float &focus : foci)
-        focus += mApplied.focus;
+    TReconstructionSetup corrected(mSetup);
+    TakeErrors(corrected);
+    TMicroscope microscope = corrected.microscope.InAngstrom();
 
     WriteToLog("Creating/Saving Series...");
     TImage image(wave.width, wave.height);
@@ -379,7 +382,7 @@ void TAberrationCorrectionWindow::RecreateSeries()
     for (int i = 0; i < paths.size(); ++i) {
         if (progress->Report(float(i) / float(paths.size())))
             return WriteToLog("\n---- Canceled ----\n");
-        microscope.startFocus = foci[std::size_t(i)];
+        microscope.startFocus = corrected.foundFocusTable[std::size_t(i)];
         CalculateImageFromWave(wave.array, microscope, wave.samplingX, wave.samplingY, image.array, true,
                                wave.axisAngle);
         if (!image.ExportRaw(paths[i], kFloat32, false))
@@ -419,7 +422,7 @@ void TAberrationCorrectionWindow::LoadParameters()
         return;
     WriteToLog(file.Text());
     SetWaveSampling(*mWave, file.sampling);
-    ReconstructionSetup().sampling = file.sampling;
+    ChangeSetup(*mShownWave, [&file](TReconstructionSetup &setup) { setup.sampling = file.sampling; });
     ShowCorrection();
     TakeSpectrum();
 }

@@ -59,6 +59,7 @@ private:
 
     // --- buttons
     void Apply();
+    void TakeErrors(TReconstructionSetup &setup) const;
     void CheckFocus();
     void RecreateSeries();
     QByteArray ParametersText();
@@ -78,7 +79,6 @@ private:
     TRef<TImage> mWave, mCorrectedWave; ///< at the beginning, and by the last Apply
     TReconstructionSetup mSetup;
     TWaveCorrection mCorrection, mApplied;
-    std::vector<float> mLastFoci; ///< in the set-up of the program, as the window has left them
 
     IRect mRegion;
     TArray mSpectrum; ///< of the region

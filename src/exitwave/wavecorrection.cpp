@@ -61,6 +61,17 @@ void ReplaceCorrection(TShownMicroscope &microscope, const TWaveCorrection &befo
     Replace(microscope.coma, microscope.comaAngle, 1, {before.coma, before.comaAngle}, {now.coma, now.comaAngle});
 }
 
+void CopyErrors(const TShownMicroscope &from, TShownMicroscope &to)
+{
+    to.startFocus = from.startFocus;
+    to.astigmatism2 = from.astigmatism2;
+    to.astigmatism2Angle = from.astigmatism2Angle;
+    to.astigmatism3 = from.astigmatism3;
+    to.astigmatism3Angle = from.astigmatism3Angle;
+    to.coma = from.coma;
+    to.comaAngle = from.comaAngle;
+}
+
 void SetWaveSampling(TImage &wave, float sampling)
 {
     wave.SetCalibration(double(sampling), double(sampling) * double(wave.samplingY) / double(wave.samplingX), kAngstrom);

@@ -27,6 +27,9 @@ void CorrectWaveSpectrum(TArray &spectrum, const TWaveCorrection &correction, fl
 /// before are no longer part of it. Astigmatism and coma add like vectors.
 void ReplaceCorrection(TShownMicroscope &microscope, const TWaveCorrection &before, const TWaveCorrection &now);
 
+/// The focus and the errors that corrections change.
+void CopyErrors(const TShownMicroscope &from, TShownMicroscope &to);
+
 /// Gives a wave its sampling along x in Å. The shape of its pixels stays.
 void SetWaveSampling(TImage &wave, float sampling);
 

@@ -10,6 +10,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/reconstructionsetup.h"
 #include "documents/shownpart.h"
+#include "documents/waverun.h"
 #include "frame/commands.h"
 #include "frame/controls.h"
 #include "frame/look.h"
@@ -243,7 +244,7 @@ QWidget *TPropagatePeaksWindow::NewFindings()
 void TPropagatePeaksWindow::ShowParameters()
 {
     const std::optional<DPoint> sampling = SamplingInAngstrom(*mWave);
-    const double kV = double(ReconstructionSetup().microscope.voltage);
+    const double kV = double(SetupOf(*mWave).microscope.voltage);
     if (kV != LastUsed.microscopeKV)
         LastUsed.kV = LastUsed.microscopeKV = kV;
     SetText(kVoltage, ShortText(LastUsed.kV));

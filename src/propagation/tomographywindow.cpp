@@ -7,6 +7,7 @@
 #include "displayobjects/selection.h"
 #include "documents/imagefunctions.h"
 #include "documents/reconstructionsetup.h"
+#include "documents/waverun.h"
 #include "fileformats/imagesave.h"
 #include "frame/commands.h"
 #include "frame/controls.h"
@@ -272,6 +273,7 @@ TBackPropagateTomographyWindow::TBackPropagateTomographyWindow(const TImage &exi
     : TBackPropagateTomographyWindow()
 {
     mWave = TRef<TImage>::Adopt(new TImage(exitWave));
+    ShowNumber(kVoltage, "%.1f", double(SetupOf(*mWave).microscope.voltage));
     ShowCalibration(mWave->unitCode, double(mWave->samplingX), double(mWave->samplingY));
     mPane->SetImage(mWave.Get());
     UpdateControls();

@@ -3,6 +3,7 @@
 #include "core/report.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
+#include "documents/waverun.h"
 #include "frame/commandtables.h"
 #include "frame/screen.h"
 #include "frame/window.h"
@@ -95,11 +96,31 @@ private:
     qint64 mMostMemory = mMemoryBefore;
 };
 
+/// The fields that hold them are easily overlooked.
+void LogEarlierErrors(const TShownMicroscope &before, const TShownMicroscope &now)
+{
+    const struct {
+        const char *name;
+        float before, now, angle;
+    } errors[] = {
+        {"2-fold astigmatism", before.astigmatism2, now.astigmatism2, now.astigmatism2Angle},
+        {"3-fold astigmatism", before.astigmatism3, now.astigmatism3, now.astigmatism3Angle},
+        {"coma", before.coma, now.coma, now.comaAngle},
+    };
+    QStringList kept;
+    for (const auto &error : errors)
+        if (error.now != 0 && error.now == error.before)
+            kept << QString::asprintf("%s %.0f Å at %.1f°", error.name, double(error.now), double(error.angle));
+    if (!kept.isEmpty())
+        WriteToLog("The lens has the errors of an earlier run or correction: " + kept.join(", ") + '\n');
+}
+
 void RunExitWave()
 {
     if (!TJobGuard::MayStart())
         return;
     TReconstructionSetup setup = ReconstructionSetup();
+    const TShownMicroscope before = setup.microscope;
     if (!AskForExitWave(setup))
         return;
     const TJobGuard job;
@@ -108,8 +129,10 @@ void RunExitWave()
     // The next dialog begins with the choices, and other commands go on with the series and
     // what the run has found. What they change meanwhile must not reach the run.
     ReconstructionSetup().Share(setup);
+    BeginRun();
     OpenLogWindow();
     WriteToLog("\n\n*** Starting Gerchberg-Saxton Reconstruction ***\n\n");
+    LogEarlierErrors(before, setup.microscope);
     PrintToLog("Running GS Reconstruction...");
     TRunWindows windows;
     windows.Label("Setting Starting Images");
@@ -117,6 +140,7 @@ void RunExitWave()
     ReconstructionSetup().Share(setup);
     if (!result.wave)
         return;
+    SetRunOf(*result.wave, setup);
     if (result.wasStopped)
         WriteToLog("Canceled! Showing Current Exit Wave\n");
     const double seconds = result.seconds;

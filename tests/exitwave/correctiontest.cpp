@@ -4,6 +4,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
+#include "documents/waverun.h"
 #include "exitwave/correctionwindow.h"
 #include "exitwave/wave.h"
 #include "frame/imagewidget.h"
@@ -26,6 +27,7 @@ private slots:
     void typedNumbers();
     void phaseObject();
     void applyTwice();
+    void wavesOfTwoRuns();
     void region();
     void closedSource();
     void steppedSource();
@@ -183,6 +185,7 @@ void TCorrectionTest::applyTwice()
     setup.microscope.astigmatism2Angle = 120;
     const float focus = setup.foundFocusTable[2];
     const TRef<TImage> wave = DisturbedObject();
+    SetRunOf(*wave, setup);
     Correct(wave);
     Set("focusShiftMagnitude", 10);
     Click("applyPhasePlate");
@@ -195,11 +198,52 @@ void TCorrectionTest::applyTwice()
     QVERIFY(std::abs(setup.microscope.coma - 400) < 1e-2);
     QVERIFY(std::abs(setup.microscope.comaAngle + 45) < 1e-3);
     // Another run has begun, of the same series.
+    BeginRun();
     setup.foundFocusTable = {-500, -480, -460};
     Set("focusShiftMagnitude", 0);
     Click("applyPhasePlate");
     QCOMPARE(setup.foundFocusTable[2], -460.f);
     QVERIFY(std::abs(setup.microscope.coma - 400) < 1e-2);
+}
+
+/// Each has the images that it was found with, whatever becomes of another one or its copy.
+void TCorrectionTest::wavesOfTwoRuns()
+{
+    TReconstructionSetup &setup = ReconstructionSetup();
+    setup.seriesReady = true;
+    setup.AllocateImageTables(3);
+    std::vector<TRef<TImage>> waves;
+    for (const char *const series : {"first_", "second_"}) {
+        BeginRun();
+        setup.baseName = series;
+        setup.foundFocusTable = {-300.f - 100 * float(waves.size()), -250, -200};
+        waves.push_back(DisturbedObject());
+        SetRunOf(*waves.back(), setup);
+    }
+    const auto shown = [&](const TRef<TImage> &wave) {
+        Correct(wave);
+        Click("showLinearImage");
+        return TArray(mWindow->findChild<TImageWidget *>("image")->image->array);
+    };
+    const auto areAlike = [](const TArray &a, const TArray &b) {
+        return std::equal(a.Read(), a.Read() + a.count, b.Read(), [](float x, float y) { return std::abs(x - y) < 1e-3f; });
+    };
+    const TArray first = shown(waves[0]), second = shown(waves[1]);
+    QVERIFY(!areAlike(first, second));
+    QCOMPARE(Value("imageFocus"), -400.0);
+    const TRef<TImage> copy = TRef<TImage>::Adopt(new TImage(*waves[0]));
+    for (const TRef<TImage> &wave : {waves[0], DisturbedObject()}) { // the last one has come from a file
+        Correct(wave);
+        EnterErrors();
+        Click("applyPhasePlate");
+        QCOMPARE(setup.microscope.coma, 0.f);
+        QCOMPARE(setup.foundFocusTable[0], -400.f);
+    }
+    QVERIFY(areAlike(shown(waves[1]), second));
+    QVERIFY(areAlike(shown(copy), first));
+    const TArray corrected = shown(waves[0]);
+    QCOMPARE(Value("imageFocus"), -270.0); // from the plane that it lies in now
+    QVERIFY(areAlike(corrected, first));
 }
 
 void TCorrectionTest::region()

@@ -1,5 +1,6 @@
 #include "core/numbers.h"
 #include "documents/imagestack.h"
+#include "documents/waverun.h"
 #include "fileformats/series.h"
 #include "frame/commands.h"
 #include "graphs/graphwindow.h"
@@ -103,6 +104,7 @@ void TReconstructionDialogsTest::initTestCase()
 
 void TReconstructionDialogsTest::exitWave()
 {
+    ReconstructionSetup().microscope.coma = 1; // the correction of another wave has left it
     Recorded().paths = QStringList{Path(1)};
     AcceptDialog(kChoices);
     RunCommand("doExitWaveReconstruction");
@@ -116,6 +118,9 @@ void TReconstructionDialogsTest::exitWave()
     // What the correction of the wave goes on with.
     QVERIFY(ReconstructionSetup().seriesReady);
     QCOMPARE(ReconstructionSetup().imagesToUse, 20);
+    QVERIFY(Recorded().log.contains("errors of an earlier run or correction: coma 1 Å at 0.0°\n"));
+    ReconstructionSetup() = TReconstructionSetup();
+    QCOMPARE(SetupOf(*wave).baseName, QString("atoms_"));
 }
 
 /// With the options as they are at first, and everything that can be shown or written.
