@@ -11,6 +11,7 @@
 #include "documents/reconstructionsetup.h"
 #include "documents/waverun.h"
 #include "exitwave/focusscan.h"
+#include "exitwave/wavecorrection.h"
 #include "frame/imagewidget.h"
 #include "frame/screen.h"
 #include "processing/geometry.h"
@@ -51,7 +52,7 @@ IRect MiddleSquare(const TImage &wave)
 
 TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPeakList *peaks,
                                                    const std::optional<IRect> &region)
-    : mAnalysis(WaveInAngstrom(wave)), mName(wave.name), mDisplayMode(FirstPart(wave))
+    : mAnalysis(WaveInAngstrom(wave)), mName(wave.name), mTurn(TurnToReal(wave.array)), mDisplayMode(FirstPart(wave))
 {
     BuildControls();
     Control<QLineEdit>("voltage").setText(QString::number(double(SetupOf(wave).microscope.voltage), 'g', 6));
@@ -66,6 +67,15 @@ TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPe
         LinkListeners(pane, this, Code("chIM"));
         LinkListeners(pane, this, Code("chCM"));
     }
+    const auto openItself = [this](TImageWidget *pane, const TArray &wave) {
+        pane->doubleClickHook = [this, &wave](TImageWidget *view) {
+            OpenWave(*view->image, wave);
+            return true;
+        };
+    };
+    openItself(mWavePane, mAnalysis.Wave());
+    openItself(mRegionPane, mAnalysis.RegionWave());
+    openItself(mIdealPane, mAnalysis.IdealWave());
     ListenTo(Code("chsl"));
     mWavePane->installEventFilter(this);
     resize(1100, 790);
@@ -124,9 +134,10 @@ bool TAnalyzeAberrationWindow::eventFilter(QObject *watched, QEvent *event)
 
 // --- what the panes show
 
-/// An image that is there keeps its zoom and its colours. A double click opens a copy with its name.
-void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &values, const QString &name)
+/// An image that is there keeps its zoom and its colours.
+void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &wave, const QString &name)
 {
+    const TArray values = TArray::Multiply(mTurn, wave);
     const TRef<TImage> old = pane.image;
     const bool isNew = !old || !old->InRealSpace() || old->width != values.width || old->height != values.height;
     const TRef<TImage> image = isNew ? TRef<TImage>::Adopt(new TImage(values)) : old;
@@ -139,6 +150,18 @@ void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &values, co
     if (!isNew)
         return pane.SetDisplayMode(1);
     pane.SetImage(image.Get());
+}
+
+/// As a pane shows it, but not turned.
+void TAnalyzeAberrationWindow::OpenWave(const TImage &shown, const TArray &wave) const
+{
+    const auto image = TRef<TImage>::Adopt(new TImage(shown));
+    image->array = wave;
+    image->ArrayReplaced();
+    image->ValuesChanged();
+    image->SetName(shown.name);
+    image->SetDisplayRangeMode(1);
+    image->Show();
 }
 
 void TAnalyzeAberrationWindow::ShowWaves()
@@ -157,8 +180,8 @@ void TAnalyzeAberrationWindow::ShowShape(int type, bool isSmooth)
 {
     constexpr int kOversampling = 4;
     const TShapeFunctions &shapes = *mAnalysis.Shapes();
-    mShapePane->SetImage(TRef<TImage>::Adopt(new TImage(shapes.Shape(type))).Get());
-    const TArray function = shapes.Function(type);
+    mShapePane->SetImage(TRef<TImage>::Adopt(new TImage(TArray::Multiply(mTurn, shapes.Shape(type)))).Get());
+    const TArray function = TArray::Multiply(mTurn, shapes.Function(type));
     const auto show = [&](TGraphWidget &graph, int part) {
         const int count = function.width;
         const auto valueAt = [&](int distance) { return function.Read()[2 * distance + part]; };

@@ -3,6 +3,7 @@
 #include "aberrations/aberrationanalysis.h"
 #include "frame/window.h"
 
+#include <complex>
 #include <initializer_list>
 #include <map>
 
@@ -65,7 +66,8 @@ private:
     void SetPreset(const char *name, int value);
 
     // --- what the panes show
-    void Show(TImageWidget &pane, const TArray &values, const QString &name);
+    void Show(TImageWidget &pane, const TArray &wave, const QString &name);
+    void OpenWave(const TImage &shown, const TArray &wave) const;
     void ShowWaves();
     void ShowRegion();
     void ShowShape(int type, bool isSmooth);
@@ -118,6 +120,7 @@ private:
     TGraphWidget *mRealGraph, *mImaginaryGraph;
     TPeakHistogramDisplay *mHistogram;
     const QString mName; ///< of the wave
+    const std::complex<float> mTurn; ///< in the panes, else columns would stand out in another part of each wave
     int mDisplayMode;    ///< of all waves
     std::vector<DPoint> mKnownPeaks; ///< those that the others were made from
     std::map<QByteArray, QString> mPresets; ///< of fields that follow the columns

@@ -172,9 +172,11 @@ void TAberrationCorrectionWindow::Refresh()
     CorrectWaveSpectrum(amplitude, mCorrection, mSetup.microscope.voltage, mWave->samplingX, mWave->samplingY,
                         mWave->axisAngle);
     amplitude.IFFT(true, true);
-    TArray phase = amplitude;
+    const std::complex<float> turn = TurnToReal(amplitude); // else phases near ±π would jump
+    TArray phase = TArray::Multiply(turn, amplitude);
     amplitude.ToModulus(false);
     phase.ToPhaseAngle(false);
+    phase -= std::arg(turn);
     Show(*mAmplitude, amplitude, "Amplitude of ");
     Show(*mPhase, phase, "Phase of ");
     // Where the opposite borders meet, phases are often far from those of the rest.

@@ -72,6 +72,12 @@ void CopyErrors(const TShownMicroscope &from, TShownMicroscope &to)
     to.comaAngle = from.comaAngle;
 }
 
+std::complex<float> TurnToReal(const TArray &wave)
+{
+    const std::complex<float> mean = wave.ComplexMean();
+    return std::isnormal(std::abs(mean)) ? std::conj(mean) / std::abs(mean) : 1.f;
+}
+
 void SetWaveSampling(TImage &wave, float sampling)
 {
     wave.SetCalibration(double(sampling), double(sampling) * double(wave.samplingY) / double(wave.samplingX), kAngstrom);

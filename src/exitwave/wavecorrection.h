@@ -4,6 +4,8 @@
 
 #include <QByteArray>
 
+#include <complex>
+
 class TImage;
 struct TShownMicroscope;
 
@@ -29,6 +31,9 @@ void ReplaceCorrection(TShownMicroscope &microscope, const TWaveCorrection &befo
 
 /// The focus and the errors that corrections change.
 void CopyErrors(const TShownMicroscope &from, TShownMicroscope &to);
+
+/// The phase of a wave as a whole means nothing. With this factor, of modulus 1, its mean is real.
+std::complex<float> TurnToReal(const TArray &wave);
 
 /// Gives a wave its sampling along x in Å. The shape of its pixels stays.
 void SetWaveSampling(TImage &wave, float sampling);

@@ -49,6 +49,12 @@ private:
     QString Row(const char *list, int row) const { return Find<QListWidget>(list)->item(row)->text(); }
     TImageWidget *Pane(const char *name) const { return Find<TImageWidget>(name); }
     int PeakCount(const char *pane) const { return PeaksOf(*Pane(pane)) ? PeaksOf(*Pane(pane))->Count() : 0; }
+    /// By a double click.
+    const TImage &Opened(const char *pane) const
+    {
+        QTest::mouseDClick(Pane(pane), Qt::LeftButton, {}, {2, 2});
+        return *WindowList.last()->ShownImage();
+    }
     void Analyze(const TRef<TImage> &wave);
     void MarkRange(double low, double high) const;
 
@@ -122,6 +128,9 @@ void TAnalysisWindowTest::Analyze(const TRef<TImage> &wave)
 void TAnalysisWindowTest::twofoldAstigmatism()
 {
     const TRef<TImage> wave = AstigmaticWave();
+    const std::complex<float> phase = std::polar(1.f, 2.2f); // of all of it, as others leave it. It means nothing
+    wave->array *= phase;
+    const TArray ideal = TArray::Multiply(phase, CrystalWave({-0.2, 0.8}, CentredLattice)->array);
     Analyze(wave);
     QCOMPARE(Pane("WaveFunction")->image->complexDisplayMode, int(kShowImaginary));
     Click("findPeaks");
@@ -138,8 +147,8 @@ void TAnalysisWindowTest::twofoldAstigmatism()
         Click("correctAberrations");
     }
     // The wave as it left the crystal, but for its highest frequencies.
-    TArray error = Pane("exitWave")->image->array;
-    error -= CrystalWave({-0.2, 0.8}, CentredLattice)->array;
+    TArray error = Opened("exitWave").array;
+    error -= ideal;
     QVERIFY(error.RMS() < 0.012); // five times as much before
     // The phases stay, whatever the voltage: it sets how much astigmatism they tell of.
     Type("voltage", "200");
@@ -157,10 +166,10 @@ void TAnalysisWindowTest::twofoldAstigmatism()
     error.FFT();
     CorrectWaveSpectrum(error, byHand, 300, 0.2f, 0.2f);
     error.IFFT(true, true);
-    error -= CrystalWave({-0.2, 0.8}, CentredLattice)->array;
+    error -= ideal;
     QVERIFY(error.RMS() < 0.001);
     Click("resetAnalysis");
-    QCOMPARE(LargestDifference(*Pane("exitWave")->image, *wave), 0.0);
+    QCOMPARE(LargestDifference(Opened("exitWave"), *wave), 0.0);
     QCOMPARE(Pane("exitWave")->image->name, wave->name);
     QVERIFY(!Pane("SymmetrizedWaveFunction")->image);
     QVERIFY(!Find<QAbstractButton>("fitAberrations")->isEnabled());
@@ -174,7 +183,7 @@ void TAnalysisWindowTest::coma_data()
     QTest::addColumn<bool>("isFound");
     QTest::newRow("thin columns") << 0.5 << 1 << true;
     QTest::newRow("columns that shift the phase by more than 180 degrees") << 0.3 << 24 << true;
-    QTest::newRow("columns that only the real part shows") << 0.8 << 20 << false;
+    QTest::newRow("columns that only the real part shows") << 0.8 << 24 << false;
 }
 
 /// It moves the columns a little, which a fit must not take for more of it. Where they can't be seen, the user is told

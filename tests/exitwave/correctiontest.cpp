@@ -161,6 +161,7 @@ void TCorrectionTest::typedNumbers()
 void TCorrectionTest::phaseObject()
 {
     const TRef<TImage> wave = DisturbedObject();
+    wave->array *= std::polar(1.f, 3.f);
     Correct(wave);
     QCOMPARE(wave->unitCode, int(kAngstrom));
     QCOMPARE(wave->samplingY, 0.2f);
@@ -170,7 +171,9 @@ void TCorrectionTest::phaseObject()
     QCOMPARE(Figure("amplitudeStdv"), 0.0);
     QCOMPARE(Figure("amplitudeMax"), 1.0);
     QCOMPARE(Figure("phaseRange"), 1.0);
+    QVERIFY(std::abs(Figure("phaseMin") + Figure("phaseMax") - 2 * 3) < 0.1);
     Click("applyPhasePlate");
+    wave->array *= std::polar(1.f, -3.f);
     QVERIFY(DistanceFromObject(*wave) < 1e-4);
     QVERIFY(wave->IsModified());
 }
