@@ -125,8 +125,8 @@ try {
         image.origin.sourceFormat = version == 3 ? kFromDM3 : kFromDM4;
     };
     const TRef<TImage> image = series.Read(PhysicalMemorySize / 2);
-    if (TImageStack *const stack = image ? StackOf(*image) : nullptr; stack && !set->isNested)
-        stack->zStep = StepBetweenImages(*image, AxisOf(set->z));
+    if (TImageStack *const stack = image ? StackOf(*image) : nullptr)
+        stack->zStep = set->isNested ? 1 : StepBetweenImages(*image, AxisOf(set->z));
     // Reconstructions propose the sampling of the last image that told one.
     const auto sampling = image ? SamplingInAngstrom(*image) : std::nullopt;
     if (sampling && sampling->x > 0)
