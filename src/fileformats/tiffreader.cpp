@@ -165,7 +165,8 @@ TRef<TImage> TTiffFile::Read()
         member->modified = false;
     }
     stack->SetFileName(mFile.Path());
-    stack->zStep = StepBetweenImages(*images.front(), {0, mPages.front().angstromsToNext, kAngstrom, {}});
+    if (mPages.front().angstromsToNext != 0) // else it is that of the pixels
+        stack->zStep = StepBetweenImages(*images.front(), {0, mPages.front().angstromsToNext, kAngstrom, {}});
     return TRef<TImage>(stack->GetImage(0));
 }
 
@@ -313,12 +314,13 @@ void TTiffFile::ReadDescription(quint32 count, TPage &page)
         return unit == std::end(kUnitNames) ? 0 : unit->angstroms;
     };
     page.angstromsPerUnit = angstromsOf(valueOf("unit="));
+    const QByteArray ownUnit = valueOf("zunit=");
     // The next image may also be one at another time, or of another colour.
     if (valueOf("frames=").toInt() > 1 || valueOf("channels=").toInt() > 1)
-        return;
-    const QByteArray ownUnit = valueOf("zunit=");
-    page.angstromsToNext =
-        valueOf("spacing=").toDouble() * (ownUnit.isEmpty() ? page.angstromsPerUnit : angstromsOf(ownUnit));
+        page.angstromsToNext = 1;
+    else
+        page.angstromsToNext =
+            valueOf("spacing=").toDouble() * (ownUnit.isEmpty() ? page.angstromsPerUnit : angstromsOf(ownUnit));
 }
 
 /// Beside an image there may be a preview in a format of its own. False when nothing is left.

@@ -265,7 +265,7 @@ void TTiffTest::depth_data()
     QTest::newRow("counted downwards") << QByteArray("unit=nm\nspacing=-2\n") << 20.0f;
     QTest::newRow("another unit") << QByteArray("unit=nm\nspacing=2\nzunit=um\n") << 20000.0f;
     QTest::newRow("times") << QByteArray("frames=2\nunit=nm\nspacing=0.5\n") << 1.0f;
-    QTest::newRow("nothing") << QByteArray("unit=nm\n") << 1.0f;
+    QTest::newRow("nothing") << QByteArray("unit=nm\n") << 2.5f; // cubes
 }
 
 /// In stacks of which only the first image has a description.
