@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QCursor>
 #include <QEvent>
+#include <QWindow>
 
 #include <algorithm>
 #include <vector>
@@ -39,6 +40,15 @@ QWidget *PlaceBefore()
     return TFocusWatch::LastDocument();
 }
 
+/// While a script prints, its log is raised quietly all the time, but a click there wants to copy.
+void GiveKeyboard(QWidget &clicked)
+{
+    auto *const document = qobject_cast<TWindow *>(&clicked);
+    const QWindow *const handle = clicked.windowHandle();
+    if (document && handle && handle->flags().testFlag(Qt::WindowDoesNotAcceptFocus))
+        document->bringToFront();
+}
+
 } // namespace
 
 TFocusWatch::TFocusWatch(QObject *application) : QObject(application)
@@ -53,10 +63,13 @@ TFocusWatch::TFocusWatch(QObject *application) : QObject(application)
 
 bool TFocusWatch::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() == QEvent::MouseButtonPress)
+    if (event->type() == QEvent::MouseButtonPress) {
         mHandOn.stop();
-    else if (event->type() == QEvent::WindowActivate && watched == QApplication::activeWindow())
+        if (watched->isWidgetType())
+            GiveKeyboard(*static_cast<QWidget *>(watched)->window());
+    } else if (event->type() == QEvent::WindowActivate && watched == QApplication::activeWindow()) {
         Activated(*static_cast<QWidget *>(watched));
+    }
     return false;
 }
 

@@ -17,6 +17,7 @@
 #include <QMenuBar>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QWindow>
 
 #include <algorithm>
 #include <utility>
@@ -197,6 +198,8 @@ void TWindow::bringToFront()
     if (isMinimized())
         setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
+    if (QWindow *const handle = windowHandle())
+        handle->setFlag(Qt::WindowDoesNotAcceptFocus, false); // perhaps just raised quietly
     activateWindow();
     raise();
     FrontWindow = this;

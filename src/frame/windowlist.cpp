@@ -65,6 +65,8 @@ void RaiseQuietly(QWidget *window)
     QWindow *const handle = window->windowHandle();
     if (!handle)
         return;
+    if (window->isActiveWindow())
+        return window->raise();
     auto *raised = handle->findChild<QTimer *>(QString(), Qt::FindDirectChildrenOnly);
     if (!raised) {
         raised = new QTimer(handle);
