@@ -26,7 +26,6 @@ int main(int argc, char **argv)
     float *const pixels = image.array.Write();
     for (int i = 0; i < image.array.count; ++i)
         pixels[i] = float(1000 + 100 * std::sin(i * 0.01) + i % 97);
-    image.shown = true;
 
     std::vector<float> copy(image.array.count);
     const double unit = Time([&] { std::memcpy(copy.data(), pixels, copy.size() * sizeof(float)); });
@@ -37,8 +36,8 @@ int main(int argc, char **argv)
     };
 
     int step = 0;
-    image.UpdateDisplay(true);
-    report("new values", 6, [&] { image.UpdateDisplay(true); });
+    image.MakeDisplayImage(true);
+    report("new values", 6, [&] { image.MakeDisplayImage(true); });
     report("black and white levels", 3, [&] { image.SetDisplayRange(1, 0.5f, 900 + step++ % 7, 1200); });
     report("contrast and brightness", 1, [&] { image.SetDisplayRange(1 + step++ % 7, 0.5f, 900, 1200); });
     report("palette", 1, [&] { step++ % 2 ? image.SetRainbowPalette() : image.ResetGrayPalette(); });
@@ -64,8 +63,7 @@ int main(int argc, char **argv)
 
     TImage spectrum(image);
     spectrum.FFT();
-    spectrum.shown = true;
-    report("new transform", 20, [&] { spectrum.UpdateDisplay(true); });
+    report("new transform", 20, [&] { spectrum.MakeDisplayImage(true); });
 
     const TArray object(512, 512, TArray::kReal);
     std::printf("projections of 512 x 512 at 180 angles: %.1f ms  (at most 100)\n", Time([&] {

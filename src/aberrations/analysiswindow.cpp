@@ -63,10 +63,8 @@ TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPe
     if (peaks)
         mWavePane->AddDisplayObject(new TPeakList(*peaks));
     PeaksChanged();
-    for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane}) {
+    for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane})
         LinkListeners(pane, this, Code("chIM"));
-        LinkListeners(pane, this, Code("chCM"));
-    }
     const auto openItself = [this](TImageWidget *pane, const TArray &wave) {
         pane->doubleClickHook = [this, &wave](TImageWidget *view) {
             OpenWave(*view->image, wave);
@@ -115,7 +113,7 @@ void TAnalyzeAberrationWindow::RespondToMessage(TMessage *message)
             TJobGuard::WhenIdle(this, [this] { TakeRegion(); });
         else
             TakeRegion();
-    } else if (message->code == Code("chCM") || message->code == Code("chIM")) {
+    } else if (message->code == Code("chIM")) {
         if (const auto *const image = static_cast<const TImage *>(message->data))
             TakeDisplayMode(image->complexDisplayMode);
     }
@@ -142,14 +140,12 @@ void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &wave, cons
     const bool isNew = !old || !old->InRealSpace() || old->width != values.width || old->height != values.height;
     const TRef<TImage> image = isNew ? TRef<TImage>::Adopt(new TImage(values)) : old;
     image->array = values;
-    image->ArrayReplaced();
     image->ValuesChanged();
     image->complexDisplayMode = mDisplayMode;
     image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
     image->SetName(name + mName);
-    if (!isNew)
-        return pane.SetDisplayMode(1);
-    pane.SetImage(image.Get());
+    if (isNew)
+        pane.SetImage(image.Get());
 }
 
 /// As a pane shows it, but not turned.
@@ -157,7 +153,6 @@ void TAnalyzeAberrationWindow::OpenWave(const TImage &shown, const TArray &wave)
 {
     const auto image = TRef<TImage>::Adopt(new TImage(shown));
     image->array = wave;
-    image->ArrayReplaced();
     image->ValuesChanged();
     image->SetName(shown.name);
     image->SetDisplayRangeMode(1);
@@ -212,7 +207,7 @@ void TAnalyzeAberrationWindow::TakeDisplayMode(int mode)
     for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane})
         if (pane->image && pane->image->complexDisplayMode != mode) {
             pane->image->complexDisplayMode = mode;
-            pane->SetDisplayMode(1); // tells this window, which knows it already
+            pane->image->UpdateDisplay(); // which tells this window, that knows it already
         }
     PeaksChanged();
 }

@@ -16,8 +16,7 @@ class TListener;
 ///   'Lown'  windows of linked transforms: nothing; no mask is left
 ///   'cMsk'  masks and line traces: nothing
 ///   'cMrk'  line traces: nothing
-///   'chIM'  images and their windows: the image or none
-///   'chCM'  image views: the image
+///   'chIM'  images and their views: the image, which is shown with other values
 ///   'clos'  image windows: the window that closes
 ///   'sRow'  tables and peak lists: int, counted from 1; −1 none, 0 no current row
 ///   'slPk'  peak lists: int, index from 0; −1 none

@@ -27,7 +27,10 @@ public:
     /// Shows another image in place of its own, with a reference of its own.
     virtual void SetShownImage(TImage *image) {}
     virtual void ImageRenamed() {} ///< the title of a window follows the name
-    virtual void SteppedTo(TImage *image) {} ///< another one of the same stack or volume
+    /// Its image has new values, or another one has taken its place: the picture and all who follow it get them, as
+    /// profiles, a linked transform, Image Control and Info. The image calls it; see TImage::ShowNewValues.
+    virtual void Redraw() {}
+    virtual void ScaleChanged() {} ///< of the pixels, in which others measure
     virtual TDisplayObjectList *DisplayObjects() const = 0;
     virtual TSelection *CurrentSelection() const = 0;
     virtual void SetSelection(TSelection *selection) = 0; ///< takes it over; none deletes the old one

@@ -36,7 +36,7 @@ public:
     void SetMarkers(float position1, float position2); ///< −1: leaves the second; sends 'cMrk'
     void ClearMarkers();
 
-    void RespondToMessage(TMessage *message) override; ///< 'chIM', 'chCM': new profile
+    void RespondToMessage(TMessage *message) override; ///< 'chIM': new profile
 
     /// Samples the image of its new view, and none without a view.
     void SetWidget(TView *window) override;

@@ -42,9 +42,8 @@ void Become(TImage &image, const TImage &source)
 void SetValues(TImage &image, TArray array, int displayType)
 {
     image.array = std::move(array);
-    image.ArrayReplaced();
-    image.displayType = displayType;
     image.ContentChanged();
+    image.displayType = displayType;
 }
 
 /// The x of samples that have their own: between them, and beyond the ends, straight on.
@@ -130,7 +129,7 @@ void RunOnRows(TImage &image, const std::function<void(TImage &)> &operation)
         row = TRef<TImage>::Adopt(new TImage(image));
         row->array = TArray(picture, IRect(0, y, image.width, y + 1));
         row->array.BringIntoOrder(image.array.fourierOrder);
-        row->ArrayReplaced();
+        row->ValuesChanged();
         operation(*row);
         const TArray result = Picture(row->array);
         values.insert(values.end(), result.Read(), result.Read() + result.FloatCount());

@@ -95,7 +95,7 @@ TImage::TImage(const TImage &source) : TImage()
     CopyState(source);
     CopyRanges(source);
     array = source.array;
-    ArrayReplaced();
+    TakeShape();
     bounds = source.bounds;
     displayType = source.displayType;
     kept = source.kept;
@@ -112,7 +112,7 @@ TImage::TImage(const TImage &source, const IRect &rect) : TImage()
     array = ShownPart(source.array, part);
     if (logScale == true && !source.IsLogarithmic())
         logScale.reset();
-    ArrayReplaced();
+    TakeShape();
     if (HasOrigin(source) || xOrigin != 0) // spectra go on where they were cut
         xOrigin += float(part.left) * samplingX;
     displayType = DisplayTypeFor(array.height, array.isComplex);
@@ -131,7 +131,7 @@ void TImage::Adopt(TArray values, float angle)
 {
     array = std::move(values);
     axisAngle = angle;
-    ArrayReplaced();
+    TakeShape();
     displayType = DisplayTypeFor(array.height, array.isComplex);
     palette = std::make_unique<TImagePalette>(BuiltInPalette(kGreyPalette));
     modified = true;
@@ -191,7 +191,7 @@ TImage &TImage::operator=(const TImage &source)
     CopyState(source);
     origin.header = source.origin.header; // which tells of the values, also where they go into another file
     origin.image = source.origin.image;
-    ArrayReplaced();
+    TakeShape();
     bounds = source.bounds;
     displayType = source.displayType;
     kept = source.kept;
@@ -199,7 +199,7 @@ TImage &TImage::operator=(const TImage &source)
     mean = source.mean;
     sigma = source.sigma;
     mSpan = source.mSpan.load();
-    shown = widget;
+    UpdateDisplay();
     return *this;
 }
 
@@ -214,7 +214,8 @@ QString TImage::GetInfoText()
         .arg(ShownName(*this), QString::number(width), QString::number(height));
 }
 
-void TImage::ArrayReplaced()
+/// That of the array: width, height, bounds, memory sum.
+void TImage::TakeShape()
 {
     // Lines that become a picture are shown as one, and the reverse.
     if (width != 0 && displayType == DisplayTypeFor(height, isComplex))
@@ -225,7 +226,6 @@ void TImage::ArrayReplaced()
     const qint64 bytes = array.DataByteCount();
     imageMemory += bytes - std::exchange(mAccountedBytes, bytes);
     isComplex = array.isComplex;
-    mPictureCurrent = false;
     if (width == array.width && height == array.height)
         return;
     frameChanged = frameChanged || width != 0;
@@ -236,11 +236,12 @@ void TImage::ArrayReplaced()
 
 void TImage::ValuesChanged()
 {
+    TakeShape();
     array.ResetStatistics();
     mean = sigma = kStatNotComputed;
     mSpan = TSpan();
-    mPictureCurrent = false;
     modified = true;
+    UpdateDisplay();
 }
 
 void TImage::ScaleChanged()
@@ -266,7 +267,7 @@ void TImage::SetRealSpace(bool inRealSpace)
 void TImage::SetDataFromBuffer(const void *buffer, int typeCode, bool columnOrder)
 {
     array.SetFromRaw(buffer, typeCode, columnOrder);
-    ArrayReplaced();
+    ValuesChanged();
     ComputeModulusStatistics();
 }
 

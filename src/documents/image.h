@@ -115,9 +115,10 @@ enum TPaletteKind { kGreyPalette = 1, kIndexedPalette = 2, kBlackBodyPalette = 5
 /// frequency, all else is stored as shown. "Display position" below means as shown,
 /// with the zero frequency in the middle.
 ///
-/// After a change of values, call ValuesChanged, ScaleChanged or ContentChanged,
-/// then UpdateDisplay. A refresh writes only what it works out; what the user or an
-/// operation wishes lies in fields of its own.
+/// Whoever changes values calls ValuesChanged, ScaleChanged or ContentChanged, and that is all:
+/// the view of the image and all who follow it there get them by themselves. What is shown is
+/// measured when it is needed, and writes only what it works out; what the user or an operation
+/// wishes lies in fields of its own.
 class TImage : public TObject, public TCommander, public TDocument, public TImageScale {
 public:
     // --- making and copying
@@ -140,14 +141,17 @@ public:
     QString GetInfoText() override;
 
     // --- bookkeeping after changes
-    /// The array has another size or kind: width, height, bounds, memory sum.
-    void ArrayReplaced();
-    /// Values changed: statistics unknown, modified.
+    /// Values changed, perhaps with another array: its size and kind, statistics unknown, modified.
     void ValuesChanged();
     /// They have another scale: also the limits are free, and colours of a file go.
     void ScaleChanged();
     /// The image shows another quantity: also contrast and brightness.
     void ContentChanged();
+    /// The values are the same, and another part or range of them is shown.
+    void UpdateDisplay();
+    /// Its view and those who follow it there needn't wait until no job runs. For scripts, which may look at them
+    /// next, and for jobs that show how they go on.
+    void ShowNewValues();
 
     bool InRealSpace() const { return !array.fourierOrder; }
     void SetRealSpace(bool inRealSpace); ///< moves the pixels, so that the picture stays
@@ -267,6 +271,7 @@ public:
     void RefreshDisplayBuffer(); ///< shown values and ranges
     void BuildGreyMap();
     void MakeDisplayImage(bool refresh); ///< none when the memory for it is missing
+    const QImage &ShownPicture(); ///< of the present values, with their ranges; none as above
     void SetDisplayRange(float newContrast, float newBrightness, float minimum, float maximum);
     void SetLimits(float black, float white);
     void SetLevels(float black, float white); ///< these two: see TKeptRanges
@@ -274,15 +279,13 @@ public:
     virtual void SetDisplayRangeMode(int mode);
     void ChooseSurvey(int mode); ///< ends levels and limits
     void ShowLike(const TImage &other); ///< as one takes the other's place in a window
-    virtual void UpdateDisplay(bool refresh); ///< all of it, when shown
     void DropPicture(); ///< to save memory, until the image is shown again
     void ApplyColorLUT();
     void ScaleToDisplayLevels(int levels); ///< values become 0 … levels
-    void Redraw() override;                ///< asks for a repaint
     void Draw(QPainter *painter) override; ///< picture, trace, selection frame
     virtual void DrawImage(QPainter *painter, const QRectF &source, const QRectF &target, bool fit);
     virtual void DrawImageAt(QPainter *painter, const QRectF &target, bool fit);
-    void UpdateWidget();
+    void SetWidget(TView *view) override; ///< which shows it from now on
 
     // --- palettes; a stack image changes its whole stack
     void ResetGrayPalette();
@@ -406,7 +409,9 @@ public:
     bool adjustSize = true;       ///< physical aspect ratio
     bool whiteBackground = false; ///< a constant image is white
 
-    bool shown = false;
+    /// Whether those who follow the image in its view know what is shown: profiles, a linked transform, Image
+    /// Control, Info. Else the view is about to tell them.
+    bool followed = true;
     bool modified = true;      ///< this image alone; see IsModified
     bool frameChanged = false; ///< its window must fit again
 
@@ -421,7 +426,8 @@ public:
     static std::atomic<qint64> imageMemory; ///< bytes of their pixels
 
 private:
-    void ShowNewContent();
+    void TakeShape();
+    void TellLater();
     void KeepPart(void (TArray::*convert)(bool), bool flag);
 
     void Adopt(TArray values, float angle); ///< the rest of a constructor
@@ -441,7 +447,6 @@ private:
     TArray ConvertForDisplay() const;
     void ShearShownValues();
     double GreyLevel(double position, double top) const;
-    bool EnsurePicture();
     bool MakePicture(bool refresh);
     void FillPicture();
     void ColourPicture();
@@ -452,5 +457,6 @@ private:
     bool mSheared = false;      ///< displayArray has the size of a skewed picture
     double mShear = 0;          ///< what a row of it is shifted by
     bool mInverted = false;     ///< the picture's colours, until the next palette
-    bool mPictureCurrent = false; ///< made of the present values and display range
+    bool mIsMeasured = false;   ///< what is shown of the present values, and its ranges
+    bool mPictureCurrent = false; ///< made of that and the display range
 };

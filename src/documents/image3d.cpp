@@ -344,7 +344,6 @@ void TImage3D::AttachSection()
     const bool modified = mSectionImage->modified;
     mSectionImage->array = SectionView();
     mSeenVoxels = voxels.Read();
-    mSectionImage->ArrayReplaced();
     mSectionImage->ValuesChanged();
     mSectionImage->kept.beforeTurn.reset();
     mSectionImage->modified = modified;
@@ -376,8 +375,6 @@ void TImage3D::UpdateSectionImage()
         return;
     AttachSection();
     mSectionImage->ContentChanged();
-    mSectionImage->UpdateDisplay(true);
-    mSectionImage->UpdateWidget();
 }
 
 void TImage3D::SetSection(int z)
@@ -386,11 +383,8 @@ void TImage3D::SetSection(int z)
         return;
     KeepSectionValues();
     currentSection = z;
-    if (!mSectionImage)
-        return;
-    AttachSection();
-    mSectionImage->UpdateDisplay(true);
-    mSectionImage->UpdateWidget();
+    if (mSectionImage)
+        AttachSection();
 }
 
 void TImage3D::StepSection(int step)

@@ -26,7 +26,6 @@ TImage &Combine(TImage &image, TImage &other, TOperation operation)
     TakeMissingCalibration(image, other);
     TakeMissingOrigin(image, other);
     operation(image.array, other.array);
-    image.ArrayReplaced();
     image.ScaleChanged();
     return image;
 }
@@ -35,7 +34,6 @@ template<typename TOperation>
 TImage &Change(TImage &image, TOperation operation)
 {
     operation(image.array);
-    image.ArrayReplaced();
     image.ScaleChanged();
     return image;
 }

@@ -1,9 +1,12 @@
+#include "core/job.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "displayobjects/linetrace.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
+
+#include <QWidget>
 
 #include <algorithm>
 #include <cmath>
@@ -275,6 +278,7 @@ void TImage::RefreshDisplayBuffer()
     displayArray = TArray();
     mSheared = false;
     mPictureCurrent = false;
+    mIsMeasured = true;
     if (!array.count)
         return;
 
@@ -402,7 +406,7 @@ void TImage::MakeDisplayImage(bool refresh)
 /// False when the memory is missing. Then there is no picture, rather than half of one.
 bool TImage::MakePicture(bool refresh)
 try {
-    if (refresh || (!displayArray.count && (isComplex || !InRealSpace() || IsLogarithmic())))
+    if (refresh || !mIsMeasured || (!displayArray.count && (isComplex || !InRealSpace() || IsLogarithmic())))
         RefreshDisplayBuffer();
     if (ShownValues().isComplex || !array.count) {
         displayImage = QImage();
@@ -422,7 +426,7 @@ try {
 } catch (const std::bad_alloc &) {
     displayImage = QImage();
     displayArray = TArray();
-    mSheared = mPictureCurrent = false;
+    mSheared = mIsMeasured = mPictureCurrent = false;
     return false;
 }
 
@@ -515,7 +519,7 @@ void TImage::FillPicture()
 
 void TImage::SetDisplayRange(float newContrast, float newBrightness, float minimum, float maximum)
 {
-    if (displayImage.isNull())
+    if (displayImage.isNull() || !mIsMeasured)
         MakeDisplayImage(true);
     mPictureCurrent = mPictureCurrent && minimum == displayMin && maximum == displayMax;
     contrast = newContrast;
@@ -531,7 +535,7 @@ void TImage::SetDisplayRange(float newContrast, float newBrightness, float minim
         mInverted = inverted;
     }
     ColourPicture();
-    UpdateWidget();
+    Update();
 }
 
 void TImage::SetLimits(float black, float white)
@@ -571,41 +575,82 @@ void TImage::ShowLike(const TImage &other)
     kept.levels = other.kept.levels;
 }
 
-void TImage::UpdateDisplay(bool refresh)
+void TImage::UpdateDisplay()
 {
-    if (!shown)
+    mIsMeasured = mPictureCurrent = false;
+    TellLater();
+}
+
+namespace {
+
+/// As soon as no job runs: what the view shows then, if nobody has told it yet.
+void ShowNewValuesIn(TView &view)
+{
+    TImage *const shown = view.ShownImage();
+    if (!shown || shown->followed)
         return;
-    ArrayReplaced();
-    if (IsParallelWorker()) {
-        // Its window makes a new picture when it paints again.
-        displayImage = QImage();
+    if (TJobGuard::IsRunning())
+        TJobGuard::WhenIdle(view.Widget(), [&view] { ShowNewValuesIn(view); });
+    else
+        shown->ShowNewValues();
+}
+
+} // namespace
+
+/// Of many changes the view shows the last one. Workers may make them, too.
+void TImage::TellLater()
+{
+    if (!widget)
         return;
-    }
-    if (widget && widget->IsGraph())
-        return widget->SetShownImage(this); // which plots it anew
-    MakeDisplayImage(refresh);
-    if (lineTrace) {
-        TMessage message{this, Code("chIM"), this};
-        lineTrace->RespondToMessage(&message);
-    }
+    if (widget->ShownImage() != this) // but floats over it
+        return ShowNewValues();
+    if (std::exchange(followed, false))
+        QMetaObject::invokeMethod(
+            widget->Widget(), [view = widget] { ShowNewValuesIn(*view); }, Qt::QueuedConnection);
+}
+
+void TImage::ShowNewValues()
+{
+    if (!widget)
+        return;
+    followed = true; // before others follow, who may change it once more
+    if (displayImage.isNull() || !mIsMeasured)
+        MakeDisplayImage(true);
+    Broadcast(Code("chIM"), this); // to its own line
+    if (widget->ShownImage() == this)
+        widget->Redraw();
+    else
+        Update();
+}
+
+void TImage::SetWidget(TView *view)
+{
+    if (view == widget)
+        return;
+    const bool wasGraph = widget && widget->IsGraph();
+    TObject::SetWidget(view);
+    followed = true;
+    if (view && view->IsGraph() != wasGraph) // whose axes are linear
+        UpdateDisplay();
+    else
+        TellLater();
 }
 
 void TImage::DropPicture()
 {
     displayImage = QImage();
     displayArray = TArray();
-    shown = false;
 }
 
 void TImage::ApplyColorLUT()
 {
-    if (displayImage.isNull()) {
+    if (displayImage.isNull() || !mIsMeasured) {
         const auto map = outputLut;
         MakeDisplayImage(true);
         outputLut = map;
     }
     ColourPicture();
-    UpdateWidget();
+    Update();
 }
 
 void TImage::ScaleToDisplayLevels(int levels)

@@ -85,7 +85,6 @@ TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value)
         result->array += value.real();
     else
         result->array += value;
-    result->ArrayReplaced();
     result->ScaleChanged();
     return result;
 }

@@ -16,7 +16,7 @@
     void TImage::Name()                                                                        \
     {                                                                                          \
         array.Name();                                                                          \
-        ShowNewContent();                                                                      \
+        ContentChanged();                                                                      \
     }
 TAVRO_IMAGE_FUNCTIONS(TAVRO_DEFINE)
 #undef TAVRO_DEFINE
@@ -25,32 +25,32 @@ TAVRO_IMAGE_FUNCTIONS(TAVRO_DEFINE)
 float TImage::Log()
 {
     const float raise = array.Log();
-    ShowNewContent();
+    ContentChanged();
     return raise;
 }
 
 void TImage::Pow(float exponent)
 {
     array.Pow(exponent);
-    ShowNewContent();
+    ContentChanged();
 }
 
 void TImage::Ceiling(float max)
 {
     array.ClipModulusAbove(max);
-    ShowNewContent();
+    ContentChanged();
 }
 
 void TImage::Floor(float min)
 {
     array.ClipModulusBelow(min);
-    ShowNewContent();
+    ContentChanged();
 }
 
 void TImage::Clip(float min, float max)
 {
     array.ClipModulus(min, max);
-    ShowNewContent();
+    ContentChanged();
 }
 
 void TImage::Atan2()
@@ -58,7 +58,7 @@ void TImage::Atan2()
     returnsToReal |= array.isComplex && InRealSpace();
     array.ToPhase();
     logScale.reset();
-    ShowNewContent();
+    ContentChanged();
 }
 
 // The next three act on real data only; the image shows the same quantity as
@@ -74,7 +74,6 @@ static void ChangeReals(TImage &image, TFunction function, void (TImage::*change
     float *const values = image.array.Write();
     ForEachElement(image.array.count, [=](qint64 i) { values[i] = function(values[i]); });
     (image.*changed)();
-    image.UpdateDisplay(true);
 }
 
 void TImage::Round()

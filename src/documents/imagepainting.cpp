@@ -77,24 +77,13 @@ constexpr double kLargestSide = 1 << 28;
 
 } // namespace
 
-/// The picture, made when there is none yet, or none of axes and pixels that have this shape by now. Who paints
+/// Made when there is none yet of these values, or of axes and pixels that have this shape by now. Who paints
 /// can't tell the user that it is missing.
-bool TImage::EnsurePicture()
+const QImage &TImage::ShownPicture()
 {
-    if (displayImage.isNull() || (mSheared ? mShear : 0) != Skew().cosine)
+    if (displayImage.isNull() || !mIsMeasured || (mSheared ? mShear : 0) != Skew().cosine)
         MakePicture(true);
-    shown = true;
-    return !displayImage.isNull();
-}
-
-void TImage::Redraw()
-{
-    Update();
-}
-
-void TImage::UpdateWidget()
-{
-    Update();
+    return displayImage;
 }
 
 QSizeF TImage::PhysicalShape(const QSizeF &pixels) const
@@ -107,9 +96,7 @@ QSizeF TImage::PhysicalShape(const QSizeF &pixels) const
 
 void TImage::DrawImage(QPainter *painter, const QRectF &source, const QRectF &target, bool fit)
 {
-    if (!EnsurePicture())
-        return;
-    const QRectF part = source & QRectF(displayImage.rect());
+    const QRectF part = source & QRectF(ShownPicture().rect());
     if (part.isEmpty() || target.isEmpty())
         return;
     const QSizeF shape = PhysicalShape(part.size());
@@ -126,7 +113,7 @@ void TImage::DrawImage(QPainter *painter, const QRectF &source, const QRectF &ta
 
 void TImage::DrawImageAt(QPainter *painter, const QRectF &target, bool fit)
 {
-    if (!EnsurePicture())
+    if (ShownPicture().isNull())
         return;
     if (height == 1) { // a line is no picture
         bounds = target.toRect();

@@ -65,7 +65,7 @@ void TImage::SetPalette(const TImagePalette &newPalette)
     palette = std::make_unique<TImagePalette>(newPalette);
     mInverted = false;
     ColourPicture();
-    UpdateWidget();
+    Update();
 }
 
 void TImage::InvertPalette()

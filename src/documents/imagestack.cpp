@@ -203,7 +203,6 @@ bool TImageStack::ReadImage(int index, TStackImage &image)
         image.TakeScale(*currentImage); // all images on disk have that of the shown one
     image.origin.image = index;
     image.array = std::move(pixels);
-    image.ArrayReplaced();
     image.ValuesChanged();
     image.kept.beforeTurn.reset();
     image.modified = false;
@@ -312,7 +311,6 @@ TStackImage *TImageStack::SelectImage(int index)
     }
     currentIndex = index;
     currentImage->SetDisplayRangeMode(displayRangeMode);
-    currentImage->UpdateDisplay(true);
     return currentImage;
 }
 
@@ -324,12 +322,8 @@ int TImageStack::SteppedIndex(int step) const
 
 void TImageStack::AssignImageAt(const TImage &source, int index)
 {
-    TStackImage *const image = GetImage(index);
-    if (!image)
-        return;
-    *image = source;
-    image->UpdateDisplay(true);
-    image->UpdateWidget();
+    if (TStackImage *const image = GetImage(index))
+        *image = source;
 }
 
 void TImageStack::SetName(const QString &text)

@@ -13,7 +13,6 @@ void TImage::FFT()
     returnsToReal = isReal;
     ShowAsTransform(*this);
     axisAngle = 180 - axisAngle;
-    ArrayReplaced();
     ContentChanged();
     ToggleReciprocalUnits();
 }
@@ -26,30 +25,20 @@ void TImage::IFFT(bool keepComplex)
     logScale.reset();
     complexDisplayMode = kShowModulus;
     axisAngle = 180 - axisAngle;
-    ArrayReplaced();
     ContentChanged();
     ToggleReciprocalUnits();
-}
-
-/// After a change that makes the image show another quantity.
-void TImage::ShowNewContent()
-{
-    ArrayReplaced();
-    ContentChanged();
-    UpdateDisplay(true);
 }
 
 void TImage::MakeComplex()
 {
     array.ToComplex();
-    ShowNewContent();
+    ContentChanged();
 }
 
 void TImage::Conjugate()
 {
     array.Conjugate();
     ValuesChanged();
-    UpdateDisplay(true);
 }
 
 void TImage::KeepPart(void (TArray::*convert)(bool), bool flag)
@@ -62,7 +51,7 @@ void TImage::KeepPart(void (TArray::*convert)(bool), bool flag)
         return;
     returnsToReal |= wasComplex && InRealSpace(); // parts of a transform return to what it returns to
     complexDisplayMode = kShowModulus;
-    ShowNewContent();
+    ContentChanged();
 }
 
 void TImage::Real(bool quadrantsBack)

@@ -34,7 +34,6 @@ void Replace(TImage &image, TArray values)
 {
     values.fourierOrder = image.array.fourierOrder;
     image.array.AssignValues(values);
-    image.ArrayReplaced();
     image.ScaleChanged();
 }
 

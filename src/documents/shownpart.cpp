@@ -24,7 +24,6 @@ TRef<TImage> ShownPart(const TImage &image)
     part->SetRealSpace(true);
     part->complexDisplayMode = kShowModulus;
     values.ResetStatistics();
-    part->ArrayReplaced();
     part->ContentChanged();
     return part;
 }

@@ -181,7 +181,6 @@ void TAberrationCorrectionWindow::Refresh()
     Show(*mPhase, phase, "Phase of ");
     // Where the opposite borders meet, phases are often far from those of the rest.
     mPhase->image->SetLimits(phase.Min(kMiddle), phase.Max(kMiddle));
-    mPhase->SetDisplayMode(1);
     ShowFigures();
     ShowImages();
 }
@@ -197,9 +196,7 @@ void TAberrationCorrectionWindow::Show(TImageWidget &pane, const TArray &values,
         return pane.SetImage(image.Get());
     }
     image->array = values;
-    image->ArrayReplaced();
     image->ValuesChanged();
-    pane.SetDisplayMode(1);
 }
 
 void TAberrationCorrectionWindow::ShowFigures()
@@ -315,9 +312,6 @@ void TAberrationCorrectionWindow::Apply()
     mCorrectedWave = corrected;
     mShownWave->TakeScale(*mWave);
     mShownWave->ValuesChanged();
-    mShownWave->UpdateDisplay(true);
-    mShownWave->UpdateWidget();
-    NotifyImageChanged(mShownWave.Get(), true);
 
     mApplied = mCorrection;
     KeepSetup(*mShownWave, mSetup);

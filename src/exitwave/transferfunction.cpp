@@ -156,7 +156,6 @@ void CalculateCTF(TImage &image, const TMicroscope &microscope, float samplingX,
     image.array = TransferFunction(withDeviations, image.width, image.height, samplingX, samplingY, ofWave);
     image.array.UnshiftQuadrants();
     image.axisAngle = 180 - ofWave;
-    image.ArrayReplaced();
     image.ContentChanged();
     image.SetCalibration(axes.x, axes.y, kPerAngstrom);
 }

@@ -93,7 +93,6 @@ void ShiftWaveFocus(TImage &wave, float change, float kV, float samplingX, float
     TPixel *const spectrum = Elements(wave.array);
     PutShifted(TWaveGrid(wave, kV, samplingX, samplingY), spectrum, double(change), spectrum);
     wave.array.IFFT(true, true);
-    wave.ArrayReplaced();
     wave.ContentChanged();
 }
 
@@ -114,7 +113,6 @@ bool PropagateThroughFocus(const TImage &wave, const std::vector<float> &changes
         result.array = TArray::Unfilled(grid.width, grid.height, TArray::kComplex);
         PutShifted(grid, Elements(std::as_const(spectrum)), double(changes[size_t(plane)]), Elements(result.array));
         result.array.IFFT(true, true);
-        result.ArrayReplaced();
         result.ContentChanged();
         use(plane, result);
     };
@@ -238,7 +236,6 @@ TRef<TImage> ApplyFocusPlate(const TImage &wave, const TImage &plate, float kV, 
     ForEachElement(shares.count, [=](qint64 i) {
         sums[i] *= TPixel(std::polar(1.0, -radians * place(i))) / weights[i];
     });
-    result->ArrayReplaced();
     result->ContentChanged();
     return result;
 }

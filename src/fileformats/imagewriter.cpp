@@ -50,8 +50,7 @@ void KeepShownPart(TImage &image)
     case kShowImaginary: image.array.ToImaginary(false); break;
     default: image.array.ToModulus(false); break;
     }
-    image.ArrayReplaced();
-    image.array.ResetStatistics();
+    image.ValuesChanged();
 }
 
 /// What lies between the ends of a range becomes 0 … top; a single value stays as it is.
@@ -69,7 +68,7 @@ bool FitIntoPicture(TImage &image, TWriteOptions &options)
     image.RefreshDisplayBuffer();
     const float black = image.displayMin, white = image.displayMax;
     image.array = TArray(image.ShownValues());
-    image.ArrayReplaced();
+    image.ValuesChanged();
     image.SetLevels(black, white);
     image.ScaleToDisplayLevels(kTop);
     return true;
@@ -99,7 +98,7 @@ bool FitIntoCounts(TImage &image, TScale &scale, TWriteOptions &options)
     const bool isLogarithmic = image.logScale && image.IsLogarithmic(), wasComplex = image.isComplex,
                wasTransform = !image.InRealSpace();
     image.array = NumbersOf(image, kSaveTIFF16);
-    image.ArrayReplaced();
+    image.ValuesChanged();
     TValueRange range = options.ofSeries.value_or(FiniteRange(image.array));
     if (!wasComplex && !isLogarithmic && range.min >= 0 && range.max >= kLeast && range.max <= kTop)
         return true;
@@ -126,7 +125,7 @@ bool FitIntoShorts(TImage &image, int type, TScale &scale, TWriteOptions &option
     constexpr int kTop = 16000;
     const bool takesRealPart = type == kSaveMAL && image.isComplex;
     image.array = NumbersOf(image, type);
-    image.ArrayReplaced();
+    image.ValuesChanged();
     const TValueRange range = options.ofSeries.value_or(FiniteRange(image.array));
     scale.from = std::min(range.min, 0.0f);
     scale.range = range.max > scale.from ? range.max - scale.from : 1;

@@ -1,6 +1,5 @@
 #include "frame/complexparts.h"
 
-#include "core/host.h"
 #include "documents/image.h"
 
 #include <QMenu>
@@ -20,11 +19,6 @@ void AddPartsMenu(QMenu *menu, TImage *image)
 void ShowComplexPart(TImage *image, int part)
 {
     image->complexDisplayMode = part;
-    image->UpdateDisplay(true);
-    NotifyImageChanged(image, true);
-    image->Broadcast(Code("chIM"), image);
-    TView *const view = image->widget;
-    if (auto *const commander = dynamic_cast<TCommander *>(view))
-        commander->Broadcast(view->IsDrawingArea() ? Code("chCM") : Code("chIM"), image);
-    image->UpdateWidget();
+    image->UpdateDisplay();
+    image->ShowNewValues();
 }

@@ -6,6 +6,5 @@ class TImage;
 /// Adds the parts of complex data that can be shown, the present one checked.
 void AddPartsMenu(QMenu *menu, TImage *image);
 
-/// Shows another part (TComplexDisplayMode) and tells whoever listens to the image
-/// or to its view.
+/// Shows another part (TComplexDisplayMode) at once.
 void ShowComplexPart(TImage *image, int part);

@@ -244,7 +244,7 @@ QLayout *TImageControlWindow::NewLevels()
 
 void TImageControlWindow::SetImage(TImage *image, bool force)
 {
-    if (image && (image->displayImage.isNull() || (image == mImage && !force)))
+    if (image && ((image == mImage && !force) || image->ShownPicture().isNull()))
         return;
     mImage = image;
     if (image)
@@ -338,7 +338,6 @@ void TImageControlWindow::ShowCurve()
 void TImageControlWindow::ApplyRange()
 {
     mImage->SetDisplayRange(mContrast, mBrightness, mImage->displayMin, mImage->displayMax);
-    mImage->UpdateWidget();
     ShowCurve();
 }
 
@@ -417,9 +416,8 @@ void TImageControlWindow::setLogScale(bool on)
     if (!mImage)
         return;
     mImage->logScale = on;
-    mImage->UpdateDisplay(true);
-    mImage->UpdateWidget();
-    LoadValues();
+    mImage->UpdateDisplay();
+    SetImage(mImage, true);
 }
 
 void TImageControlWindow::setSurveyCrossHair(bool on)
@@ -459,23 +457,18 @@ void TImageControlWindow::setImageSlice(int number)
 {
     if (number < 1 || number > mSlice->maximum() || !mImage)
         return;
-    TView *const view = mImage->widget;
+    TImage *shown = mImage;
     if (TImage3D *const volume = VolumeOf(*mImage)) {
         volume->SetSection(number - 1);
-        mImage = volume->SectionImage();
     } else if (TImageStack *const stack = StackOf(*mImage)) {
+        TView *const view = mImage->widget;
         stack->SetCurrentImage(number - 1);
-        mImage = stack->currentImage;
-    } else {
-        return;
+        shown = stack->currentImage;
+        if (view && view->ShownImage() != shown) // a pane
+            view->SetShownImage(shown);
     }
-    if (!mImage)
-        return;
-    mImage->UpdateWidget();
-    ShowInfoOfObject(mImage);
-    LoadValues();
-    if (view)
-        view->SteppedTo(mImage);
+    SetImage(shown, true);
+    ShowInfoOfObject(shown);
 }
 
 // ---- what the rest of the program says

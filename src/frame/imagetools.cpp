@@ -452,19 +452,25 @@ void TImageTools::EndLink() const
 
 // --- read-out
 
-void TImageTools::ShowReadOut(const QMouseEvent *event, bool shownPart) const
+void TImageTools::ShowReadOut(const QMouseEvent *event) const
+{
+    mView.ShowReadOut(ExactPlace(event));
+}
+
+bool TImageTools::ReadOut(const QPointF &place, bool shownPart) const
 {
     const TImage &image = *mView.ShownImage();
-    const QPoint pixel = ImagePixel(ExactPlace(event));
+    const QPoint pixel = ImagePixel(place);
     const int x = pixel.x(), y = pixel.y();
     if (x < 0 || x >= image.width || y < 0 || y >= image.height)
-        return;
+        return false;
     if (!image.isComplex)
         ShowInfoPixelValue(x, y, image.GetModulusAt(x, y));
     else if (image.InRealSpace() && shownPart)
         ShowInfoComplexValue(x, y, {image.ValueAt(x, y), image.ImagAt(x, y)}, image.complexDisplayMode);
     else
         ShowInfoComplexPixelValue(x, y, image.GetModulusAt(x, y), image.PhaseAt(x, y));
+    return true;
 }
 
 // --- helpers

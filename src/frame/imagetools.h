@@ -63,9 +63,11 @@ public:
     void SendTransform() const; ///< of the selected region, or of the whole image
     void EndLink() const;
 
-    /// Tells the Info window the value under the mouse. Complex values of real
-    /// space are told by the part that is shown, or as modulus and phase.
-    void ShowReadOut(const QMouseEvent *event, bool shownPart) const;
+    /// Of the view; see TObjectView::ShowReadOut.
+    void ShowReadOut(const QMouseEvent *event) const;
+    /// Tells the Info window the value at a place. Complex values of real space are told
+    /// by the part that is shown, or as modulus and phase. False beside the picture.
+    bool ReadOut(const QPointF &place, bool shownPart) const;
     /// Describes the current object there, else the selection while it is selected, else
     /// the image.
     void ShowInfoOfSelected() const;

@@ -5,6 +5,7 @@
 #include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
+#include "documents/imagestack.h"
 #include "frame/imagecontrolwindow.h"
 
 #include <QPainter>
@@ -45,19 +46,11 @@ void TImageWidget::Replace(TImage *newImage)
     if (!newImage)
         return;
     newImage->SetWidget(this);
-    // Before the first painting, since Image Control binds no image without a picture.
-    newImage->shown = true;
-    if (newImage->displayImage.isNull())
-        newImage->MakeDisplayImage(true);
     if (!displayObjects || oldImage.Get() == newImage)
         return;
-    for (TObject *object : *displayObjects) {
-        if (object->GetType() != Code("trac"))
-            continue;
-        auto *const trace = static_cast<TLineTrace *>(object);
-        trace->ownerObject = trace->image = newImage;
-        trace->ComputeProfile();
-    }
+    for (TObject *object : *displayObjects)
+        if (object->GetType() == Code("trac"))
+            object->ownerObject = static_cast<TLineTrace *>(object)->image = newImage;
 }
 
 void TImageWidget::SetImage(TImage *newImage)
@@ -66,7 +59,8 @@ void TImageWidget::SetImage(TImage *newImage)
     const bool fromArray = std::any_of(images.begin(), images.end(), isNew);
     if (!fromArray)
         images.clear();
-    const bool keepsPlace = fromArray && image && !imageRect.isEmpty();
+    const TImageStack *const stack = newImage && image ? StackOf(*image) : nullptr;
+    const bool keepsPlace = (fromArray || (stack && StackOf(*newImage) == stack)) && image && !imageRect.isEmpty();
     Replace(newImage);
     if (!keepsPlace)
         Fit();
@@ -84,15 +78,20 @@ void TImageWidget::SetImageArray(std::vector<TRef<TImage>> newImages)
     SetImage(images.empty() ? nullptr : images.front().Get());
 }
 
-void TImageWidget::SetDisplayMode(int mode)
+void TImageWidget::Redraw()
 {
     if (!image)
         return;
-    image->shown = true;
-    image->UpdateDisplay(mode != 0);
     RefreshImageControl(image.Get());
+    mTools.SendTransform();
     Broadcast(Code("chIM"), image.Get());
+    RefreshReadOut();
     update();
+}
+
+bool TImageWidget::ReadOut(const QPointF &place) const
+{
+    return image && mTools.ReadOut(place, false);
 }
 
 void TImageWidget::RespondToMessage(TMessage *message)

@@ -21,9 +21,8 @@ class TImage3D;
 /// take the window around the pane for that of the image.
 ///
 /// Its listeners hear 'chsl' when the selection has changed, 'Lfft' with the
-/// transform of the selected region, 'chIM' and 'chCM' when the image is shown in
-/// another way, and 'draw' when the picture moves: views that listen to each
-/// other's 'draw' move together.
+/// transform of the selected region, 'chIM' when the image is shown with other values,
+/// and 'draw' when the picture moves: views that listen to each other's 'draw' move together.
 class TImageWidget : public TDrawingArea {
     Q_OBJECT
 
@@ -40,9 +39,7 @@ public:
     void SetImageArray(std::vector<TRef<TImage>> newImages);
     TImage *ShownImage() const override { return image.Get(); }
     void SetShownImage(TImage *newImage) override { SetImage(newImage); }
-    void SteppedTo(TImage *newImage) override; ///< the linked transform follows
-
-    void SetDisplayMode(int mode); ///< after a change of values: 1 finds the range anew
+    void Redraw() override;
     void SetView(float x, float y, float newZoom); ///< offsets and zoom of a linked view
     void ZoomToSelection(); ///< with 100 pixels around it
     void ResetZoom() override; ///< fits the picture
@@ -72,6 +69,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent *event) override;
     void PinchTriggered(QPinchGesture *gesture) override;
 
+    bool ReadOut(const QPointF &place) const override;
     void PlacePicture(bool tell = true); ///< imageRect follows zoom and offsets; 'draw'
     void NotifySelectionChange();
 

@@ -83,7 +83,7 @@ void TImageWidget::mouseMoveEvent(QMouseEvent *event)
     if (!leftDown || event->buttons() == Qt::NoButton) {
         if (!currentObject && !(selection && selection->IsSelected()))
             ShowInfoOfObject(image.Get());
-        mTools.ShowReadOut(event, false);
+        mTools.ShowReadOut(event);
         return;
     }
     const QPoint delta = event->pos() - lastPoint;
@@ -207,14 +207,6 @@ void TImageWidget::PinchTriggered(QPinchGesture *gesture)
     }
 }
 
-void TImageWidget::SteppedTo(TImage *newImage)
-{
-    Replace(newImage);
-    mTools.SendTransform();
-    Broadcast(Code("chIM"), newImage);
-    update();
-}
-
 // --- keys
 
 void TImageWidget::keyPressEvent(QKeyEvent *event)
@@ -226,8 +218,8 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
     // The arrows step through volumes and stacks.
     const TRef<TImage> pressed = image;
     if (pressed->KeyPress(event)) {
-        const TImageStack *const stack = StackOf(*pressed);
-        SteppedTo(stack ? stack->currentImage : image.Get());
+        if (const TImageStack *const stack = StackOf(*pressed))
+            SetImage(stack->currentImage);
         NotifyImageChanged(image.Get(), true);
         return;
     }

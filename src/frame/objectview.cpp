@@ -10,9 +10,23 @@
 
 #include <utility>
 
+namespace {
+
+/// What Info tells of.
+struct {
+    const TObjectView *view = nullptr;
+    QPointF place;
+} Read;
+
+} // namespace
+
 TObjectView::TObjectView() = default;
 
-TObjectView::~TObjectView() = default;
+TObjectView::~TObjectView()
+{
+    if (Read.view == this)
+        Read.view = nullptr;
+}
 
 void TObjectView::DropObjects()
 {
@@ -154,6 +168,18 @@ void TObjectView::DeleteSelectedObjects()
             RemoveDisplayObject(object);
     currentObject = nullptr;
     Widget()->update();
+}
+
+void TObjectView::ShowReadOut(const QPointF &place)
+{
+    if (ReadOut(place))
+        Read = {this, place};
+}
+
+void TObjectView::RefreshReadOut() const
+{
+    if (Read.view == this)
+        ReadOut(Read.place);
 }
 
 void TObjectView::ResetZoom()

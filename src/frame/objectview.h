@@ -4,7 +4,7 @@
 #include "core/messages.h"
 #include "core/view.h"
 
-#include <Qt>
+#include <QPointF>
 
 #include <memory>
 
@@ -42,6 +42,11 @@ public:
     void MoveSelectedObjects(int dx, int dy);
     void DeleteSelectedObjects(); ///< of a list of peaks the selected one
 
+    /// Info tells the values at a place of the view, under the mouse.
+    void ShowReadOut(const QPointF &place);
+    /// They may be others now: it tells them again while it still tells of this view.
+    void RefreshReadOut() const;
+
     double zoom = 1, xOffset = 0, yOffset = 0;
     bool shiftDown = false, altDown = false, controlDown = false;
     std::unique_ptr<TDisplayObjectList> displayObjects; ///< none until the first object
@@ -50,6 +55,7 @@ public:
     TObject *hitObject = nullptr;     ///< under the last press until its release, or none
 
 protected:
+    virtual bool ReadOut(const QPointF &place) const { return false; } ///< false beside the picture
     /// What is held with a key or a button; the cursor of the tool follows.
     void ReadModifiers(Qt::KeyboardModifiers modifiers);
     /// Deletes objects and selection while the view can still answer them.

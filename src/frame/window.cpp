@@ -6,6 +6,7 @@
 #include "core/programstate.h"
 #include "core/report.h"
 #include "displayobjects/annotations.h"
+#include "frame/imagecontrolwindow.h"
 #include "frame/look.h"
 #include "frame/menuform.h"
 #include "frame/screen.h"
@@ -98,6 +99,9 @@ void TWindow::Leave()
 
 void TWindow::Redraw()
 {
+    if (TImage *const image = ShownImage())
+        RefreshImageControl(image);
+    RefreshReadOut();
     Widget()->update();
 }
 

@@ -52,7 +52,7 @@ public:
     virtual void Activate() {}
     virtual bool IsModified() { return modified; }
     virtual void SetModified(bool isModified) { modified = isModified; }
-    virtual void Redraw(); ///< schedules a repaint
+    void Redraw() override; ///< the picture, Image Control and Info; kinds of windows tell others too
     virtual void CloseWindow();
     virtual void Dismiss() { CloseWindow(); } ///< closes without a question
     virtual bool LosesChanges() { return IsModified(); } ///< by closing, which therefore asks

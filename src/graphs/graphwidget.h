@@ -25,7 +25,8 @@ public:
     int ActiveCurve() const override { return plot.ActiveCurve(); }
     TImage *ShownImage() const override { return plot.Image(); }
     void SetShownImage(TImage *image) override;
-    void SteppedTo(TImage *) override { plot.ScaleChanged(); }
+    void Redraw() override { SetShownImage(ShownImage()); }
+    void ScaleChanged() override { plot.ScaleChanged(); }
     QRect GetViewRect() const override; ///< the frame of the plot
     void ResetZoom() override { plot.ShowAllData(); }
     TMapping Mapping() const override { return plot.SampleMapping(); }
@@ -39,6 +40,7 @@ public:
     bool showsOutline = false;
 
 protected:
+    bool ReadOut(const QPointF &place) const override { return plot.ReadOut(place); }
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;

@@ -80,7 +80,6 @@ TGraphWindow::TGraphWindow(const QString &title, const TArray *x, const TArray &
     image->unitCode = UnitNamed(xUnit).value_or(kPixels);
     image->unitX = xUnit;
     image->unitY = yUnit;
-    image->MakeDisplayImage(true); // without a picture Image Control would stay with another image
     plot.SetImage(image.Get());
     Open();
 }
@@ -143,7 +142,7 @@ void TGraphWindow::SetShownImage(TImage *image)
 
 void TGraphWindow::Redraw()
 {
-    plot.ImageChanged(ShownImage(), true);
+    SetShownImage(ShownImage());
 }
 
 /// In a new window the first curve is the active one.

@@ -33,7 +33,7 @@ public:
     int ActiveCurve() const override { return plot.ActiveCurve(); }
     TImage *ShownImage() const override { return plot.Image(); }
     void SetShownImage(TImage *image) override; ///< or plots its own anew; with Alt the axes stay
-    void SteppedTo(TImage *) override { plot.ScaleChanged(); }
+    void ScaleChanged() override { plot.ScaleChanged(); }
     QRect GetViewRect() const override; ///< the frame of the plot
     void ResetZoom() override { plot.ShowAllData(); }
     TMapping Mapping() const override { return plot.SampleMapping(); }
@@ -55,6 +55,7 @@ public slots:
     void on_actionCommandMenuAboutToShow() override;
 
 protected:
+    bool ReadOut(const QPointF &place) const override { return plot.ReadOut(place); }
     void DrawCanvas(QPainter *painter) override { plot.Paint(painter); }
     void DescribeSelected() const override { plot.DescribeSelected(); }
     void changeEvent(QEvent *event) override;

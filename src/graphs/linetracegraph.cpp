@@ -30,7 +30,7 @@ void TLineTrace::ComputeProfile()
 
 void TLineTrace::RespondToMessage(TMessage *message)
 {
-    if (message->code != Code("chIM") && message->code != Code("chCM"))
+    if (message->code != Code("chIM"))
         return;
     if (message->data)
         ownerObject = image = static_cast<TImage *>(message->data);

@@ -15,6 +15,7 @@
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "fileformats/imagesave.h"
+#include "frame/imagecontrolwindow.h"
 #include "frame/objectview.h"
 #include "frame/printing.h"
 #include "graphs/graphruler.h"
@@ -69,14 +70,12 @@ void TPlot::BindImage()
 {
     if (!mImage)
         return;
-    mImage->shown = true;
     SetViewOf(*mImage, &mView);
     // Its part is chosen in the menu; as x/y data it would mean something else once it is back.
     if (mImage->isComplex && !mImage->InRealSpace() && mImage->displayType == kLines)
         mImage->displayType = kComplexLines;
-    // What Image Control tells of the values may be their logarithms, as of a picture.
-    if (!mImage->displayImage.isNull())
-        mImage->MakeDisplayImage(true);
+    mImage->followed = true; // from here on
+    RefreshImageControl(mImage.Get());
 }
 
 void TPlot::SetImage(TImage *image)
@@ -290,7 +289,6 @@ void TPlot::Follow(TLineTrace &trace)
     if (!mImage)
         mImage = TRef<TImage>::Adopt(new TImage(profile.width, 1));
     mImage->array = TArray(profile.width, 1, TArray::kReal, profile.PixelPtr(0, 1));
-    mImage->ArrayReplaced();
     mImage->ValuesChanged();
     if (const TImage *const source = trace.image) {
         const DPoint way = trace.imageEnd - trace.imageStart;
@@ -372,7 +370,6 @@ bool TPlot::Paste(const TImage &other)
     counts.resize(CountCurves(*joined), other.width);
     const TSampleAxis before = SelectionAxis(*mImage);
     const double moreRows = double(joined->height) / mImage->height;
-    joined->MakeDisplayImage(true); // without a picture Image Control would stay with another image
     ImageChanged(joined.Get(), false);
     if (TSelection *const selection = mView.CurrentSelection()) {
         const TSampleAxis now = SelectionAxis(*joined);
@@ -488,6 +485,7 @@ void TPlot::AxesChanged()
 {
     if (mStyleDialog)
         mStyleDialog->Refresh();
+    mView.RefreshReadOut();
     Update();
 }
 

@@ -122,6 +122,7 @@ public:
 
     // --- input
     void DescribeSelected() const; ///< in Info, or the image
+    bool ReadOut(const QPointF &place) const; ///< there too
     void Press(QMouseEvent *event);
     void Move(QMouseEvent *event);
     void Release(QMouseEvent *event);

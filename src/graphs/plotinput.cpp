@@ -85,6 +85,16 @@ void TPlot::DescribeSelected() const
         ShowInfoOfObject(Image());
 }
 
+bool TPlot::ReadOut(const QPointF &place) const
+{
+    if (!mView.GetViewRect().contains(place.toPoint()))
+        return false;
+    double x = place.x(), y = place.y();
+    mView.PixelToData(x, y);
+    ShowInfoGraphValue(float(x), float(y));
+    return true;
+}
+
 void TPlot::PressPointer(QMouseEvent *event)
 {
     const QPoint point = event->pos();
@@ -192,12 +202,7 @@ void TPlot::Move(QMouseEvent *event)
     const QPoint point = event->pos();
     if (!(event->buttons() & Qt::LeftButton)) {
         DescribeSelected(); // the values are those of this graph
-        if (mView.GetViewRect().contains(point)) {
-            double x = point.x(), y = point.y();
-            mView.PixelToData(x, y);
-            ShowInfoGraphValue(float(x), float(y));
-        }
-        return;
+        return mView.ShowReadOut(point);
     }
     // The cursor is where the mouse is, also after a click.
     if (mDrag != TDrag::kCursor && !mDragStart.HasBegun(point))

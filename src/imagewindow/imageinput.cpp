@@ -82,7 +82,7 @@ bool TImage::MousePress(QMouseEvent *event, int tool)
             return true;
         }
         lineTrace->SetSelected(false);
-        UpdateWidget();
+        Update();
         return false;
     case kZoomTool: {
         const float step = event->modifiers() & Qt::ShiftModifier ? 2.0f : 1.1f;
@@ -94,7 +94,7 @@ bool TImage::MousePress(QMouseEvent *event, int tool)
     case kLineTraceTool:
         lineTrace = std::make_unique<TLineTrace>(event->pos(), this);
         lineTrace->SetSelected(true);
-        UpdateWidget();
+        Update();
         return true;
     default:
         return false;
@@ -140,7 +140,7 @@ void TImage::MouseRelease(QMouseEvent *, int tool)
         return;
     if (!lineTrace->IsValid()) {
         lineTrace.reset();
-        UpdateWidget();
+        Update();
         return;
     }
     LinkListeners(this, lineTrace.get(), Code("chIM"));
@@ -167,7 +167,7 @@ bool TImage::KeyPress(QKeyEvent *event)
     case Qt::Key_Down: lineTrace->MoveBy(0, 1); break;
     default: return false;
     }
-    UpdateWidget();
+    Update();
     return true;
 }
 

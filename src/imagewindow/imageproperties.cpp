@@ -81,7 +81,6 @@ void ChangeSpace(TImage &image, const TImageProperties &properties)
         for (auto &[index, pixels] : stack->changed) // since the file was saved
             space.ApplyTo(pixels);
     }
-    image.UpdateDisplay(true);
 }
 
 } // namespace
@@ -123,7 +122,7 @@ void SetProperties(TImage &image, const TImageProperties &properties)
 
     image.modified = true;
     image.frameChanged = image.frameChanged || image.PictureSize() != size;
-    image.UpdateWidget();
+    image.Update();
     if (isCalibrated)
         NotifyScaleChange(image);
     RefreshImageControl(&image);
@@ -152,10 +151,8 @@ void SetAxisAngle(TImage &image, float degrees)
 
 void NotifyScaleChange(TImage &image)
 {
-    if (image.widget)
-        image.SetModified(true);
-    if (auto *const window = dynamic_cast<TImageWindow *>(image.widget))
-        window->ScaleChanged();
-    else if (image.widget)
-        image.widget->SteppedTo(&image);
+    if (!image.widget)
+        return;
+    image.SetModified(true);
+    image.widget->ScaleChanged();
 }

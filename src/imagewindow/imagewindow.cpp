@@ -103,10 +103,6 @@ void TImageWindow::SetShownImage(TImage *newImage)
         }
     }
     SetViewOf(*newImage, this);
-    // Before the first painting, since Image Control binds no image without a picture.
-    newImage->shown = true;
-    if (newImage->displayImage.isNull())
-        newImage->MakeDisplayImage(true);
     if (image->PictureSize() != oldSize)
         FitWindowToImage();
     else
@@ -117,32 +113,17 @@ void TImageWindow::Redraw()
 {
     if (EndBrokenLink())
         return;
-    image->UpdateDisplay(true);
     if (image->frameChanged)
         FitWindowToImage();
-
-    if (displayObjects) {
-        for (TObject *object : *displayObjects)
-            if (object->GetType() == Code("trac"))
-                static_cast<TLineTrace *>(object)->ComputeProfile();
-    }
     if (FrontImageWindow == this)
-        NotifyImageChanged(image.Get(), true);
-    Widget()->update();
-    if (image->InRealSpace())
-        NotifyLinked();
-}
-
-void ShowNewValues(TView &view)
-{
-    if (auto *const window = dynamic_cast<TImageWindow *>(&view)) {
-        window->Redraw();
-        return window->NotifyContentChange();
+        NotifyImageChanged(image.Get(), false);
+    Broadcast(Code("chIM"), image.Get());
+    TWindow::Redraw();
+    if (image->InRealSpace()) {
+        mTools.SendTransform();
+        if (mLinked)
+            mLinked->TakeScaleOf(*image);
     }
-    TImage *const image = view.ShownImage();
-    image->UpdateDisplay(true);
-    image->UpdateWidget();
-    NotifyImageChanged(image, true);
 }
 
 bool TImageWindow::IsModified()
@@ -172,7 +153,7 @@ bool TImageWindow::MaybeSave()
     if (mLinkedSource) {
         // What is offered to be saved are the image's own values.
         mLinkedSource->ShowOwn();
-        Redraw();
+        image->ShowNewValues();
     }
 
     if (MayLoseImage(*image, this))

@@ -38,8 +38,8 @@ public:
     /// Shows another image; display objects and selection stay.
     void SetShownImage(TImage *newImage) override;
     void ImageRenamed() override;
-    void SteppedTo(TImage *shown) override; ///< linked transform and profiles follow
-    void Redraw() override; ///< rebuilds the picture and repaints
+    void Redraw() override;
+    void ScaleChanged() override; ///< also the shape of the pixels, and that of a linked image
     bool IsModified() override;
     void SetModified(bool isModified) override;
     bool LosesChanges() override;
@@ -78,13 +78,11 @@ public:
     bool CanBeLinked() const override; ///< is not linked with a transform or its source
     void NotifySelectionChange(bool linkFollows = true); ///< to listeners and the linked transform
     void NotifySelectionGone(); ///< also ends the link
-    void NotifyContentChange(); ///< to profiles, whose axes follow too
     void DropSelection() override;
     /// Shows what the masks over its transform let through, as long as both are open.
     void FollowMasksOf(TImageWindow &transform);
     /// From now on the window of a transform follows this one, and both have one scale.
     void SendTransformsTo(TImageWindow &follower);
-    void ScaleChanged(); ///< see NotifyScaleChange
 
     TRef<TImage> image; ///< never none; SetShownImage replaces it
     QRect imageRect;    ///< of the whole picture, on the canvas
@@ -108,6 +106,7 @@ public slots:
     void on_actionCommandMenuAboutToShow() override;
 
 protected:
+    bool ReadOut(const QPointF &place) const override { return mTools.ReadOut(place, true); }
     void CanvasPaint(QPaintEvent *event) override;
     void DrawCanvas(QPainter *painter) override;
     void CanvasResize(QResizeEvent *event) override;
@@ -143,7 +142,6 @@ private:
     void ZoomCentre(double factor);
     void MergeFloatingImage();
 
-    void NotifyLinked(); ///< of new values and another scale
     void SendMaskedInverse();
     void TakeTransform(TImage *transform, TObjectView *sender);
     void ShareScaleWith(TImageWindow &linked);
@@ -168,6 +166,3 @@ private:
 
 /// Opens the window of an image, for core/openers.h.
 TView *OpenImageWindow(TImage *image);
-
-/// After a command has changed the shown image itself. Its profiles and its linked transform follow.
-void ShowNewValues(TView &view);

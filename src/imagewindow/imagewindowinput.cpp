@@ -73,7 +73,7 @@ void TImageWindow::mouseMoveEvent(QMouseEvent *event)
     if (!(mLeftDown || mRightDown) || event->buttons() == Qt::NoButton) {
         if (!currentObject && !(selection && selection->IsSelected()))
             ShowInfoOfObject(image.Get());
-        mTools.ShowReadOut(event, true);
+        mTools.ShowReadOut(event);
         return;
     }
     const QPoint delta = event->pos() - mLastPoint;
@@ -236,10 +236,8 @@ void TImageWindow::keyPressEvent(QKeyEvent *event)
     ReadModifiers(ModifiersAfter(event));
     // A key may put another image of the stack into the window.
     const TRef<TImage> pressed = image;
-    if (pressed->KeyPress(event)) {
-        SteppedTo(image.Get());
+    if (pressed->KeyPress(event))
         return;
-    }
     switch (mTools.KeyPress(event->key())) {
     case TToolChange::kNothing:
         QMainWindow::keyPressEvent(event);
@@ -299,5 +297,4 @@ void TImageWindow::MergeFloatingImage()
     image->Paste(*floating, RoundToInt(place.left), RoundToInt(place.top));
     RemoveDisplayObject(floating);
     SetModified(true);
-    Redraw();
 }

@@ -45,8 +45,7 @@ void TImageWindow::RespondToMessage(TMessage *message)
         break;
     case Code("Lown"):
         mLinkedSource->ShowOwn();
-        Redraw();
-        NotifyContentChange();
+        image->ShowNewValues();
         break;
     case Code("cMsk"):
         SendMaskedInverse();
@@ -125,8 +124,7 @@ void TImageWindow::EndFollowing()
         return;
     StopListeningTo(Code("Lown"));
     mLinkedSource.reset();
-    Redraw();
-    NotifyContentChange();
+    image->ShowNewValues();
 }
 
 /// An image that someone else has changed follows its masks no longer.
@@ -141,24 +139,6 @@ bool TImageWindow::EndBrokenLink()
 bool TImageWindow::IsFiltered() const
 {
     return mLinkedSource && mLinkedSource->IsFiltered();
-}
-
-void TImageWindow::SteppedTo(TImage *)
-{
-    NotifyLinked();
-    NotifyContentChange();
-}
-
-void TImageWindow::NotifyLinked()
-{
-    mTools.SendTransform();
-    if (mLinked)
-        mLinked->TakeScaleOf(*image);
-}
-
-void TImageWindow::NotifyContentChange()
-{
-    Broadcast(Code("chIM"), image.Get());
 }
 
 // --- one scale for an image and its linked transform
@@ -184,7 +164,7 @@ void TImageWindow::ScaleChanged()
         FitWindowToImage();
     if (mLinked)
         mLinked->TakeScaleOf(*image);
-    NotifyContentChange();
+    Broadcast(Code("chIM"), image.Get());
     Widget()->update();
 }
 
@@ -224,18 +204,16 @@ void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
         if (EndBrokenLink())
             return;
         mLinkedSource->ShowFiltered(transform->array);
-        Redraw();
-        return NotifyContentChange();
+        return image->ShowNewValues();
     }
     // In the image that is shown already, which keeps its name and how it is shown.
     image->array = transform->array;
     image->returnsToReal = transform->returnsToReal;
-    image->ArrayReplaced();
     image->axisAngle = transform->axisAngle;
     if (!HaveOneScale(PropertiesOf(*transform), PropertiesOf(*image))) // else the digits stay that someone typed
         image->TakeScale(*transform);
     image->ValuesChanged();
-    Redraw();
+    image->ShowNewValues();
     // That of a larger part may have grown over its source.
     if (stoodBeside && !StandsBeside(*this, source) && PlaceBeside(this, source))
         FitWindowToImage();

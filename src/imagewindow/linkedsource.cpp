@@ -23,7 +23,6 @@ void TLinkedSource::Show(const TArray &values)
 {
     mShown = values;
     mImage->array = values;
-    mImage->ArrayReplaced();
     mImage->ValuesChanged();
 }
 
@@ -81,7 +80,6 @@ TRef<TImage> TLinkedSource::Own() const
 {
     auto own = TRef<TImage>::Adopt(new TImage(*mImage));
     own->array = mOwn;
-    own->ArrayReplaced();
     own->ValuesChanged();
     own->kept = mKept;
     own->name = OwnName();

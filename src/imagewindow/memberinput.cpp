@@ -90,7 +90,7 @@ bool RunMenu(TMember &image, QContextMenuEvent *event, const TMenuRow<TMember> (
         });
     }
     RunMenu(menu, event->globalPos());
-    image.UpdateWidget();
+    image.Update();
     return true;
 }
 

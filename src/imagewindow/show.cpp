@@ -27,11 +27,8 @@ void ShowCurrentImage(TImageStack &stack)
     TStackImage *const image = stack.currentImage;
     image->SetDisplayRangeMode(stack.displayRangeMode);
     stack.window->SetShownImage(image);
-    if (image->displayImage.isNull()) // that of a curve, which Image Control needs all the same
-        image->MakeDisplayImage(true);
     if (!stack.title.isEmpty())
         image->SetName(stack.title);
-    image->UpdateWidget();
     ShowInfoOfObject(image);
     NotifyImageChanged(image, true);
 }
@@ -40,7 +37,6 @@ void ShowCurrentImage(TImageStack &stack)
 
 void TImage::Show(TView *owner, const QRect *rect)
 {
-    shown = true;
     if (widget) {
         widget->SetShownImage(this);
         BringToFront(widget);

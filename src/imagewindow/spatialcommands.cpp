@@ -27,7 +27,6 @@ void RemoveDefects(TView &view)
         RemoveCCDDefects(*stack, sigmas);
     else
         operation(*image);
-    ShowNewValues(view);
 }
 
 } // namespace

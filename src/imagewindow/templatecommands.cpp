@@ -165,7 +165,6 @@ void ChangeOrigin(TView &view)
         return moved->Show();
     }
     image->Shift(float(origin->x), float(origin->y));
-    ShowNewValues(view);
 }
 
 } // namespace

@@ -162,7 +162,6 @@ TTable::TTable(int columnWidth, int rowHeight, TImage *image, TArray numbers)
     FitToCells();
     if (mImage) {
         mImage->displayType = kTable;
-        mImage->shown = true;
         SetViewOf(*mImage, this);
         TakePlace(*mImage);
     } else {
@@ -316,7 +315,7 @@ void TTable::SetShownImage(TImage *image)
 void TTable::Redraw()
 {
     mModel->Fit();
-    Widget()->update();
+    TWindow::Redraw();
 }
 
 void TTable::SetHeading(const QString &title)

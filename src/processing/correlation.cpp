@@ -66,7 +66,6 @@ TRef<TImage> Weighted(const TImage &image, const TArray &weights, bool keepCompl
         return {};
     result->array *= weights;
     result->array.IFFT(keepComplex, true);
-    result->ArrayReplaced();
     result->ContentChanged();
     return result;
 }
@@ -184,7 +183,6 @@ void AutoCorrelate(TImage &image)
     image.array.fourierOrder = 0;
     image.logScale.reset();
     CountFromMiddle(image);
-    image.ArrayReplaced();
     image.ContentChanged();
 }
 

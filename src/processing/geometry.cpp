@@ -63,7 +63,6 @@ void TakePicture(TImage &image, TArray picture)
             throw std::bad_alloc();
     }
     image.array = std::move(picture);
-    image.ArrayReplaced();
     image.ValuesChanged();
 }
 
@@ -110,7 +109,6 @@ void TImage::Transpose()
     array = std::move(turned);
     std::swap(samplingX, samplingY);
     std::swap(unitX, unitY);
-    ArrayReplaced();
     ValuesChanged();
 }
 
@@ -123,7 +121,6 @@ bool TImage::Repeat(int nx, int ny)
     array.Tile(nx, ny);
     if (array.width == width && array.height == height)
         return false;
-    ArrayReplaced();
     ValuesChanged();
     return true;
 }
@@ -283,7 +280,6 @@ static bool MakeUpright(TImage &image)
     });
     image.axisAngle = 90;
     image.samplingY *= float(std::sin(angle));
-    image.ArrayReplaced();
     image.ValuesChanged();
     DropFileColors(image);
     return true;

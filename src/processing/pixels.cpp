@@ -57,7 +57,6 @@ void FillRadially(TImage &image, double (*function)(int order, double x), int or
         }
     });
     image.ContentChanged();
-    image.UpdateDisplay(true);
 }
 
 } // namespace
@@ -221,7 +220,5 @@ void TImage::SetComplexParts(const TImage &real, const TImage &imaginary)
     re.ToRealPart();
     im.ToRealPart();
     array.AssignValues(TArray(re, im));
-    ArrayReplaced();
     ScaleChanged();
-    UpdateDisplay(true);
 }

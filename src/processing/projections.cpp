@@ -167,10 +167,8 @@ void AddProjection(TImage &image, const TImage &projection, double degrees)
     if (projection.height != 1 || image.height < 2 || !IsNumber("angle", degrees))
         return;
     image.array.fourierOrder = projection.array.fourierOrder;
-    if (projection.isComplex && !image.isComplex) {
+    if (projection.isComplex && !image.isComplex)
         image.array.ToComplex();
-        image.ArrayReplaced();
-    }
     // Without the rounding of these two at right angles.
     const double cosine = degrees == 90 ? 0 : std::cos(degrees / DegreesPerRadian);
     const double sine = degrees == 0 ? 0 : std::sin(degrees / DegreesPerRadian);
@@ -183,7 +181,7 @@ void AddProjection(TImage &image, const TImage &projection, double degrees)
             continue;
         float *const element = image.array.ShownPtr(place.x(), place.y());
         element[0] += projection.ValueAt(i, 0);
-        if (image.isComplex)
+        if (image.array.isComplex)
             element[1] += projection.ImagAt(i, 0);
     }
     image.ValuesChanged();
@@ -292,7 +290,6 @@ void TImage::MakePowerSpectrum()
     array.ToIntensity(true);
     logScale = true;
     axisAngle = 180 - axisAngle;
-    ArrayReplaced();
     ContentChanged();
     ToggleReciprocalUnits();
     CountFromMiddle(*this);

@@ -75,7 +75,6 @@ void PixelsReplaced(TImage &image, float samplingX, float samplingY)
 {
     image.samplingX = samplingX;
     image.samplingY = samplingY;
-    image.ArrayReplaced();
     image.ValuesChanged();
     DropFileColors(image);
 }

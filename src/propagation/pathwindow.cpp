@@ -551,11 +551,10 @@ void TPropagatePeaksWindow::Propagate()
     mImagePane->pressEnabled = mImagePane->keyEnabled = false;
     auto paths = FollowPeaks(*mWave, *peaks, planes, float(kV), samplings, [&](double focus, const TArray &values) {
         plane->array = values;
-        plane->ArrayReplaced();
         plane->ContentChanged();
         if (mImagePane->ShownImage() != plane.Get())
             show(plane.Get());
-        mImagePane->SetDisplayMode(1);
+        plane->ShowNewValues();
         SetText(kStatus, QString::asprintf("Focus Shift = %.0f", focus));
         ProcessEvents();
     });

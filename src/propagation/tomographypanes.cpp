@@ -218,7 +218,6 @@ void TCrossSectionImageWidget::Cut(const TRef<TImage3D> &volume, double x, doubl
     strip->ValuesChanged();
     if (!image)
         SetImage(strip.Get());
-    SetDisplayMode(1);
 }
 
 TMapping TCrossSectionImageWidget::Mapping() const
@@ -232,7 +231,7 @@ void TCrossSectionImageWidget::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     if (image && mVolume) {
-        painter.drawImage(rect(), image->displayImage);
+        painter.drawImage(rect(), image->ShownPicture());
         const double y = Mapping().ToScreen(DPoint(0, mVolume->currentSection)).y;
         painter.setPen(Qt::red);
         painter.drawLine(QPointF(0, y), QPointF(width(), y));

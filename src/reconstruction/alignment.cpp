@@ -38,12 +38,10 @@ IRect Followed(const IRect &region, const DPoint &shift, const TImage &image)
     return {left, top, left + region.Width(), top + region.Height()};
 }
 
-void ShiftAndRefresh(TImage &image, const DPoint &shift)
+void ShiftBy(TImage &image, const DPoint &shift)
 {
-    if (shift == DPoint())
-        return;
-    image.Shift(float(shift.x), float(shift.y));
-    image.UpdateDisplay(true);
+    if (shift != DPoint())
+        image.Shift(float(shift.x), float(shift.y));
 }
 
 } // namespace
@@ -70,7 +68,7 @@ DPoint TSeriesAligner::Align(TImage &next)
         mUnplaced = step ? 0 : mUnplaced + 1;
         mShift = mShift + step.value_or(DPoint());
         shift = mWholePixels ? DPoint(RoundToInt(mShift.x), RoundToInt(mShift.y)) : mShift;
-        ShiftAndRefresh(next, shift);
+        ShiftBy(next, shift);
     }
     LogShift(mHow.method, mCount++, shift);
     if (mUnplaced == 0)
@@ -96,6 +94,6 @@ std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, cons
 DPoint AlignTwoImages(const TImage &first, TImage &second, const TShiftMeasure &how)
 {
     const DPoint shift = MeasureShift(first, second, how);
-    ShiftAndRefresh(second, shift);
+    ShiftBy(second, shift);
     return shift;
 }

@@ -167,7 +167,6 @@ void TPropagatedImagesWindow::Propagate(int index)
     image->array *= TransferFunction(microscope, image->width, image->height, mSampling, mSampling);
     image->array.IFFT(true, true);
     image->array.ToModulus(false);
-    image->ArrayReplaced();
     image->ContentChanged();
     image->SetName(NameWithFocus("Propagated Wave", focus));
 }

@@ -79,10 +79,10 @@ private:
             constexpr int kSide = 512, kGap = 10;
             shown->nextZoom = std::min(float(kSide) / float(part.width), float(kSide) / float(part.height));
             shown->ShowAt(std::max(RoomForWindows().left(), 130) + column * (kSide + kGap), 90);
-        } else if (auto *const window = dynamic_cast<TWindow *>(shown->widget)) {
+        } else if (shown->widget) {
             *shown = part;
             shown->SetName(title);
-            window->Redraw(); // and what Image Control tells of it
+            shown->ShowNewValues();
         }
         shown->SetModified(false); // by the user, who can close it without a question
     }

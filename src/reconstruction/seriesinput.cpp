@@ -77,9 +77,8 @@ void TurnIntoAngstrom(TImage &image)
         for (TObject *const member : *StackOf(image))
             static_cast<TStackImage *>(member)->SetCalibration(x, y, kAngstrom);
     }
-    image.UpdateWidget();
     if (image.widget)
-        image.widget->SteppedTo(&image); // whoever measures in it too
+        image.widget->ScaleChanged();
 }
 
 } // namespace

@@ -25,10 +25,7 @@ bool AlignInMemory(TImageStack &stack, TSeriesAligner &aligner)
         TStackImage &image = *stack.GetImage(i);
         image.array = images[size_t(i)]->array;
         image.ValuesChanged();
-        image.UpdateDisplay(true);
     }
-    if (stack.currentImage)
-        stack.currentImage->UpdateWidget();
     return true;
 }
 

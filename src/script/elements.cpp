@@ -290,7 +290,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
             FailToIndex(variable);
         CheckPixel(*image, indexes);
         Put(VariableToComplex(value), image->array.PixelPtr(indexes.at[0], indexes.at[1]), image->isComplex);
-        PixelChanged(*image);
+        image->ValuesChanged();
     } else if (TImage3D *const volume = variable.Volume()) {
         if (indexes.count == 6)
             return StorePart(*volume, BoxOf(indexes), value);
@@ -310,7 +310,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         TImage &image = ImageOf(*stack, indexes);
         CheckPixel(image, indexes);
         Put(VariableToComplex(value), image.array.PixelPtr(indexes.at[0], indexes.at[1]), image.isComplex);
-        PixelChanged(image);
+        image.ValuesChanged();
     } else {
         FailWithoutElements(variable);
     }

@@ -281,7 +281,7 @@ void SetImageSpace(TImage3D &volume, TScriptArguments &arguments)
 void SetSurveyMode(TImage3D &volume, TScriptArguments &arguments)
 {
     volume.SectionImage()->ChooseSurvey(arguments.Int(0));
-    volume.SectionImage()->UpdateDisplay(true);
+    volume.SectionImage()->UpdateDisplay();
 }
 
 void Display(TImage3D &volume, TScriptArguments &arguments)

@@ -185,7 +185,7 @@ void SetPixel(TImage &image, TScriptArguments &arguments)
         image.SetPixelValue(x, y, VariableToComplex(arguments[2]));
     else
         image.SetPixel(x, y, arguments.Number(2));
-    PixelChanged(image);
+    image.ValuesChanged();
 }
 
 // ---- statistics

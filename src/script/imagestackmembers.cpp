@@ -146,7 +146,6 @@ void ChangeImage(TImageStack &stack, TStackImage &image, void (*operation)(TImag
 {
     CheckInMemory(stack);
     operation(image);
-    image.UpdateDisplay(true);
 }
 
 template<bool concurrent>
@@ -253,7 +252,7 @@ void SetSurveyMode(TImageStack &stack, TScriptArguments &arguments)
     for (TObject *object : stack) {
         auto *const image = static_cast<TStackImage *>(object);
         image->ChooseSurvey(mode);
-        image->UpdateDisplay(true);
+        image->UpdateDisplay();
     }
 }
 
@@ -506,6 +505,8 @@ void Finish(TImageStack &stack, int rules)
             DropDrawnObjects(*stack.currentImage);
         stack.Show();
     }
+    if (stack.currentImage && !stack.currentImage->followed)
+        stack.currentImage->ShowNewValues();
     if (rules & kSaysIdle)
         PrintToLog("Idle");
 }

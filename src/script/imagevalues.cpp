@@ -100,7 +100,6 @@ TScriptVariable NewFrom(const TScriptVariable &source, bool isComplex, bool cent
         image->array = TArray::Unfilled(model->width, model->height, kind);
         fillAll(image->array);
         image->array.fourierOrder = centred;
-        image->ArrayReplaced();
         image->ContentChanged();
         return image;
     }
@@ -398,6 +397,5 @@ void TImage::AssignFromScriptArray(const ScriptArray &source)
         return;
     }
     array = RowOf(source);
-    ArrayReplaced();
     ScaleChanged();
 }

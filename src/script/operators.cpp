@@ -189,7 +189,6 @@ void CombineInto(TValues &values, TOperation operation, const TScriptVariable &l
 
 void Changed(TImage &image)
 {
-    image.ArrayReplaced();
     image.ScaleChanged();
 }
 

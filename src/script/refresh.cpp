@@ -9,7 +9,6 @@
 #include <QCoreApplication>
 
 #include <algorithm>
-#include <functional>
 #include <utility>
 #include <vector>
 
@@ -38,49 +37,33 @@ void RefreshShown(TImage &image)
         return;
     if (image.frameChanged) // another size
         DropDrawnObjects(image);
-    auto *const window = dynamic_cast<TWindow *>(image.widget);
-    if (window)
-        return window->Redraw(); // which fits the window and tells the tools too
-    image.UpdateDisplay(true);
-    image.UpdateWidget();
+    image.UpdateDisplay();
+    image.ShowNewValues();
 }
-
-namespace {
-
-/// Runs what makes the section anew. Its window makes the picture, once.
-void RefreshSection(TImage3D &volume, const std::function<void()> &attach)
-{
-    TImage &section = *volume.SectionImage();
-    const bool isShown = std::exchange(section.shown, false);
-    attach();
-    section.shown = isShown;
-    RefreshShown(section);
-}
-
-} // namespace
 
 void RefreshShown(TImage3D &volume)
 {
-    if (volume.widget)
-        RefreshSection(volume, [&volume] { volume.SetSection(volume.currentSection); });
+    if (!volume.widget)
+        return;
+    volume.SetSection(volume.currentSection);
+    RefreshShown(*volume.SectionImage());
 }
 
 void RefreshVoxels(TImage3D &volume)
 {
+    volume.UpdateSectionImage();
     if (volume.widget)
-        RefreshSection(volume, [&volume] { volume.UpdateSectionImage(); });
-    else
-        volume.UpdateSectionImage();
+        RefreshShown(*volume.SectionImage());
 }
 
 namespace {
 
 /// Those whose windows show older values.
-struct TWaiting {
+struct {
     std::vector<TRef<TImage>> images;
     std::vector<TRef<TImage3D>> volumes;
-};
-TWaiting UntilEvents, UntilRunEnds;
+} UntilEvents;
+std::vector<TRef<TImage3D>> UntilRunEnds;
 
 /// False when it is there already.
 template<typename T>
@@ -134,25 +117,16 @@ void RefreshWaiting()
         RefreshVoxels(*volume);
 }
 
-void PixelChanged(TImage &image)
-{
-    image.ValuesChanged();
-    if (image.widget)
-        AddOnce(UntilRunEnds.images, image);
-}
-
 void VoxelChanged(TImage3D &volume)
 {
     volume.modified = true;
     if (volume.widget)
-        AddOnce(UntilRunEnds.volumes, volume);
+        AddOnce(UntilRunEnds, volume);
 }
 
 void RefreshAfterRun()
 {
-    for (const TRef<TImage> &image : std::exchange(UntilRunEnds.images, {}))
-        Wait(UntilEvents.images, *image);
-    for (const TRef<TImage3D> &volume : std::exchange(UntilRunEnds.volumes, {}))
+    for (const TRef<TImage3D> &volume : std::exchange(UntilRunEnds, {}))
         Wait(UntilEvents.volumes, *volume);
 }
 

@@ -19,8 +19,8 @@ void RefreshVoxels(TImage3D &volume);
 void RefreshLater(TImage &image);
 void RefreshLater(TImage3D &volume); ///< whose voxels have changed
 void RefreshWaiting();
-/// Single pixels and voxels, of which a loop writes millions: the window follows after the run, or with UpdateImage.
-void PixelChanged(TImage &image);
+/// Single voxels, of which a loop writes millions: the window follows after the run, as it does after changes of
+/// pixels that only call ValuesChanged.
 void VoxelChanged(TImage3D &volume);
 void RefreshAfterRun();
 /// Takes away selection, peaks and all else over a shown picture, whose pixels have got other places.

@@ -141,7 +141,6 @@ TSurfaceWindow::TSurfaceWindow(TImage *image) : mImage(image), mGraph(new Q3DSur
     SetupMenuCallBacks();
     MoveIntoRoom(this);
     image->displayType = kSurface;
-    image->shown = true;
     SetViewOf(*image, this);
     TakePlace(*image);
     show();
@@ -208,6 +207,7 @@ void TSurfaceWindow::Redraw()
         return;
     ShowHeights();
     ShowColors();
+    TWindow::Redraw();
 }
 
 QPixmap *TSurfaceWindow::RenderToPixmap()

@@ -77,15 +77,13 @@ bool AreAlike(const std::vector<TStackImage *> &images)
                        [&](const TStackImage *image) { return kindOf(image) == kindOf(images[0]); });
 }
 
-void ShowChanges(TImageStack &stack)
+/// That of its images, which may have changed.
+void TakeSize(TImageStack &stack)
 {
-    TStackImage *const shown = stack.currentImage;
-    if (!shown)
-        return;
-    stack.width = shown->width;
-    stack.height = shown->height;
-    shown->UpdateDisplay(true);
-    shown->UpdateWidget();
+    if (const TStackImage *const image = stack.currentImage) {
+        stack.width = image->width;
+        stack.height = image->height;
+    }
 }
 
 /// A stack in memory whose images change. When that fails, they are as they were, or the log tells
@@ -127,7 +125,7 @@ private:
         else
             for (std::size_t i = 0; i < end; ++i)
                 GoBackTo(*mBefore[i].first, mBefore[i].second, *images[i]);
-        ShowChanges(mStack);
+        TakeSize(mStack);
     }
     static void GoBackTo(const TImage &before, bool wasModified, TStackImage &image)
     {
@@ -170,7 +168,7 @@ bool ChangeInMemory(TImageStack &stack, const TOperation &operation, bool refuse
     const auto changeOthers = [&] { ParallelItems(int(count) - 1, [&](int i) { operation(*images[size_t(i) + 1]); }); };
     if (!change.Run(count, changeOthers))
         return false;
-    ShowChanges(stack);
+    TakeSize(stack);
     return true;
 }
 
@@ -181,7 +179,7 @@ bool RunInMemory(TImageStack &stack, const QString &label, const TOperation &ope
         return ChangeInMemory(stack, operation);
     if (!RunInPieces(ImagesOf(stack), label, operation))
         return false;
-    ShowChanges(stack);
+    TakeSize(stack);
     return messages.IsEmpty();
 }
 

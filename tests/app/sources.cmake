@@ -1,5 +1,6 @@
 set(sources
   applicationtest.cpp
   commandcodestest.cpp
+  followerstest.cpp
   versiontest.cpp
 )

@@ -390,14 +390,12 @@ void TLineTest::traceFollows()
     trace->MoveBy(0, 100); // refused
     QCOMPARE(Values(*trace).front(), 670.0f);
 
-    image.array += 1.0f;
-    view.SetDisplayMode(0);
-    QCOMPARE(Values(*trace).front(), 671.0f);
+    image += 1;
+    QTRY_COMPARE(Values(*trace).front(), 671.0f);
 
     image.MakeComplex();
     image.complexDisplayMode = kShowModulusSquared;
-    view.SetDisplayMode(0);
-    QCOMPARE(Values(*trace).front(), 671.0f * 671.0f);
+    QTRY_COMPARE(Values(*trace).front(), 671.0f * 671.0f);
 
     const auto other = TRef<TImage>::Adopt(new TImage(200, 160));
     TMessage changed{nullptr, Code("chIM"), other.Get()};
@@ -461,9 +459,8 @@ void TLineTest::copiedTraces()
     QCOMPARE(view.Count(), 2);
     auto *const dragged = static_cast<TLineTrace *>(view.displayObjects->NewestItem());
     QCOMPARE(Values(*dragged).front(), 710.0f);
-    image.array += 1.0f;
-    view.SetDisplayMode(0);
-    QCOMPARE(Values(*dragged).front(), 711.0f);
+    image += 1;
+    QTRY_COMPARE(Values(*dragged).front(), 711.0f);
 }
 
 void TLineTest::deletedWhileDragged()

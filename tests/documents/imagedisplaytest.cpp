@@ -85,7 +85,6 @@ void TImageDisplayTest::rampOnTheScreen()
         QCOMPARE(Grey(screen, 20 + x, 100), x);
     QCOMPARE(screen.pixel(19, 100), qRgb(0, 0, 255));
     QCOMPARE(ramp->bounds, QRect(20, 10, 256, 256));
-    QVERIFY(ramp->shown);
 
     // Half the range: the rest is black or white.
     ramp->SetDisplayRange(1, 0.5f, 64, 191.5f);
@@ -452,13 +451,12 @@ void TImageDisplayTest::writesCopyNothing()
 void TImageDisplayTest::resizedImages()
 {
     TImage image(20, 10);
-    image.shown = true;
-    image.UpdateDisplay(true);
+    image.MakeDisplayImage(true);
     QVERIFY(!image.frameChanged);
     image.array = TArray(7, 9, TArray::kReal);
     image.SetDisplayRange(1, 0.5f, 0, 1);
-    image.UpdateDisplay(true);
-    QCOMPARE(image.displayImage.size(), QSize(7, 9));
+    image.ValuesChanged();
+    QCOMPARE(image.ShownPicture().size(), QSize(7, 9));
     QCOMPARE(image.bounds.size(), QSize(7, 9));
     QVERIFY(image.frameChanged && image.width == 7);
 }

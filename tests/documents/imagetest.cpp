@@ -73,7 +73,7 @@ void TImageTest::newImages()
     QCOMPARE(skewed.displayType, int(kPicture));
     QCOMPARE(TImage(100, 1).displayType, int(kLines));
     QCOMPARE(TImage(100, 1, nullptr, 90, kComplex64).displayType, int(kComplexLines));
-    QVERIFY(skewed.modified && !skewed.shown);
+    QVERIFY(skewed.modified);
     QCOMPARE(skewed.ExtentX(), 100.0f);
 
     const quint16 pixels[] = {1, 65535};
@@ -101,7 +101,7 @@ void TImageTest::memoryIsCounted()
         image.MakeComplex();
         QCOMPARE(TImage::imageMemory - memory, qint64(3 * 1048576));
         image.array = TArray(10, 10, TArray::kReal);
-        image.ArrayReplaced();
+        image.ValuesChanged();
         QCOMPARE(TImage::imageMemory - memory, qint64(1048576 + 400));
     }
     QCOMPARE(TImage::imageCount, count);

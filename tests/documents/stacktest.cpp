@@ -58,12 +58,11 @@ void TImageStackTest::members()
         TStackImage *const second = stack->GetImage(1);
         QCOMPARE(second->GetType(), Code("stkI"));
         QCOMPARE(second->info->name, QString("ImageStack Position 1"));
-        second->shown = true;
         stack->currentImage->contrast = -1; // as chosen in its window
         stack->currentImage->logScale = true;
         QCOMPARE(stack->SelectImage(1), second);
         QVERIFY(second->contrast == -1 && second->IsLogarithmic());
-        QVERIFY(!second->displayImage.isNull());
+        QVERIFY(!second->ShownPicture().isNull());
         QCOMPARE(stack->SelectImage(2), stack->GetImage(2));
         QVERIFY(second->displayImage.isNull());
         QCOMPARE(stack->currentIndex, 2);
@@ -75,11 +74,11 @@ void TImageStackTest::members()
 
         // So are black and white, until their window has others.
         stack->currentImage->SetLevels(1, 50);
-        second->shown = true;
         stack->SelectImage(1);
+        second->ShownPicture();
         QCOMPARE(second->displayMax, 50.0f);
         second->ChooseSurvey(1);
-        second->UpdateDisplay(true);
+        second->UpdateDisplay();
         QVERIFY(!stack->SelectImage(2)->kept.levels);
 
         // The mode for the display range is one for all.

@@ -178,12 +178,13 @@ void TImage3DTest::sectionImageIsAView()
     QCOMPARE(volume->currentSection, 4);
 
     // Slices are compared at the black and white that the user has chosen.
-    section->shown = true;
     section->SetLevels(10, 20);
     volume->StepSection(-1);
+    section->ShownPicture();
     QCOMPARE(section->displayMin, 10.0f);
     section->logScale = true;
     volume->StepSection(-1);
+    section->ShownPicture();
     QVERIFY(section->displayMin < 10 && !section->kept.levels);
 }
 

@@ -204,7 +204,6 @@ private slots:
 
         // Limits of the values are none of their logarithm.
         image->SetLimits(0, 50);
-        image->shown = true;
         window.findChild<QCheckBox *>("LogScale")->click();
         QVERIFY(image->displayMax < 10);
     }
@@ -244,9 +243,9 @@ private slots:
         window.SetImage(image.Get(), false);
         image->array *= 3;
         image->ValuesChanged();
-        pane.SetDisplayMode(1);
-        QCOMPARE(window.findChild<QLabel *>("maxValue")->text().toFloat(), image->array.Max());
-        other.SetDisplayMode(1);
+        QTRY_COMPARE(window.findChild<QLabel *>("maxValue")->text().toFloat(), image->array.Max());
+        other.image->ValuesChanged();
+        QTRY_VERIFY(other.image->followed);
         QCOMPARE(window.BoundImage(), image.Get());
     }
 

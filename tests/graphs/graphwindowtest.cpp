@@ -421,7 +421,6 @@ private slots:
 
         graph->close();
         QVERIFY(!trace->graphWindow);
-        image->UpdateDisplay(true);
         trace->ComputeProfile(); // as after changes of the image
         QVERIFY(!trace->graphWindow);
         QMouseEvent drag(QEvent::MouseMove, {60, 60}, Qt::NoButton, Qt::LeftButton, {});
@@ -494,8 +493,7 @@ private slots:
             trace->SetSelected(false);
             const float before = trace->graphWindow->plot.curves[0].y[3];
             QTest::keyClick(window, Qt::Key_Right);
-            const float after = trace->graphWindow->plot.curves[0].y[3];
-            QCOMPARE(after, before + 1);
+            QTRY_COMPARE(trace->graphWindow->plot.curves[0].y[3], before + 1);
         }
     }
 
@@ -605,7 +603,7 @@ private slots:
         };
         window->bringToFront();
         window->RunCommand("doRemoveCCDDefects");
-        QVERIFY(shows(-11, 11));
+        QTRY_VERIFY(shows(-11, 11));
 
         window->RunCommand("doCommandLinked_Fourier_Transform");
         TImageWindow *const transform = FrontImageWindow;
@@ -616,9 +614,8 @@ private slots:
         transform->DeleteSelectedObjects();
         QVERIFY(shows(-11, 11));
 
-        *image += 1000; // by a script
-        window->Redraw();
-        QVERIFY(shows(980, 1020));
+        *image += 1000;
+        QTRY_VERIFY(shows(980, 1020));
     }
 
     void stacksOfCurves()
@@ -632,9 +629,7 @@ private slots:
         QTest::keyClick(graph, Qt::Key_Right);
         QCOMPARE(stack->currentIndex, 1);
         QVERIFY(Recorded().description.startsWith("ImageStack Position 2\n"));
-        // Image Control shows no image without a picture.
         QCOMPARE(Recorded().changedImage, stack->currentImage);
-        QVERIFY(!stack->currentImage->displayImage.isNull());
 
         // Image Control and Info follow the graph that comes to the front.
         TGraphWindow *const other = OpenGraph(NewLine(32, [](int x) { return x; }));
@@ -802,7 +797,7 @@ private slots:
         graph->DataToPixel(x, y);
         graph->plot.PlaceCursor({int(x), 0});
         QVERIFY(std::abs(cursorPlace() - 120) < 0.5);
-        line->UpdateDisplay(true); // shows all of it
+        line->ShowNewValues(); // shows all of it
         QVERIFY(std::abs(cursorPlace() - 120) < 1);
     }
 
@@ -844,7 +839,6 @@ private slots:
         graph->doCommandPasteInto();
         QCOMPARE(int(graph->plot.curves.size()), 3);
         QVERIFY(Recorded().changedImage == graph->ShownImage() && Recorded().description.startsWith("Image:"));
-        QVERIFY(!graph->ShownImage()->displayImage.isNull());
 
         auto wave = TRef<TImage>::Adopt(new TImage(100, 1, nullptr, 90, kComplex64));
         QVERIFY(!graph->plot.Paste(*wave));
@@ -926,7 +920,6 @@ private slots:
         QCOMPARE(graph->plot.curves[0].y[4], 16.0f);
         QVERIFY(graph->HasCommand("displayImagePhase") && !graph->HasCommand("doCommandViewAsArgandPlot"));
         line->IFFT(true);
-        line->Redraw();
         QVERIFY(graph->HasCommand("doCommandViewAsArgandPlot"));
         line->SetDisplayType(kArgand);
         QVERIFY(!graph->HasCommand("displayImagePhase"));
@@ -985,16 +978,21 @@ private slots:
         QVERIFY(paints());
         for (const float value : {NAN, HUGE_VALF, 0.0f, -3e38f}) {
             line->array = value;
-            line->UpdateDisplay(true);
+            line->ValuesChanged();
+            QVERIFY(paints());
+            line->ShowNewValues();
             QVERIFY(paints());
             line->array.Write()[7] = 5;
-            line->UpdateDisplay(true);
+            line->ValuesChanged();
+            line->ShowNewValues();
             QVERIFY(paints());
         }
         QTest::mousePress(graph->Widget(), Qt::LeftButton, {}, graph->GetViewRect().center());
         for (const int size : {1, 300}) {
             line->array = TArray(size, 4, TArray::kReal);
-            line->UpdateDisplay(true);
+            line->ValuesChanged();
+            QVERIFY(paints());
+            line->ShowNewValues();
             QCOMPARE(int(graph->plot.curves.size()), 4);
             QVERIFY(paints());
         }

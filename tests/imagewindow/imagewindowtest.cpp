@@ -354,9 +354,7 @@ private slots:
             QTest::keyClick(window->Widget(), key);
             QCOMPARE(held.currentIndex, index);
             QCOMPARE(window->image.Get(), static_cast<TImage *>(held.currentImage));
-            // Image Control binds only images that have a picture.
             QCOMPARE(Recorded().changedImage, window->image.Get());
-            QVERIFY(!window->image->displayImage.isNull());
             Hover(window, {5, 0});
             QCOMPARE(Recorded().readOut, QString("x = 5, y = 0\nval = %1").arg(5 + index));
         }
@@ -512,11 +510,11 @@ private slots:
         window->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(window));
         QTest::keyClick(window->Widget(), Qt::Key_Right);
-        QCOMPARE(shown(), 2);
+        QTRY_COMPARE(shown(), 2);
         TImageControlWindow control;
         control.SetImage(window->image.Get(), true);
         control.setImageSlice(4);
-        QCOMPARE(shown(), 4);
+        QTRY_COMPARE(shown(), 4);
     }
 
     void aLinkedTransformFollowsTheSelection()

@@ -367,7 +367,7 @@ void SetPixel(TScriptArguments &arguments)
         image.SetPixelValue(pixel.x(), pixel.y(), VariableToComplex(value));
     else
         image.SetPixel(pixel.x(), pixel.y(), VariableToNumber(value));
-    PixelChanged(image);
+    image.ValuesChanged();
 }
 
 // --- display range and storage

@@ -144,7 +144,6 @@ void GiveImageFromWave(TScriptArguments &arguments, const char *wrongType, bool 
     auto image = TRef<TImage>::Adopt(new TImage(wave));
     CalculateImageFromWave(wave.array, scope->microscope, float(sampling.x), float(sampling.y), image->array, linear,
                            wave.axisAngle);
-    image->ArrayReplaced();
     image->ContentChanged();
     ScriptResult = std::move(image);
 }

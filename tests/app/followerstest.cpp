@@ -1,0 +1,241 @@
+#include "app/windowopeners.h"
+#include "core/host.h"
+#include "displayobjects/linetrace.h"
+#include "documents/image3d.h"
+#include "documents/imagestack.h"
+#include "frame/imagecontrolwindow.h"
+#include "graphs/graphwindow.h"
+#include "propagation/tomographypanes.h"
+#include "propagation/tomographywindow.h"
+#include "script/interpreter.h"
+#include "support/images.h"
+#include "support/imagewindows.h"
+#include "support/recordinghost.h"
+
+#include <QDoubleSpinBox>
+#include <QLabel>
+#include <QSpinBox>
+#include <QTemporaryDir>
+
+#include <cmath>
+
+namespace {
+
+constexpr int kSide = 64;
+constexpr QPoint kPixel(20, 30); ///< under the mouse
+
+/// With Image Control.
+class THost : public TRecordingHost {
+public:
+    THost() : mBefore(InstallHost(this)) {}
+    ~THost() override { InstallHost(mBefore); }
+    void ImageChanged(TImage *image, bool force) override { control.SetImage(image, force); }
+    void ImageGone(TImage *image) override { control.Forget(image); }
+
+    TImageControlWindow control;
+
+private:
+    Host *const mBefore;
+};
+
+/// Images that drift, each with another height. One pixel is defect.
+TObjectView *OpenStack()
+{
+    const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    for (int i = 0; i < 4; ++i) {
+        TImage image = Noise(kSide, kSide);
+        image.Smooth();
+        image.Shift(float(2 * i), float(i));
+        image *= float(i + 3);
+        image.SetPixel(kPixel.x(), kPixel.y(), float(1000 + i));
+        stack->AddImage(new TStackImage(image, stack.Get()));
+    }
+    stack->Show();
+    return WaitFor(stack->window);
+}
+
+TObjectView *OpenWave()
+{
+    const auto wave = TRef<TImage>::Adopt(new TImage(kSide, kSide, nullptr, 90, kComplex64));
+    for (int y = 0; y < kSide; ++y)
+        for (int x = 0; x < kSide; ++x)
+            wave->SetPixelValue(x, y, std::polar(1.0f, float(0.3 * std::cos(x * 0.8 + y * 0.3))));
+    wave->SetCalibration(0.2, 0.2, kAngstrom);
+    wave->complexDisplayMode = kShowPhase;
+    TImageWindow *const window = Open(wave);
+    window->SetSelectionRect({0, 0, kSide, kSide}); // whose transform follows; that of all has masks instead
+    return window;
+}
+
+/// The pane of a window that filters volumes.
+TObjectView *OpenVolume()
+{
+    TImage3D volume(kSide, kSide, 5, TArray::kReal);
+    for (int i = 0; i < volume.voxels.count; ++i)
+        volume.voxels.Write()[i] = float(i % 97);
+    volume.SetSampling(0.2f, 0.2f, 1);
+    volume.SetUnitCode(kAngstrom);
+    auto *const window = new TBackPropagateTomographyWindow(volume);
+    window->show();
+    return window->findChild<TBackPropagateTomographyWidget *>();
+}
+
+void RunCommand(TObjectView &view, const char *command)
+{
+    dynamic_cast<TWindow &>(view).RunCommand(command);
+}
+
+template<int key>
+void Press(TObjectView &view)
+{
+    QTest::keyClick(view.Widget()->window(), Qt::Key(key));
+}
+
+/// With the tag of the window as %1.
+std::function<void(TObjectView &)> RunOn(const QString &script)
+{
+    return [script](TObjectView &view) {
+        QVERIFY(RunScript(QString(script).replace("%1", dynamic_cast<TWindow &>(view).tagText)));
+    };
+}
+
+} // namespace
+
+/// However the values of an image have changed: whoever tells something of them tells it of those that are shown.
+class TFollowersTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { FillWindowOpeners(); }
+    void init() { mHost = std::make_unique<THost>(); }
+    void cleanup()
+    {
+        CloseAll();
+        mHost.reset();
+    }
+    void tellWhatIsShown_data();
+    void tellWhatIsShown();
+
+private:
+    void Watch(TObjectView &view);
+    QStringList Told() const;
+    QStringList Truth() const;
+
+    std::unique_ptr<THost> mHost;
+    TObjectView *mView = nullptr;
+    TLineTrace *mTrace = nullptr;
+    QPointer<TImageWindow> mTransform;
+};
+
+/// Opens profile and transform, and rests with the mouse on a pixel.
+void TFollowersTest::Watch(TObjectView &view)
+{
+    mView = &view;
+    mTrace = new TLineTrace(QPoint(), view.ShownImage());
+    view.AddDisplayObject(mTrace);
+    mTrace->imageStart = {4, 30};
+    mTrace->imageEnd = {40, 30};
+    QVERIFY(mTrace->IsValid());
+    mTrace->SetSelected(false);
+    if (auto *const window = dynamic_cast<TImageWindow *>(&view)) {
+        window->RunCommand("doCommandLinked_Fourier_Transform");
+        mTransform = FrontImageWindow;
+        QVERIFY(mTransform != window);
+        window->bringToFront();
+        QVERIFY(WaitFor(window));
+    }
+    NotifyImageChanged(view.ShownImage(), true);
+    const QPoint place = view.Mapping().ToScreen(DPoint(kPixel)).ToPointF().toPoint();
+    QMouseEvent move(QEvent::MouseMove, place, view.Widget()->mapToGlobal(place), Qt::NoButton, Qt::NoButton, {});
+    QApplication::sendEvent(view.Widget(), &move);
+    QCoreApplication::processEvents();
+}
+
+/// Of the profile, the transform, Image Control and Info.
+QStringList TFollowersTest::Told() const
+{
+    const TImage *const profile = mTrace->graphWindow->ShownImage();
+    const auto label = [&](const char *name) { return mHost->control.findChild<QLabel *>(name)->text(); };
+    return {QString::number(TImage(*profile).Sum()),
+            mTransform ? QString::number(mTransform->image->GetModulusAt(7, 9)) : QString(),
+            label("minValue") + " to " + label("maxValue"), mHost->readOut};
+}
+
+QStringList TFollowersTest::Truth() const
+{
+    TImage shown(*mView->ShownImage());
+    shown.MakeDisplayImage(true);
+    const QString range = QString("%1 to %2").arg(double(shown.dataMin)).arg(double(shown.dataMax));
+
+    const TArray profile = *mTrace->SampleProfile();
+    const QString sum = QString::number(TImage(TArray(profile, IRect(0, 1, profile.width, 2))).Sum());
+
+    const int x = kPixel.x(), y = kPixel.y();
+    const QString told = mHost->readOut;
+    if (shown.isComplex && dynamic_cast<TImageWindow *>(mView))
+        ShowInfoComplexValue(x, y, {shown.ValueAt(x, y), shown.ImagAt(x, y)}, shown.complexDisplayMode);
+    else
+        ShowInfoPixelValue(x, y, shown.GetModulusAt(x, y));
+    const QString readOut = std::exchange(mHost->readOut, told);
+
+    shown.FFT();
+    return {sum, mTransform ? QString::number(shown.GetModulusAt(7, 9)) : QString(), range, readOut};
+}
+
+using TOpen = TObjectView *(*)();
+using TChange = std::function<void(TObjectView &view)>;
+Q_DECLARE_METATYPE(TOpen)
+Q_DECLARE_METATYPE(TChange)
+
+void TFollowersTest::tellWhatIsShown_data()
+{
+    QTest::addColumn<TOpen>("open");
+    QTest::addColumn<TChange>("change");
+    const auto add = [](const char *name, TOpen open, const TChange &change) { QTest::newRow(name) << open << change; };
+
+    add("next image", OpenStack, Press<Qt::Key_Right>);
+    add("menu", OpenStack, [](TObjectView &view) { RunCommand(view, "doRemoveCCDDefects"); });
+    add("Align Stack", OpenStack, [](TObjectView &view) {
+        view.ShownImage()->KeyPress(std::make_unique<QKeyEvent>(QEvent::KeyPress, Qt::Key_Right, Qt::NoModifier).get());
+        AcceptDialog({{"cutoff", "0.5"}});
+        RunCommand(view, "doAlignStack");
+    });
+    add("movie", OpenStack, [](TObjectView &view) {
+        const QTemporaryDir folder;
+        auto &window = dynamic_cast<TImageWindow &>(view);
+        QVERIFY(window.StartVideoRecorder(folder.filePath("movie.mpg")));
+        window.FinishVideoRecorder();
+    });
+    for (const char *const script :
+         {"%1.smooth()", "%1.clip(1, 2)", "%1.deleteimage(0)", "%1.setimage(%1.getimage(2), 0)", "%1[20, 30, 0] = 7"})
+        add(script, OpenStack, RunOn(script));
+    for (const char *const script : {"%1 += 1", "%1.conjugate()", "%1[0 : 64, 0 : 64] = 3"})
+        add(script, OpenWave, RunOn(script));
+
+    add("Apply Aberrations", OpenWave, [](TObjectView &view) {
+        AcceptDialog();
+        RunCommand(view, "doAberrationCorrection");
+        QWidget *const window = WindowList.last();
+        window->findChild<QDoubleSpinBox *>("focusShiftMagnitude")->setValue(30);
+        window->findChild<QAbstractButton *>("applyPhasePlate")->click();
+    });
+    add("next plane", OpenVolume, [](TObjectView &view) { QTest::keyClick(view.Widget(), Qt::Key_Right); });
+    for (const char *const button : {"squareModulus", "applyWilsonFilter"})
+        add(button, OpenVolume,
+            [button](TObjectView &view) { view.Widget()->window()->findChild<QAbstractButton *>(button)->click(); });
+}
+
+void TFollowersTest::tellWhatIsShown()
+{
+    QFETCH(TOpen, open);
+    QFETCH(TChange, change);
+    Watch(*open());
+    QCOMPARE(Told(), Truth());
+    const QStringList before = Truth();
+    change(*mView);
+    QTRY_COMPARE(Told(), Truth());
+    QVERIFY(Truth()[0] != before[0]);
+}
+
+TAVRO_TEST(TFollowersTest)
+#include "followerstest.moc"
