@@ -329,9 +329,13 @@ bool TImage::ExportRaw(const QString &target, int typeCode, bool swap) const
     values.UnshiftQuadrants();
     if (values.fourierOrder || !CanWriteType(typeCode))
         return false;
+    const bool replacesSeries = HoldsSeries(target);
     TSafeWriter file(target);
     const TScale scale = ScaleFor(values, typeCode);
     LogScale(target, scale);
     WriteNumbers(file, values, typeCode, swap, scale);
-    return FinishFile(file) == TSaveResult::kWritten;
+    const bool isWritten = FinishFile(file) == TSaveResult::kWritten;
+    if (isWritten && replacesSeries)
+        LogReplacedSeries(target);
+    return isWritten;
 }

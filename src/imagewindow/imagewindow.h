@@ -158,6 +158,7 @@ private:
     std::unique_ptr<TVideoRecorder> mRecorder; ///< once a movie was recorded
     std::unique_ptr<TLinkedSource> mLinkedSource; ///< while it follows masks
     QPointer<TImageWindow> mLinked; ///< shows the transform of this image, or its source
+    bool mTakesScale = false;       ///< of that one, at the moment
     QSize mLastSize; ///< of the canvas, for which the picture is in its place
     quint64 mActivation = 0; ///< counts when windows became the front one
     bool mClosesUnasked = false;

@@ -8,6 +8,8 @@
 #include "imagewindow/imageproperties.h"
 #include "imagewindow/linkedsource.h"
 
+#include <QScopedValueRollback>
+
 #include <cmath>
 
 namespace {
@@ -171,6 +173,8 @@ void TImageWindow::ScaleChanged()
 /// As long as one of the two still is the transform of what the other one shows or has selected.
 void TImageWindow::TakeScaleOf(const TImage &linked)
 {
+    if (mLinked->mTakesScale) // from here: rounding would send both round in circles
+        return;
     const TImageWindow &source = image->InRealSpace() ? *this : *mLinked;
     const TImage &transform = image->InRealSpace() ? linked : *image;
     const IRect whole(0, 0, source.image->width, source.image->height);
@@ -187,8 +191,9 @@ void TImageWindow::TakeScaleOf(const TImage &linked)
 
     const float angle = 180 - linked.axisAngle; // as transforms turn it
     const bool hasAngle = std::abs(image->axisAngle - angle) < 1e-4f;
+    const QScopedValueRollback<bool> taking(mTakesScale, true);
     if (!hasAngle)
-        SetAxisAngle(*image, angle); // before the scale, which this image tells back
+        SetAxisAngle(*image, angle);
     const TImageProperties given = PropertiesOf(scale);
     if (!HaveOneScale(given, PropertiesOf(*image)))
         SetScale(*image, given.samplingX, given.samplingY, given);

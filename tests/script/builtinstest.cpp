@@ -299,6 +299,9 @@ void TBuiltinsTest::seriesStay()
     }
     QCOMPARE(run(R"(image a = openimage("tilt.mrc"); saveimage(a, "tilt.mrc"))"),
              QString("tilt.mrc had several images, and has one now1"));
+    init();
+    QCOMPARE(Run(R"(image3d v(4, 3, 5); saveimage(v, "tilt.mrc"); image a(4, 3); exportimage(a, "tilt.mrc"))"),
+             QString("tilt.mrc had several images, and has one now"));
 }
 
 /// A series may be opened into one variable.

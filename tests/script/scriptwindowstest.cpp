@@ -203,6 +203,7 @@ void TScriptWindowsTest::linkedImagesTakeTheScale()
     QCOMPARE(Log("A5.setgamma(30); print(A6.getgamma())" + scaleOf("A6")), QString("150 0.5000001/nm"));
     QVERIFY(FrontImageWindow->IsModified());
     QCOMPARE(Log("try { A6.setgamma(acos(1.1)) } catch { print(A5.getgamma()) }").right(3), QString(" 30"));
+    QCOMPARE(Log("A5.setgamma(acos(0)); print(A5.getgamma() + \" \" + A6.getgamma())"), QString("1.5708 178.43"));
     QCOMPARE(Log("A6.setgamma(90); A6.setcalibration(0.125, 5); print(A5.getgamma())" + scaleOf("A5")),
              QString("90 0.500000nm"));
     Close("A6");
