@@ -4,6 +4,7 @@
 #include "core/numbers.h"
 #include "core/pictureorder.h"
 #include "core/view.h"
+#include "documents/curvelengths.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 
@@ -113,7 +114,32 @@ private:
 /// Without those that only fill a short curve up.
 int CountPoints(const TImage &image, int curve)
 {
-    return HoldsX(CurveKind(image)) ? TPlaces(image, curve).Count() : image.width;
+    return HoldsX(CurveKind(image)) ? TPlaces(image, curve).Count() : CurveLength(image, curve);
+}
+
+/// An axis that moves without more samples is another one, as that of a correlation.
+bool KeepsAxis(const TImage &values, double origin, int width)
+{
+    return !values.isComplex && values.InRealSpace() && (values.xOrigin == float(origin) || values.width != width);
+}
+
+/// Changes each curve as an image of its own, as long as the curve is, and joins what they become. None when that has
+/// another axis, of which all need the same part.
+TRef<TImage> JoinedEach(const TImage &image, const std::function<void(TImage &)> &change)
+{
+    TRef<TImage> joined;
+    for (int i = 0; i < image.height; ++i) {
+        const auto curve = TRef<TImage>::Adopt(new TImage(image));
+        const int length = CurveLength(image, i);
+        SetValues(*curve, TArray(image.array, IRect(0, i, length, i + 1)), kLines);
+        change(*curve);
+        if (!KeepsAxis(*curve, image.xOrigin, length))
+            return {};
+        curve->displayType = kLines;
+        if (curve->width > 0)
+            joined = joined ? JoinedCurves(*joined, *curve) : curve;
+    }
+    return joined;
 }
 
 /// Each row by itself: the transform of a picture would show the frequencies of all.
@@ -300,22 +326,39 @@ TRef<TImage> CurveValues(const TImage &image)
     return values;
 }
 
-TRef<TImage> ValuesOf(const TView &view)
+TArray PointsOfCurves(const TImage &image)
 {
-    return view.IsGraph() ? CurveValues(*view.ShownImage()) : TRef<TImage>(view.ShownImage());
-}
-
-TRef<TImage> CountedValuesOf(const TView &view)
-{
-    const TImage &image = *view.ShownImage();
-    if (!view.IsGraph() || !HoldsX(CurveKind(image)))
-        return ValuesOf(view);
     std::vector<float> points;
     for (int i = 0; i < CountCurves(image); ++i) {
         const std::vector<float> y = CurveOf(image, i).y;
         points.insert(points.end(), y.begin(), y.begin() + CountPoints(image, i));
     }
-    return TRef<TImage>::Adopt(new TImage(TArray(int(points.size()), 1, TArray::kReal, points.data()), 90));
+    return TArray(int(points.size()), 1, TArray::kReal, points.data());
+}
+
+TRef<TImage> ValuesOf(const TView &view)
+{
+    return view.IsGraph() ? CurveValues(*view.ShownImage()) : TRef<TImage>(view.ShownImage());
+}
+
+TRef<TImage> ValuesWithHeldEnds(const TView &view)
+{
+    const TRef<TImage> values = ValuesOf(view);
+    if (view.IsGraph() && HasShortSamples(*view.ShownImage()))
+        for (int i = 0; i < values->height; ++i) {
+            const int length = CurveLength(*view.ShownImage(), i);
+            float *const row = values->array.PixelPtr(0, i);
+            std::fill(row + length, row + values->width, row[length - 1]);
+        }
+    return values;
+}
+
+TRef<TImage> CountedValuesOf(const TView &view)
+{
+    const TImage &image = *view.ShownImage();
+    return view.IsGraph() && (HoldsX(CurveKind(image)) || HasShortSamples(image))
+               ? TRef<TImage>::Adopt(new TImage(PointsOfCurves(image), 90))
+               : ValuesOf(view);
 }
 
 TRef<TImage> ValuesOfActiveCurve(const TView &graph)
@@ -381,14 +424,13 @@ void PutValues(TImage &image, TImage &values)
 void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, bool eachAlone)
 {
     const auto run = [&](TImage &values) { eachAlone ? RunOnRows(values, operation) : operation(values); };
+    if (const auto joined = eachAlone && HasShortSamples(image) ? JoinedEach(image, operation) : TRef<TImage>())
+        return Become(image, *joined);
     TRef<TImage> values = CurveValues(image);
     if (HoldsX(CurveKind(image))) {
         values->xOrigin = 0;
         run(*values);
-        // An axis that moves without more samples is another one, as that of a correlation.
-        const bool keepsX = !values->isComplex && values->InRealSpace() && values->unitCode == image.unitCode
-                            && (values->xOrigin == 0 || values->width != image.width);
-        if (keepsX)
+        if (values->unitCode == image.unitCode && KeepsAxis(*values, 0, image.width))
             return PutValues(image, *values);
         values = EvenValues(image);
     }
@@ -403,13 +445,13 @@ void RunOnCurves(TImage &image, const std::function<void(TImage &)> &operation, 
 
 IRect SamplesWithin(const TImage &image, int curve, double left, double right)
 {
-    const int width = image.width;
+    const int width = CountPoints(image, curve);
     int first = std::clamp(RoundToInt(left), 0, width), end = std::clamp(RoundToInt(right), first, width);
     const TCurveKind kind = CurveKind(image);
     if (kind != TCurveKind::kSamples && kind != TCurveKind::kComplexSamples && width > 0 && image.height > 0) {
         const TSampleAxis axis = SelectionAxis(image);
         std::vector<float> x = CurveOf(image, curve).x;
-        x.resize(size_t(CountPoints(image, curve)));
+        x.resize(size_t(width));
         const auto isWithin = [&](float value) { return value >= axis.At(left - 0.5) && value <= axis.At(right - 0.5); };
         first = int(std::find_if(x.begin(), x.end(), isWithin) - x.begin());
         end = int(std::find_if(x.rbegin(), x.rend(), isWithin).base() - x.begin());
@@ -430,6 +472,11 @@ TRef<TImage> CutCurves(const TImage &image, const IRect &samples)
 
 TRef<TImage> CutCurves(const TImage &image, int curve, double left, double right)
 {
+    const auto cutSamples = [=](TImage &whole) {
+        Become(whole, *CutCurves(whole, SamplesWithin(whole, 0, left, right)));
+    };
+    if (HasShortSamples(image))
+        return JoinedEach(image, cutSamples);
     if (!HoldsX(CurveKind(image)))
         return CutCurves(image, SamplesWithin(image, curve, left, right));
     std::vector<TCurve> parts;
@@ -490,29 +537,34 @@ TRef<TImage> JoinedCurves(const TImage &image, const TImage &added)
     }
     // Without a common unit a curve takes the axis of the graph.
     const std::optional<double> scale = UnitRatio(added, image);
-    const bool sharesSamples = added.width == image.width && (!scale || HaveSameAxis(image, added, *scale));
-    if (!image.InRealSpace() && !sharesSamples) {
+    const bool sharesAxis = !scale || HaveSameAxis(image, added, *scale);
+    if (!image.InRealSpace() && (added.width != image.width || !sharesAxis)) {
         ShowMessage("Only transforms of the same length and sampling can be plotted in one graph");
         return nullptr;
     }
 
     auto joined = TRef<TImage>::Adopt(new TImage(image));
     joined->name = image.name;
-    if (!HoldsX(kind) && (kind != TCurveKind::kSamples || sharesSamples)) {
+    std::vector<TCurve> curves;
+    std::vector<int> lengths;
+    for (const TImage *const part : {&image, &added})
+        for (int i = 0; i < CountCurves(*part); ++i) {
+            TCurve &curve = curves.emplace_back(CurveOf(*part, i));
+            lengths.push_back(CurveLength(*part, i));
+            curve.x.resize(size_t(lengths.back()));
+            curve.y.resize(size_t(lengths.back()));
+        }
+    if (!HoldsX(kind) && (kind != TCurveKind::kSamples || sharesAxis)) {
         SetValues(*joined, JoinedSamples(image, added), image.displayType);
+        SetCurveLengths(*joined, std::move(lengths));
         return joined;
     }
-    std::vector<TCurve> curves;
-    for (int i = 0; i < CountCurves(image); ++i)
-        curves.push_back(CurveOf(image, i));
-    const TSampleAxis axis = SampleAxis(image);
-    for (int i = 0; i < CountCurves(added); ++i) {
-        std::vector<float> &x = curves.emplace_back(CurveOf(added, i)).x;
-        for (int j = 0; j < added.width; ++j)
-            x[j] = float(scale || HoldsX(kind) ? scale.value_or(1) * x[j] : axis.At(j));
-    }
+    for (size_t i = size_t(CountCurves(image)); i < curves.size(); ++i)
+        for (float &x : curves[i].x)
+            x = float(scale.value_or(1) * x);
     SetValues(*joined, RowsOf(curves, kind == TCurveKind::kRowPairs), HoldsX(kind) ? image.displayType : int(kLines));
     if (!HoldsX(kind))
         joined->complexDisplayMode = kShowImaginary;
+    SetCurveLengths(*joined, std::move(lengths));
     return joined;
 }

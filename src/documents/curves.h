@@ -61,6 +61,10 @@ double SampleAt(const TImage &image, int curve, double x);
 /// the image itself.
 TRef<TImage> CurveValues(const TImage &image);
 TRef<TImage> ValuesOf(const TView &view); ///< the same of a graph; of other views their image
+/// Short curves go on as they end: what their extremes are looked for in.
+TRef<TImage> ValuesWithHeldEnds(const TView &view);
+/// The y values in one row, without those that only fill short curves up.
+TArray PointsOfCurves(const TImage &image);
 /// What mean and sum are taken of: points of x/y data in one row, without those that only fill short curves up.
 TRef<TImage> CountedValuesOf(const TView &view);
 /// As they are plotted, in one row: what peaks over a graph are measured on.

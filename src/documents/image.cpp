@@ -2,6 +2,7 @@
 
 #include "core/host.h"
 #include "displayobjects/linetrace.h"
+#include "documents/curvelengths.h"
 #include "documents/curves.h"
 #include "documents/imagefunctions.h"
 #include "documents/waverun.h"
@@ -145,6 +146,7 @@ void TImage::CopyState(const TImage &source)
     xOrigin = source.xOrigin;
     ComeFrom(source);
     CopyRun(source, *this);
+    CopyCurveLengths(source, *this);
     projectedSide = source.projectedSide;
 
     complexDisplayMode = source.complexDisplayMode;

@@ -3,6 +3,8 @@
 #include "core/pixelloops.h"
 #include "core/report.h"
 #include "displayobjects/linetrace.h"
+#include "documents/curvelengths.h"
+#include "documents/curves.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 
@@ -274,7 +276,7 @@ TStatistics TImage::ComputeModulusStatistics()
 
 void TImage::RefreshDisplayBuffer()
 {
-    const TStatistics finite = ComputeModulusStatistics();
+    TStatistics finite = ComputeModulusStatistics();
     displayArray = TArray();
     mSheared = false;
     mPictureCurrent = false;
@@ -296,6 +298,8 @@ void TImage::RefreshDisplayBuffer()
                          : PlainRanges(displayArray, part.min, part.max);
         }
     } else {
+        if (TArray points = HasShortSamples(*this) ? PointsOfCurves(*this) : TArray(); points.count)
+            finite = MeasureFinite(points);
         ranges = PlainRanges(array, finite.min, finite.max);
         ranges.entireImage = {std::max(float(finite.mean - 3 * finite.sigma), finite.min),
                               std::min(float(finite.mean + 3 * finite.sigma), finite.max)};

@@ -1,4 +1,5 @@
 set(sources
+  curvelengths.cpp
   curves.cpp
   image.cpp
   image3d.cpp

@@ -12,6 +12,7 @@
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
+#include "documents/curvelengths.h"
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 #include "fileformats/imagesave.h"
@@ -113,11 +114,8 @@ void TPlot::ReadCurves()
     curves.resize(count);
     for (int i = 0; i < count; ++i) {
         TPlottedCurve &curve = curves[i];
-        const int width = int(curve.x.size());
         static_cast<TCurve &>(curve) = CurveOf(*mImage, i);
-        // A short curve stays short as long as the image keeps its size.
-        if (i >= before || width != mImage->width)
-            curve.count = mImage->width;
+        curve.count = CurveLength(*mImage, i);
     }
     if (count > before)
         StyleCurves(before);
@@ -364,10 +362,6 @@ bool TPlot::Paste(const TImage &other)
         joined->unitY = YUnit();
     joined->windowTag = mImage->windowTag;
 
-    std::vector<int> counts;
-    for (const TPlottedCurve &curve : curves)
-        counts.push_back(curve.count);
-    counts.resize(CountCurves(*joined), other.width);
     const TSampleAxis before = SelectionAxis(*mImage);
     const double moreRows = double(joined->height) / mImage->height;
     ImageChanged(joined.Get(), false);
@@ -381,7 +375,6 @@ bool TPlot::Paste(const TImage &other)
     }
     const int count = int(curves.size());
     for (int i = 0; i < count; ++i) {
-        curves[i].count = counts[i];
         curves[i].style.drawStyle = PlotStyle();
         if (mHabits.pastingRecolours)
             curves[i].style.color = CurveColor((i + 1.0) / count);

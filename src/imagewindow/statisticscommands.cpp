@@ -47,7 +47,7 @@ QString MeasuredPart(const TImage &image)
 template<unsigned statistics>
 void Report(TView &view)
 {
-    const TRef<TImage> shown = ValuesOf(view), counted = CountedValuesOf(view);
+    const TRef<TImage> shown = ValuesWithHeldEnds(view), counted = CountedValuesOf(view);
     const TImage &image = *shown;
     const TImage3D *const volume = VolumeOf(image);
     const TArray3D *const voxels = volume ? &volume->voxels : nullptr;

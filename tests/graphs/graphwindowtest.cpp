@@ -894,10 +894,23 @@ private slots:
         const TGraphWindow *const smooth = GraphFrom(profiles, "doSmooth");
         QVERIFY(smooth);
         QCOMPARE(smooth->plot.yExtent.min, 50.0);
-        QCOMPARE(smooth->plot.curves[1].x.back(), 59.0f);
+        QCOMPARE(smooth->plot.curves[1].count, 60);
         const TGraphWindow *const frequencies = GraphFrom(profiles, "doCommandFFT");
         QVERIFY(frequencies);
         QCOMPARE(frequencies->plot.curves[1].y[50], 60 * 70.0f);
+        // Its image goes on as rows of values, with 0 beyond the end.
+        TImage &rows = *profiles->ShownImage();
+        QVERIFY(!rows.isComplex);
+        QCOMPARE(rows.ValueAt(60, 1), 0.0f);
+        QVERIFY(!rows.ShownPicture().isNull());
+        QCOMPARE(rows.dataMin, 50.0f);
+        rows /= 2;
+        profiles->Redraw();
+        QCOMPARE(profiles->plot.xExtent.max, 99.0);
+        QCOMPARE(profiles->plot.yExtent.min, 25.0);
+        rows.SetPixel(80, 1, 3); // which nobody would see behind an end
+        profiles->Redraw();
+        QCOMPARE(profiles->plot.curves[1].count, 100);
 
         const auto transform = [](int width) {
             const auto line = NewLine(width, [](int x) { return x; });

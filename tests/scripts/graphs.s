@@ -23,6 +23,14 @@ addcircletograph(g, 1, 2, 3)
 try { addcirclestograph(g, narrow) } catch { print("Three columns are needed") }
 try { addcircletograph(x, 1, 2, 3) } catch { print("It needs a window") }
 
+// Values of a curve of another length are rows of the image, which is 0 beyond its end.
+image counts("counts", 5, 1)
+counts = 8
+show(counts)
+addgraphtograph(counts, more)
+counts = counts/2
+print(getwidth(counts) + " x " + getheight(counts) + ", " + max(counts) + ", " + counts[6, 0])
+
 // A shown line changes with its image, and its transform opens as a graph.
 image line("line", 8, 1)
 line = 1

@@ -126,7 +126,8 @@ const TScriptBuiltin kBuiltins[] = {
      "\tDraws many circles into a graph: x, y and radius in each row, and red, green and blue from 0 to 1"},
     {"addgraphtograph", 2, AddGraphToGraph,
      "void AddGraphToGraph(image graph, image data)\n"
-     "\tAdds curves to a graph. Where both have the same unit, they keep their own x"},
+     "\tAdds curves to a graph. Where both have the same unit, they keep their own x.\n"
+     "\tBeyond the end of a shorter one the image is 0"},
     {"setgraphcolors", 3, SetGraphColors,
      "void SetGraphColors(image graph, image colors)\n"
      "\tSets the colors of the curves: red, green and blue from 0 to 1 in each row"},
