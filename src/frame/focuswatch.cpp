@@ -55,6 +55,9 @@ TFocusWatch::TFocusWatch(QObject *application) : QObject(application)
 {
     mHandOn.setSingleShot(true);
     connect(&mHandOn, &QTimer::timeout, this, [this] {
+        // What the closed dialog has asked for may have opened by now.
+        if (qobject_cast<TWindow *>(mHeir) && IsOnScreen(FrontWindow))
+            mHeir = FrontWindow;
         if (IsOnScreen(mHeir))
             mHeir->activateWindow();
     });
