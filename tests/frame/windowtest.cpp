@@ -151,8 +151,16 @@ private slots:
         close(script);
         QTRY_COMPARE(QApplication::activeWindow(), &image);
 
-        // The user has typed a number there, or clicks there now.
+        // What the dialog has asked for opens meanwhile.
         constexpr int kLonger = 200; // ms
+        QVERIFY(activate({&question}));
+        close(question);
+        TProbeWindow result;
+        result.show();
+        QTest::qWait(kLonger);
+        QCOMPARE(QApplication::activeWindow(), &result);
+
+        // The user has typed a number there, or clicks there now.
         QVERIFY(activate({&palette, &question}));
         close(question);
         QTest::qWait(kLonger);
