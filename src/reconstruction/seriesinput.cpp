@@ -59,13 +59,6 @@ std::tuple<QString, int, int> ImagesOf(const TReconstructionSetup &setup)
     return {SeriesImageName(setup, 0), CountSeriesImages(setup), setup.increment};
 }
 
-/// A window goes on showing the last image that was taken out of its stack.
-bool IsInSeries(TImage &image)
-{
-    const auto *const member = dynamic_cast<const TStackImage *>(&image);
-    return (member && member->stack) || image.GetType() == Code("sect");
-}
-
 /// The whole document that the user sees, since jobs count in Å.
 void TurnIntoAngstrom(TImage &image)
 {
@@ -110,7 +103,8 @@ void TSeriesInput::OfferStacks()
     list->addItem("- - - -");
     for (const TWindow *const window : WindowList) {
         TImage *const image = window->Kind() == Code("iwnd") ? window->ShownImage() : nullptr;
-        if (!image || !IsInSeries(*image))
+        // A window goes on showing the last image that was taken out of its stack.
+        if (!image || !(StackOf(*image) || VolumeOf(*image)))
             continue;
         mShownStacks.emplace_back(image);
         list->addItem(window->windowTitle());
