@@ -5,40 +5,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
-#include <utility>
-
-namespace {
-
-/// Lies with the name that any object may have.
-struct TLengthInfo : TObjectInfo {
-    int width = 0; ///< of the image that they were told of
-    std::vector<int> lengths;
-};
-
-const TLengthInfo *LengthsOf(const TImage &image)
-{
-    return dynamic_cast<const TLengthInfo *>(image.info.get());
-}
-
-void SetLengths(TImage &image, int width, std::vector<int> lengths)
-{
-    auto info = std::make_unique<TLengthInfo>();
-    info->name = image.info ? image.info->name : "Image";
-    info->width = width;
-    info->lengths = std::move(lengths);
-    image.SetInfo(info.release());
-}
-
-} // namespace
 
 int CurveLength(const TImage &image, int curve)
 {
-    const TLengthInfo *const known = LengthsOf(image);
+    const auto &[knownWidth, lengths] = image.curveLengths;
     const int width = image.width;
-    if (!known || known->width != width || int(known->lengths.size()) != CountCurves(image) || !image.InRealSpace())
+    if (lengths.empty() || knownWidth != width || int(lengths.size()) != CountCurves(image) || !image.InRealSpace())
         return width;
-    const int length = known->lengths[curve];
+    const int length = lengths[curve];
     if (length >= width)
         return width;
     // Whatever was done to all values, those that fill a curve up are alike. Others have been put there since.
@@ -50,23 +24,10 @@ int CurveLength(const TImage &image, int curve)
 
 bool HasShortSamples(const TImage &image)
 {
-    if (!LengthsOf(image) || CurveKind(image) != TCurveKind::kSamples)
+    if (image.curveLengths.lengths.empty() || CurveKind(image) != TCurveKind::kSamples)
         return false;
     int curve = 0;
     while (curve < image.height && CurveLength(image, curve) == image.width)
         ++curve;
     return curve < image.height;
-}
-
-void SetCurveLengths(TImage &image, std::vector<int> lengths)
-{
-    SetLengths(image, image.width, std::move(lengths));
-}
-
-void CopyCurveLengths(const TImage &from, TImage &to)
-{
-    if (const TLengthInfo *const known = LengthsOf(from))
-        SetLengths(to, known->width, known->lengths);
-    else if (LengthsOf(to))
-        to.SetInfo(new TObjectInfo(to.info->name));
 }

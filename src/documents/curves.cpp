@@ -556,7 +556,7 @@ TRef<TImage> JoinedCurves(const TImage &image, const TImage &added)
         }
     if (!HoldsX(kind) && (kind != TCurveKind::kSamples || sharesAxis)) {
         SetValues(*joined, JoinedSamples(image, added), image.displayType);
-        SetCurveLengths(*joined, std::move(lengths));
+        joined->curveLengths = {joined->width, std::move(lengths)};
         return joined;
     }
     for (size_t i = size_t(CountCurves(image)); i < curves.size(); ++i)
@@ -565,6 +565,6 @@ TRef<TImage> JoinedCurves(const TImage &image, const TImage &added)
     SetValues(*joined, RowsOf(curves, kind == TCurveKind::kRowPairs), HoldsX(kind) ? image.displayType : int(kLines));
     if (!HoldsX(kind))
         joined->complexDisplayMode = kShowImaginary;
-    SetCurveLengths(*joined, std::move(lengths));
+    joined->curveLengths = {joined->width, std::move(lengths)};
     return joined;
 }

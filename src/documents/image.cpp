@@ -2,10 +2,8 @@
 
 #include "core/host.h"
 #include "displayobjects/linetrace.h"
-#include "documents/curvelengths.h"
 #include "documents/curves.h"
 #include "documents/imagefunctions.h"
-#include "documents/waverun.h"
 
 #include <algorithm>
 #include <cmath>
@@ -145,8 +143,8 @@ void TImage::CopyState(const TImage &source)
     TakeScale(source);
     xOrigin = source.xOrigin;
     ComeFrom(source);
-    CopyRun(source, *this);
-    CopyCurveLengths(source, *this);
+    run = source.run;
+    curveLengths = source.curveLengths;
     projectedSide = source.projectedSide;
 
     complexDisplayMode = source.complexDisplayMode;

@@ -6,6 +6,7 @@
 #include "core/object.h"
 #include "core/pixeltypes.h"
 #include "core/statistics.h"
+#include "documents/curvelengths.h"
 #include "documents/imagepalette.h"
 #include "documents/imagescale.h"
 
@@ -22,6 +23,7 @@ class TLineTrace;
 class Vector;
 struct KernelMatrix;
 struct ScriptArray;
+struct TWaveRun;
 
 /// What became of a request to save.
 enum class TSaveResult { kWritten, kCancelled, kFailed };
@@ -381,6 +383,8 @@ public:
     float ExtentY() const { return float(height) * samplingY; }
     float xOrigin = 0; ///< first x value of a line plot
     int projectedSide = 0; ///< of the square that a sinogram is made of, or 0
+    TCurveLengths curveLengths;
+    std::shared_ptr<const TWaveRun> run; ///< that has found the wave, where one is known; see documents/waverun.h
 
     QString name;
 

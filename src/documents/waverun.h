@@ -21,6 +21,3 @@ void KeepSetup(TImage &wave, const TReconstructionSetup &setup);
 
 /// Changes the set-up of a wave, and the program-wide one as long as it is the same.
 void ChangeSetup(TImage &wave, const std::function<void(TReconstructionSetup &setup)> &change);
-
-/// For what gets the values of another image.
-void CopyRun(const TImage &from, TImage &to);
