@@ -37,12 +37,21 @@ QByteArray TableText(const QString &path, const QByteArray &text)
     return lines.join('\n');
 }
 
-/// Where commas are decimal, spreadsheets write semicolons or tabs between the values.
+/// Where commas are decimal, spreadsheets write semicolons or tabs between the values, or quotes around them.
 QByteArray TextOfTable(const QString &path, const QByteArray &text)
 {
     if (!HasCommas(path) || text.contains('\t'))
         return text;
-    return QByteArray(text).replace(text.contains(';') ? ';' : ',', '\t');
+    const char separator = text.contains(';') ? ';' : ',';
+    QByteArray table;
+    bool isQuoted = false;
+    for (const char letter : text) {
+        if (letter == '"')
+            isQuoted = !isQuoted;
+        else
+            table += letter == separator && !isQuoted ? '\t' : letter;
+    }
+    return table;
 }
 
 bool WriteTable(const QString &path, const QByteArray &text)

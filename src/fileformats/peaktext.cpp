@@ -18,30 +18,41 @@ using TPeakRow = std::array<float, 3>;
 
 bool ReadNumber(QByteArray word, float &number, bool mayGoOn)
 {
-    word = WithPoint(word);
+    word = WithPoint(word.trimmed());
     const auto [rest, error] = std::from_chars(word.begin() + word.startsWith('+'), word.end(), number);
     return error == std::errc() && std::isfinite(number) && (rest == word.end() || mayGoOn);
 }
 
 /// What follows the height may be anything.
-bool ReadPeak(const QByteArrayList &words, const TPeakColumns &columns, TPeakRow &peak)
+bool AddUp(const QByteArrayList &cells, const std::vector<int> &columns, float &sum)
 {
-    peak = {};
-    if (!ReadNumber(words.value(columns.x), peak[0], false)
-        || (columns.y >= 0 && !ReadNumber(words.value(columns.y), peak[1], false)))
-        return false;
-    return std::all_of(columns.height.begin(), columns.height.end(), [&](int column) {
+    sum = 0;
+    return std::all_of(columns.begin(), columns.end(), [&](int column) {
         float part;
-        const bool isRead = ReadNumber(words.value(column), part, true);
-        peak[2] += isRead ? part : 0;
+        const bool isRead = ReadNumber(cells.value(column), part, true);
+        sum += isRead ? part : 0;
         return isRead;
     });
 }
 
-/// Some have spaces, as "Gaussian sigma".
-QStringList TitlesIn(const QByteArray &line)
+bool ReadPeak(const QByteArrayList &cells, const TPeakColumns &columns, TPeakRow &peak)
 {
-    return QString::fromUtf8(line.contains('\t') ? line : line.simplified().replace(' ', '\t')).split('\t');
+    peak = {};
+    float imaginary;
+    if (!ReadNumber(cells.value(columns.x), peak[0], false)
+        || (columns.y >= 0 && !ReadNumber(cells.value(columns.y), peak[1], false))
+        || !AddUp(cells, columns.height, peak[2]) || !AddUp(cells, columns.imaginary, imaginary))
+        return false;
+    if (!columns.imaginary.empty())
+        peak[2] = std::hypot(peak[2], imaginary);
+    return true;
+}
+
+/// Titles and the numbers below them. Between tabs they may have spaces, as "Gaussian sigma", or be empty:
+/// lines of saved tables begin with a tab, and other programs write the number of the row there.
+QByteArrayList CellsOf(const QByteArray &line)
+{
+    return (line.contains('\t') ? line : line.simplified().replace(' ', '\t')).split('\t');
 }
 
 } // namespace
@@ -53,20 +64,26 @@ std::vector<TPeakColumns> PeakColumns(const QStringList &titles)
             ++from;
         return from < titles.size() ? from : -1;
     };
+    const bool isNumbered = titles.value(0).isEmpty(), isOfCurve = titles.size() == 2; // "X" and "Height"
+    if (!isNumbered && !isOfCurve && find({"IX", "X1"}) < 0)
+        return {};
+    static const QStringList kHeights{"Amplitude", "Ampl", "Amp", "Height", "Height-c", "Intensity"};
     std::vector<TPeakColumns> peaks;
     for (const char *const number : {"", "1", "2"}) {
         const QString x = QString("X") + number, y = QString("Y") + number;
-        const int place = find({x, x + "-pos"}), top = find({"Amplitude", "Ampl", "Amp", "Height", "Height-c"}, place);
+        const int place = find({x, x + "-pos"}), top = find(kHeights, place);
         if (top < 0)
             continue;
         TPeakColumns peak{place, find({y, y + "-pos"}), {top}};
         for (const int more : {find({"Gaussian Amplitude"}), find({"Baseline", "Base", "Baseline-d"})})
             if (more >= 0)
                 peak.height.push_back(more);
+        for (const int part : {find({"Ampl-I"}), find({"Base-I"})})
+            if (part >= 0)
+                peak.imaginary.push_back(part);
         peaks.push_back(peak);
     }
-    const bool areFits = find({"IX", "X1"}) == 0 && !peaks.empty();
-    return areFits ? peaks : std::vector<TPeakColumns>(1);
+    return peaks;
 }
 
 bool ReadNextLine(const QByteArray &text, int &position, QByteArray &line)
@@ -101,16 +118,22 @@ TRef<TImage> ReadPeakList(const QString &file)
     const QByteArray text = TextOfTable(path, reader.Bytes(reader.Size()));
     int position = 0;
     QByteArray line;
-    if (!ReadNextLine(text, position, line) || line.simplified().count(' ') < 2) {
+    ReadNextLine(text, position, line);
+    QStringList titles;
+    for (const QByteArray &title : CellsOf(line))
+        titles << QString::fromUtf8(title);
+    std::vector<TPeakColumns> peaks = PeakColumns(titles);
+    const bool areNamed = !peaks.empty();
+    if (!areNamed && line.simplified().count(' ') < 2) {
         ShowMessage("Error Reading the file " + path);
         return nullptr;
     }
-    const std::vector<TPeakColumns> peaks = PeakColumns(TitlesIn(line));
+    peaks.resize(std::max<size_t>(peaks.size(), 1));
     std::vector<TPeakRow> rows;
     do { // the first line too, since tables of plain numbers have no titles
-        const QByteArrayList words = line.simplified().split(' ');
+        const QByteArrayList cells = areNamed ? CellsOf(line) : line.simplified().split(' ');
         for (const TPeakColumns &columns : peaks)
-            if (TPeakRow row; ReadPeak(words, columns, row))
+            if (TPeakRow row; ReadPeak(cells, columns, row))
                 rows.push_back(row);
     } while (ReadNextLine(text, position, line));
     if (rows.empty())

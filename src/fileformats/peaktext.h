@@ -11,10 +11,12 @@ class TImage;
 
 /// Where the rows of a table have a peak. Unless its titles say more: x, y and height.
 struct TPeakColumns {
-    int x = 0, y = 1;           ///< −1: none, as along a curve
-    std::vector<int> height{2}; ///< that add up, as what was fitted and the ground below it do
+    int x = 0, y = 1;             ///< −1: none, as along a curve
+    std::vector<int> height{2};   ///< that add up, as what was fitted and the ground below it do
+    std::vector<int> imaginary{}; ///< of a wave, whose modulus is the height
 };
-/// Tables of fits begin with the pixels where these began, and those of pairs have two peaks in a row.
+/// Tables of fits begin with the pixels where these began, and those of pairs have two peaks in a row. None where
+/// the titles don't tell, as in files of other programs, which begin with x, y and height.
 std::vector<TPeakColumns> PeakColumns(const QStringList &titles);
 
 /// Copies the next line that isn't empty, without the spaces before it, and moves on

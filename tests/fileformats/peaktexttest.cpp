@@ -31,6 +31,11 @@ void TPeakTextTest::read_data()
         << TRows{10.25, 0, 105};
     QTest::newRow("pairs") << QByteArray("X1 Y1 Amplitude X2 Y2 Amplitude Sigma Baseline\n1 2 3 4 5 6 7 100\n")
                            << TRows{4, 5, 106, 1, 2, 103};
+    const QByteArray waves = "\tIX\tIY\tX-Pos\tY-Pos\tAmpl\tBase\tAmpl-I\tBase-I\n";
+    QTest::newRow("fits to waves") << waves + "\t10\t20\t10.25\t19.5\t2\t1\t3\t1\n" << TRows{10.25, 19.5, 5};
+    QTest::newRow("a curve") << QByteArray("\tX\tHeight\n\t10.25\t5\n") << TRows{10.25, 0, 5};
+    QTest::newRow("numbered rows") // as other programs write them
+        << QByteArray("\tX\tY\tIntensity\n7\t10.25\t19.5\t5\n") << TRows{10.25, 19.5, 5};
     QTest::newRow("titles only") << QByteArray("X Y Height\n") << TRows();
     QTest::newRow("two titles") << QByteArray("X Y\n1 2 3\n") << TRows();
     QTest::newRow("empty") << QByteArray() << TRows();

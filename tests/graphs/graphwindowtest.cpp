@@ -1230,7 +1230,7 @@ private slots:
         QTest::mouseClick(graph->Widget(), Qt::LeftButton, {}, QPoint(int(x), int(y)));
         QVERIFY2(Recorded().log.contains("Peak at (123.00, 0.00) : 100.00, X (eV) = 8061.50"), qPrintable(Recorded().log));
         FitToGaussians(peaks, TFitTable::kShown);
-        const auto *const table = dynamic_cast<TTable *>(WindowList.last());
+        auto *const table = dynamic_cast<TTable *>(WindowList.last());
         QVERIFY(table);
         QStringList cells, titles;
         for (int column = 0; column < 4; ++column) {
@@ -1249,8 +1249,12 @@ private slots:
         const QList<QByteArray> line = file.readLine().trimmed().split('\t');
         QCOMPARE(line.size(), 5);
         QVERIFY(std::abs(line[3].toDouble() - 8061.7) < 0.01 && std::abs(line[4].toDouble() - 6.66) < 0.01);
-        const TRef<TImage> read = ReadPeakList(path);
-        QVERIFY(read && std::abs(read->PixelValue(0, 0) - 123.4) < 0.01);
+        for (const bool isTable : {false, true}) {
+            QVERIFY(!isTable || table->SaveAsText(path));
+            const TRef<TImage> read = ReadPeakList(path);
+            QVERIFY(read && std::abs(read->PixelValue(0, 0) - 123.4) < 0.01 && read->PixelValue(1, 0) == 0);
+            QVERIFY(std::abs(read->PixelValue(2, 0) - peaks.GetPeak(0)->height) < 0.01);
+        }
 
         // Fitted on another curve, a marker moves there.
         TImage half(*spectrum);

@@ -13,6 +13,7 @@
 #include "displayobjects/peaklist.h"
 #include "documents/image3d.h"
 #include "fileformats/peaktext.h"
+#include "peaks/fitresults.h"
 #include "peaks/table.h"
 
 #include <QAction>
@@ -20,6 +21,8 @@
 #include <QFontMetrics>
 #include <QTableView>
 #include <QTemporaryDir>
+
+#include <numeric>
 
 namespace {
 
@@ -35,6 +38,14 @@ QStringList Row(const TTable &table, int row)
     for (int column = 0; column < table.CountColumns(); ++column)
         texts << table.CellText(row, column);
     return texts;
+}
+
+QString TextOf(const TPeakList &peaks)
+{
+    QStringList texts;
+    for (const auto &peak : peaks.Peaks())
+        texts << QString("%1 %2 %3").arg(peak->x).arg(peak->y).arg(double(peak->height));
+    return texts.join(", ");
 }
 
 /// As a click on a cell does.
@@ -147,6 +158,44 @@ private slots:
         QCOMPARE(ReadPeakList(other)->array.Read()[0], -250.5f);
         QVERIFY(WriteWholeFile(other, "X;Y;Height\n1,5;2,5;3\n")); // by a spreadsheet with decimal commas
         QCOMPARE(ReadPeakList(other)->array.Read()[1], 2.5f);
+        QVERIFY(WriteWholeFile(other, "X,Y,Height\n\"1,5\",\"2,5\",3\n"));
+        QCOMPARE(ReadPeakList(other)->array.Read()[1], 2.5f);
+    }
+
+    void fitsAreReadBack_data()
+    {
+        QTest::addColumn<int>("kind");
+        const char *const names[] = {"Gaussians", "exponentials", "parabolas", "cones",
+                                     "cosines",   "donuts",       "pairs",     "ellipses"};
+        for (int kind = kGaussianPeak; kind <= kEllipseFit; ++kind)
+            QTest::newRow(names[kind]) << kind;
+    }
+
+    /// Places and heights, from windows and from the file of the dialog that fits.
+    void fitsAreReadBack()
+    {
+        QFETCH(const int, kind);
+        TArray rows(TitlesOfFits(kind).size(), 2, TArray::kReal);
+        std::iota(rows.Write(), rows.Write() + rows.count, 10.25f);
+        const QString fitted = TextOf(*PeaksOfFits(rows, kind));
+        TTable *const table = ShowFits(rows, kind, "Fits");
+        const QTemporaryDir folder;
+        for (const char *const name : {"fits.txt", "fits.csv", "Peaks.txt", "Peaks.csv"}) {
+            const QString path = folder.filePath(name);
+            if (name[0] == 'f') {
+                QVERIFY(table->SaveAsText(path));
+            } else if (kind == kGaussianPeak || kind == kPairFit) {
+                Recorded().paths << path;
+                SaveFits(rows, kind, nullptr);
+            } else {
+                continue;
+            }
+            const TRef<TImage> read = ReadPeakList(path);
+            QVERIFY(read);
+            TPeakList peaks;
+            peaks.AddPeaks(*read);
+            QCOMPARE(TextOf(peaks), fitted);
+        }
     }
 
     /// View As gives the image back, with its changes, its file and what is drawn over it, and under
