@@ -3,16 +3,43 @@
 #include "core/typednumbers.h"
 
 #include <QDoubleSpinBox>
+#include <QLineEdit>
 #include <QSpinBox>
 
+#include <optional>
+
 /// A number beyond the limits becomes the nearest one, as one sees. The toolkit leaves out the
-/// digit that goes too far, which made 150 of 1500.
+/// digit that goes too far, which made 150 of 1500. A field that is left without a number gets back
+/// the one that it had before somebody typed, not its first digits, which may have counted meanwhile.
 template<typename TBox>
 class TLimitedBox : public TBox {
 public:
-    TLimitedBox() { this->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue); }
+    TLimitedBox()
+    {
+        this->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
+        QObject::connect(this->lineEdit(), &QLineEdit::textEdited, this, [this] {
+            if (!mBefore)
+                mBefore = this->value();
+        });
+        QObject::connect(this, &QAbstractSpinBox::editingFinished, this, [this] { mBefore.reset(); });
+    }
+
+    void stepBy(int steps) override
+    {
+        this->interpretText();
+        mBefore.reset();
+        TBox::stepBy(steps);
+    }
 
 protected:
+    void fixup(QString &text) const override
+    {
+        bool isNumber = false;
+        text.toDouble(&isNumber);
+        if (!isNumber)
+            text = this->textFromValue(mBefore.value_or(this->value()));
+    }
+
     QValidator::State validate(QString &text, int &position) const override
     {
         bool isNumber = false;
@@ -24,6 +51,9 @@ protected:
             text = this->textFromValue(this->minimum());
         return TBox::validate(text, position);
     }
+
+private:
+    std::optional<decltype(std::declval<TBox>().value())> mBefore;
 };
 
 /// For whole numbers with arrows.

@@ -5,6 +5,7 @@ set(sources
   imagewidgettest.cpp
   logwindowtest.cpp
   menustest.cpp
+  numberboxtest.cpp
   toolwindowstest.cpp
   windowtest.cpp
 )
