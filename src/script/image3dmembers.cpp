@@ -454,7 +454,7 @@ const TScriptMember<TImage3D> kMembers[] = {
      "Takes peaks from an image of 4 columns: x, y, z and value",
      SetPeakList},
     {"setvoxel", Code("Svxl"), "\t\tvoid setvoxel(number x, number y, number z, number value) - "
-     "Sets the value at (x,y,z); complex ones of a transform count from its middle",
+     "Sets the value at (x,y,z); for complex ones of a transform negative places are raised by half the size",
      SetVoxel},
     {"show", Code("dspl"),
      "\t\t\tvoid show([number adjust = 0 [, bool upsample = 0]]) - Shows the volume in a window"},

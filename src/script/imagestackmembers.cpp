@@ -461,7 +461,7 @@ const TScriptMember<TImageStack> kMembers[] = {
      "without one",
      SaveSeries},
     {"saveasmovie", Code("svMo"), "\tvoid saveasmovie([string basename [, number duration]]) - "
-     "Saves the stack as a movie",
+     "Saves a stack that is shown as a movie; the duration has no effect",
      SaveMovie},
     {"scale", Code("scal"), "\t\tvoid scale(number percentx [, number percenty = percentx]) - Resamples the images",
      OnAll<"Scale", ScaleBy>, kRefresh},

@@ -411,7 +411,7 @@ const TScriptBuiltin kBuiltins[] = {
     {"createarrowannotation", 8, Create<kArrow>,
      "number CreateArrowAnnotation(image source, number x1, number y1, number x2, number y2 [, number red = 0, "
      "number green = 1, number blue = 0])\n"
-     "\tDraws an arrow over an image and gives its number"},
+     "\tDraws an arrow over an image and gives its number. It fails nearer than 5 pixels to the border"},
     {"createdoublearrowannotation", 5, Create<kDoubleArrow>,
      "number CreateDoubleArrowAnnotation(image source, number x1, number y1, number x2, number y2)\n"
      "\tDraws an arrow with two heads over an image"},

@@ -274,7 +274,8 @@ const TScriptBuiltin kBuiltins[] = {
     {"openimage", 6, OpenImage,
      "image OpenImage([string fileName [, number width, number height [, number type = 7 [, number offset = 0 [, "
      "bool swap = 0]]]]])\n"
-     "\tOpens an image file; numbers alone need their size, and the type of ExportImage"},
+     "\tOpens an image file, with 1 behind its name as a stack. Numbers alone need their size, and the type\n"
+     "\tof ExportImage"},
     {"open", 6, OpenImage,
      "image Open([string fileName [, number width, number height [, number type = 7 [, number offset = 0 [, bool "
      "swap = 0]]]]])\n"

@@ -515,7 +515,8 @@ const TScriptBuiltin kBuiltins[] = {
      "\tAverage around the peaks of a volume, as wide as so many A"},
     {"thresholdpeakswithmotif", 3, ThresholdWithMotif,
      "void ThresholdPeaksWithMotif(image3d source, image motif [, number threshold = 0.9])\n"
-     "\tKeeps the peaks of a volume that look like the motif: 1 is the same, 0 nothing in common"},
+     "\tKeeps the peaks of a volume that look like the motif. 0 is nothing in common; the same gives 1 where\n"
+     "\tthe mean around a peak is 0, but columns on a dark ground only 0.7 to 0.9"},
 };
 
 } // namespace
