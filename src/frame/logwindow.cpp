@@ -111,8 +111,10 @@ void TLogWindow::BringToView()
     // Called for every printed line.
     if (isVisible() && !IsDue(mSinceRaised))
         return;
-    show();
-    RaiseQuietly(this);
+    if (isVisible())
+        RaiseQuietly(this);
+    else
+        bringToFront(); // else nobody has the keyboard after the start
     if (QWidget *const dialog = QApplication::activeModalWidget())
         dialog->raise(); // the user can't move the log away from it
     mSinceRaised.start();

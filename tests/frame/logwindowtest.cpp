@@ -63,6 +63,19 @@ private slots:
         QVERIFY(editor->textCursor().hasSelection());
     }
 
+    /// Window managers look at a new window once, when it appears.
+    void opensWithTheKeyboard()
+    {
+        QWidget work;
+        work.show();
+        QVERIFY(QTest::qWaitForWindowActive(&work));
+        TLogWindow *const log = TLogWindow::Instance();
+        log->hide();
+        OpenLogWindow();
+        QVERIFY(!log->windowHandle()->flags().testFlag(Qt::WindowDoesNotAcceptFocus));
+        QTRY_VERIFY(log->isActiveWindow());
+    }
+
     /// Window managers give the keyboard to a window that comes back.
     void comesBackWithoutTheKeyboard()
     {
