@@ -134,6 +134,7 @@ void TImageWidget::mouseDoubleClickEvent(QMouseEvent *event)
     if (!doubleClickEnabled)
         return;
     doubleClickSeen = true;
+    ReadModifiers(event->modifiers());
     const int tool = CurrentTool();
     if (tool == kPointerTool && currentObject) {
         currentObject->MouseDoubleClick(event, tool);
@@ -143,7 +144,7 @@ void TImageWidget::mouseDoubleClickEvent(QMouseEvent *event)
     } else if (tool == kPolygonSelectionTool && mTools.ClosePolygon()) {
         NotifySelectionChange();
     } else if (image && !(doubleClickHook && doubleClickHook(this))) {
-        OpenInWindow(event->modifiers() & Qt::AltModifier);
+        OpenInWindow(altDown);
     }
     update();
 }

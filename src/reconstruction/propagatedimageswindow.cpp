@@ -119,10 +119,14 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
     connect(reset, &QPushButton::clicked, this, [this] { SetFocus(double(mAssignedFoci[std::size_t(mIndex)])); });
     connect(stackImages, &QPushButton::clicked, this, [this] { ShowStack("Image Amplitudes", mAmplitudes); });
     connect(stackWaves, &QPushButton::clicked, this, [this] {
-        for (int i = 0; i < int(mPropagated.size()); ++i)
-            Propagate(i);
+        PropagateAll();
         ShowStack("Propagated Waves", mPropagated);
     });
+    mWaveView->doubleClickHook = [this](TImageWidget *view) {
+        if (view->altDown) // it opens all of them
+            PropagateAll();
+        return false;
+    };
     controls->setEnabled(!mAmplitudes.empty());
     if (!mAmplitudes.empty())
         GoTo(0);
@@ -169,6 +173,13 @@ void TPropagatedImagesWindow::Propagate(int index)
     image->array.ToModulus(false);
     image->ContentChanged();
     image->SetName(NameWithFocus("Propagated Wave", focus));
+}
+
+void TPropagatedImagesWindow::PropagateAll()
+{
+    for (int i = 0; i < int(mPropagated.size()); ++i)
+        Propagate(i);
+    mWaveView->images = mPropagated;
 }
 
 void TPropagatedImagesWindow::Compare()

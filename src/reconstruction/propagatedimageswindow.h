@@ -33,6 +33,7 @@ private:
     void GoTo(int index);
     void SetFocus(double focus); ///< of the shown image
     void Propagate(int index);
+    void PropagateAll();
     void Compare();
     void ShowStack(const QString &name, const std::vector<TRef<TImage>> &images);
 

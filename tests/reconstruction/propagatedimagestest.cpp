@@ -55,6 +55,11 @@ void TPropagatedImagesTest::linear()
     auto *const window = new TPropagatedImagesWindow(setup, {}, amplitudes, wave, false);
     QPointer<QWidget> guard(window);
     window->show();
+    // With Alt, a double click opens them all, also those that nobody has looked at.
+    QTest::mouseDClick(window->findChild<TImageWidget *>("propagatedWave"), Qt::LeftButton, Qt::AltModifier);
+    const auto *const opened = WindowList.isEmpty() ? nullptr : StackOf(*WindowList.last()->ShownImage());
+    QVERIFY(opened);
+    QCOMPARE(opened->Count(), 3);
     auto *const focus = window->findChild<QDoubleSpinBox *>("propagatedFocus");
     for (int i = 0; i < 3; ++i) {
         QCOMPARE(focus->value(), -300.0 + 100 * i);
