@@ -70,7 +70,8 @@ void TRepresentationWindow::DescribeSelected() const
 void TRepresentationWindow::changeEvent(QEvent *event)
 {
     if (event->type() == QEvent::ActivationChange && isActiveWindow() && ShownImage()) {
-        NotifyImageChanged(ShownImage(), false);
+        if (kind != Code("iTbl")) // numbers look the same: it stays with the image beside them
+            NotifyImageChanged(ShownImage(), false);
         DescribeSelected();
     }
     TWindow::changeEvent(event);

@@ -243,6 +243,21 @@ private slots:
         QVERIFY(LatticeOf(*WindowList.last()));
     }
 
+    /// Image Control keeps the image beside a table.
+    void tablesInFront()
+    {
+        const auto image = SmallImage();
+        TImageWindow *const window = Open(SmallImage());
+        auto *const table = new TTable(image.Get(), 60, 16);
+        for (TWindow *const next : std::initializer_list<TWindow *>{window, table}) {
+            next->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(next));
+            QCOMPARE(Recorded().changedImage, window->ShownImage());
+        }
+        QVERIFY(window->RunCommand("doCommandViewAsTable"));
+        QCOMPARE(Recorded().changedImage, WindowList.last()->ShownImage());
+    }
+
     /// Lines and a selection wait with it too, and go with it.
     void viewAsWithMore()
     {
