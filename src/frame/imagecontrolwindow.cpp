@@ -479,9 +479,14 @@ void TWindowHost::ImageChanged(TImage *image, bool force)
         Window->SetImage(image, force);
 }
 
+bool IsInImageControl(const TImage *image)
+{
+    return image && Window && Window->BoundImage() == image;
+}
+
 void RefreshImageControl(TImage *image)
 {
-    if (Window && Window->BoundImage() == image)
+    if (IsInImageControl(image))
         Window->SetImage(image, true);
 }
 

@@ -83,5 +83,6 @@ private:
     QLineEdit *mBlackEdit, *mWhiteEdit;
 };
 
+bool IsInImageControl(const TImage *image);
 /// After a change of its values. Another image stays bound.
 void RefreshImageControl(TImage *image);

@@ -1,5 +1,6 @@
 #include "frame/imagewidget.h"
 
+#include "core/host.h"
 #include "core/numbers.h"
 #include "core/report.h"
 #include "displayobjects/linetrace.h"
@@ -41,8 +42,11 @@ TImageWidget::~TImageWidget()
 void TImageWidget::Replace(TImage *newImage)
 {
     const TRef<TImage> oldImage = std::exchange(image, TRef<TImage>(newImage));
-    if (oldImage && oldImage->widget == this)
+    if (oldImage && oldImage->widget == this) {
         oldImage->SetWidget(nullptr);
+        if (!newImage)
+            ForgetImageControlImage(oldImage.Get()); // it would change what nobody sees
+    }
     if (!newImage)
         return;
     newImage->SetWidget(this);
@@ -61,10 +65,18 @@ void TImageWidget::SetImage(TImage *newImage)
         images.clear();
     const TImageStack *const stack = newImage && image ? StackOf(*image) : nullptr;
     const bool keepsPlace = (fromArray || (stack && StackOf(*newImage) == stack)) && image && !imageRect.isEmpty();
+    const bool isOther = newImage && newImage != image.Get(), isControlled = IsInImageControl(image.Get());
     Replace(newImage);
     if (!keepsPlace)
         Fit();
     update();
+    // Image Control and Info go on with what is seen here, unless they tell of another window.
+    if (isOther && isControlled)
+        NotifyImageChanged(newImage, true);
+    if (isOther && IsReadOut() && (isControlled || isActiveWindow())) {
+        mTools.ShowInfoOfSelected();
+        RefreshReadOut();
+    }
 }
 
 void TImageWidget::SetImage3D(TImage3D *volume)

@@ -176,9 +176,14 @@ void TObjectView::ShowReadOut(const QPointF &place)
         Read = {this, place};
 }
 
+bool TObjectView::IsReadOut() const
+{
+    return Read.view == this;
+}
+
 void TObjectView::RefreshReadOut() const
 {
-    if (Read.view == this)
+    if (IsReadOut())
         ReadOut(Read.place);
 }
 

@@ -249,6 +249,34 @@ private slots:
         QCOMPARE(window.BoundImage(), image.Get());
     }
 
+    /// They go on with the image that comes into a pane, unless they tell of another window.
+    void toolsStayWithAPane()
+    {
+        TInfoWindow info;
+        TImageControlWindow window;
+        const TRef<TImage> first = Ramp(), second = Ramp(), elsewhere = Ramp();
+        second->SetName("second");
+        *second += 100;
+        TImageWidget pane(nullptr);
+        pane.resize(200, 200);
+        pane.SetImageArray({first, second});
+        QTest::mouseClick(&pane, Qt::LeftButton, {}, {10, 10});
+        QMouseEvent hover(QEvent::MouseMove, {10, 10}, Qt::NoButton, Qt::NoButton, {});
+        QApplication::sendEvent(&pane, &hover);
+        pane.SetImage(second.Get());
+        QCOMPARE(window.BoundImage(), second.Get());
+        QVERIFY(info.findChild<QLabel *>("description")->text().contains("second"));
+        QVERIFY(info.findChild<QLabel *>("readout")->text().endsWith("val = 100"));
+
+        window.SetImage(elsewhere.Get(), false);
+        pane.SetImage(first.Get());
+        QCOMPARE(window.BoundImage(), elsewhere.Get());
+        QVERIFY(info.findChild<QLabel *>("description")->text().contains("second"));
+        window.SetImage(first.Get(), false);
+        pane.SetImage(nullptr);
+        QVERIFY(!window.BoundImage());
+    }
+
     /// Levels and extremes of a transform are told as it is shown.
     void oneScaleForATransform()
     {
