@@ -91,7 +91,7 @@ TImageControlWindow::TImageControlWindow(QWidget *parent)
     auto *const whole = new QVBoxLayout(this);
     whole->setContentsMargins(0, 0, 0, 0);
     whole->addWidget(area);
-    setFixedSize(168, mControls->sizeHint().height());
+    setFixedSize(168, area->sizeHint().height());
     ShowNothing();
 }
 

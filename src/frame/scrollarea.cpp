@@ -4,6 +4,10 @@
 
 #include <QScrollBar>
 
+/// On screens scaled to 150 %, say, a window may come out a pixel smaller than it asks for, and each bar takes the
+/// room that makes the other one necessary.
+static constexpr QSize kSpare(1, 1);
+
 TScrollArea::TScrollArea(QWidget *content, TLeast least) : mLeast(least)
 {
     setWidgetResizable(true);
@@ -14,7 +18,7 @@ TScrollArea::TScrollArea(QWidget *content, TLeast least) : mLeast(least)
 
 QSize TScrollArea::sizeHint() const
 {
-    return widget()->sizeHint();
+    return widget()->sizeHint() + kSpare;
 }
 
 QSize TScrollArea::minimumSizeHint() const
@@ -25,5 +29,5 @@ QSize TScrollArea::minimumSizeHint() const
     const QSize room = AvailableScreenSize() - QSize(40, 120), whole = widget()->minimumSizeHint();
     const int bar = verticalScrollBar()->sizeHint().width();
     const QSize bars(whole.height() > room.height() ? bar : 0, whole.width() > room.width() ? bar : 0);
-    return (whole + bars).boundedTo(room);
+    return (whole + bars + kSpare).boundedTo(room);
 }

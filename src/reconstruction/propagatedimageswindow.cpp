@@ -110,7 +110,7 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
     auto *const whole = new QVBoxLayout(this);
     whole->setContentsMargins(0, 0, 0, 0);
     whole->addWidget(new TScrollArea(content));
-    resize(content->sizeHint());
+    resize(sizeHint());
     MoveIntoRoom(this);
 
     connect(mPrevious, &QPushButton::clicked, this, [this] { GoTo(mIndex - 1); });
