@@ -127,9 +127,10 @@ bool KeepsAxis(const TImage &values, double origin, int width)
 /// another axis, of which all need the same part.
 TRef<TImage> JoinedEach(const TImage &image, const std::function<void(TImage &)> &change)
 {
-    TRef<TImage> joined;
+    std::vector<TRef<TImage>> changed;
+    std::vector<const TImage *> curves;
     for (int i = 0; i < image.height; ++i) {
-        const auto curve = TRef<TImage>::Adopt(new TImage(image));
+        const TRef<TImage> &curve = changed.emplace_back(TRef<TImage>::Adopt(new TImage(image)));
         const int length = CurveLength(image, i);
         SetValues(*curve, TArray(image.array, IRect(0, i, length, i + 1)), kLines);
         change(*curve);
@@ -137,9 +138,9 @@ TRef<TImage> JoinedEach(const TImage &image, const std::function<void(TImage &)>
             return {};
         curve->displayType = kLines;
         if (curve->width > 0)
-            joined = joined ? JoinedCurves(*joined, *curve) : curve;
+            curves.push_back(curve.Get());
     }
-    return joined;
+    return curves.empty() ? TRef<TImage>() : JoinedCurves(curves);
 }
 
 /// Each row by itself: the transform of a picture would show the frequencies of all.
@@ -512,59 +513,67 @@ bool HaveSameAxis(const TImage &first, const TImage &second, double scale)
     return areNear(0) && areNear(second.width - 1);
 }
 
-/// Samples of both at the same places, without those that a short one doesn't have.
-TArray JoinedSamples(const TImage &image, const TImage &added)
+/// Samples at the same places, without those that short ones don't have.
+TArray JoinedSamples(const std::vector<const TImage *> &images, int width, int height)
 {
-    TImage rows(TArray(std::max(image.width, added.width), image.height + added.height,
-                       image.isComplex ? TArray::kComplex : TArray::kReal), 90);
-    rows.Paste(image, 0, 0);
-    rows.Paste(added, 0, image.height);
-    rows.array.BringIntoOrder(image.array.fourierOrder);
+    const TImage &first = *images.front();
+    TImage rows(TArray(width, height, first.isComplex ? TArray::kComplex : TArray::kReal), 90);
+    int row = 0;
+    for (const TImage *const image : images) {
+        rows.Paste(*image, 0, row);
+        row += image->height;
+    }
+    rows.array.BringIntoOrder(first.array.fourierOrder);
     return std::move(rows.array);
 }
 
 } // namespace
 
-TRef<TImage> JoinedCurves(const TImage &image, const TImage &added)
+TRef<TImage> JoinedCurves(const std::vector<const TImage *> &images)
 {
-    if (added.InRealSpace() != image.InRealSpace() || added.width < 1)
-        return nullptr;
-    const TCurveKind kind = CurveKind(image), addedKind = CurveKind(added);
-    const bool isReal = addedKind != TCurveKind::kComplexSamples && addedKind != TCurveKind::kArgandPlot;
-    if (addedKind != kind && !(HoldsX(kind) && isReal)) {
-        ShowMessage("Real and complex data cannot be plotted in one graph");
-        return nullptr;
-    }
-    // Without a common unit a curve takes the axis of the graph.
-    const std::optional<double> scale = UnitRatio(added, image);
-    const bool sharesAxis = !scale || HaveSameAxis(image, added, *scale);
-    if (!image.InRealSpace() && (added.width != image.width || !sharesAxis)) {
-        ShowMessage("Only transforms of the same length and sampling can be plotted in one graph");
-        return nullptr;
-    }
-
-    auto joined = TRef<TImage>::Adopt(new TImage(image));
-    joined->name = image.name;
+    const TImage &first = *images.front();
+    const TCurveKind kind = CurveKind(first);
+    bool sharesAxis = true;
+    int width = 0, height = 0;
     std::vector<TCurve> curves;
     std::vector<int> lengths;
-    for (const TImage *const part : {&image, &added})
-        for (int i = 0; i < CountCurves(*part); ++i) {
-            TCurve &curve = curves.emplace_back(CurveOf(*part, i));
-            lengths.push_back(CurveLength(*part, i));
+    for (const TImage *const image : images) {
+        if (image->InRealSpace() != first.InRealSpace() || image->width < 1)
+            return nullptr;
+        const TCurveKind addedKind = CurveKind(*image);
+        const bool isReal = addedKind != TCurveKind::kComplexSamples && addedKind != TCurveKind::kArgandPlot;
+        if (addedKind != kind && !(HoldsX(kind) && isReal)) {
+            ShowMessage("Real and complex data cannot be plotted in one graph");
+            return nullptr;
+        }
+        // Without a common unit a curve takes the axis of the graph.
+        const std::optional<double> scale = UnitRatio(*image, first);
+        sharesAxis = sharesAxis && (!scale || HaveSameAxis(first, *image, *scale));
+        if (!first.InRealSpace() && (image->width != first.width || !sharesAxis)) {
+            ShowMessage("Only transforms of the same length and sampling can be plotted in one graph");
+            return nullptr;
+        }
+        width = std::max(width, image->width);
+        height += image->height;
+        for (int i = 0; i < CountCurves(*image); ++i) {
+            TCurve &curve = curves.emplace_back(CurveOf(*image, i));
+            lengths.push_back(CurveLength(*image, i));
             curve.x.resize(size_t(lengths.back()));
             curve.y.resize(size_t(lengths.back()));
+            for (float &x : curve.x)
+                x = float(scale.value_or(1) * x);
         }
-    if (!HoldsX(kind) && (kind != TCurveKind::kSamples || sharesAxis)) {
-        SetValues(*joined, JoinedSamples(image, added), image.displayType);
-        joined->curveLengths = {joined->width, std::move(lengths)};
-        return joined;
     }
-    for (size_t i = size_t(CountCurves(image)); i < curves.size(); ++i)
-        for (float &x : curves[i].x)
-            x = float(scale.value_or(1) * x);
-    SetValues(*joined, RowsOf(curves, kind == TCurveKind::kRowPairs), HoldsX(kind) ? image.displayType : int(kLines));
-    if (!HoldsX(kind))
-        joined->complexDisplayMode = kShowImaginary;
+
+    auto joined = TRef<TImage>::Adopt(new TImage(first));
+    joined->name = first.name;
+    if (!HoldsX(kind) && (kind != TCurveKind::kSamples || sharesAxis)) {
+        SetValues(*joined, JoinedSamples(images, width, height), first.displayType);
+    } else {
+        SetValues(*joined, RowsOf(curves, kind == TCurveKind::kRowPairs), HoldsX(kind) ? first.displayType : int(kLines));
+        if (!HoldsX(kind))
+            joined->complexDisplayMode = kShowImaginary;
+    }
     joined->curveLengths = {joined->width, std::move(lengths)};
     return joined;
 }

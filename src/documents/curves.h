@@ -83,6 +83,6 @@ TRef<TImage> CutCurves(const TImage &image, const IRect &samples);
 /// The part in a selection that has samples of the given curve. In x/y data each curve has its own there,
 /// and those without any go.
 TRef<TImage> CutCurves(const TImage &image, int curve, double left, double right);
-/// The curves of an image and further ones, as the first holds them. Samples at other places make
-/// x/y data of all. None, mostly after a message, when they don't fit.
-TRef<TImage> JoinedCurves(const TImage &image, const TImage &added);
+/// The curves of images, at least one, as the first holds them. Samples at other places make x/y data
+/// of all. None, mostly after a message, when they don't fit.
+TRef<TImage> JoinedCurves(const std::vector<const TImage *> &images);

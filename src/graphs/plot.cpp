@@ -355,7 +355,7 @@ void TPlot::AddPoint(double x, double y)
 
 bool TPlot::Paste(const TImage &other)
 {
-    const TRef<TImage> joined = mImage ? JoinedCurves(*mImage, other) : TRef<TImage>();
+    const TRef<TImage> joined = mImage ? JoinedCurves({mImage.Get(), &other}) : TRef<TImage>();
     if (!joined)
         return false;
     if (CurveKind(*joined) != CurveKind(*mImage)) // as points have none of the image
