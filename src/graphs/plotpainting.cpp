@@ -168,7 +168,7 @@ TAxisTicks TPlot::TicksOf(bool isX) const
 
 /// The numbers beside the ticks, and what they count: the power of ten that they are multiplied
 /// by, and the unit. That stands above the y axis and below the x axis; in a window too low for
-/// it, it ends the row of numbers.
+/// it, it ends the row of numbers, and where there is none either, it stands over the curves.
 void TPlot::DrawNumbers(QPainter *painter)
 {
     const QRect frame = mView.GetViewRect();
@@ -187,7 +187,10 @@ void TPlot::DrawNumbers(QPainter *painter)
     painter->drawText(std::max(frame.left() - yWidth + 8, 2), std::max(frame.top() - 8, metrics.ascent()), yScale);
     const bool hasRow = frame.bottom() + 30 + metrics.descent() <= size.height();
     const int xPlace = hasRow ? frame.center().x() - xWidth / 2 : size.width() - xWidth - 2;
-    painter->drawText(xPlace, frame.bottom() + (hasRow ? 30 : 15), xScale);
+    if (frame.bottom() + 15 + metrics.descent() <= size.height())
+        painter->drawText(xPlace, frame.bottom() + (hasRow ? 30 : 15), xScale);
+    else if (xWidth > 0)
+        DrawTextOnGround(painter, frame.right() - xWidth - 2, frame.bottom() - metrics.descent() - 2, xScale);
     painter->setFont(PlotFont(9));
     if (showsXNumbers)
         DrawNumbers(painter, x, true, hasRow ? size.width() : xPlace);
