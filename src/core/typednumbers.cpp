@@ -8,6 +8,7 @@
 
 #include <cmath>
 #include <limits>
+#include <utility>
 
 void UseNumberSigns(QString &text)
 {
@@ -26,6 +27,11 @@ void UseNumberSigns(QLineEdit &field)
         }
     };
     field.setValidator(new TNumberSigns(&field));
+}
+
+static bool IsWritten(const QLineEdit &field)
+{
+    return field.hasFocus() && field.isModified();
 }
 
 TTypedNumbers::TTypedNumbers(QWidget *panel, std::function<void()> changed) : mChanged(std::move(changed))
@@ -78,7 +84,12 @@ bool TTypedNumbers::Take(TNumber &number)
 void TTypedNumbers::Refresh()
 {
     for (TNumber &number : mNumbers) {
-        number.waits = number.waits && mIsTaking;
+        const double value = number.get();
+        if (std::exchange(number.known, value) != value && !mIsTaking) { // a slider, say, has moved it since
+            number.field->setModified(false);
+            mTyped = -1;
+        }
+        number.waits = number.waits && (mIsTaking || IsWritten(*number.field));
         Show(number);
     }
 }
@@ -91,10 +102,9 @@ void TTypedNumbers::Show(TNumber &number)
         palette.setColor(QPalette::Text, Qt::red);
     number.field->setPalette(palette);
 
-    const QString text = QString::number(number.get(), 'g', 6);
+    const QString text = QString::number(number.known, 'g', 6);
     bool isNumber = false;
     const double shown = number.field->text().toDouble(&isNumber);
-    const bool isWritten = number.field->hasFocus() && number.field->isModified();
-    if (!number.waits && !isWritten && !(isNumber && shown == text.toDouble()))
+    if (!number.waits && !IsWritten(*number.field) && !(isNumber && shown == text.toDouble()))
         number.field->setText(text);
 }

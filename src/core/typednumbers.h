@@ -27,7 +27,7 @@ public:
     /// `changed` tells of each change.
     TTypedNumbers(QWidget *panel, std::function<void()> changed);
     void Add(QLineEdit *field, TGet get, TTake take); ///< Refresh shows it
-    void Refresh();                                   ///< shows what counts, but where the user writes
+    void Refresh(); ///< shows what counts; what is being typed stays until something else changes its number
 
 private:
     struct TNumber {
@@ -35,6 +35,7 @@ private:
         TGet get;
         TTake take;
         bool waits = false; ///< until it is allowed
+        double known = 0;   ///< what counted when it was last shown or typed
     };
     void Typed(size_t index);
     static bool Take(TNumber &number);

@@ -1164,6 +1164,15 @@ private slots:
         type("opacityValue", "500"); // of which 50 was allowed
         type("opacityValue", "50");
         QCOMPARE(graph->plot.curves[2].style.color.alpha, 0.5f);
+        // The slider beside a field that is being typed changes it too.
+        dialog->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(dialog));
+        auto *const opacity = dialog->findChild<QLineEdit *>("opacityValue");
+        opacity->setFocus();
+        QTRY_VERIFY(opacity->hasFocus());
+        type("opacityValue", "40");
+        dialog->findChild<QSlider *>("opacitySlider")->setValue(70);
+        QCOMPARE(opacity->text(), QString("70"));
         QVERIFY(graph->plot.Paste(*lines)); // under the open dialog
         QCOMPARE(dialog->findChild<QComboBox *>("switchGraph")->count(), 6);
 
