@@ -29,6 +29,13 @@ void UseNumberSigns(QLineEdit &field)
     field.setValidator(new TNumberSigns(&field));
 }
 
+void SetDigits(QLineEdit &field, int count)
+{
+    const QFontMetrics font = field.fontMetrics();
+    const int frame = field.sizeHint().width() - 17 * font.horizontalAdvance('x'); // the toolkit asks for so many
+    field.setFixedWidth(frame + count * font.horizontalAdvance('0'));
+}
+
 static bool IsWritten(const QLineEdit &field)
 {
     return field.hasFocus() && field.isModified();

@@ -14,6 +14,9 @@ void UseNumberSigns(QString &text);
 /// Does so with all that comes into a field.
 void UseNumberSigns(QLineEdit &field);
 
+/// A field as wide as so many digits of its font.
+void SetDigits(QLineEdit &field, int count);
+
 /// Fields of a panel whose numbers count while they are typed. One that isn't allowed is red, and
 /// what counted before it was typed counts on, not its first digits. As soon as another number
 /// allows it, it counts too, so that limits of each other can be typed in any order. When the

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int kEditWidth = 60;
 constexpr int kTitleWidth = 240; // of the longest
 constexpr double kMost = 32767;  // more pixels or periods have no meaning
 
@@ -99,7 +98,7 @@ QLineEdit *TMaskPanel::NewEdit(const char *name, const TTypedNumbers::TGet &get,
 {
     auto *const edit = new QLineEdit;
     edit->setObjectName(name);
-    edit->setFixedWidth(kEditWidth);
+    SetDigits(*edit, 8);
     mNumbers.Add(edit, get, [take](double typed) { return !(typed > kMost) && take(typed); });
     mNumbers.Refresh();
     return edit;

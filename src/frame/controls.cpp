@@ -23,20 +23,21 @@ QLineEdit *ShortField(const char *name, const QString &text)
     return field;
 }
 
-QWidget *Row(std::initializer_list<QWidget *> widgets, int fieldWidth)
+QWidget *Row(std::initializer_list<QWidget *> widgets, int digits)
 {
     constexpr int kLeastWidth = 40;
     auto *const row = new QWidget;
     auto *const layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
     for (QWidget *const widget : widgets) {
-        if (qobject_cast<QLineEdit *>(widget) && fieldWidth > 0)
-            widget->setFixedWidth(fieldWidth);
-        else if (qobject_cast<QLineEdit *>(widget) && widget->minimumWidth() == 0)
-            widget->setMinimumWidth(kLeastWidth);
+        auto *const field = qobject_cast<QLineEdit *>(widget);
+        if (field && digits > 0)
+            SetDigits(*field, digits);
+        else if (field && field->minimumWidth() == 0)
+            field->setMinimumWidth(kLeastWidth);
         layout->addWidget(widget);
     }
-    if (fieldWidth > 0)
+    if (digits > 0)
         layout->addStretch();
     return row;
 }

@@ -25,9 +25,9 @@ QLineEdit *NumberField(const QString &text = {});
 /// The same for a few digits in small print.
 QLineEdit *ShortField(const char *name, const QString &text = {});
 
-/// Widgets side by side. Fields are so wide, and what is left stays free; without a width they
-/// fill the row.
-QWidget *Row(std::initializer_list<QWidget *> widgets, int fieldWidth = 0);
+/// Widgets side by side. Fields have room for so many digits, and what is left stays free; without a
+/// number they fill the row.
+QWidget *Row(std::initializer_list<QWidget *> widgets, int digits = 0);
 
 /// A click runs the action, if there is one, for the user (frame/commands.h). Return in a dialog is
 /// no click.

@@ -89,7 +89,7 @@ constexpr TControl kControls[] = {
 
 QWidget *NarrowRow(std::initializer_list<QWidget *> widgets)
 {
-    return Row(widgets, 80); // six digits and an exponent
+    return Row(widgets, 10); // six digits and an exponent
 }
 
 QLabel *Text(const char *text)
