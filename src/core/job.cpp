@@ -11,6 +11,7 @@
 namespace {
 
 int Depth = 0, Blocking = 0;
+int Jobs = 0;        // that have started, without those that belong to others
 int EventsOfJob = 0; // event loops that the outermost job was started from
 
 struct TWaiting {
@@ -25,6 +26,7 @@ TJobGuard::TJobGuard(TWindows windows) : mStarted(MayStart()), mBlocks(mStarted 
 {
     Blocking += mBlocks;
     if (mStarted && Depth++ == 0) {
+        ++Jobs;
         EventsOfJob = EventDepth();
         StopFlag = false;
     }
@@ -37,7 +39,7 @@ TJobGuard::~TJobGuard()
         return;
     for (TWaiting &waiting : std::exchange(Waiting, {}))
         if (waiting.context)
-            WhenIdle(waiting.context, std::move(waiting.action));
+            QTimer::singleShot(0, waiting.context, std::move(waiting.action));
 }
 
 bool TJobGuard::MayStart()
@@ -63,17 +65,34 @@ bool TJobGuard::IsInterrupted()
     return IsRunning() && EventDepth() > EventsOfJob;
 }
 
+bool TJobGuard::IsAtWork()
+{
+    return IsRunning() && !IsInterrupted();
+}
+
+void TJobGuard::WhenDone(QObject *context, std::function<void()> action)
+{
+    const int job = IsAtWork() ? Jobs : 0;
+    const auto whenDone = [=, action = std::move(action)] {
+        if (IsRunning() && job == Jobs)
+            Waiting.push_back({context, action});
+        else
+            action();
+    };
+    QMetaObject::invokeMethod(context, whenDone, Qt::QueuedConnection);
+}
+
 void TJobGuard::WhenIdle(QObject *context, std::function<void()> action)
 {
-    if (IsRunning()) {
-        Waiting.push_back({context, std::move(action)});
-        return;
-    }
-    QTimer::singleShot(0, context, [context, action = std::move(action)] {
-        // Another job may have started before the event loop came round.
+    // Another job may have started before the event loop comes round.
+    const auto whenIdle = [context, action = std::move(action)] {
         if (IsRunning())
             WhenIdle(context, action);
         else
             action();
-    });
+    };
+    if (IsRunning())
+        Waiting.push_back({context, whenIdle});
+    else
+        QTimer::singleShot(0, context, whenIdle);
 }

@@ -151,8 +151,8 @@ public:
     void ContentChanged();
     /// The values are the same, and another part or range of them is shown.
     void UpdateDisplay();
-    /// Its view and those who follow it there needn't wait until no job runs. For scripts, which may look at them
-    /// next, and for jobs that show how they go on.
+    /// Its view and those who follow it there get them now. For scripts, which may look at them next, and for jobs
+    /// that show how they go on.
     void ShowNewValues();
 
     bool InRealSpace() const { return !array.fourierOrder; }
@@ -461,6 +461,7 @@ private:
     bool mSheared = false;      ///< displayArray has the size of a skewed picture
     double mShear = 0;          ///< what a row of it is shifted by
     bool mInverted = false;     ///< the picture's colours, until the next palette
+    bool mWaitsForJob = false;  ///< that has changed it, and nobody else has, unless it is followed
     bool mIsMeasured = false;   ///< what is shown of the present values, and its ranges
     bool mPictureCurrent = false; ///< made of that and the display range
 };

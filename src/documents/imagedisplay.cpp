@@ -585,22 +585,6 @@ void TImage::UpdateDisplay()
     TellLater();
 }
 
-namespace {
-
-/// As soon as no job runs: what the view shows then, if nobody has told it yet.
-void ShowNewValuesIn(TView &view)
-{
-    TImage *const shown = view.ShownImage();
-    if (!shown || shown->followed)
-        return;
-    if (TJobGuard::IsRunning())
-        TJobGuard::WhenIdle(view.Widget(), [&view] { ShowNewValuesIn(view); });
-    else
-        shown->ShowNewValues();
-}
-
-} // namespace
-
 /// Of many changes the view shows the last one. Workers may make them, too.
 void TImage::TellLater()
 {
@@ -608,9 +592,16 @@ void TImage::TellLater()
         return;
     if (widget->ShownImage() != this) // but floats over it
         return ShowNewValues();
-    if (std::exchange(followed, false))
-        QMetaObject::invokeMethod(
-            widget->Widget(), [view = widget] { ShowNewValuesIn(*view); }, Qt::QueuedConnection);
+    // What the running job changes waits for its end, but not what others change meanwhile.
+    const bool isOfJob = TJobGuard::IsAtWork();
+    const bool isComing = !std::exchange(followed, false) && (isOfJob || !mWaitsForJob);
+    if (isComing)
+        return;
+    mWaitsForJob = isOfJob;
+    TJobGuard::WhenDone(widget->Widget(), [view = widget] {
+        if (TImage *const shown = view->ShownImage(); shown && !shown->followed) // nobody has told it yet
+            shown->ShowNewValues();
+    });
 }
 
 void TImage::ShowNewValues()

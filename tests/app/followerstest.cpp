@@ -1,5 +1,6 @@
 #include "app/windowopeners.h"
 #include "core/host.h"
+#include "core/job.h"
 #include "displayobjects/linetrace.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -18,6 +19,7 @@
 #include <QTemporaryDir>
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -182,6 +184,9 @@ QStringList TFollowersTest::Truth() const
     return {sum, mTransform ? QString::number(shown.GetModulusAt(7, 9)) : QString(), range, readOut};
 }
 
+/// Who changes the values while what runs.
+enum TBeside { kNoJob, kJobRuns, kJobFollows };
+Q_DECLARE_METATYPE(TBeside)
 using TOpen = TObjectView *(*)();
 using TChange = std::function<void(TObjectView &view)>;
 Q_DECLARE_METATYPE(TOpen)
@@ -191,10 +196,19 @@ void TFollowersTest::tellWhatIsShown_data()
 {
     QTest::addColumn<TOpen>("open");
     QTest::addColumn<TChange>("change");
-    const auto add = [](const char *name, TOpen open, const TChange &change) { QTest::newRow(name) << open << change; };
+    QTest::addColumn<TBeside>("beside");
+    const auto add = [](const char *name, TOpen open, const TChange &change, TBeside beside = kNoJob) {
+        QTest::newRow(name) << open << change << beside;
+    };
+    // What users may do beside a job, or just before it begins.
+    const auto addAlways = [&](const QByteArray &name, TOpen open, const TChange &change) {
+        add(name, open, change);
+        add(name + " while a job runs", open, change, kJobRuns);
+        add(name + " before a job", open, change, kJobFollows);
+    };
 
-    add("next image", OpenStack, Press<Qt::Key_Right>);
-    add("menu", OpenStack, [](TObjectView &view) { RunCommand(view, "doRemoveCCDDefects"); });
+    addAlways("next image", OpenStack, Press<Qt::Key_Right>);
+    addAlways("menu", OpenStack, [](TObjectView &view) { RunCommand(view, "doRemoveCCDDefects"); });
     add("Align Stack", OpenStack, [](TObjectView &view) {
         view.ShownImage()->KeyPress(std::make_unique<QKeyEvent>(QEvent::KeyPress, Qt::Key_Right, Qt::NoModifier).get());
         AcceptDialog({{"cutoff", "0.5"}});
@@ -219,7 +233,7 @@ void TFollowersTest::tellWhatIsShown_data()
         window->findChild<QDoubleSpinBox *>("focusShiftMagnitude")->setValue(30);
         window->findChild<QAbstractButton *>("applyPhasePlate")->click();
     });
-    add("next plane", OpenVolume, [](TObjectView &view) { QTest::keyClick(view.Widget(), Qt::Key_Right); });
+    addAlways("next plane", OpenVolume, [](TObjectView &view) { QTest::keyClick(view.Widget(), Qt::Key_Right); });
     for (const char *const button : {"squareModulus", "applyWilsonFilter"})
         add(button, OpenVolume,
             [button](TObjectView &view) { view.Widget()->window()->findChild<QAbstractButton *>(button)->click(); });
@@ -229,10 +243,20 @@ void TFollowersTest::tellWhatIsShown()
 {
     QFETCH(TOpen, open);
     QFETCH(TChange, change);
+    QFETCH(TBeside, beside);
     Watch(*open());
     QCOMPARE(Told(), Truth());
     const QStringList before = Truth();
-    change(*mView);
+    std::optional<TJobGuard> job;
+    if (beside == kJobRuns) {
+        job.emplace();
+        const TEventScope events; // that it lets through
+        change(*mView);
+    } else {
+        change(*mView);
+        if (beside == kJobFollows)
+            job.emplace();
+    }
     QTRY_COMPARE(Told(), Truth());
     QVERIFY(Truth()[0] != before[0]);
 }
