@@ -1,6 +1,7 @@
 #include "frame/representationwindow.h"
 
 #include "core/host.h"
+#include "core/job.h"
 #include "documents/curves.h"
 #include "documents/image.h"
 #include "frame/questions.h"
@@ -120,21 +121,14 @@ static TCode HomeOfObjects(const TWindow &window)
 void ShowAs(TWindow &window, int displayType)
 {
     const TRef<TImage> image(window.ShownImage());
-    if (!image)
+    if (!image || !TJobGuard::MayStart()) // a job may work on the window, which closes
         return;
     const auto *const before = dynamic_cast<TRepresentationWindow *>(&window);
     const bool holdsChanges = !before || before->replacesImageWindow;
-    const TCode home = HomeOfObjects(window);
     auto drawn = std::move(window.drawnElsewhere);
-    drawn[home] = window.TakeOutObjects();
+    drawn[HomeOfObjects(window)] = window.TakeOutObjects();
     image->windowTag = window.WindowTag();
     window.Dismiss();
-    if (image->widget == &window) { // a job still works on it
-        window.TakeOver(*drawn[home]);
-        window.drawnElsewhere = std::move(drawn);
-        return;
-    }
-
     image->SetDisplayType(displayType);
     if (displayType == kComplexLines)
         image->complexDisplayMode = kShowModulusSquared;
