@@ -542,6 +542,11 @@ void ForgetImageControlImage(TImage *image)
         InstalledHost->ImageGone(image);
 }
 
+bool ImageControlTellsOfViewOf(const TImage &image)
+{
+    return InstalledHost->TellsOfViewOf(image);
+}
+
 int CurrentTool()
 {
     return InstalledHost->Tool();

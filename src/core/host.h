@@ -103,6 +103,8 @@ void ShowInfoOfObject(TObject *object);
 // The Image Control window.
 void NotifyImageChanged(TImage *image, bool force);
 void ForgetImageControlImage(TImage *image);
+/// Whether it has told of this image, or of another one in the same view: of the view that was in front last.
+bool ImageControlTellsOfViewOf(const TImage &image);
 
 /// The program-wide tool, as TToolWindow::CurrentTool gives it too.
 int CurrentTool();
@@ -146,6 +148,7 @@ public:
     virtual void Describe(const QString &text) {}   ///< the current object
     virtual void ImageChanged(TImage *image, bool force) {}
     virtual void ImageGone(TImage *image) {}
+    virtual bool TellsOfViewOf(const TImage &image) { return true; } ///< Image Control
 
     virtual int Tool() { return mTool; }
     virtual void ChooseTool(int tool) { mTool = tool; }

@@ -392,8 +392,7 @@ void TImage3D::StepSection(int step)
     if (nz <= 0)
         return;
     SetSection(((currentSection + step) % nz + nz) % nz);
-    ShowInfoOfObject(SectionImage());
-    NotifyImageChanged(SectionImage(), true);
+    NotifySliceChanged(*SectionImage());
 }
 
 TRef<TImage> TImage3D::GetSection(int z) const

@@ -1,5 +1,6 @@
 #include "documents/imagefunctions.h"
 
+#include "core/host.h"
 #include "core/pixelloops.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
@@ -220,4 +221,12 @@ void SetViewOf(TImage &image, TView *view)
         volume->SetWidget(view);
     if (TImageStack *const stack = StackOf(image))
         stack->window = view;
+}
+
+void NotifySliceChanged(TImage &image)
+{
+    if (!ImageControlTellsOfViewOf(image))
+        return;
+    ShowInfoOfObject(&image);
+    NotifyImageChanged(&image, true);
 }

@@ -27,6 +27,9 @@ TRef<TImage> ImagePlusConstant(const TImage &image, std::complex<float> value);
 TRef<TImage> ImageAtan2(const TImage &a, const TImage &b); ///< atan2(b, a) of each pixel
 /// The view that shows an image, or none; the volume or stack of a member remembers it too.
 void SetViewOf(TImage &image, TView *view);
+/// The view of this image shows it in place of another one, or another slice of its volume: Image Control and Info go
+/// along, or stay with the view that was in front last.
+void NotifySliceChanged(TImage &image);
 QString ShownName(const TImage &image); ///< "untitled" when it has none
 std::optional<int> UnitNamed(const QString &text); ///< a unit code
 /// Of both axes. The name of a unit is more than a text: the image then has that unit.

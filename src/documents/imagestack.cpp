@@ -242,10 +242,8 @@ void TImageStack::AppendImage(TStackImage *image)
 
 void TImageStack::NotifyPosition()
 {
-    if (!window || !currentImage)
-        return;
-    ShowInfoOfObject(currentImage);
-    NotifyImageChanged(currentImage, true);
+    if (window && currentImage)
+        NotifySliceChanged(*currentImage);
 }
 
 /// Takes an image out; the caller has the reference of the stack.

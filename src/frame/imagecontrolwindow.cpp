@@ -244,6 +244,8 @@ QLayout *TImageControlWindow::NewLevels()
 
 void TImageControlWindow::SetImage(TImage *image, bool force)
 {
+    if (image)
+        mView = image->widget ? image->widget->Widget() : nullptr;
     if (image && ((image == mImage && !force) || image->ShownPicture().isNull()))
         return;
     mImage = image;
@@ -251,6 +253,11 @@ void TImageControlWindow::SetImage(TImage *image, bool force)
         LoadValues();
     else
         ShowNothing();
+}
+
+bool TImageControlWindow::TellsOfViewOf(const TImage &image) const
+{
+    return mImage == &image || (image.widget && mView == image.widget->Widget());
 }
 
 bool TImageControlWindow::Forget(TImage *image)
@@ -486,8 +493,13 @@ bool IsInImageControl(const TImage *image)
 
 void RefreshImageControl(TImage *image)
 {
-    if (IsInImageControl(image))
+    if (Window && Window->TellsOfViewOf(*image))
         Window->SetImage(image, true);
+}
+
+bool TWindowHost::TellsOfViewOf(const TImage &image)
+{
+    return Window && Window->TellsOfViewOf(image);
 }
 
 void TWindowHost::ImageGone(TImage *image)

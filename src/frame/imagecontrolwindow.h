@@ -2,6 +2,7 @@
 
 #include "frame/floatingwindow.h"
 
+#include <QPointer>
 #include <QVector>
 
 class QCheckBox;
@@ -33,6 +34,8 @@ public:
     void SetLevels(float black, float white); ///< chosen by the user
     bool Forget(TImage *image); ///< false when it isn't the bound one
     TImage *BoundImage() const { return mImage; }
+    /// Whether the image is bound, or another one was in the view that shows it now.
+    bool TellsOfViewOf(const TImage &image) const;
 
 public slots:
     void contrastChanged(int position);
@@ -67,6 +70,8 @@ private:
     void ChooseSurvey(bool entireImage);
 
     TImage *mImage = nullptr;
+    QPointer<QWidget> mView; ///< that has shown it
+
     float mContrast = 1, mBrightness = 0.5f; ///< a negative contrast is inverted
 
     QWidget *mControls;
@@ -84,5 +89,5 @@ private:
 };
 
 bool IsInImageControl(const TImage *image);
-/// After a change of its values. Another image stays bound.
+/// Its view shows it with other values, or in place of another image. Another view stays bound.
 void RefreshImageControl(TImage *image);

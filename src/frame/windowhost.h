@@ -38,6 +38,7 @@ public:
     void Describe(const QString &text) override;
     void ImageChanged(TImage *image, bool force) override;
     void ImageGone(TImage *image) override;
+    bool TellsOfViewOf(const TImage &image) override;
 
     void ChooseTool(int tool) override;
 };

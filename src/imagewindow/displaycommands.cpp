@@ -1,7 +1,7 @@
-#include "core/host.h"
 #include "documents/image.h"
 #include "frame/commandtables.h"
 #include "frame/complexparts.h"
+#include "frame/imagecontrolwindow.h"
 
 // How an image is shown. Its values stay.
 
@@ -24,7 +24,7 @@ template<void (TImage::*setPalette)()>
 void SetPalette(TView &view)
 {
     (view.ShownImage()->*setPalette)();
-    NotifyImageChanged(view.ShownImage(), true);
+    RefreshImageControl(view.ShownImage());
 }
 
 template<int kind>

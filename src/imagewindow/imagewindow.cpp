@@ -115,8 +115,6 @@ void TImageWindow::Redraw()
         return;
     if (image->frameChanged)
         FitWindowToImage();
-    if (FrontImageWindow == this)
-        NotifyImageChanged(image.Get(), false);
     Broadcast(Code("chIM"), image.Get());
     TWindow::Redraw();
     if (image->InRealSpace()) {

@@ -1,6 +1,7 @@
 #include "core/host.h"
 #include "core/openers.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "frame/window.h"
 
@@ -29,8 +30,7 @@ void ShowCurrentImage(TImageStack &stack)
     stack.window->SetShownImage(image);
     if (!stack.title.isEmpty())
         image->SetName(stack.title);
-    ShowInfoOfObject(image);
-    NotifyImageChanged(image, true);
+    NotifySliceChanged(*image);
 }
 
 } // namespace

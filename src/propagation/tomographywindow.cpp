@@ -11,6 +11,7 @@
 #include "fileformats/imagesave.h"
 #include "frame/commands.h"
 #include "frame/controls.h"
+#include "frame/imagecontrolwindow.h"
 #include "frame/look.h"
 #include "frame/screen.h"
 #include "frame/scrollarea.h"
@@ -373,7 +374,7 @@ void TBackPropagateTomographyWindow::ModulusChanged()
         mPane->SetVolumes(mModulus, mPhase);
     Cut(mModulus->nx * 0.5, mModulus->ny * 0.5);
     UpdateControls();
-    NotifyImageChanged(mModulus->SectionImage(), true);
+    NotifySliceChanged(*mModulus->SectionImage());
 }
 
 void TBackPropagateTomographyWindow::Cut(double x, double y)
@@ -660,7 +661,7 @@ void TBackPropagateTomographyWindow::ChoosePalette()
         view->update();
     }
     if (mPane->ShownImage())
-        NotifyImageChanged(mPane->ShownImage(), true);
+        RefreshImageControl(mPane->ShownImage());
 }
 
 // --- keys

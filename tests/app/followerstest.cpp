@@ -33,6 +33,7 @@ public:
     ~THost() override { InstallHost(mBefore); }
     void ImageChanged(TImage *image, bool force) override { control.SetImage(image, force); }
     void ImageGone(TImage *image) override { control.Forget(image); }
+    bool TellsOfViewOf(const TImage &image) override { return control.TellsOfViewOf(image); }
 
     TImageControlWindow control;
 
@@ -117,6 +118,8 @@ private slots:
     }
     void tellWhatIsShown_data();
     void tellWhatIsShown();
+    void stayWithTheImageInFront();
+    void whatAJobRefusesIsNotDoneLater();
 
 private:
     void Watch(TObjectView &view);
@@ -259,6 +262,46 @@ void TFollowersTest::tellWhatIsShown()
     }
     QTRY_COMPARE(Told(), Truth());
     QVERIFY(Truth()[0] != before[0]);
+}
+
+void TFollowersTest::stayWithTheImageInFront()
+{
+    auto &recorded = dynamic_cast<TImageWindow &>(*OpenStack());
+    const QTemporaryDir folder;
+    QVERIFY(recorded.StartVideoRecorder(folder.filePath("movie.mpg")));
+    const TImageWindow &front = *Open(TRef<TImage>::Adopt(new TImage(Noise(kSide, kSide))));
+    mHost->description.clear();
+    recorded.FinishVideoRecorder();
+    QCoreApplication::processEvents();
+    QCOMPARE(mHost->control.BoundImage(), front.image.Get());
+    QCOMPARE(mHost->description, QString());
+
+    recorded.bringToFront();
+    QTRY_COMPARE(mHost->control.BoundImage(), recorded.image.Get());
+    QTest::keyClick(&recorded, Qt::Key_Right);
+    QCOMPARE(mHost->control.BoundImage(), recorded.image.Get());
+    QVERIFY2(mHost->description.startsWith("ImageStack Position 1"), qPrintable(mHost->description));
+}
+
+void TFollowersTest::whatAJobRefusesIsNotDoneLater()
+{
+    for (const char *const command :
+         {"doCommandViewAsTable", "doCommandViewAsLinePlot", "doAlignStack", "doAverageStack"}) {
+        TImageWindow &window = *Open(TRef<TImage>::Adopt(new TImage(Noise(kSide, kSide))));
+        TObjectView &shown = QByteArray(command).contains("Stack") ? *OpenStack() : window;
+        mHost->messages.clear();
+        const QList<TWindow *> windows = WindowList;
+        {
+            const TJobGuard job;
+            const TEventScope events;
+            RunCommand(shown, command);
+            QCOMPARE(mHost->messages.size(), 1);
+        }
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY2(WindowList == windows && shown.Widget()->window()->isVisible(), command);
+        CloseAll();
+    }
 }
 
 TAVRO_TEST(TFollowersTest)
