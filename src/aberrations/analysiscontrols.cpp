@@ -17,6 +17,7 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScopedValueRollback>
 #include <QSpinBox>
 #include <QSplitter>
 #include <QToolButton>
@@ -338,8 +339,11 @@ QWidget *TAnalyzeAberrationWindow::StepButton(const QString &text, const char *n
 /// One at a time: a fit lets events through.
 void TAnalyzeAberrationWindow::RunStep(TAction action)
 {
-    if (const TJobGuard job; job)
-        RunForUser([this, action] { (this->*action)(); });
+    const TJobGuard job;
+    if (!job)
+        return;
+    const QScopedValueRollback<bool> running(mRunsStep, true);
+    RunForUser([this, action] { (this->*action)(); });
 }
 
 void TAnalyzeAberrationWindow::Enable(std::initializer_list<const char *> names, bool isEnabled)

@@ -23,6 +23,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
+#include <QTimer>
 
 namespace {
 
@@ -107,11 +108,7 @@ TView *TAnalyzeAberrationWindow::CommandView()
 void TAnalyzeAberrationWindow::RespondToMessage(TMessage *message)
 {
     if (message->code == Code("chsl")) {
-        if (message->data != mWavePane)
-            return;
-        if (TJobGuard::IsRunning()) // a fit uses the region
-            TJobGuard::WhenIdle(this, [this] { TakeRegion(); });
-        else
+        if (message->data == mWavePane)
             TakeRegion();
     } else if (message->code == Code("chIM")) {
         if (const auto *const image = static_cast<const TImage *>(message->data))
@@ -123,10 +120,7 @@ void TAnalyzeAberrationWindow::RespondToMessage(TMessage *message)
 bool TAnalyzeAberrationWindow::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == mWavePane && event->type() == QEvent::Paint && PeakPlaces() != mKnownPeaks)
-        TJobGuard::WhenIdle(this, [this] {
-            if (PeakPlaces() != mKnownPeaks)
-                PeaksChanged();
-        });
+        QTimer::singleShot(0, this, [this] { TakePeaks(); });
     return TWindow::eventFilter(watched, event);
 }
 
@@ -212,9 +206,19 @@ void TAnalyzeAberrationWindow::TakeDisplayMode(int mode)
     PeaksChanged();
 }
 
+void TAnalyzeAberrationWindow::TakePeaks()
+{
+    if (mRunsStep)
+        TJobGuard::WhenIdle(this, [this] { TakePeaks(); });
+    else if (PeakPlaces() != mKnownPeaks)
+        PeaksChanged();
+}
+
 /// From the selection, made square. Without one the region stays, and is shown again.
 void TAnalyzeAberrationWindow::TakeRegion()
 {
+    if (mRunsStep)
+        return TJobGuard::WhenIdle(this, [this] { TakeRegion(); });
     const IRect old = mAnalysis.Region();
     const TSelection *const selection = mWavePane->CurrentSelection();
     const IRect selected = selection ? selection->imageRect.ToIRect() : old;

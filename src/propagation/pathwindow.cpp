@@ -372,8 +372,10 @@ void TPropagatePeaksWindow::keyPressEvent(QKeyEvent *event)
     const bool deletes = key == Qt::Key_Delete || key == Qt::Key_Backspace
                          || (key == Qt::Key_X && event->modifiers() & Qt::ControlModifier);
     TPeakList *const peaks = PeaksOf(*mImagePane);
-    if (!deletes || !peaks || peaks->selectedIndex < 0 || TJobGuard::IsRunning())
+    if (!deletes || !peaks || peaks->selectedIndex < 0)
         return TWindow::keyPressEvent(event);
+    if (!TJobGuard::MayStart()) // which may go through the peaks
+        return;
     int index = peaks->selectedIndex;
     TMessage message{nullptr, Code("dlPk"), &index};
     peaks->RespondToMessage(&message);

@@ -104,15 +104,16 @@ void TBackPropagateTomographyWidget::DrawPeaks(QPainter &painter) const
 void TBackPropagateTomographyWidget::mousePressEvent(QMouseEvent *event)
 {
     TImageWidget::mousePressEvent(event);
-    if (event->button() != Qt::LeftButton || CurrentTool() != kPointerTool || !mShowsPeaks || !mPeaks
-        || TJobGuard::IsRunning())
+    if (event->button() != Qt::LeftButton || CurrentTool() != kPointerTool || !mShowsPeaks || !mPeaks)
         return;
-    if (altDown && shiftDown)
+    if (!altDown)
+        return Select(StrongestPeakAt(event->pos()));
+    if (!TJobGuard::MayStart()) // which may go through the peaks
+        return;
+    if (shiftDown)
         Select(AddPeakNear(event->pos()));
-    else if (altDown)
-        RemovePeakAt(event->pos());
     else
-        Select(StrongestPeakAt(event->pos()));
+        RemovePeakAt(event->pos());
 }
 
 void TBackPropagateTomographyWidget::Select(const TPeak3D *peak)
@@ -178,7 +179,7 @@ const TPeak3D *TBackPropagateTomographyWidget::StrongestPeakAt(const QPoint &pos
 
 void TBackPropagateTomographyWidget::peakClicked(const FPoint3D &point)
 {
-    if (!mPeaks || TJobGuard::IsRunning())
+    if (!mPeaks)
         return;
     const QPoint place = PlaceOf(point.x, point.y);
     for (const auto &peak : mPeaks->Items())

@@ -80,7 +80,8 @@ private:
             shown->nextZoom = std::min(float(kSide) / float(part.width), float(kSide) / float(part.height));
             shown->ShowAt(std::max(RoomForWindows().left(), 130) + column * (kSide + kGap), 90);
         } else if (shown->widget) {
-            *shown = part;
+            shown->array = part.array; // shown as the user wishes to see it
+            shown->ValuesChanged();
             shown->SetName(title);
             shown->ShowNewValues();
         }

@@ -2,6 +2,7 @@
 #include "aberrations/crystal.h"
 #include "aberrations/peakhistogram.h"
 #include "core/host.h"
+#include "core/job.h"
 #include "core/openers.h"
 #include "displayobjects/peaklist.h"
 #include "displayobjects/selection.h"
@@ -370,6 +371,8 @@ void TAnalysisWindowTest::regions()
     Click("findPeaks");
     for (const auto &row : rows) {
         Click("createSymmetrizedWave");
+        const TJobGuard script; // which has nothing to do with it
+        const TEventScope events;
         pane->SetSelection(new TSelection(row.selected, pane));
         pane->Broadcast(Code("chsl"), pane);
         QCOMPARE(pane->CurrentSelection()->imageRect.ToIRect(), row.region);
@@ -388,9 +391,12 @@ void TAnalysisWindowTest::peaksFollow()
     const int count = PeakCount("exitWave");
     QVERIFY(count > 300);
     QCOMPARE(PeakCount("WaveFunction"), count);
-    PeaksOf(*Pane("exitWave"))->RemovePeak(3);
-    Pane("exitWave")->update();
-    QTRY_COMPARE(PeakCount("WaveFunction"), count - 1);
+    {
+        const TJobGuard script;
+        PeaksOf(*Pane("exitWave"))->RemovePeak(3);
+        Pane("exitWave")->update();
+        QTRY_COMPARE(PeakCount("WaveFunction"), count - 1);
+    }
     Pane("exitWave")->RemoveDisplayObject(PeaksOf(*Pane("exitWave")));
     QTRY_VERIFY(!Find<QAbstractButton>("createSymmetrizedWave")->isEnabled());
     Click("findPeaks");

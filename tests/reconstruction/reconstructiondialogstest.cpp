@@ -51,6 +51,7 @@ private slots:
     void shownStack();
     void ownSetup();
     void closedWindow();
+    void livePictures();
     void earlierSetup();
     void startWave();
     void potential();
@@ -212,6 +213,26 @@ void TReconstructionDialogsTest::closedWindow()
     RunCommand("doExitWaveReconstruction");
     QVERIFY(Recorded().log.contains("Canceled"));
     QVERIFY(!Recorded().log.contains("Cycle #2"));
+}
+
+/// They go on as the user wishes to see them.
+void TReconstructionDialogsTest::livePictures()
+{
+    TRef<TImage> amplitude;
+    connect(&mClock, &QTimer::timeout, this, [&] {
+        amplitude = TRef<TImage>(Shown("Amplitude Iteration #1"));
+        if (!amplitude)
+            return;
+        mClock.disconnect();
+        amplitude->SetLevels(0.5f, 1.5f);
+    });
+    mClock.start(0);
+    Recorded().paths = QStringList{Path(1)};
+    AcceptDialog(kChoices + QList<QPair<QString, QString>>{{"liveUpdateOfReconstruction", {}}});
+    RunCommand("doExitWaveReconstruction");
+    QVERIFY(amplitude && amplitude->name.startsWith("Amplitude Iteration #") && !amplitude->name.endsWith("#1"));
+    amplitude->ShownPicture();
+    QCOMPARE(amplitude->displayMin, 0.5f);
 }
 
 /// The text that a run leaves describes it.
