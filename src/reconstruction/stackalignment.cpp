@@ -7,15 +7,22 @@
 #include "reconstruction/alignment.h"
 #include "volumes/stackmaps.h"
 
+#include <deque>
+
 namespace {
 
 bool AlignInMemory(TImageStack &stack, TSeriesAligner &aligner)
 {
     const TMessageCollector messages;
-    std::vector<TRef<TImage>> images;
+    struct TAligned {
+        TArray before;
+        TImage image;
+        DPoint shift;
+    };
+    std::deque<TAligned> images;
     const auto align = [&](const TStackImage &image, int) {
-        images.push_back(TRef<TImage>::Adopt(new TImage(image)));
-        aligner.Align(*images.back());
+        TAligned &aligned = images.emplace_back(image.array, image);
+        aligned.shift = aligner.Align(aligned.image);
         return messages.IsEmpty();
     };
     const int count = stack.Count();
@@ -23,7 +30,11 @@ bool AlignInMemory(TImageStack &stack, TSeriesAligner &aligner)
         return false;
     for (int i = 0; i < count; ++i) {
         TStackImage &image = *stack.GetImage(i);
-        image.array = images[size_t(i)]->array;
+        const TAligned &aligned = images[size_t(i)];
+        if (image.array.Read() == aligned.before.Read())
+            image.array = aligned.image.array;
+        else if (aligned.shift != DPoint()) // the user has changed it meanwhile
+            image.Shift(float(aligned.shift.x), float(aligned.shift.y));
         image.ValuesChanged();
     }
     return true;

@@ -219,6 +219,29 @@ private slots:
         }
         QCOMPARE(Difference(*stopped->GetImage(4), *Drifted(4)), 0.f);
 
+        // What the user changes meanwhile stays changed, and is laid onto the others too.
+        struct TUser : Host {
+            explicit TUser(TImage &changed) : image(changed), before(InstallHost(this)) {}
+            ~TUser() override { InstallHost(before); }
+            void Log(const QString &text) override
+            {
+                if (!text.contains("image # 5 ")) // after the one that changes
+                    return;
+                image *= 3;
+                image.ValuesChanged();
+            }
+            TImage &image;
+            Host *const before;
+        };
+        const TRef<TImageStack> changed = DriftedStack();
+        {
+            const TUser user(*changed->GetImage(3));
+            QVERIFY(AlignStack(*changed, 1, 0.5f));
+        }
+        TImage brighter(*inMemory->GetImage(3));
+        brighter *= 3;
+        QVERIFY(Difference(*changed->GetImage(3), brighter) < 0.1f);
+
         // Of one on disk the result is a new file.
         const quint64 memory = std::exchange(PhysicalMemorySize, 1);
         const auto onDisk = TRef<TImageStack>::Adopt(new TImageStack(path));
