@@ -123,7 +123,7 @@ private:
     const QString mName; ///< of the wave
     const std::complex<float> mTurn; ///< in the panes, else columns would stand out in another part of each wave
     int mDisplayMode;    ///< of all waves
-    bool mRunsStep = false; ///< which uses the region and the peaks: new ones wait for its end
+    bool mRunsStep = false;          ///< which uses the region and the peaks: new ones wait for its end
     std::vector<DPoint> mKnownPeaks; ///< those that the others were made from
     std::map<QByteArray, QString> mPresets; ///< of fields that follow the columns
     bool mChecksFocus = true; ///< the button then scans it, else it applies it

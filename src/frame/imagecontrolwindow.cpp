@@ -244,10 +244,13 @@ QLayout *TImageControlWindow::NewLevels()
 
 void TImageControlWindow::SetImage(TImage *image, bool force)
 {
-    if (image)
+    if (image) { // after none it goes on with what the same view shows next
+        if (image->ShownPicture().isNull())
+            return;
         mView = image->widget ? image->widget->Widget() : nullptr;
-    if (image && ((image == mImage && !force) || image->ShownPicture().isNull()))
-        return;
+        if (image == mImage && !force)
+            return;
+    }
     mImage = image;
     if (image)
         LoadValues();
