@@ -30,7 +30,9 @@ public:
     /// Its image has new values, or another one has taken its place: the picture and all who follow it get them, as
     /// profiles, a linked transform, Image Control and Info. The image calls it; see TImage::ShowNewValues.
     virtual void Redraw() {}
-    virtual void ScaleChanged() {} ///< of the pixels, in which others measure
+    /// The pixels of its image measure something else: a linked transform takes that over, and others, as profiles
+    /// and rulers, measure anew. The image calls it; see TImage::TakeScale.
+    virtual void CalibrationChanged() { Redraw(); }
     virtual TDisplayObjectList *DisplayObjects() const = 0;
     virtual TSelection *CurrentSelection() const = 0;
     virtual void SetSelection(TSelection *selection) = 0; ///< takes it over; none deletes the old one

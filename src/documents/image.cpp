@@ -140,7 +140,7 @@ void TImage::Adopt(TArray values, float angle)
 void TImage::CopyState(const TImage &source)
 {
     returnsToReal = source.returnsToReal;
-    TakeScale(source);
+    TImageScale::TakeScale(source);
     xOrigin = source.xOrigin;
     ComeFrom(source);
     run = source.run;

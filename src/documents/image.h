@@ -151,9 +151,12 @@ public:
     void ContentChanged();
     /// The values are the same, and another part or range of them is shown.
     void UpdateDisplay();
+    /// Its pixels measure something else, while their values stay: the view tells those who follow it there.
+    void TakeScale(const TImageScale &source);
     /// Its view and those who follow it there get them now. For scripts, which may look at them next, and for jobs
     /// that show how they go on.
     void ShowNewValues();
+    void ShowNews(); ///< the same for what is new, also for a scale alone
 
     bool InRealSpace() const { return !array.fourierOrder; }
     void SetRealSpace(bool inRealSpace); ///< moves the pixels, so that the picture stays
@@ -464,4 +467,5 @@ private:
     bool mWaitsForJob = false;  ///< that has changed it, and nobody else has, unless it is followed
     bool mIsMeasured = false;   ///< what is shown of the present values, and its ranges
     bool mPictureCurrent = false; ///< made of that and the display range
+    bool mIsCalibrated = false;   ///< anew, which its view has yet to tell others
 };

@@ -585,6 +585,13 @@ void TImage::UpdateDisplay()
     TellLater();
 }
 
+/// Of the image that it shows by now, unless somebody has told them already.
+static void ShowNewsIn(const TView &view)
+{
+    if (TImage *const shown = view.ShownImage())
+        shown->ShowNews();
+}
+
 /// Of many changes the view shows the last one. Workers may make them, too.
 void TImage::TellLater()
 {
@@ -598,10 +605,18 @@ void TImage::TellLater()
     if (isComing)
         return;
     mWaitsForJob = isOfJob;
-    TJobGuard::WhenDone(widget->Widget(), [view = widget] {
-        if (TImage *const shown = view->ShownImage(); shown && !shown->followed) // nobody has told it yet
-            shown->ShowNewValues();
-    });
+    TJobGuard::WhenDone(widget->Widget(), [view = widget] { ShowNewsIn(*view); });
+}
+
+void TImage::TakeScale(const TImageScale &source)
+{
+    const bool isOther = !(source == *static_cast<const TImageScale *>(this));
+    TImageScale::TakeScale(source);
+    if (!isOther || !widget || widget->ShownImage() != this)
+        return;
+    SetModified(true);
+    if (!std::exchange(mIsCalibrated, true))
+        TJobGuard::WhenDone(widget->Widget(), [view = widget] { ShowNewsIn(*view); });
 }
 
 void TImage::ShowNewValues()
@@ -618,6 +633,14 @@ void TImage::ShowNewValues()
         Update();
 }
 
+void TImage::ShowNews()
+{
+    if (widget && std::exchange(mIsCalibrated, false))
+        widget->CalibrationChanged();
+    if (!followed)
+        ShowNewValues();
+}
+
 void TImage::SetWidget(TView *view)
 {
     if (view == widget)
@@ -625,6 +648,7 @@ void TImage::SetWidget(TView *view)
     const bool wasGraph = widget && widget->IsGraph();
     TObject::SetWidget(view);
     followed = true;
+    mIsCalibrated = false;
     if (view && view->IsGraph() != wasGraph) // whose axes are linear
         UpdateDisplay();
     else

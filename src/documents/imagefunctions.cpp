@@ -161,7 +161,7 @@ void TakeMissingCalibration(TImage &image, const TImage &other)
     if (!hasNone && (image.InRealSpace() || !hasLengths))
         return;
     const float angle = image.axisAngle;
-    image.TakeScale(other);
+    image.TImageScale::TakeScale(other); // with other values
     if (angle != 90)
         image.axisAngle = angle;
     image.xOrigin = other.xOrigin;

@@ -32,8 +32,8 @@ void SetViewOf(TImage &image, TView *view);
 void NotifySliceChanged(TImage &image);
 QString ShownName(const TImage &image); ///< "untitled" when it has none
 std::optional<int> UnitNamed(const QString &text); ///< a unit code
-/// Of both axes. The name of a unit is more than a text: the image then has that unit.
-void SetImageUnitStrings(TImage &image, const QString &text);
+/// Of both axes. The name of a unit is more than a text: the scale then has that unit.
+TImageScale WithUnit(TImageScale scale, const QString &text);
 /// In the middle of the picture, at (width / 2, height / 2): in a transform, and in pictures of
 /// spectra, which have a reciprocal unit.
 bool HasZeroFrequency(const TImage &image);

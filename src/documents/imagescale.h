@@ -18,6 +18,7 @@ enum TUnitCode {
 /// call takes all of it over, also a unit that is only a text, as "mrad".
 struct TImageScale {
     void TakeScale(const TImageScale &source) { *this = source; }
+    bool operator==(const TImageScale &) const = default;
     /// That of the transform of so many pixels, and back.
     void ToggleReciprocal(int width, int height);
     void UpdateUnitStrings(); ///< after a new code

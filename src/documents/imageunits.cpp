@@ -104,12 +104,13 @@ void TImage::SetCalibration(double x, double y, const TImageScale &unitOf)
     const float newX = float(x), newY = float(y);
     if (!std::isfinite(newX) || !std::isfinite(newY) || newX == 0 || newY == 0)
         return;
-    const QString unit = unitOf.unitX; // perhaps of this image
-    samplingX = newX;
-    samplingY = newY;
-    unitCode = unitOf.unitCode;
-    UpdateUnitStrings();
-    TakeForeignUnit(*this, unit);
+    TImageScale scale = *this;
+    scale.samplingX = newX;
+    scale.samplingY = newY;
+    scale.unitCode = unitOf.unitCode;
+    scale.UpdateUnitStrings();
+    TakeForeignUnit(scale, unitOf.unitX);
+    TakeScale(scale);
 }
 
 bool HasZeroFrequency(const TImage &image)
@@ -154,8 +155,9 @@ void TakeForeignUnit(TImageScale &scale, const QString &text)
         scale.unitX = scale.unitY = text;
 }
 
-void SetImageUnitStrings(TImage &image, const QString &text)
+TImageScale WithUnit(TImageScale scale, const QString &text)
 {
-    image.unitCode = UnitNamed(text).value_or(image.unitCode);
-    image.unitX = image.unitY = text.left(15);
+    scale.unitCode = UnitNamed(text).value_or(scale.unitCode);
+    scale.unitX = scale.unitY = text.left(15);
+    return scale;
 }

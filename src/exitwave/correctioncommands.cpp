@@ -56,10 +56,8 @@ void CorrectAberrations(TView &view)
     float sampling = known ? float(known->x) : wave.unitCode == kPixels ? SetupOf(wave).sampling : 0.2f;
     if (!AskForMicroscope(wave, sampling, view.Widget()))
         return;
-    if (wave.unitCode != kAngstrom || wave.samplingX != sampling) {
+    if (wave.unitCode != kAngstrom || wave.samplingX != sampling)
         SetWaveSampling(wave, sampling);
-        wave.SetModified(true);
-    }
     SelectSquare(view);
     (new TAberrationCorrectionWindow(view))->show();
 }

@@ -26,7 +26,7 @@ public:
     TImage *ShownImage() const override { return plot.Image(); }
     void SetShownImage(TImage *image) override;
     void Redraw() override { SetShownImage(ShownImage()); }
-    void ScaleChanged() override { plot.ScaleChanged(); }
+    void CalibrationChanged() override { plot.CalibrationChanged(); }
     QRect GetViewRect() const override; ///< the frame of the plot
     void ResetZoom() override { plot.ShowAllData(); }
     TMapping Mapping() const override { return plot.SampleMapping(); }

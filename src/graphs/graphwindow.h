@@ -33,7 +33,7 @@ public:
     int ActiveCurve() const override { return plot.ActiveCurve(); }
     TImage *ShownImage() const override { return plot.Image(); }
     void SetShownImage(TImage *image) override; ///< or plots its own anew; with Alt the axes stay
-    void ScaleChanged() override { plot.ScaleChanged(); }
+    void CalibrationChanged() override { plot.CalibrationChanged(); }
     QRect GetViewRect() const override; ///< the frame of the plot
     void ResetZoom() override { plot.ShowAllData(); }
     TMapping Mapping() const override { return plot.SampleMapping(); }

@@ -125,7 +125,7 @@ void TPlot::ReadCurves()
     FindExtents();
 }
 
-void TPlot::ScaleChanged()
+void TPlot::CalibrationChanged()
 {
     if (!mImage)
         return;

@@ -67,7 +67,7 @@ public:
     /// The image has changed, or another one takes its place under the same styles.
     void ImageChanged(TImage *image, bool resetAxes);
     /// The samples of the same image have another scale; what measures them stays at them.
-    void ScaleChanged();
+    void CalibrationChanged();
     void Follow(TLineTrace &trace); ///< plots its profile
     void ForgetTrace() { mTrace = nullptr; }
     TLineTrace *Trace() const { return mTrace; }

@@ -43,21 +43,22 @@ void Calibrate(TImage &image, const TImageProperties &properties, bool keepsUnit
     const int unit = properties.unit != TImageProperties::kForeignUnit ? properties.unit
                      : foreignUnit.startsWith("1/")                    ? int(kPerPixel)
                                                                        : int(kPixels);
-    if (TImage3D *const volume = VolumeOf(image)) {
-        volume->SetUnitCode(unit);
+    const auto calibrated = [&](TImageScale scale) {
+        const QString unitY = scale.unitY;
+        scale.samplingX = x;
+        scale.samplingY = y;
+        scale.unitCode = unit;
+        scale.UpdateUnitStrings();
         if (properties.unit == TImageProperties::kForeignUnit)
-            TakeForeignUnit(*volume, foreignUnit);
-        volume->SetSampling(x, y, z); // which tells the section
-        return;
-    }
-    for (TImage *each : WithItsStack(image)) {
-        const QString unitY = each->unitY;
-        each->SetCalibration(x, y, unit);
-        if (properties.unit == TImageProperties::kForeignUnit)
-            TakeForeignUnit(*each, foreignUnit);
+            TakeForeignUnit(scale, foreignUnit);
         if (keepsUnit) // that of a curve may be another
-            each->unitY = unitY;
-    }
+            scale.unitY = unitY;
+        return scale;
+    };
+    if (TImage3D *const volume = VolumeOf(image))
+        return volume->TakeScale(calibrated(*volume), z);
+    for (TImage *each : WithItsStack(image))
+        each->TakeScale(calibrated(*each));
     if (TImageStack *const stack = StackOf(image))
         stack->zStep = z;
 }
@@ -112,19 +113,16 @@ void SetProperties(TImage &image, const TImageProperties &properties)
         Rename(image, properties.name);
     const bool keepsUnit = properties.unit == old.unit && properties.foreignUnit == old.foreignUnit;
     const auto scale = [](const TImageProperties &p) { return std::tuple(p.samplingX, p.samplingY, p.samplingZ); };
-    const bool isCalibrated = !keepsUnit || scale(properties) != scale(old);
-    if (isCalibrated)
+    if (!keepsUnit || scale(properties) != scale(old))
         Calibrate(image, properties, keepsUnit);
     for (TImage *each : WithItsStack(image))
         each->adjustSize = properties.adjustSize;
     if (properties.realSpace != old.realSpace)
         ChangeSpace(image, properties);
 
-    image.modified = true;
+    image.SetModified(true);
     image.frameChanged = image.frameChanged || image.PictureSize() != size;
     image.Update();
-    if (isCalibrated)
-        NotifyScaleChange(image);
     RefreshImageControl(&image);
 }
 
@@ -143,16 +141,12 @@ void SetScale(TImage &image, double x, double y, const TImageProperties &unit)
 
 void SetAxisAngle(TImage &image, float degrees)
 {
-    for (TImage *each : WithItsStack(image))
-        each->axisAngle = degrees;
+    const auto turned = [degrees](TImageScale scale) {
+        scale.axisAngle = degrees;
+        return scale;
+    };
     if (TImage3D *const volume = VolumeOf(image))
-        volume->axisAngle = degrees;
-}
-
-void NotifyScaleChange(TImage &image)
-{
-    if (!image.widget)
-        return;
-    image.SetModified(true);
-    image.widget->ScaleChanged();
+        return volume->TakeScale(turned(*volume), volume->samplingZ);
+    for (TImage *each : WithItsStack(image))
+        each->TakeScale(turned(*each));
 }

@@ -30,7 +30,3 @@ void SetProperties(TImage &image, const TImageProperties &properties);
 void SetScale(TImage &image, double x, double y, const TImageProperties &unit);
 /// Between the axes, also of all images of its stack or volume, whose file has one angle.
 void SetAxisAngle(TImage &image, float degrees);
-
-/// After a shown image got another scale, which is a change to save: its linked transform, or the source of that,
-/// takes the reciprocal one, and profiles and rulers follow.
-void NotifyScaleChange(TImage &image);

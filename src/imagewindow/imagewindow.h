@@ -39,7 +39,7 @@ public:
     void SetShownImage(TImage *newImage) override;
     void ImageRenamed() override;
     void Redraw() override;
-    void ScaleChanged() override; ///< also the shape of the pixels, and that of a linked image
+    void CalibrationChanged() override; ///< also the shape of the pixels, and that of a linked image
     bool IsModified() override;
     void SetModified(bool isModified) override;
     bool LosesChanges() override;

@@ -160,7 +160,7 @@ void TImageWindow::EndSharedScale()
     mLinked = nullptr;
 }
 
-void TImageWindow::ScaleChanged()
+void TImageWindow::CalibrationChanged()
 {
     if (image->PlaceAt({xOffset, yOffset}, zoom).toRect() != imageRect) // the pixels have another shape
         FitWindowToImage();
@@ -197,8 +197,7 @@ void TImageWindow::TakeScaleOf(const TImage &linked)
     const TImageProperties given = PropertiesOf(scale);
     if (!HaveOneScale(given, PropertiesOf(*image)))
         SetScale(*image, given.samplingX, given.samplingY, given);
-    else if (!hasAngle)
-        NotifyScaleChange(*image);
+    image->ShowNews();
 }
 
 void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
@@ -208,6 +207,8 @@ void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
     if (mLinkedSource) {
         if (EndBrokenLink())
             return;
+        if (!transform->InRealSpace()) // of an image that has taken the place of the masked one
+            return EndFollowing();
         mLinkedSource->ShowFiltered(transform->array);
         return image->ShowNewValues();
     }
@@ -216,7 +217,7 @@ void TImageWindow::TakeTransform(TImage *transform, TObjectView *sender)
     image->returnsToReal = transform->returnsToReal;
     image->axisAngle = transform->axisAngle;
     if (!HaveOneScale(PropertiesOf(*transform), PropertiesOf(*image))) // else the digits stay that someone typed
-        image->TakeScale(*transform);
+        image->TImageScale::TakeScale(*transform);
     image->ValuesChanged();
     image->ShowNewValues();
     // That of a larger part may have grown over its source.

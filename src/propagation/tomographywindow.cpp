@@ -489,12 +489,8 @@ void TBackPropagateTomographyWindow::BackPropagate()
     mModulusStrip->Cut({}, 0, 0);
     mPhaseStrip->Cut({}, 0, 0);
     mModulus = mPhase = {};
-    if (mWave->unitCode == kPixels) {
-        mWave->unitCode = kAngstrom;
-        mWave->samplingX = float(x);
-        mWave->samplingY = float(y);
-        mWave->UpdateUnitStrings();
-    }
+    if (mWave->unitCode == kPixels)
+        mWave->SetCalibration(x, y, kAngstrom);
     const bool dropsNegativePhase = IsChecked(kThresholdPhase);
     TWaveVolumes volumes = BackPropagateWave(*mWave, planes, float(kV), float(x), float(y), dropsNegativePhase);
     if (!volumes.modulus)

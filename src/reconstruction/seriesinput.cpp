@@ -63,6 +63,7 @@ std::tuple<QString, int, int> ImagesOf(const TReconstructionSetup &setup)
 void TurnIntoAngstrom(TImage &image)
 {
     const float x = 10 * image.samplingX, y = 10 * image.samplingY;
+    const bool wasModified = image.IsModified();
     if (TImage3D *const volume = VolumeOf(image)) {
         volume->SetSampling(x, y, 10 * volume->samplingZ);
         volume->SetUnitCode(kAngstrom);
@@ -70,8 +71,7 @@ void TurnIntoAngstrom(TImage &image)
         for (TObject *const member : *StackOf(image))
             static_cast<TStackImage *>(member)->SetCalibration(x, y, kAngstrom);
     }
-    if (image.widget)
-        image.widget->ScaleChanged();
+    image.SetModified(wasModified); // the pixels are as large as before
 }
 
 } // namespace

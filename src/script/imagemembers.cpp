@@ -898,7 +898,7 @@ const TScriptMember<TImage> kMembers[] = {
          if (!std::isfinite(degrees))
              throw TScriptException{"The angle between the axes must be a number"};
          SetAxisAngle(image, degrees);
-         NotifyScaleChange(image);
+         image.ShowNews();
      }},
     {"setimagespace", Code("sspc"),
      "\tvoid setimagespace(number space) - "

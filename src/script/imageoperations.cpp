@@ -1,6 +1,5 @@
 #include "script/imageoperations.h"
 
-#include "imagewindow/imageproperties.h"
 #include "processing/filters.h"
 #include "processing/geometry.h"
 #include "script/evaluator.h"
@@ -34,22 +33,30 @@ void TakeLog(TImage &image)
     LogRaise(image.Log());
 }
 
+void Calibrate(TImage &image, const TImageScale &scale)
+{
+    image.TakeScale(scale);
+    image.ShowNews();
+}
+
 void SetPixelSize(TImage &image, float x, float y)
 {
     if (!(x > 0 && y > 0) || std::isinf(x) || std::isinf(y))
         throw TScriptException{"The size of a pixel must be a number above 0"};
-    image.samplingX = x;
-    image.samplingY = y;
-    NotifyScaleChange(image);
+    TImageScale scale = image;
+    scale.samplingX = x;
+    scale.samplingY = y;
+    Calibrate(image, scale);
 }
 
 void SetUnit(TImage &image, int code)
 {
     if (code < kPixels || code > kPerElectronVolt)
         ScriptError("Units are numbers from 0 to 7");
-    image.unitCode = code;
-    image.UpdateUnitStrings();
-    NotifyScaleChange(image);
+    TImageScale scale = image;
+    scale.unitCode = code;
+    scale.UpdateUnitStrings();
+    Calibrate(image, scale);
 }
 
 TImageOperation Ceiling(TScriptArguments &arguments)

@@ -24,6 +24,8 @@ TImageOperation ReadOperation(TScriptArguments &arguments)
         return operation;
 }
 
+/// A script may ask a linked image for its scale next.
+void Calibrate(TImage &image, const TImageScale &scale);
 // Also for built-in functions, which fail when it isn't possible.
 void SetPixelSize(TImage &image, float x, float y);
 void SetUnit(TImage &image, int code);

@@ -505,8 +505,8 @@ void Finish(TImageStack &stack, int rules)
             DropDrawnObjects(*stack.currentImage);
         stack.Show();
     }
-    if (stack.currentImage && !stack.currentImage->followed)
-        stack.currentImage->ShowNewValues();
+    if (stack.currentImage)
+        stack.currentImage->ShowNews();
     if (rules & kSaysIdle)
         PrintToLog("Idle");
 }

@@ -1,7 +1,9 @@
+#include "aberrations/analysiswindow.h"
 #include "app/windowopeners.h"
 #include "core/host.h"
 #include "core/job.h"
 #include "displayobjects/linetrace.h"
+#include "displayobjects/peaklist.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/imagecontrolwindow.h"
@@ -70,17 +72,45 @@ TObjectView *OpenWave()
     return window;
 }
 
-/// The pane of a window that filters volumes.
+TRef<TImage3D> NewVolume()
+{
+    auto volume = TRef<TImage3D>::Adopt(new TImage3D(kSide, kSide, 5, TArray::kReal));
+    for (int i = 0; i < volume->voxels.count; ++i)
+        volume->voxels.Write()[i] = float(i % 97);
+    volume->SetSampling(0.2f, 0.2f, 1);
+    volume->SetUnitCode(kAngstrom);
+    return volume;
+}
+
 TObjectView *OpenVolume()
 {
-    TImage3D volume(kSide, kSide, 5, TArray::kReal);
-    for (int i = 0; i < volume.voxels.count; ++i)
-        volume.voxels.Write()[i] = float(i % 97);
-    volume.SetSampling(0.2f, 0.2f, 1);
-    volume.SetUnitCode(kAngstrom);
-    auto *const window = new TBackPropagateTomographyWindow(volume);
+    const TRef<TImage3D> volume = NewVolume();
+    volume->Show();
+    TImageWindow *const window = WaitFor(volume->widget);
+    window->SetSelectionRect({0, 0, kSide, kSide});
+    return window;
+}
+
+/// The pane of a window that filters volumes.
+TObjectView *OpenTomography()
+{
+    auto *const window = new TBackPropagateTomographyWindow(*NewVolume());
     window->show();
     return window->findChild<TBackPropagateTomographyWidget *>();
+}
+
+/// The pane of a window that analyses waves.
+TObjectView *OpenAnalysis()
+{
+    TImage wave(kSide, kSide, nullptr, 90, kComplex64);
+    wave.AssignComplexConstant({1, 0.5f});
+    wave.SetPixelValue(20, 30, {2, 1});
+    TPeakList peaks;
+    peaks.AddPeak({20, 30, 1});
+    auto *const window = new TAnalyzeAberrationWindow(wave, &peaks, {});
+    window->show();
+    QTest::qWaitForWindowExposed(window);
+    return dynamic_cast<TObjectView *>(window->CommandView());
 }
 
 void RunCommand(TObjectView &view, const char *command)
@@ -156,6 +186,11 @@ void TFollowersTest::Watch(TObjectView &view)
     QCoreApplication::processEvents();
 }
 
+QString ScaleText(const TImage &image)
+{
+    return QString("%1 %2").arg(double(image.samplingX)).arg(image.unitX);
+}
+
 /// Of the profile, the transform, Image Control and Info.
 QStringList TFollowersTest::Told() const
 {
@@ -163,7 +198,10 @@ QStringList TFollowersTest::Told() const
     const auto label = [&](const char *name) { return mHost->control.findChild<QLabel *>(name)->text(); };
     return {QString::number(TImage(*profile).Sum()),
             mTransform ? QString::number(mTransform->image->GetModulusAt(7, 9)) : QString(),
-            label("minValue") + " to " + label("maxValue"), mHost->readOut};
+            label("minValue") + " to " + label("maxValue"),
+            mHost->readOut,
+            ScaleText(*profile),
+            mTransform ? ScaleText(*mTransform->image) : QString()};
 }
 
 QStringList TFollowersTest::Truth() const
@@ -179,12 +217,16 @@ QStringList TFollowersTest::Truth() const
     const QString told = mHost->readOut;
     if (shown.isComplex && dynamic_cast<TImageWindow *>(mView))
         ShowInfoComplexValue(x, y, {shown.ValueAt(x, y), shown.ImagAt(x, y)}, shown.complexDisplayMode);
+    else if (shown.isComplex)
+        ShowInfoComplexPixelValue(x, y, shown.GetModulusAt(x, y), shown.PhaseAt(x, y));
     else
         ShowInfoPixelValue(x, y, shown.GetModulusAt(x, y));
-    const QString readOut = std::exchange(mHost->readOut, told);
+    const QString readOut = std::exchange(mHost->readOut, told), scale = ScaleText(shown);
 
     shown.FFT();
-    return {sum, mTransform ? QString::number(shown.GetModulusAt(7, 9)) : QString(), range, readOut};
+    return {sum,   mTransform ? QString::number(shown.GetModulusAt(7, 9)) : QString(),
+            range, readOut,
+            scale, mTransform ? ScaleText(shown) : QString()};
 }
 
 /// Who changes the values while what runs.
@@ -229,6 +271,10 @@ void TFollowersTest::tellWhatIsShown_data()
     for (const char *const script : {"%1 += 1", "%1.conjugate()", "%1[0 : 64, 0 : 64] = 3"})
         add(script, OpenWave, RunOn(script));
 
+    for (const char *const script : {"%1.sin()", "%1.setvoxel(20, 30, 0, 7)", "%1[20, 30, 0] = 7",
+                                     "%1[0 : 64, 0 : 64, 0 : 3] = 3", "%1.setimage(%1.getimage(2), 0)"})
+        add(script, OpenVolume, RunOn(script));
+
     add("Apply Aberrations", OpenWave, [](TObjectView &view) {
         AcceptDialog();
         RunCommand(view, "doAberrationCorrection");
@@ -236,9 +282,21 @@ void TFollowersTest::tellWhatIsShown_data()
         window->findChild<QDoubleSpinBox *>("focusShiftMagnitude")->setValue(30);
         window->findChild<QAbstractButton *>("applyPhasePlate")->click();
     });
-    addAlways("next plane", OpenVolume, [](TObjectView &view) { QTest::keyClick(view.Widget(), Qt::Key_Right); });
+    add("sampling for Aberration Correction", OpenWave, [](TObjectView &view) {
+        AcceptDialog({{"sampling", "0.15"}});
+        RunCommand(view, "doAberrationCorrection");
+    });
+    add("calibration of an analysis", OpenAnalysis, [](TObjectView &view) {
+        view.Widget()->window()->findChild<QLineEdit *>("calibration")->setText("0.15");
+        view.Widget()->window()->findChild<QAbstractButton *>("createSymmetrizedWave")->click();
+    });
+    addAlways("Image Info in a pane", OpenAnalysis, [](TObjectView &view) {
+        AcceptDialog({{"calibrationX", "0.3"}});
+        view.ShownImage()->EditProperties();
+    });
+    addAlways("next plane", OpenTomography, [](TObjectView &view) { QTest::keyClick(view.Widget(), Qt::Key_Right); });
     for (const char *const button : {"squareModulus", "applyWilsonFilter"})
-        add(button, OpenVolume,
+        add(button, OpenTomography,
             [button](TObjectView &view) { view.Widget()->window()->findChild<QAbstractButton *>(button)->click(); });
 }
 
@@ -261,7 +319,7 @@ void TFollowersTest::tellWhatIsShown()
             job.emplace();
     }
     QTRY_COMPARE(Told(), Truth());
-    QVERIFY(Truth()[0] != before[0]);
+    QVERIFY(Truth() != before);
 }
 
 void TFollowersTest::stayWithTheImageInFront()

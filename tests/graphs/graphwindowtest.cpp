@@ -509,7 +509,7 @@ private slots:
         graph->plot.ShowAllData();
         QCOMPARE(graph->plot.yAxis.max, 1e7);
         spectrum->SetCalibration(1, 1, kNanometre); // other curves may have a peak there
-        NotifyScaleChange(*spectrum);
+        spectrum->ShowNews();
         QVERIFY(graph->plot.yAxis.max > 1e7);
 
         TImageControlWindow control;
@@ -573,15 +573,15 @@ private slots:
         lattice->VectorsChanged();
         graph->plot.MoveCursor(20);
         image->SetCalibration(0.2, 0.2, kNanometre);
-        NotifyScaleChange(*image);
+        image->ShowNews();
         QCOMPARE(float(lattice->origin.x), 2.0f);
         QCOMPARE(float(lattice->spanU.x), 1.2f);
         QCOMPARE(float(ruler->firstX), 4.0f);
         QCOMPARE(float(ruler->Length()), 6.0f);
         QCOMPARE(ruler->GetInfoText(), QString("Ruler:\nL=6.000 nm(30.0 Px)"));
         QVERIFY(std::abs(graph->plot.xAxis.max - 19.8) < 1e-3);
-        SetImageUnitStrings(*image, "mrad");
-        NotifyScaleChange(*image);
+        image->TakeScale(WithUnit(*image, "mrad"));
+        image->ShowNews();
         QCOMPARE(graph->plot.XUnit(), QString("mrad"));
     }
 

@@ -58,7 +58,7 @@ private slots:
         QCOMPARE(ramp->samplingX, 0.3268f);
 
         // A unit that isn't offered stays until another one is chosen.
-        SetImageUnitStrings(*ramp, "mrad");
+        ramp->TakeScale(WithUnit(*ramp, "mrad"));
         QVERIFY(run({{"calibratedLength", "20"}}));
         QCOMPARE(ramp->unitX, QString("mrad"));
         QVERIFY(run({{"pixel", {}}}));

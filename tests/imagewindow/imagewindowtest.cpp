@@ -553,7 +553,7 @@ private slots:
         TImageProperties properties = PropertiesOf(*source);
         properties.samplingX = properties.samplingY = 0.25f;
         SetProperties(*source, properties);
-        QCOMPARE(linked->image->samplingX, 1 / (100 * 0.25f));
+        QTRY_COMPARE(linked->image->samplingX, 1 / (100 * 0.25f));
         SetCurrentTool(kRectangleSelectionTool);
         Drag(window, {20, 150}, {50, 180});
         QVERIFY(sumIsOf({20, 150, 50, 180}));
@@ -604,7 +604,7 @@ private slots:
         properties.samplingY = 10 / height / sine;
         properties.unit = kPerNanometre;
         SetProperties(*transform, properties);
-        QCOMPARE(window->image->samplingX, 0.1f);
+        QTRY_COMPARE(window->image->samplingX, 0.1f);
         QCOMPARE(window->image->samplingY, 0.1f);
         QCOMPARE(window->image->unitX, QString("nm"));
         QVERIFY(window->IsModified());
@@ -618,17 +618,17 @@ private slots:
             QCOMPARE(transform->samplingX, 0.2f);
         }
 
-        SetImageUnitStrings(*window->image, "mrad");
-        NotifyScaleChange(*window->image);
+        window->image->TakeScale(WithUnit(*window->image, "mrad"));
+        window->image->ShowNews();
         QCOMPARE(transform->unitX, QString("1/mrad"));
         transform->SetCalibration(1, 1, kPerAngstrom);
-        NotifyScaleChange(*transform);
+        transform->ShowNews();
         QCOMPARE(window->image->samplingX, 1 / sine / float(transform->width));
         QCOMPARE(window->image->unitX, QString("A"));
 
         // Not after the end of the link, nor when the other one has become something else.
         transform->IFFT(false);
-        NotifyScaleChange(*transform);
+        transform->ShowNews();
         QCOMPARE(window->image->unitX, QString("A"));
         transform->FFT();
         if (hasSelection)
@@ -636,7 +636,7 @@ private slots:
         else
             linked->close();
         transform->SetCalibration(1, 1, kPerNanometre);
-        NotifyScaleChange(*transform);
+        transform->ShowNews();
         QCOMPARE(window->image->unitX, QString("A"));
     }
 

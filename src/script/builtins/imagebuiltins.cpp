@@ -1,7 +1,6 @@
 #include "core/programstate.h"
 #include "documents/imagefunctions.h"
 #include "frame/windowlist.h"
-#include "imagewindow/imageproperties.h"
 #include "imagewindow/imagewindow.h"
 #include "script/builtins/builtin.h"
 #include "script/evaluator.h"
@@ -255,9 +254,9 @@ void SetCalibration(TScriptArguments &arguments)
     const float sampling = arguments.Number(1);
     SetPixelSize(image, sampling, sampling);
     if (arguments.Count() > 2) {
-        image.unitCode = kPixels; // the old unit doesn't fit the new number
-        SetImageUnitStrings(image, arguments.Text(2));
-        NotifyScaleChange(image);
+        TImageScale scale = image;
+        scale.unitCode = kPixels; // the old unit doesn't fit the new number
+        Calibrate(image, WithUnit(scale, arguments.Text(2)));
     }
 }
 
@@ -293,8 +292,7 @@ void SetUnitString(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to 'SetUnitString(image,string)'");
     TImage &image = arguments.ImageInPlace(0, "Argument %s to SetUnitString is not an image");
-    SetImageUnitStrings(image, arguments.Text(1));
-    NotifyScaleChange(image);
+    Calibrate(image, WithUnit(image, arguments.Text(1)));
 }
 
 // --- pixels
