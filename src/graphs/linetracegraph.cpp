@@ -28,13 +28,28 @@ void TLineTrace::ComputeProfile()
     PlaceAround(window, {widget->Widget()->mapToGlobal(bounds.topLeft()), bounds.size()});
 }
 
+/// A transform that follows its source is another one at each step of a selection or a stack: chosen axes, on which
+/// weak reflections are seen, hold for all of them.
+static bool FollowsSource(const TView *view)
+{
+    const auto *const window = dynamic_cast<const TObjectView *>(view);
+    return window && window->ListensTo(Code("Lfft")) && !window->ShownImage()->InRealSpace();
+}
+
 void TLineTrace::RespondToMessage(TMessage *message)
 {
     if (message->code != Code("chIM"))
         return;
     if (message->data)
         ownerObject = image = static_cast<TImage *>(message->data);
+    if (!graphWindow)
+        return ComputeProfile();
+    TPlot &plot = graphWindow->plot;
+    const TCurve before = plot.curves.front();
+    const QString unit = plot.XUnit();
     ComputeProfile();
-    if (graphWindow && !IsAltKeyDown())
-        graphWindow->plot.ResetAxes(); // other values
+    const TCurve &now = plot.curves.front();
+    const bool isOther = before.y != now.y ? !FollowsSource(widget) : before.x != now.x;
+    if ((isOther || plot.XUnit() != unit) && !IsAltKeyDown())
+        plot.ResetAxes();
 }

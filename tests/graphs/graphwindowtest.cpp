@@ -618,6 +618,46 @@ private slots:
         QTRY_VERIFY(shows(980, 1020));
     }
 
+    /// Until it shows something else; a transform that follows its source always does.
+    void aProfileKeepsChosenAxes()
+    {
+        const auto image = NewImage(128, 128, "Wave", [](int x, int y) { return 2 + std::cos(x * y); });
+        TImageWindow *const window = Open(image);
+        window->SetSelectionRect({0, 0, 64, 64});
+        window->RunCommand("doCommandLinked_Fourier_Transform");
+        TImageWindow *const transform = FrontImageWindow;
+        const auto keepsAxes = [](TLineTrace *trace, const std::function<void()> &change) {
+            TPlot &plot = trace->graphWindow->plot;
+            plot.ResetAxes();
+            plot.yAxis.Take(plot.yExtent.min, plot.yExtent.min + plot.yExtent.Span() / 2);
+            const TAxisRange chosen = plot.yAxis;
+            change();
+            QCoreApplication::processEvents();
+            return plot.yAxis == chosen;
+        };
+        std::vector<TLineTrace *> traces;
+        for (TImageWindow *const under : {window, transform}) {
+            auto *const trace = new TLineTrace(QPoint(), under->ShownImage());
+            under->AddDisplayObject(trace);
+            trace->imageStart = {4, 30};
+            trace->imageEnd = {60, 30};
+            QVERIFY(trace->IsValid());
+            traces.push_back(trace);
+        }
+        QVERIFY(keepsAxes(traces[0], [&] {
+            image->logScale = true;
+            image->UpdateDisplay();
+        }));
+        QVERIFY(!keepsAxes(traces[0], [&] { *image *= 1.1f; }));
+        QVERIFY(keepsAxes(traces[1], [&] { *image *= 1.1f; }));
+        QVERIFY(keepsAxes(traces[1], [&] {
+            window->SetSelectionRect({30, 30, 94, 94});
+            window->NotifySelectionChange();
+        }));
+        for (TLineTrace *const trace : traces)
+            QVERIFY(!keepsAxes(trace, [&] { image->SetCalibration(0.5 * double(image->samplingX), 1, kAngstrom); }));
+    }
+
     void stacksOfCurves()
     {
         const auto stack = TRef<TImageStack>::Adopt(new TImageStack);
