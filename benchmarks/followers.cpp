@@ -97,4 +97,11 @@ int main(int argc, char **argv)
                [] { RunScript("image a := getfrontimage(); for (int i = 0; i < 100000; i++) { a[i % 256, 7] = i }"); });
         small->InvalidateDisplay();
     }
+    Report("100,000 voxels of a shown volume", [] {
+        RunScript("image3d v(64, 64, 64); v.show(); for (int i = 0; i < 100000; i++) { v[i % 64, 7, 3] = i }");
+    });
+    Report("10,000 entries of a shown table", [] {
+        RunScript("image a(100, 100); createtablefromimage(a); image t := getfronttable(); "
+                  "for (int i = 0; i < 10000; i++) { settableentry(t, i % 100 + 1, 7, i) }");
+    });
 }

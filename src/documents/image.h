@@ -157,6 +157,7 @@ public:
     /// that show how they go on.
     void ShowNewValues();
     void ShowNews(); ///< the same for what is new, also for a scale alone
+    void ShowSoon(); ///< the same with the next events, also for what a running job has changed
 
     bool InRealSpace() const { return !array.fourierOrder; }
     void SetRealSpace(bool inRealSpace); ///< moves the pixels, so that the picture stays

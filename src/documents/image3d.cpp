@@ -152,7 +152,7 @@ TImage3D::~TImage3D()
 void TImage3D::TakeVoxels(TArray3D newVoxels)
 {
     voxels = std::move(newVoxels);
-    UpdateSectionImage();
+    ContentChanged();
 }
 
 void TImage3D::TakeCalibration(const TImage3D &source)
@@ -188,7 +188,7 @@ TImage3D &TImage3D::operator=(const TImage &image)
     const bool fits = image.array.width == nx && image.array.height == ny;
     voxels = image.array; // refuses another size, and says so
     if (fits)
-        UpdateSectionImage();
+        ContentChanged();
     return *this;
 }
 
@@ -213,7 +213,7 @@ void TImage3D::Combine(const TImage3D &other, TArray3D &(TArray3D::*operation)(c
     } else {
         (voxels.*operation)(other.voxels);
     }
-    UpdateSectionImage();
+    ContentChanged();
 }
 
 TImage3D &TImage3D::operator+=(const TImage3D &other)
@@ -359,7 +359,7 @@ void TImage3D::CalibrateSection()
     mSectionImage->TakeScale(*this);
 }
 
-void TImage3D::UpdateSectionImage()
+void TImage3D::ContentChanged()
 {
     KeepSectionValues();
     if (nz != 0 && nz != voxels.nz) // made of several sections each
@@ -375,6 +375,15 @@ void TImage3D::UpdateSectionImage()
         return;
     AttachSection();
     mSectionImage->ContentChanged();
+}
+
+void TImage3D::ValuesChanged()
+{
+    if (mSectionImage && !mSectionImage->array.data.SharesWith(voxels.data))
+        return ContentChanged(); // it doesn't look at the voxels any more
+    modified = true;
+    if (mSectionImage)
+        mSectionImage->ValuesChanged();
 }
 
 void TImage3D::SetSection(int z)
@@ -448,7 +457,7 @@ void TImage3D::SetVoxelCentred(float x, float y, float z, std::complex<float> va
 void TImage3D::MakeComplex()
 {
     voxels.MakeComplex();
-    UpdateSectionImage();
+    ContentChanged();
 }
 
 void TImage3D::Draw(QPainter *painter)

@@ -13,7 +13,7 @@ class TImageStack;
 struct TPeak3D;
 
 /// The volume document. It is shown through its section image, which looks into
-/// the voxels: whoever changes or replaces them calls UpdateSectionImage.
+/// the voxels. Whoever changes them calls ContentChanged or ValuesChanged, and that is all.
 /// Reference-counted; owns voxels, section image, hit counts and peak list.
 ///
 /// The section image is made when someone asks for it: until then copies of the
@@ -57,9 +57,10 @@ public:
     /// The image of the current section, a part of this volume; the same one as
     /// long as the volume lives. None without voxels.
     TSectionImage *SectionImage();
-    /// After every change of voxels: size, kind and calibration follow, the section
-    /// image looks at the voxels that there are now, and its window is repainted.
-    void UpdateSectionImage();
+    /// After every change of voxels: size, kind and calibration follow, and the section
+    /// image, with all views of it, shows the voxels that there are now.
+    void ContentChanged();
+    void ValuesChanged();   ///< a quick form for voxels that were written in their place
     void SetSection(int z); ///< shows it; others than 0 … nz − 1 change nothing
     void StepSection(int step); ///< by the arrow keys: wraps around and tells everyone
     TRef<TImage> GetSection(int z) const; ///< a new image with the scale of all; none outside the volume

@@ -619,6 +619,13 @@ void TImage::TakeScale(const TImageScale &source)
         TJobGuard::WhenDone(widget->Widget(), [view = widget] { ShowNewsIn(*view); });
 }
 
+void TImage::ShowSoon()
+{
+    if (widget && !followed && std::exchange(mWaitsForJob, false))
+        QMetaObject::invokeMethod(
+            widget->Widget(), [view = widget] { ShowNewsIn(*view); }, Qt::QueuedConnection);
+}
+
 void TImage::ShowNewValues()
 {
     if (!widget)

@@ -69,7 +69,7 @@ void ChangeSpace(TImage &image, const TImageProperties &properties)
 {
     if (TImage3D *const volume = VolumeOf(image)) {
         volume->voxels.fourierOrder = !properties.realSpace;
-        volume->UpdateSectionImage();
+        volume->ContentChanged();
         return;
     }
     const TDeclaredSpace space{bool(properties.realSpace), properties.fourierOrder};

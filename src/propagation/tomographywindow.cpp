@@ -544,7 +544,7 @@ void TBackPropagateTomographyWindow::SquareModulus()
         SetText(id, LimitText(mSquared ? std::sqrt(limit) : limit * limit));
     }
     mSquared = !mSquared;
-    mModulus->UpdateSectionImage();
+    mModulus->ContentChanged();
     ModulusChanged();
     ShowModulusRange(false);
 }

@@ -21,7 +21,7 @@ TRef<TImage3D> NewPlanes(const TImage &wave, int planes, const char *contents)
         auto volume = TRef<TImage3D>::Adopt(new TImage3D(0, 0, 0, TArray::kReal));
         volume->voxels = TArray3D::Unfilled(wave.width, wave.height, planes, TArray::kReal);
         volume->axisAngle = wave.axisAngle;
-        volume->UpdateSectionImage();
+        volume->ContentChanged();
         return volume;
     } catch (const std::bad_alloc &) {
         ShowMessage(QString::asprintf("Out of Memory. Trying to allocate 3D Volume of size %d by %d by %d for the "
@@ -75,7 +75,7 @@ void ZeroModulusWherePhaseNegative(TImage3D &modulus, const TImage3D &phase)
     ForEachElement(modulus.voxels.count, [moduli = modulus.voxels.Write(), phases = phase.voxels.Read()](qint64 i) {
         moduli[i] = phases[i] < kBelowZero ? 0 : moduli[i];
     });
-    modulus.UpdateSectionImage();
+    modulus.ContentChanged();
 }
 
 void ApplyWilsonFilter(TImage3D &modulus, double highest, double samplingX, double samplingY)
@@ -99,5 +99,5 @@ void ApplyWilsonFilter(TImage3D &modulus, double highest, double samplingX, doub
             spectrum[i] *= weights[i / 2];
         FFTSpectrumToReal(spectrum.data(), plane, width, height, 1 / float(count));
     });
-    modulus.UpdateSectionImage();
+    modulus.ContentChanged();
 }

@@ -7,7 +7,6 @@
 #include "fileformats/imagesave.h"
 #include "script/evaluator.h"
 #include "script/imagevalues.h"
-#include "script/refresh.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -211,7 +210,6 @@ TRef<TImage3D> TScriptArguments::CopyOfVolume(int i, const char *wrongType, cons
 
 TScriptVariable &TScriptArguments::InPlace(int i)
 {
-    RefreshWaiting();
     TScriptVariable &value = (*this)[i];
     return value.referent ? *value.referent : value;
 }

@@ -270,7 +270,7 @@ void FillVolume(const TScriptVariable &target, const TScriptVariable &value)
     } else {
         volume->voxels.Fill(VariableToNumber(value));
     }
-    volume->UpdateSectionImage();
+    volume->ContentChanged();
     RefreshObject(target);
 }
 

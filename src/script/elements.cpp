@@ -148,7 +148,7 @@ void StorePart(TImage &image, const IRect &rect, const TScriptVariable &value)
     if (isTransform)
         image.array.ShiftQuadrants();
     image.ValuesChanged();
-    RefreshLater(image);
+    RefreshSoon(image);
 }
 
 /// For transforms, whose parts are read and stored as they are shown.
@@ -192,7 +192,9 @@ void StorePart(TImage3D &volume, const VoxelBox &box, const TScriptVariable &val
                       return volume.voxels.GetVoxelPtr(box.x0, box.y0 + row % height, box.z0 + row / height);
                   });
     }
-    RefreshLater(volume);
+    volume.ValuesChanged();
+    if (volume.widget)
+        RefreshSoon(*volume.SectionImage());
 }
 
 [[noreturn]] void FailWithoutElements(const TScriptVariable &variable)
@@ -299,7 +301,7 @@ void StoreElements(TScriptVariable &variable, const TIndexes &indexes, const TSc
         CheckVoxel(*volume, indexes);
         Put(VariableToComplex(value), volume->voxels.GetVoxelPtr(indexes.at[0], indexes.at[1], indexes.at[2]),
             volume->isComplex);
-        VoxelChanged(*volume);
+        volume->ValuesChanged();
     } else if (TImageStack *const stack = variable.Stack()) {
         if (indexes.count == 6)
             ScriptError("Cannot assign a sub-volume of an imagestack");

@@ -74,7 +74,7 @@ void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
             image->Pow(float(power));
         } else {
             base.Volume()->voxels.Pow(float(power));
-            base.Volume()->UpdateSectionImage();
+            base.Volume()->ContentChanged();
         }
     }
 }

@@ -12,8 +12,6 @@
 #include "volumes/volumegeometry.h"
 #include "volumes/volumeparts.h"
 
-#include <tuple>
-
 namespace {
 
 /// Flags of the members.
@@ -163,7 +161,7 @@ void SetVoxel(TImage3D &volume, TScriptArguments &arguments)
         volume.voxels.SetVoxelComplex(x, y, z, arguments.Number(3));
     else if (value.IsNumber())
         volume.voxels.SetVoxel(x, y, z, arguments.Number(3));
-    VoxelChanged(volume);
+    volume.ValuesChanged();
 }
 
 // ---- sections and peaks
@@ -220,15 +218,13 @@ void SetImage(TImage3D &volume, TScriptArguments &arguments)
         return WriteToLog("A complex image does not fit into a real volume, which has not changed\n");
     if (!volume.SetSectionData(image, z))
         return WriteToLog("The image does not fit into the volume, which has not changed\n");
-    const auto scale = [&volume] {
-        return std::tuple(volume.samplingX, volume.samplingY, volume.samplingZ, volume.unitX);
-    };
-    const auto before = scale();
     TakeScaleOf(volume, image);
-    if (z == volume.currentSection || scale() != before)
-        RefreshVoxels(volume);
+    if (z == volume.currentSection)
+        volume.ContentChanged();
     else
-        volume.modified = true; // the window shows another section
+        volume.modified = true;
+    if (volume.widget)
+        volume.SectionImage()->ShowNews();
 }
 
 void GetPeakList(TImage3D &volume, TScriptArguments &)
@@ -275,7 +271,7 @@ void SetImageSpace(TImage3D &volume, TScriptArguments &arguments)
         volume.voxels.ConvertToRealSpaceStorage();
     else
         volume.voxels.ConvertToReciprocalSpaceStorage();
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
 }
 
 void SetSurveyMode(TImage3D &volume, TScriptArguments &arguments)
@@ -481,9 +477,10 @@ void Refresh(TImage3D &volume, int rules)
 {
     if (!(rules & kRefresh))
         return;
+    volume.ContentChanged();
     if ((rules & kMoves) && volume.widget)
         DropDrawnObjects(*volume.SectionImage());
-    RefreshVoxels(volume);
+    RefreshShown(volume);
 }
 
 } // namespace

@@ -108,7 +108,7 @@ TScriptVariable NewFrom(const TScriptVariable &source, bool isComplex, bool cent
     volume->voxels = TArray3D::Unfilled(model.nx, model.ny, model.nz, kind);
     fillAll(volume->voxels);
     volume->voxels.fourierOrder = centred;
-    volume->UpdateSectionImage();
+    volume->ContentChanged();
     return volume;
 }
 
@@ -279,7 +279,7 @@ void FillByFormula(TScriptVariable &variable, int formula)
             return;
         TRef<TImage3D> volume = TRef<TImage3D>::Adopt(new TImage3D(width, height, depth, TArray::kReal));
         Fill(volume->voxels.Write(), formula, width, height, depth);
-        volume->UpdateSectionImage();
+        volume->ContentChanged();
         volume->SetTitle(TitleOf(formula));
         variable = TScriptVariable(std::move(volume));
         return;

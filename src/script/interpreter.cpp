@@ -8,7 +8,6 @@
 #include "core/report.h"
 #include "script/evaluator.h"
 #include "script/expressiontarget.h"
-#include "script/refresh.h"
 
 #include <new>
 
@@ -32,7 +31,6 @@ struct TRunGuard {
     }
     ~TRunGuard()
     {
-        RefreshAfterRun();
         ResetVariable(ScriptResult);
         ClearVariables();
         FreeProgressWindow();
@@ -85,7 +83,6 @@ bool RunScript(const QString &text)
     const TRunGuard run(text);
     try {
         Run();
-        RefreshWaiting();
         return true;
     } catch (const TScriptEnd &end) {
         return !end.failed;

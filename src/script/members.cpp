@@ -1,7 +1,6 @@
 #include "script/members.h"
 
 #include "script/evaluator.h"
-#include "script/refresh.h"
 
 #include <QScopeGuard>
 
@@ -90,8 +89,6 @@ bool IsImageMember(const QString &name)
 
 void CallMember(TScriptVariable &variable, const QString &member, TScriptVariable &result)
 {
-    if (variable.GetDocument())
-        RefreshWaiting();
     switch (variable.type) {
     case kComplexType:
         return Call(variable, ComplexMembers(), &variable.number, "", member, result);

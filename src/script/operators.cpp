@@ -194,7 +194,7 @@ void Changed(TImage &image)
 
 void Changed(TImage3D &volume)
 {
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
 }
 
 const char *SignOf(TOperation operation)

@@ -8,10 +8,6 @@
 
 #include <QCoreApplication>
 
-#include <algorithm>
-#include <utility>
-#include <vector>
-
 void RefreshObject(const TScriptVariable &value)
 {
     if (TImage3D *const volume = value.Volume())
@@ -43,91 +39,18 @@ void RefreshShown(TImage &image)
 
 void RefreshShown(TImage3D &volume)
 {
-    if (!volume.widget)
-        return;
-    volume.SetSection(volume.currentSection);
-    RefreshShown(*volume.SectionImage());
-}
-
-void RefreshVoxels(TImage3D &volume)
-{
-    volume.UpdateSectionImage();
     if (volume.widget)
         RefreshShown(*volume.SectionImage());
 }
 
-namespace {
-
-/// Those whose windows show older values.
-struct {
-    std::vector<TRef<TImage>> images;
-    std::vector<TRef<TImage3D>> volumes;
-} UntilEvents;
-std::vector<TRef<TImage3D>> UntilRunEnds;
-
-/// False when it is there already.
-template<typename T>
-bool AddOnce(std::vector<TRef<T>> &waiting, T &object)
+void RefreshSoon(TImage &image)
 {
-    if (std::any_of(waiting.begin(), waiting.end(), [&](const TRef<T> &other) { return other.Get() == &object; }))
-        return false;
-    // A loop may show one image after the other; those whose windows have closed needn't stay.
-    std::erase_if(waiting, [](const TRef<T> &other) { return !other->widget; });
-    waiting.emplace_back(&object);
-    return true;
-}
-
-template<typename T>
-void Wait(std::vector<TRef<T>> &waiting, T &object)
-{
-    if (AddOnce(waiting, object)) // such events come before the next painting
-        QMetaObject::invokeMethod(QCoreApplication::instance(), RefreshWaiting, Qt::QueuedConnection);
-}
-
-/// Whether values of other images follow: those of a linked transform, or of profiles. A script may read them next.
-bool HasFollowers(const TView &view)
-{
-    const TDisplayObjectList *const objects = view.DisplayObjects();
-    const bool isSection = view.ShownImage()->GetType() == Code("sect"); // linked by a selection only
-    return (!view.CanBeLinked() && !(isSection && !view.CurrentSelection()))
-           || (objects && objects->ContainsType(Code("trac")));
-}
-
-} // namespace
-
-void RefreshLater(TImage &image)
-{
-    if (!image.widget || HasFollowers(*image.widget))
-        return RefreshShown(image);
-    Wait(UntilEvents.images, image);
-}
-
-void RefreshLater(TImage3D &volume)
-{
-    if (!volume.widget || HasFollowers(*volume.widget))
-        return RefreshVoxels(volume);
-    Wait(UntilEvents.volumes, volume);
-}
-
-void RefreshWaiting()
-{
-    for (const TRef<TImage> &image : std::exchange(UntilEvents.images, {}))
-        RefreshShown(*image);
-    for (const TRef<TImage3D> &volume : std::exchange(UntilEvents.volumes, {}))
-        RefreshVoxels(*volume);
-}
-
-void VoxelChanged(TImage3D &volume)
-{
-    volume.modified = true;
-    if (volume.widget)
-        AddOnce(UntilRunEnds, volume);
-}
-
-void RefreshAfterRun()
-{
-    for (const TRef<TImage3D> &volume : std::exchange(UntilRunEnds, {}))
-        Wait(UntilEvents.volumes, *volume);
+    // Values of others follow: of a linked transform, or of profiles. The script may read them next.
+    const auto *const view = dynamic_cast<const TCommander *>(image.widget);
+    if (view && (view->HasListenerFor(Code("Lfft")) || view->HasListenerFor(Code("chIM"))))
+        image.ShowNews();
+    else
+        image.ShowSoon();
 }
 
 void FreeClosed(TWindow &window)

@@ -108,12 +108,12 @@ void FillFromProjection(TImage3D &volume, const TImage &image, float tilt, float
     if (image.isComplex != volume.voxels.isComplex)
         return;
     volume.voxels.fourierOrder = image.array.fourierOrder;
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
     if (image.InRealSpace())
         AddPicture(volume, image, Orientation(tilt, axis));
     else
         AddTransform(volume, image, Orientation(tilt, axis));
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
 }
 
 void EndFill(TImage3D &volume)
@@ -124,5 +124,5 @@ void EndFill(TImage3D &volume)
     counts.Floor(1); // voxels that nothing has reached keep their value
     volume.voxels /= counts;
     volume.hitCounts.reset();
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
 }

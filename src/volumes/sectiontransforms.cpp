@@ -15,7 +15,7 @@ void TakeSections(TImage3D &volume, TArray3D sections)
 {
     volume.voxels = std::move(sections);
     volume.axisAngle = 180 - volume.axisAngle;
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
 }
 
 } // namespace
@@ -49,7 +49,7 @@ void CentreSections(TImage3D &volume)
         section->SetRealSpace(true);
         volume.SetSectionData(*section, z);
     }
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
 }
 
 void TransformSectionsBack(TImage3D &volume, bool keepComplex)

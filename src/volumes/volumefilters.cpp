@@ -60,7 +60,7 @@ void FilterFrequencies(TImage3D &volume, const TWeight &weight)
     if (filtered.isComplex != volume.isComplex)
         return;
     volume.voxels = std::move(filtered);
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
 }
 
 /// A wave that lies at the cut-off stays, though both are rounded.

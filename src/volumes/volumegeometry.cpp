@@ -25,7 +25,7 @@ int Kind(const TArray3D &array)
 void TakeVoxels(TImage3D &volume, TArray3D voxels, double samplingX, double samplingY, double samplingZ)
 {
     volume.voxels = std::move(voxels);
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
     volume.SetSampling(float(samplingX), float(samplingY), float(samplingZ));
 }
 

@@ -17,7 +17,7 @@ void KeepPart(TImage3D &volume, int part)
     case kShowImaginary: volume.voxels.Imaginary(); break;
     }
     volume.returnsToReal = true;
-    volume.UpdateSectionImage();
+    volume.ContentChanged();
 }
 
 int ShownDepth(const TImage3D &volume)
@@ -43,6 +43,6 @@ TRef<TImage3D> ShownPart(TImage3D &volume)
     if (volume.isComplex)
         KeepPart(*part, volume.SectionImage()->complexDisplayMode);
     part->voxels.ConvertToRealSpaceStorage();
-    part->UpdateSectionImage();
+    part->ContentChanged();
     return part;
 }

@@ -12,7 +12,7 @@ void TImage3D::FFT()
     returnsToReal = isReal;
     axisAngle = 180 - axisAngle;
     ToggleReciprocalUnits();
-    UpdateSectionImage();
+    ContentChanged();
 }
 
 void TImage3D::IFFT(bool keepComplex)
@@ -23,5 +23,5 @@ void TImage3D::IFFT(bool keepComplex)
     returnsToReal = false;
     axisAngle = 180 - axisAngle;
     ToggleReciprocalUnits();
-    UpdateSectionImage();
+    ContentChanged();
 }

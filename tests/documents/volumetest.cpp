@@ -197,7 +197,7 @@ void TImage3DTest::sectionImageKeepsItsVolume()
     volume = nullptr;
     TImage3D *const kept = static_cast<TSectionImage *>(section.Get())->volume;
     kept->SetSection(4);
-    kept->UpdateSectionImage();
+    kept->ContentChanged();
     QCOMPARE(section->PixelValue(0, 0), 48.0f);
 
     const auto copy = TRef<TImage>::Adopt(static_cast<TImage *>(section->Clone()));
@@ -231,7 +231,7 @@ void TImage3DTest::sectionImageFollows()
     volume->SetSection(4);
     section->contrast = 2;
     volume->voxels = TArray3D(6, 2, 2, TArray::kComplex);
-    volume->UpdateSectionImage();
+    volume->ContentChanged();
     QCOMPARE(volume->SectionImage(), section);
     QCOMPARE(volume->currentSection, 1);
     QCOMPARE(section->width, 6);

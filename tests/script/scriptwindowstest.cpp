@@ -155,10 +155,10 @@ void TScriptWindowsTest::writesToPartsReachTheWindow()
     image->Show();
     const QString fill = "for (int i = 0; i < 8; i++) { A5[0 : 16, 2*i : 2*i + 2] = %1*i }";
     QVERIFY(RunScript(fill.arg(1)));
-    QCOMPARE(image->dataMax, 7.0f);
+    QTRY_COMPARE(image->dataMax, 7.0f);
     QCOMPARE(image->displayImage.pixelIndex(0, 15), 255);
     QVERIFY(RunScript(fill.arg(2) + "; setlimits(A5, 0, 28); A5[0 : 1, 0 : 1] = 28"));
-    QCOMPARE(image->dataMax, 28.0f);
+    QTRY_COMPARE(image->dataMax, 28.0f);
     QCOMPARE(image->displayImage.pixelIndex(0, 15), 128);
     QVERIFY(!RunScript("A5[0 : 1, 0 : 1] = 30; fail"));
     QTRY_COMPARE(image->dataMax, 30.0f);
@@ -177,7 +177,7 @@ void TScriptWindowsTest::writesToPartsReachTheWindow()
     volume->windowTag = 6;
     volume->Show();
     QVERIFY(RunScript("for (int z = 0; z < 4; z++) { A6[0 : 2, 0 : 2, z : z + 1] = z + 5 }"));
-    QCOMPARE(volume->SectionImage()->dataMax, volume->currentSection + 5.0f);
+    QTRY_COMPARE(volume->SectionImage()->dataMax, volume->currentSection + 5.0f);
     QVERIFY(RunScript("image a(4, 4, 9); for (int z = 0; z < 4; z++) { A6.setimage(a*(z + 1), z) }"));
     QCOMPARE(volume->SectionImage()->dataMax, 9.0f * (volume->currentSection + 1));
     QVERIFY(RunScript(QString("A6[0, 0, %1] = 99").arg(volume->currentSection)));

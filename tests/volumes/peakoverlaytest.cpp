@@ -54,7 +54,7 @@ void TPeakOverlayTest::marks()
     QVERIFY(colourAt(20, 20) != QColor(Qt::red));
     QCOMPARE(colourAt(60, 20), QColor(Qt::red));
     volume->voxels.ConvertToReciprocalSpaceStorage();
-    volume->UpdateSectionImage();
+    volume->ContentChanged();
     volume->SetSection(1); // which stands where 3 stood
     QCOMPARE(colourAt(60, 20), QColor(Qt::red));
     volume->showPeaks = false;

@@ -63,7 +63,7 @@ void ChangeCopy(TScriptArguments &arguments, const char *wrongType, TChange chan
         const bool wasComplex = volume->isComplex;
         change(volume->voxels);
         volume->returnsToReal = volume->returnsToReal || (wasComplex && !volume->voxels.isComplex);
-        volume->UpdateSectionImage();
+        volume->ContentChanged();
         ScriptResult = std::move(volume);
     } else {
         TRef<TImage> image = arguments.CopyOfImage(0, wrongType);

@@ -83,7 +83,7 @@ void SetTableEntry(TScriptArguments &arguments)
         value[0] = arguments.Number(3);
     }
     table.ValuesChanged();
-    RefreshShown(table);
+    RefreshSoon(table);
 }
 
 const TScriptBuiltin kBuiltins[] = {
