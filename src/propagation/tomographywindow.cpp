@@ -160,7 +160,7 @@ TBackPropagateTomographyWindow::TBackPropagateTomographyWindow()
     follow(kPropagateStart, &TBackPropagateTomographyWindow::startingPlaneEdited);
     follow(kPropagateEnd, &TBackPropagateTomographyWindow::endingPlaneEdited);
 
-    resize(1173, 881);
+    resize(QSize(1173, 881).expandedTo(sizeHint()));
     MoveIntoRoom(this);
     SetTitle("Back-Propagation of Exit Wave");
     SetupMenuCallBacks();

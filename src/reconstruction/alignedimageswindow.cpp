@@ -117,7 +117,6 @@ QWidget *TAlignedImagesWindow::MakeControls()
     connect(types, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int i) { mExportType = i + 1; });
 
     auto *const controls = new QWidget;
-    controls->setFixedWidth(240);
     auto *const column = new QVBoxLayout(controls);
     auto *const exports = new QGroupBox("Export Images");
     auto *const exportColumn = new QVBoxLayout(exports);
@@ -136,6 +135,7 @@ QWidget *TAlignedImagesWindow::MakeControls()
     column->addStretch();
     column->addWidget(Button("Save Aligned Images", "saveImages", [this] { saveImages(); }));
     column->addWidget(exports);
+    controls->setFixedWidth(std::max(240, controls->minimumSizeHint().width()));
     return controls;
 }
 

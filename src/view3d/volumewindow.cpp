@@ -104,7 +104,7 @@ TImage3DVolumeDisplayWindow::TImage3DVolumeDisplayWindow(const TRef<TImage3D> &v
     UseTable(0);
     SetTitle((volume->title.isEmpty() ? "untitled" : volume->title) + ": 3D Volume Display");
     SetupMenuCallBacks();
-    resize(1177, 840);
+    resize(QSize(1177, 840).expandedTo(sizeHint()));
 }
 
 /// The graph goes with the widgets, after what draws in it.
