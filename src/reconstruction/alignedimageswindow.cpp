@@ -144,6 +144,15 @@ TView *TAlignedImagesWindow::CommandView()
     return mView;
 }
 
+void TAlignedImagesWindow::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+        NotifyImageChanged(mView->ShownImage(), false);
+        ShowInfoOfObject(mView->ShownImage());
+    }
+    TWindow::changeEvent(event);
+}
+
 // --- looking through
 
 void TAlignedImagesWindow::ShowImage(int index)

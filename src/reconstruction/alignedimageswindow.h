@@ -34,6 +34,9 @@ public slots:
     void exportImages(); ///< as raw files of the chosen type
     void createMovie();
 
+protected:
+    void changeEvent(QEvent *event) override; ///< Info and Image Control follow the one in front
+
 private:
     QWidget *MakeControls();
     void ShowImage(int index);

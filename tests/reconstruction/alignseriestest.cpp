@@ -96,6 +96,7 @@ private slots:
         const auto name = [&] { return window->findChild<QLabel *>("imageName")->text(); };
         const auto press = [&](const char *button) { window->findChild<QPushButton *>(button)->click(); };
         QCOMPARE(name(), QString("sr_001.tif"));
+        QTRY_COMPARE(Recorded().changedImage, window->CommandView()->ShownImage());
         press("nextImage");
         QCOMPARE(name(), QString("sr_003.tif"));
         press("previousImage");
