@@ -44,7 +44,7 @@ public:
 
     /// Info tells the values at a place of the view, under the mouse.
     void ShowReadOut(const QPointF &place);
-    bool IsReadOut() const; ///< the last of all views
+    bool IsReadOut() const; ///< whether those that it tells are of this view
     /// They may be others now: it tells them again while it still tells of this view.
     void RefreshReadOut() const;
 
