@@ -534,9 +534,14 @@ void TMaskTest::panels()
     ring->panel->update(); // as a drag does
     QCOMPARE(ring->panel->findChild<QLineEdit *>("innerRadius")->text(), QString("4"));
 
+    const QFont font = QApplication::font();
+    QApplication::setFont({font.family(), 18});
     auto *lines = transform.Add<TLineMask>(kLineMaskTool);
     lines->SetLineDistance(100);
     lines->ShowOptions();
+    const auto *const distance = lines->panel->findChild<QLineEdit *>("lineDistance");
+    QVERIFY(distance->width() > distance->fontMetrics().horizontalAdvance("28.2843")); // with its first digit
+    QApplication::setFont(font);
     type(lines, "numLatticeVectorsV", "4");
     QCOMPARE(lines->lineDistance, 25.0f);
     QCOMPARE(lines->panel->findChild<QLineEdit *>("lineDistance")->text(), QString("25"));

@@ -16,9 +16,11 @@
 #include <QDialog>
 #include <QMenu>
 #include <QMenuBar>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QSpinBox>
 #include <QTimer>
+#include <QVBoxLayout>
 
 #include <algorithm>
 #include <initializer_list>
@@ -261,6 +263,19 @@ private slots:
         Turn(area.viewport(), box->mapTo(area.viewport(), {40, 5}), 0, 120);
         Turn(box, {40, 5}, -120);
         QCOMPARE(box->value(), 49);
+    }
+
+    /// On screens scaled to 150 % it may get a pixel less than it asks for.
+    void aFormNeedsNoBars()
+    {
+        auto *const content = new QWidget;
+        (new QVBoxLayout(content))->addWidget(new QPushButton("Row"));
+        QWidget window;
+        auto *const area = new TScrollArea(content, TScrollArea::kWhole);
+        area->setParent(&window);
+        area->resize(area->minimumSizeHint() - QSize(1, 1));
+        window.show();
+        QCOMPARE(QPoint(area->horizontalScrollBar()->maximum(), area->verticalScrollBar()->maximum()), QPoint());
     }
 
     void placesCascade()
