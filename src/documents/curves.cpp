@@ -570,7 +570,8 @@ TRef<TImage> JoinedCurves(const std::vector<const TImage *> &images)
     if (!HoldsX(kind) && (kind != TCurveKind::kSamples || sharesAxis)) {
         SetValues(*joined, JoinedSamples(images, width, height), first.displayType);
     } else {
-        SetValues(*joined, RowsOf(curves, kind == TCurveKind::kRowPairs), HoldsX(kind) ? first.displayType : int(kLines));
+        SetValues(*joined, RowsOf(curves, kind == TCurveKind::kRowPairs),
+                  HoldsX(kind) ? first.displayType : int(kLines));
         if (!HoldsX(kind))
             joined->complexDisplayMode = kShowImaginary;
     }
