@@ -34,6 +34,7 @@ public:
 protected:
     void fixup(QString &text) const override
     {
+        TBox::fixup(text);
         bool isNumber = false;
         text.toDouble(&isNumber);
         if (!isNumber)
@@ -53,7 +54,7 @@ protected:
     }
 
 private:
-    std::optional<decltype(std::declval<TBox>().value())> mBefore;
+    std::optional<decltype(TBox().value())> mBefore; ///< while somebody types
 };
 
 /// For whole numbers with arrows.

@@ -305,7 +305,8 @@ const TScriptBuiltin kBuiltins[] = {
      "\tRemoves peaks that lie within so many pixels of another one, of which one stays"},
     {"readpeaklist", 2, ReadPeaks,
      "image ReadPeakList([string fileName])\n"
-     "\tReads peaks from a text file: x, y and value in each line, perhaps below a line of titles"},
+     "\tReads peaks from a text file: x, y and value in each line, perhaps below a line of titles, or a saved\n"
+     "\ttable of fits"},
     {"savepeaks", 3, SavePeaks,
      "void SavePeaks(image source, string fileName [, number type = 1])\n"
      "\tWrites the peaks of an image on screen to a file: 1 text, 2 structure of atoms, 3 numbers of 32\n"
