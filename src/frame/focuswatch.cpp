@@ -5,7 +5,6 @@
 #include "frame/window.h"
 
 #include <QApplication>
-#include <QCursor>
 #include <QEvent>
 #include <QWindow>
 
@@ -27,26 +26,34 @@ bool IsOnScreen(const QWidget *window)
     return window && window->isVisible() && !window->isMinimized();
 }
 
+void Remember(QWidget &window)
+{
+    Stays.erase(std::remove_if(Stays.begin(), Stays.end(),
+                               [&](const TStay &stay) { return !stay.window || stay.window == &window; }),
+                Stays.end());
+    Stays.push_back({&window, qobject_cast<TWindow *>(&window) != nullptr});
+}
+
 /// Who closes a dialog may go on in a tool window, as with a number that he was typing there. A
 /// closed document leaves the keyboard to the next one.
-QWidget *PlaceBefore()
+QWidget *Heir()
 {
-    for (auto stay = Stays.rbegin(); stay != Stays.rend(); ++stay) {
+    for (auto stay = Stays.rbegin(); stay != Stays.rend() && !stay->isDocument; ++stay)
         if (IsOnScreen(stay->window))
             return stay->window;
-        if (stay->isDocument)
-            break;
-    }
     return TFocusWatch::LastDocument();
 }
 
-/// While a script prints, its log is raised quietly all the time, but a click there wants to copy.
 void GiveKeyboard(QWidget &clicked)
 {
-    auto *const document = qobject_cast<TWindow *>(&clicked);
     const QWindow *const handle = clicked.windowHandle();
-    if (document && handle && handle->flags().testFlag(Qt::WindowDoesNotAcceptFocus))
+    const bool refuses = handle && handle->flags().testFlag(Qt::WindowDoesNotAcceptFocus);
+    // While a script prints, its log is raised quietly all the time, but a click there wants to copy.
+    if (auto *const document = qobject_cast<TWindow *>(&clicked); document && refuses)
         document->bringToFront();
+    // The keyboard comes before the press of the mouse, and may have been handed on.
+    if (qobject_cast<TFloatingWindow *>(&clicked) && !refuses && !Stays.empty() && Stays.back().window != &clicked)
+        clicked.activateWindow();
 }
 
 } // namespace
@@ -55,46 +62,62 @@ TFocusWatch::TFocusWatch(QObject *application) : QObject(application)
 {
     mHandOn.setSingleShot(true);
     connect(&mHandOn, &QTimer::timeout, this, [this] {
-        // What the closed dialog has asked for may have opened by now.
-        if (qobject_cast<TWindow *>(mHeir) && IsOnScreen(FrontWindow))
-            mHeir = FrontWindow;
-        if (IsOnScreen(mHeir))
-            mHeir->activateWindow();
+        mSinceHandOn.start();
+        if (QWidget *const heir = Heir()) {
+            Remember(*heir);
+            heir->activateWindow();
+        }
     });
     application->installEventFilter(this);
 }
 
 bool TFocusWatch::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() == QEvent::MouseButtonPress) {
+    if (!watched->isWidgetType())
+        return false;
+    auto &widget = *static_cast<QWidget *>(watched);
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
         mHandOn.stop();
-        if (watched->isWidgetType())
-            GiveKeyboard(*static_cast<QWidget *>(watched)->window());
-    } else if (event->type() == QEvent::WindowActivate && watched == QApplication::activeWindow()) {
-        Activated(*static_cast<QWidget *>(watched));
+        mSinceHandOn.invalidate();
+        GiveKeyboard(*widget.window());
+        break;
+    case QEvent::WindowActivate:
+        if (&widget == QApplication::activeWindow())
+            Activated(widget);
+        break;
+    case QEvent::Show:
+        if ((widget.windowType() == Qt::Window || widget.windowType() == Qt::Dialog) && !event->spontaneous()
+            && !widget.testAttribute(Qt::WA_ShowWithoutActivating))
+            Remember(widget); // what a closed dialog has asked for
+        break;
+    case QEvent::Hide:
+        // Not while people type in another program.
+        if (widget.isWindow() && widget.windowHandle() && widget.windowHandle() == QGuiApplication::focusWindow())
+            mHandOn.start(0); // its document may close with it
+        break;
+    default:
+        break;
     }
     return false;
 }
 
 void TFocusWatch::Activated(QWidget &window)
 {
-    mHandOn.stop();
-    const bool hasClosed = !Stays.empty() && !IsOnScreen(Stays.back().window);
-    if (hasClosed && qobject_cast<TFloatingWindow *>(&window)) {
-        // The keyboard comes before the press of a mouse that asks for it.
-        constexpr int kLongest = 150; // ms
-        mHeir = PlaceBefore();
-        if (mHeir != &window)
-            mHandOn.start(window.frameGeometry().contains(QCursor::pos()) ? kLongest : 0);
-    }
-    Stays.erase(std::remove_if(Stays.begin(), Stays.end(),
-                               [&](const TStay &stay) { return !stay.window || stay.window == &window; }),
-                Stays.end());
-    Stays.push_back({&window, qobject_cast<TWindow *>(&window) != nullptr});
+    constexpr int kLongest = 100; // ms; then window managers have made their own choice
+    if (mHandOn.isActive())
+        return;
+    const bool isSettled = !mSinceHandOn.isValid() || mSinceHandOn.hasExpired(kLongest);
+    if (!isSettled && qobject_cast<TFloatingWindow *>(&window) && Heir() != &window)
+        mHandOn.start(0);
+    else
+        Remember(window);
 }
 
 TWindow *TFocusWatch::LastDocument()
 {
+    if (IsOnScreen(FrontWindow))
+        return FrontWindow;
     for (auto stay = Stays.rbegin(); stay != Stays.rend(); ++stay)
         if (auto *const document = qobject_cast<TWindow *>(stay->window.data()); IsOnScreen(document))
             return document;

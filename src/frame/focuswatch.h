@@ -1,7 +1,7 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QObject>
-#include <QPointer>
 #include <QTimer>
 #include <QWidget>
 
@@ -20,6 +20,6 @@ public:
 private:
     void Activated(QWidget &window);
 
-    QPointer<QWidget> mHeir; ///< of the keyboard
     QTimer mHandOn;
+    QElapsedTimer mSinceHandOn;
 };

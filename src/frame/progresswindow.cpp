@@ -33,12 +33,19 @@ QPushButton *TJobWindow::NewStopButton(const QString &text, const char *name)
     return button;
 }
 
+void TJobWindow::setVisible(bool visible)
+{
+    if (visible && !testAttribute(Qt::WA_Moved)) {
+        // Some window managers put what opens without the keyboard into a corner, unless it has a place already.
+        adjustSize();
+        move(AvailableScreenGeometry().center() - rect().center());
+    }
+    QDialog::setVisible(visible);
+}
+
 bool TJobWindow::event(QEvent *event)
 {
-    if (event->type() == QEvent::Show && !testAttribute(Qt::WA_Moved)) {
-        // Some window managers put what opens without the keyboard into a corner.
-        move(AvailableScreenGeometry().center() - rect().center());
-    } else if (event->type() == QEvent::WindowBlocked && (isVisible() || mReturn.isActive())) {
+    if (event->type() == QEvent::WindowBlocked && (isVisible() || mReturn.isActive())) {
         mSteppedAside = true;
         mReturn.stop();
         hide();

@@ -13,6 +13,7 @@ class QPushButton;
 class TJobWindow : public QDialog {
 public:
     explicit TJobWindow(QWidget *parent);
+    void setVisible(bool visible) override;
 
 protected:
     bool event(QEvent *event) override;

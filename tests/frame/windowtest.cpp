@@ -12,7 +12,6 @@
 #include "frame/window.h"
 #include "frame/windowlist.h"
 
-#include <QCursor>
 #include <QDialog>
 #include <QMenu>
 #include <QMenuBar>
@@ -146,10 +145,11 @@ private slots:
             window.hide();
             palette.activateWindow();
         };
-        QCursor::setPos(palette.geometry().bottomRight() + QPoint(200, 200));
-        QVERIFY(activate({&palette, &image, &script, &question}));
+        QVERIFY(activate({&image, &palette, &script, &question}));
         close(question);
         QTRY_COMPARE(QApplication::activeWindow(), &script);
+        QVERIFY(activate({&question})); // whether to save the script
+        question.hide();
         close(script);
         QTRY_COMPARE(QApplication::activeWindow(), &image);
 
@@ -167,12 +167,10 @@ private slots:
         close(question);
         QTest::qWait(kLonger);
         QCOMPARE(QApplication::activeWindow(), &palette);
-        QCursor::setPos(palette.geometry().center());
         QVERIFY(activate({&image, &question}));
         close(question);
-        QVERIFY(QTest::qWaitForWindowActive(&palette));
-        QApplication::processEvents(); // the press comes a little later
-        QTest::mouseClick(&palette, Qt::LeftButton);
+        QTRY_COMPARE(QApplication::activeWindow(), &image);
+        QTest::mouseClick(&palette, Qt::LeftButton); // comes a little later than the keyboard
         QTest::qWait(kLonger);
         QCOMPARE(QApplication::activeWindow(), &palette);
     }
