@@ -91,17 +91,23 @@ TValueRange TakeLogarithm(TArray &values, bool ofTransform, const TWriteOptions 
 }
 
 /// 16 bits hold most counts as they are, and all values on the scale that they have, unless the user
-/// wishes the logarithm.
+/// wishes the logarithm. What the rounding of floats leaves of a count is one: a normalized image may
+/// end at 254.99998.
 bool FitIntoCounts(TImage &image, TScale &scale, TWriteOptions &options)
 {
     constexpr int kLeast = 255, kTop = 65535;
+    constexpr float kRounding = 3e-7f;
     const bool isLogarithmic = image.logScale && image.IsLogarithmic(), wasComplex = image.isComplex,
                wasTransform = !image.InRealSpace();
     image.array = NumbersOf(image, kSaveTIFF16);
     image.ValuesChanged();
     TValueRange range = options.ofSeries.value_or(FiniteRange(image.array));
-    if (!wasComplex && !isLogarithmic && range.min >= 0 && range.max >= kLeast && range.max <= kTop)
+    const float rounding = kRounding * range.max;
+    const bool fits = range.min >= -rounding && range.max + rounding >= kLeast && range.max - rounding <= kTop;
+    if (!wasComplex && !isLogarithmic && fits) {
+        image.array *= 1 + kRounding; // before the decimals are cut
         return true;
+    }
     if (!Agrees("Display data", kTop, options))
         return false;
 

@@ -108,6 +108,9 @@ void TSaveTest::readBack_data()
         {0, 51, 255, 0, 0, 255}, to255);
     row("8 bits, moduli", kSaveTIFF8, pairs, {255, 255, 0, 63, 127, 191}, to255);
     row("16 bits that fit", kSaveTIFF16, {0, 1, 2, 300, 1000.9f, 65535}, {0, 1, 2, 300, 1000, 65535});
+    row("16 bits that rounding has left", kSaveTIFF16, {-1e-5f, 1, 2, 3, 99.99999f, 254.99998f},
+        {0, 1, 2, 3, 100, 255});
+    row("16 bits, nearly that many", kSaveTIFF16, {0, 50.75f, 101.5f, 152.25f, 203, 253.75f}, to16Bits, to65535);
     row("16 bits for small values", kSaveTIFF16, {0, 1, 2, 3, 4, 5}, to16Bits, to65535);
     row("16 bits for large values", kSaveTIFF16, {0, 20000, 40000, 60000, 80000, 100000}, to16Bits, to65535);
     row("16 bits for negative values", kSaveTIFF16, {-1000, 0, 1000, 2000, 3000, 4000}, to16Bits, to65535);
