@@ -102,6 +102,11 @@ void CheckTag(const TExpression &name, const TScriptVariable &image, const TScri
                    ": " + name.text + " is not declared");
 }
 
+/// Five places decide together which file the variable has behind "=". Operators make their result leave
+/// that of its operands (Forget). Whatever expression reads an image says so (TOldPixels::Use), which tells
+/// whether the new value is made of the old one. AssignVariable puts pixels into the document that the variable
+/// has, which keeps its file, or another document in its place. LetGoOfFile takes the file away where nothing
+/// of the old pixels is left, and TakeOrigin gives the variable the one that was opened.
 void Assign(const TExpression &expression, TScriptVariable &target, TScriptVariable &result)
 {
     TScriptVariable value;
