@@ -550,9 +550,10 @@ void StoreResult(TScriptVariable &target, TScriptVariable &value)
         if (value.IsNumber() && value.IsWhole())
             target = NumberText(value);
         else if (value.type == kNumberType)
-            target = QString(DecimalText(value.number.real()));
+            target = QString(DecimalText(value.OnPaper()));
         else if (value.type == kComplexType)
-            target = QString(DecimalText(value.number.real()) + ',' + DecimalText(value.number.imag()));
+            target =
+                QString(DecimalText(value.ComplexOnPaper().real()) + ',' + DecimalText(value.ComplexOnPaper().imag()));
         else
             AssignVariable(target, value);
         return;

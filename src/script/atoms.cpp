@@ -56,6 +56,7 @@ void ReadVariable(TScriptVariable &variable, TScriptVariable &result)
         result.type = variable.type == kIntType ? int(kNumberType) : variable.type;
         result.precision = variable.precision;
         result.number = variable.number;
+        result.inImages = variable.inImages;
         return;
     case kComplexImageType:
     case kComplexVolumeType:

@@ -37,9 +37,7 @@ bool CompareNumbers(const TScriptVariable &left, int operation, const TScriptVar
     const bool hasInt = left.type == kIntType || right.type == kIntType;
     if (isLogic || (hasInt && !isOrder) || (left.type == kIntType && right.type == kIntType))
         return Holds(WholePart(left), operation, WholePart(right));
-    if (left.IsWhole() && right.IsWhole())
-        return Holds(VariableToDouble(left), operation, VariableToDouble(right));
-    return Holds(VariableToNumber(left), operation, VariableToNumber(right)); // as pixels hold them
+    return AreInOrder(left, operation, right);
 }
 
 } // namespace

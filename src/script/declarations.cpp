@@ -112,7 +112,7 @@ void Construct(TScriptVariable &variable, const TExpression &declarator)
     case kComplexType: {
         const TScriptVariable &first = arguments.Next();
         if (first.type == kComplexType) {
-            variable.number = first.number;
+            variable.number = first.ComplexOnPaper();
         } else {
             const double real = VariableToDouble(first);
             variable.number = {real, arguments.HasNext() ? VariableToDouble(arguments.Next()) : 0};

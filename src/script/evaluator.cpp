@@ -59,11 +59,13 @@ void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
     if (!exponent.IsNumber())
         return RefusePair(base, "**", exponent);
 
-    const double power = exponent.number.real();
+    const double power = VariableToDouble(exponent);
     if (base.IsNumber()) {
-        const double result = std::pow(base.number.real(), power);
-        const bool isWhole = base.IsWhole() && exponent.IsWhole() && result == std::trunc(result);
-        TakeNumber(base, {result, isWhole ? TScriptVariable::kWhole : TScriptVariable::kDouble});
+        TScriptVariable result = ValueOf([power](auto x) { return std::pow(x, decltype(x)(power)); }, base);
+        const double value = result.OnPaper();
+        if (base.IsWhole() && exponent.IsWhole() && value == std::trunc(value))
+            result.SetNumber(value, TScriptVariable::kWhole);
+        TakeNumber(base, result);
     } else if (base.type == kComplexType) {
         base = std::polar(std::pow(std::abs(base.number), power), std::arg(base.number) * power);
     } else if (!base.HasObject()) {
@@ -123,7 +125,7 @@ float EvaluateNumber(const TExpression &expression)
 {
     TScriptVariable value;
     EvaluateFor(value, kNumberType, expression, value);
-    return VariableToNumber(value);
+    return float(SeenNumber(value));
 }
 
 /// A number is true when its whole part is not 0.
@@ -160,7 +162,7 @@ void EvalSelection(const TExpression &expression, TScriptVariable &result)
     if (condition.IsImage() || condition.IsVolume()) {
         result = SelectElements(condition, result, whenFalse);
         Forget(result);
-    } else if (!IsTrue(VariableToNumber(condition))) {
+    } else if (!IsTrue(float(SeenNumber(condition)))) {
         result = std::move(whenFalse);
         result.name = whenFalse.name;
         result.referent = whenFalse.referent;
@@ -175,11 +177,7 @@ void EvalRelational(const TExpression &expression, TScriptVariable &result)
     TScriptVariable right;
     Evaluate(second, right);
     if (result.type == kNumberType && right.type == kNumberType) {
-        const double first = result.number.real(), second = right.number.real();
-        const bool areWhole = result.IsWhole() && right.IsWhole(); // else as pixels hold them
-        result.SetNumber(areWhole ? Holds(first, expression.symbol, second)
-                                  : Holds(float(first), expression.symbol, float(second)),
-                         TScriptVariable::kWhole);
+        result.SetNumber(AreInOrder(result, expression.symbol, right), TScriptVariable::kWhole);
     } else {
         CurrentRun.position = expression.end;
         result = Compare(result, expression.symbol, right);
@@ -233,7 +231,7 @@ void EvalPower(const TExpression &expression, TScriptVariable &result)
 /// "!": 1 becomes 0, and 0 becomes 1.
 static void Negate(TScriptVariable &value)
 {
-    const float whole = std::trunc(VariableToNumber(value));
+    const float whole = float(std::trunc(SeenNumber(value)));
     value = 1 - whole;
     if (whole != 0 && whole != 1)
         LogForLine("! has made " + NumberText(value) + " of " + NumberText(whole), ": write == 0");

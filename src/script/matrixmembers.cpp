@@ -54,7 +54,7 @@ void MatrixSet(Matrix &matrix, TScriptArguments &arguments)
     if (arguments[2].IsNumber())
         matrix.SetElement(row, col, VariableToDouble(arguments[2]));
     else if (arguments[2].type == kComplexType)
-        matrix.SetElementComplex(row, col, arguments[2].number);
+        matrix.SetElementComplex(row, col, arguments[2].ComplexOnPaper());
 }
 
 void MatrixResize(Matrix &matrix, TScriptArguments &arguments)
@@ -130,7 +130,7 @@ void VectorSet(Vector &vector, TScriptArguments &arguments)
         return;
     if (value.type == kComplexType && !vector.complex)
         vector.MakeComplex();
-    const std::complex<double> number = value.number;
+    const std::complex<double> number = value.ComplexOnPaper();
     if (vector.complex) {
         vector.data[2 * size_t(index)] = number.real();
         vector.data[2 * size_t(index) + 1] = number.imag();

@@ -85,16 +85,20 @@ void CombineInt(TScriptVariable &left, TOperation operation, const TScriptVariab
 
 void CombineComplex(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
-    const std::complex<double> first = left.number, second = right.number;
-    if (operation == kAdd || operation == kSubtract) {
+    const auto combine = [operation, isReal = right.IsNumber()](auto first, auto second) {
+        isReal ? Combine(first, operation, second.real()) : Combine(first, operation, second);
+        return std::complex<double>(first);
+    };
+    const std::complex<double> first = left.ComplexOnPaper(), second = right.ComplexOnPaper();
+    const int floats = int(left.precision == TScriptVariable::kFloat) + int(right.precision == TScriptVariable::kFloat);
+    if (floats == 2) {
+        left.number = combine(TComplex(left.number), TComplex(right.number)); // as images do
+    } else if (operation == kAdd || operation == kSubtract) {
         const double sign = operation == kAdd ? 1 : -1;
-        const bool hasFloat = left.precision == TScriptVariable::kFloat || right.precision == TScriptVariable::kFloat;
-        left.number = {TScriptVariable::Sum(first.real(), sign * second.real(), hasFloat),
-                       TScriptVariable::Sum(first.imag(), sign * second.imag(), hasFloat)};
-    } else if (right.IsNumber()) {
-        Combine(left.number, operation, second.real());
+        left.number = {TScriptVariable::Sum(first.real(), sign * second.real(), floats > 0),
+                       TScriptVariable::Sum(first.imag(), sign * second.imag(), floats > 0)};
     } else {
-        Combine(left.number, operation, second);
+        left.number = combine(first, second);
     }
     left.type = kComplexType;
     left.precision = TScriptVariable::kDouble;
@@ -167,7 +171,7 @@ void CombineInto(TValues &values, TOperation operation, const TScriptVariable &l
 {
     const bool isComplex = left.type == kComplexType;
     if (operation == kSubtract || operation == kDivide) {
-        TValues result = Filled(values, VariableToComplex(left), isComplex);
+        TValues result = Filled(values, isComplex ? TComplex(left.number) : float(left.InImages()), isComplex);
         if constexpr (std::is_same_v<TValues, Matrix>) {
             if (operation == kDivide)
                 result.DivideElements(values);
@@ -179,11 +183,11 @@ void CombineInto(TValues &values, TOperation operation, const TScriptVariable &l
         values = std::move(result);
     } else if (isComplex) {
         if constexpr (std::is_same_v<TValues, Matrix> || std::is_same_v<TValues, Vector>)
-            Combine(values, operation, left.number);
+            Combine(values, operation, left.ComplexOnPaper());
         else
             Combine(values, operation, TComplex(left.number));
     } else {
-        Combine(values, operation, VariableToNumber(left));
+        Combine(values, operation, float(left.InImages()));
     }
 }
 
@@ -243,8 +247,8 @@ void CombineWithNumber(TDocument &document, TValues &values, TOperation operatio
     if (number.type == kComplexType)
         Combine(values, operation, TComplex(number.number));
     else
-        Combine(values, operation, VariableToNumber(number));
-    if (operation == kDivide && number.IsNumber() && VariableToNumber(number) == 0)
+        Combine(values, operation, float(number.InImages()));
+    if (operation == kDivide && number.IsNumber() && float(number.InImages()) == 0)
         LogForLine(kDividedByZero);
     Changed(document);
 }
@@ -260,9 +264,9 @@ template<typename TValues>
 void CombineWithDouble(TValues &values, TOperation operation, const TScriptVariable &number)
 {
     if (number.type == kComplexType)
-        Combine(values, operation, number.number);
+        Combine(values, operation, number.ComplexOnPaper());
     else
-        Combine(values, operation, number.number.real());
+        Combine(values, operation, number.OnPaper());
 }
 
 void CombineMatrix(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
@@ -488,6 +492,7 @@ void NegateVariable(TScriptVariable &variable)
 {
     if (IsScalar(variable)) {
         variable.number = 0.0 - variable.number;
+        variable.inImages = 0.0 - variable.inImages;
     } else if (!IsMissing(variable)) {
         variable *= -1;
     }

@@ -99,7 +99,7 @@ TScriptVariable::TScriptVariable(Matrix matrix)
 }
 
 TScriptVariable::TScriptVariable(const TScriptVariable &other)
-    : type(other.type), precision(other.precision), number(other.number)
+    : type(other.type), precision(other.precision), number(other.number), inImages(other.inImages)
 {
     if (other.HasObject())
         object = CopyOfObject(other);
@@ -115,6 +115,7 @@ TScriptVariable &TScriptVariable::operator=(TScriptVariable &&other) noexcept
     type = other.type;
     precision = other.precision;
     number = other.number;
+    inImages = other.inImages;
     object = std::move(other.object);
     hold = other.hold;
     isNamed = other.isNamed;
@@ -237,9 +238,15 @@ void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRe
     variable = TRef<TImage>::Adopt(rect ? new TImage(source, *rect) : new TImage(source));
 }
 
+static void RequireNumber(const TScriptVariable &variable)
+{
+    if (!variable.IsNumber())
+        throw TScriptException{"Variable is not a number"};
+}
+
 void TakeNumber(TScriptVariable &variable, const TScriptVariable &value)
 {
-    const double number = VariableToDouble(value);
+    RequireNumber(value);
     if (variable.type == kIntType) {
         const double seen = SeenNumber(value);
         variable.number = TruncatedToInt(seen);
@@ -247,20 +254,21 @@ void TakeNumber(TScriptVariable &variable, const TScriptVariable &value)
     }
     if (variable.type != kNumberType)
         variable = 0;
-    variable.number = number;
+    variable.number = value.number;
+    variable.inImages = value.inImages;
     variable.precision = value.precision;
 }
 
 double VariableToDouble(const TScriptVariable &variable)
 {
-    if (variable.IsNumber())
-        return variable.number.real();
-    throw TScriptException{"Variable is not a number"};
+    RequireNumber(variable);
+    return variable.OnPaper();
 }
 
 float VariableToNumber(const TScriptVariable &variable)
 {
-    return float(VariableToDouble(variable));
+    RequireNumber(variable);
+    return float(variable.precision == TScriptVariable::kOfFloats ? variable.inImages : variable.number.real());
 }
 
 std::complex<float> VariableToComplex(const TScriptVariable &variable)
@@ -271,7 +279,8 @@ std::complex<float> VariableToComplex(const TScriptVariable &variable)
 double SeenNumber(const TScriptVariable &variable)
 {
     constexpr double kFractions = 1 << 23; // Floats have none from there on: 1e9/3 would be 333333344.
-    const double number = VariableToDouble(variable);
+    RequireNumber(variable);
+    const double number = variable.number.real();
     if (variable.IsWhole())
         return number;
     return std::fabs(number) < kFractions ? double(float(number)) : std::round(number * 1024) / 1024;
@@ -292,7 +301,7 @@ void LogWhenOver(const TScriptVariable &integer, double wanted)
 
 QString NumberText(const TScriptVariable &number)
 {
-    return number.IsWhole() ? QString::number(qint64(number.number.real())) : FormatNumber(VariableToNumber(number));
+    return number.IsWhole() ? QString::number(qint64(number.number.real())) : FormatNumber(float(number.number.real()));
 }
 
 ScriptArray::ScriptArray(int count, int type) : items(size_t(count)), elementType(type)

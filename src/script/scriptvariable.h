@@ -6,6 +6,7 @@
 #include <cmath>
 #include <complex>
 #include <concepts>
+#include <functional>
 #include <memory>
 #include <type_traits>
 #include <variant>
@@ -61,24 +62,27 @@ constexpr bool IsVolumeType(int type) { return type == kVolumeType || type == kC
 /// A script computes with doubles and looks at them as floats: what it compares, cuts,
 /// prints and stores in pixels has seven digits. Only whole numbers show all of theirs,
 /// as dates in the names of files need them.
+///
+/// It computes each number twice. On paper a float stands for the number of the fewest digits that
+/// is one: 0.7, not 0.699999988. In images it is what it is, or (a - a.min())/(a.max() - a.min())
+/// wouldn't end at 1. Images take the second number, and so do pixels and comparisons with floats
+/// when two floats have made it; all else looks at the first.
 struct TScriptVariable {
     enum TPrecision : quint8 {
-        kFloat,  ///< from outside: a pixel, a calibration, the result of a function
-        kDouble, ///< computed by the script
-        kWhole,  ///< a whole number with all its digits; an int always is one
+        kFloat,    ///< from outside: a pixel, a calibration, the result of a function
+        kOfFloats, ///< made of two of these, or a function of one
+        kDouble,   ///< computed by the script
+        kWhole,    ///< a whole number with all its digits; an int always is one
     };
 
     TScriptVariable() = default;
     template<typename T>
         requires std::is_arithmetic_v<T>
-    TScriptVariable(T value) : TScriptVariable(FromOutside(value), std::is_integral_v<T> ? kWhole : kFloat)
+    TScriptVariable(T value) : TScriptVariable(double(value), std::is_integral_v<T> ? kWhole : kFloat)
     {
     }
-    template<typename T>
-    TScriptVariable(std::complex<T> value)
-        : type(kComplexType), precision(kFloat), number(FromOutside(value.real()), FromOutside(value.imag()))
-    {
-    }
+    TScriptVariable(std::complex<float> value) : type(kComplexType), precision(kFloat), number(value) {}
+    TScriptVariable(std::complex<double> value) : type(kComplexType), precision(kDouble), number(value) {}
     TScriptVariable(double value, TPrecision precision) : type(kNumberType) { SetNumber(value, precision); }
     TScriptVariable(const QString &text);
     TScriptVariable(const char *text);
@@ -122,32 +126,58 @@ struct TScriptVariable {
     const QString &Text() const; ///< empty when it is no string
     bool HasObject() const { return object.index() != 0; }
 
+    /// Complex numbers are computed once: beside each other, floats are what they are.
+    std::complex<double> ComplexOnPaper() const
+    {
+        return precision == kFloat ? std::complex(FewestDigits(number.real()), FewestDigits(number.imag())) : number;
+    }
+
     // --- of an int or number
     bool IsWhole() const { return precision == kWhole; }
+    bool IsOfFloats() const { return precision <= kOfFloats; }
+    double OnPaper() const { return precision == kFloat ? FewestDigits(number.real()) : number.real(); }
+    double InImages() const { return IsWhole() ? number.real() : inImages; }
     /// Whole ones keep all digits that a double has.
     void SetNumber(double value, TPrecision digits)
     {
         constexpr double kMost = 1LL << 53;
-        number = value;
+        number = inImages = value;
         precision = digits == kWhole && !(std::fabs(value) <= kMost) ? kDouble : digits;
     }
     void Add(const TScriptVariable &right, double sign = 1)
     {
-        const double first = number.real(), second = sign * right.number.real();
         if (IsWhole() && right.IsWhole())
-            SetNumber(first + second, kWhole);
-        else
-            SetNumber(Sum(first, second, precision == kFloat || right.precision == kFloat), kDouble);
+            return SetNumber(number.real() + sign * right.number.real(), kWhole);
+        const bool hasFloat = precision == kFloat || right.precision == kFloat;
+        const bool areFloats = precision == kFloat && right.precision == kFloat;
+        Compute(right, areFloats, [=](double a, double b) { return Sum(a, sign * b, hasFloat); });
     }
     void Multiply(const TScriptVariable &right)
     {
-        SetNumber(number.real() * right.number.real(), IsWhole() && right.IsWhole() ? kWhole : kDouble);
+        if (IsWhole() && right.IsWhole())
+            return SetNumber(number.real() * right.number.real(), kWhole);
+        Compute(right, AreOfFloats(right), std::multiplies());
     }
     void Divide(const TScriptVariable &right)
     {
+        if (!IsWhole() || !right.IsWhole())
+            return Compute(right, AreOfFloats(right), std::divides());
         const double quotient = number.real() / right.number.real();
-        const bool isWhole = IsWhole() && right.IsWhole() && quotient == std::trunc(quotient);
-        SetNumber(quotient, isWhole ? kWhole : kDouble);
+        SetNumber(quotient, quotient == std::trunc(quotient) ? kWhole : kDouble);
+    }
+    template<typename TOperation>
+    void Compute(const TScriptVariable &right, bool areFloats, TOperation operation)
+    {
+        const double result = operation(InImages(), right.InImages());
+        number = operation(OnPaper(), right.OnPaper());
+        inImages = areFloats ? double(float(result)) : result;
+        precision = areFloats ? kOfFloats : kDouble;
+    }
+    /// Of factors. A whole one leaves it at that, but i*step is a step as on paper.
+    bool AreOfFloats(const TScriptVariable &right) const
+    {
+        const bool areTwo = precision == kOfFloats || right.precision == kOfFloats || precision == right.precision;
+        return areTwo && precision != kDouble && right.precision != kDouble;
     }
     /// Nothing is left of two numbers when only the rounding of doubles would be, or when one of them
     /// is a float and the other looks the same: loops with steps of 0.1 reach their end.
@@ -194,6 +224,7 @@ struct TScriptVariable {
     bool isNamed = false; ///< by the script; copies are not
     TPrecision precision = kWhole;
     std::complex<double> number = 0; ///< of an int or number, its real part, and of a complex one
+    double inImages = 0;             ///< of a number that isn't whole
     TObjectOfValue object;
     TScriptName *name = nullptr; ///< none for temporaries
     /// The variable that a by-reference parameter stands for, or that an argument
@@ -201,16 +232,12 @@ struct TScriptVariable {
     TScriptVariable *referent = nullptr;
 
 private:
-    /// A float stands for the number of the fewest digits that is one: 0.7, not 0.699999988.
-    static double FromOutside(float value)
+    static double FewestDigits(double value)
     {
-        return std::fabs(value) < 1 << 23 && value != float(int(value)) ? ShortestDecimals(value) : value;
+        const float single = float(value);
+        const bool isFraction = std::fabs(single) < 1 << 23 && single != float(int(single));
+        return isFraction && double(single) == value ? ShortestDecimals(single) : value;
     }
-    static double FromOutside(double value)
-    {
-        return double(float(value)) == value ? FromOutside(float(value)) : value;
-    }
-    static double FromOutside(std::integral auto value) { return double(value); }
     static double ShortestDecimals(float value);
 };
 
@@ -226,10 +253,21 @@ void SetVariableImage(TScriptVariable &variable, const TImage &source, const IRe
 /// An int stays one and cuts the value; everything else becomes a number. Throws "Variable is not
 /// a number" when the value is none, as do the next ones.
 void TakeNumber(TScriptVariable &variable, const TScriptVariable &value);
-double VariableToDouble(const TScriptVariable &variable); ///< to compute with
+double VariableToDouble(const TScriptVariable &variable); ///< on paper, to compute with
 float VariableToNumber(const TScriptVariable &variable);  ///< as pixels hold it
 double SeenNumber(const TScriptVariable &variable);       ///< to cut or round, where 10*0.7 is 7
 std::complex<float> VariableToComplex(const TScriptVariable &variable); ///< also of a complex number
+/// The value of a function that takes doubles, and floats as images do.
+template<typename TFunction>
+TScriptVariable ValueOf(TFunction function, const TScriptVariable &x)
+{
+    TScriptVariable value(function(VariableToDouble(x)), TScriptVariable::kDouble);
+    if (x.IsOfFloats()) {
+        value.inImages = float(function(float(x.inImages)));
+        value.precision = TScriptVariable::kOfFloats;
+    }
+    return value;
+}
 /// Toward zero; numbers beyond the range of int give its ends.
 int TruncatedToInt(double value);
 /// Tells in the log that an int can't hold what it was given.

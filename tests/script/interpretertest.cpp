@@ -130,6 +130,19 @@ void TInterpreterTest::values_data()
            "for (number x = 70; x > 0; x -= d) n++; for (x = 70; x > 0; x -= a[1, 1]) n++; for (x = 70; x > 0; x -= e) n++\n"
            "print(n); print(70 - 100*d > 0); print(1 - d - 0.3); d = 1/3; a = d; print(a[1, 1] - d)"
         << "300 0 0 0";
+    QTest::newRow("normalized images end at 1")
+        << "image a(16, 1), b; number n, lo, hi\nfor (int i = 1; i < 100; i++) { a = 100 + sin(i*icol)\n"
+           "b = (a - a.min())/(a.max() - a.min()); n += b.max() != 1; b = sqrt(a)/sqrt(a.max()); n += b.max() != 1\n"
+           "lo = a.min(); hi = a.max(); b = (a - lo)*(255/(hi - lo)); n += abs(b.max() - 255) > 0.0001 }\nprint(n)"
+        << "0";
+    QTest::newRow("pixels by hand are those of images")
+        << "image a(99, 1), b = a, c = a, d = a; number n, m; a = 100 + sin(icol); b = 99 + cos(icol); c = (a - b)/(a "
+           "+ b)\n"
+           "for (int i = 0; i < 99; i++) { d[i, 0] = (a[i, 0] - b[i, 0])/(a[i, 0] + b[i, 0]); n += d[i, 0] != c[i, 0]\n"
+           "n += a[i, 0]*b[i, 0] != getpixel(a*b, i, 0) }\nprint(n); compleximage f = fft(a), g = fft(b), h = f*g\n"
+           "for (i = 0; i < 99; i++) m += modulus(h[i, 0] - f[i, 0]*g[i, 0]); print(m)\n"
+           "a = 0.7; b = 0.6; print((a[0, 0] - b[0, 0])*10 == 1); print(int((a[0, 0] - b[0, 0])*10))"
+        << "0 0 1 1";
     QTest::newRow("quotients and remainders")
         << "number dose = 6*0.15, seed = 1; dose /= 0.15; print(int(dose)); print(20261231235959 % 100)\n"
            "for (int i = 0; i < 10000; i++) seed = seed*16807 % 2147483647; print(seed); print(int(1e9/3)); print(-4 % 2)"

@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <complex>
+#include <concepts>
 
 // Functions of numbers, complex numbers, and all elements of images and volumes. The
 // argument never changes: images and volumes give new ones, on all cores.
@@ -31,24 +32,27 @@ struct TOverloads : T... {
 struct TFunction {
     template<typename TOfNumber, typename TOfValues>
     constexpr TFunction(const char *name, TOfNumber, TOfValues ofValues, int rules = kNoRules)
-        : name(name), rules(rules), ofNumber(EvaluateNumber<TOfNumber>), ofImage(ofValues), ofVoxels(ofValues)
+        : name(name), rules(rules), ofNumber(OfNumber<TOfNumber>), ofImage(ofValues), ofVoxels(ofValues)
     {
         if constexpr (std::is_invocable_v<TOfNumber, TComplex>)
             ofComplex = [](TComplex value) { return TScriptVariable(TOfNumber()(value)); };
     }
     /// Rounding may have taken the number out of the range: 1.0000000000000002 has an arc cosine.
     template<typename TOfNumber>
-    static double EvaluateNumber(double value)
+    static TScriptVariable OfNumber(const TScriptVariable &number)
     {
-        const double result = TOfNumber()(value);
-        return std::isnan(result) ? TOfNumber()(double(float(value))) : result;
+        const auto function = [](auto value) {
+            const auto result = TOfNumber()(value);
+            return std::isnan(result) ? TOfNumber()(decltype(value)(float(value))) : result;
+        };
+        return ValueOf(function, number);
     }
     void Change(TImage &image) const { ofImage(image); }
     void Change(TArray3D &voxels) const { ofVoxels(voxels); }
 
     const char *name; ///< in messages
     int rules;
-    double (*ofNumber)(double);
+    TScriptVariable (*ofNumber)(const TScriptVariable &);
     TScriptVariable (*ofComplex)(TComplex) = nullptr;
     void (*ofImage)(TImage &);
     void (*ofVoxels)(TArray3D &);
@@ -93,7 +97,7 @@ void Apply(const TFunction &function, TScriptArguments &arguments)
         throw TScriptException{QString("Wrong number of arguments to %1").arg(function.name)};
     const TScriptVariable &value = arguments[0];
     if (value.IsNumber()) {
-        ScriptResult = {function.ofNumber(VariableToDouble(value)), TScriptVariable::kDouble};
+        ScriptResult = function.ofNumber(value);
     } else if (value.type == kComplexType && function.ofComplex) {
         ScriptResult = function.ofComplex(value.number);
     } else if (value.IsImage() || value.IsVolume()) {
@@ -131,11 +135,11 @@ constexpr TFunction
           [](auto &values) { values.Pow2(); });
 constexpr TFunction kLog("log", [](auto x) { return std::log(x); }, [](auto &values) { TakeLog(values); });
 constexpr TFunction kLog2("log2",
-                          TOverloads{[](double x) { return std::log2(x); },
+                          TOverloads{[](std::floating_point auto x) { return std::log2(x); },
                                      [](TComplex z) { return TComplex(std::log2(std::abs(z)), std::arg(z)); }},
                           [](auto &values) { values.Log2(); });
 constexpr TFunction kLog10("log10",
-                           TOverloads{[](double x) { return std::log10(x); },
+                           TOverloads{[](std::floating_point auto x) { return std::log10(x); },
                                       [](TComplex z) { return TComplex(std::log10(std::abs(z)), std::arg(z)); }},
                            [](auto &values) { values.Log10(); });
 constexpr TFunction kSquare("sq/square", [](auto x) { return x * x; }, [](auto &values) { values.Square(); });
@@ -163,7 +167,9 @@ void Pow(TScriptArguments &arguments)
     const float exponent = arguments.Number(1);
     const TScriptVariable &value = arguments[0];
     if (value.IsNumber())
-        ScriptResult = {std::pow(VariableToDouble(value), VariableToDouble(arguments[1])), TScriptVariable::kDouble};
+        ScriptResult =
+            ValueOf([power = VariableToDouble(arguments[1])](auto x) { return std::pow(x, decltype(x)(power)); },
+                    value);
     else if (value.type == kComplexType)
         ScriptResult = std::polar(std::pow(std::abs(value.number), double(exponent)), std::arg(value.number) * exponent);
     else if (value.IsImage() || value.IsVolume())
@@ -214,7 +220,7 @@ void MakeWhole(TScriptArguments &arguments)
 {
     Apply(function, arguments);
     if (arguments[0].IsNumber())
-        ScriptResult = {function.ofNumber(SeenNumber(arguments[0])), TScriptVariable::kWhole};
+        ScriptResult = {function.ofNumber(SeenNumber(arguments[0])).OnPaper(), TScriptVariable::kWhole};
 }
 
 /// A number keeps its digits.
@@ -313,6 +319,7 @@ void Conjugate(TScriptArguments &arguments)
     arguments.Expect(1, "Wrong number of arguments to ComplexConjugate");
     if (arguments[0].type == kComplexType) {
         ScriptResult = std::conj(arguments[0].number);
+        ScriptResult.precision = arguments[0].precision;
         return;
     }
     TRef<TImage> image =
