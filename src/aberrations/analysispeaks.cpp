@@ -4,7 +4,6 @@
 #include "core/numbers.h"
 #include "core/waitcursor.h"
 #include "displayobjects/peaklist.h"
-#include "documents/shownpart.h"
 #include "frame/imagewidget.h"
 #include "frame/recordform.h"
 #include "peaks/fitresults.h"
@@ -89,7 +88,7 @@ void TAnalyzeAberrationWindow::ShowPeakCopies()
 void TAnalyzeAberrationWindow::SetPeakSearchCriteria(const std::vector<DPoint> &peaks)
 {
     constexpr float kMargin = 0.01f, kPart = 0.25f;
-    const TRef<TImage> shown = ShownPart(*mWavePane->image);
+    const TRef<TImage> shown = ValuesUnderPeaks(*mWavePane);
     float low = shown->array.Min(), high = shown->array.Max();
     const float range = high - low;
     float lowest = HUGE_VALF, highest = -HUGE_VALF;
@@ -126,7 +125,7 @@ void TAnalyzeAberrationWindow::FindPeaks()
     criteria.upperThreshold = Text("maxPeakValue").toFloat();
     criteria.findMaxima = !Control<QCheckBox>("findMinima").isChecked();
     criteria.useCMRefinement = false;
-    const TRef<TImage> shown = ShownPart(*mWavePane->image);
+    const TRef<TImage> shown = ValuesUnderPeaks(*mWavePane);
     if (IsPreset("minPeakDistance")) // noise makes several peaks of a column
         SetPreset("minPeakDistance", ColumnRadius(PlacesOf(*FindPeaks2D(*shown, criteria))));
     criteria.minDistance = int(std::clamp(Text("minPeakDistance").toDouble(), 0.0, 1e6));
@@ -143,7 +142,7 @@ void TAnalyzeAberrationWindow::FindPeaks()
 int TAnalyzeAberrationWindow::ColumnRadius(const std::vector<DPoint> &places) const
 {
     constexpr std::size_t kEnough = 1000; // columns
-    const TRef<TImage> shown = ShownPart(*mWavePane->image);
+    const TRef<TImage> shown = ValuesUnderPeaks(*mWavePane);
     const double pixelHeight = mAnalysis.Sampling().y / mAnalysis.Sampling().x;
     const int most = int(std::clamp(std::round(3 / mAnalysis.Sampling().x), 3.0, 60.0));
     std::vector<double> sums(std::size_t(most) + 1), counts(sums.size());

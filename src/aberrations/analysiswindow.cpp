@@ -27,11 +27,15 @@
 
 namespace {
 
-TImage WaveInAngstrom(const TImage &wave)
+/// Its phase as a whole means nothing: it is shown as if there were none, else columns would stand out in another part
+/// of each wave.
+TRef<TImage> WaveInAngstrom(const TImage &wave)
 {
-    TImage copy(wave);
+    auto copy = TRef<TImage>::Adopt(new TImage(wave));
     const DPoint sampling = SamplingInAngstrom(wave).value_or(DPoint(1, 1));
-    copy.SetCalibration(sampling.x, sampling.y, kAngstrom);
+    copy->SetCalibration(sampling.x, sampling.y, kAngstrom);
+    copy->shownTurn = TurnToReal(wave.array);
+    copy->name = wave.name;
     return copy;
 }
 
@@ -53,7 +57,7 @@ IRect MiddleSquare(const TImage &wave)
 
 TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPeakList *peaks,
                                                    const std::optional<IRect> &region)
-    : mAnalysis(WaveInAngstrom(wave)), mName(wave.name), mTurn(TurnToReal(wave.array)), mDisplayMode(FirstPart(wave))
+    : mWave(WaveInAngstrom(wave)), mAnalysis(*mWave), mDisplayMode(FirstPart(wave))
 {
     BuildControls();
     Control<QLineEdit>("voltage").setText(QString::number(double(SetupOf(wave).microscope.voltage), 'g', 6));
@@ -66,20 +70,11 @@ TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPe
     PeaksChanged();
     for (TImageWidget *const pane : {mWavePane, mRegionPane, mIdealPane})
         LinkListeners(pane, this, Code("chIM"));
-    const auto openItself = [this](TImageWidget *pane, const TArray &wave) {
-        pane->doubleClickHook = [this, &wave](TImageWidget *view) {
-            OpenWave(*view->image, wave);
-            return true;
-        };
-    };
-    openItself(mWavePane, mAnalysis.Wave());
-    openItself(mRegionPane, mAnalysis.RegionWave());
-    openItself(mIdealPane, mAnalysis.IdealWave());
     ListenTo(Code("chsl"));
     mWavePane->installEventFilter(this);
     resize(1100, 790);
     MoveIntoRoom(this);
-    SetTitle("Analyze Aberrations for " + mName);
+    SetTitle("Analyze Aberrations for " + mWave->name);
     SetupMenuCallBacks();
 }
 
@@ -126,31 +121,28 @@ bool TAnalyzeAberrationWindow::eventFilter(QObject *watched, QEvent *event)
 
 // --- what the panes show
 
+/// What was made of the wave comes from where it does.
+void TAnalyzeAberrationWindow::Describe(TImage &image) const
+{
+    image.complexDisplayMode = mDisplayMode;
+    image.SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
+    image.ComeFrom(*mWave);
+    image.run = mWave->run;
+}
+
 /// An image that is there keeps its zoom and its colours.
 void TAnalyzeAberrationWindow::Show(TImageWidget &pane, const TArray &wave, const QString &name)
 {
-    const TArray values = TArray::Multiply(mTurn, wave);
     const TRef<TImage> old = pane.image;
-    const bool isNew = !old || !old->InRealSpace() || old->width != values.width || old->height != values.height;
-    const TRef<TImage> image = isNew ? TRef<TImage>::Adopt(new TImage(values)) : old;
-    image->array = values;
-    image->ValuesChanged();
-    image->complexDisplayMode = mDisplayMode;
-    image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
-    image->SetName(name + mName);
-    if (isNew)
-        pane.SetImage(image.Get());
-}
-
-/// As a pane shows it, but not turned.
-void TAnalyzeAberrationWindow::OpenWave(const TImage &shown, const TArray &wave) const
-{
-    const auto image = TRef<TImage>::Adopt(new TImage(shown));
+    const bool isNew = !old || !old->InRealSpace() || old->width != wave.width || old->height != wave.height;
+    const TRef<TImage> image = isNew ? TRef<TImage>::Adopt(new TImage(wave)) : old;
     image->array = wave;
     image->ValuesChanged();
-    image->SetName(shown.name);
-    image->SetDisplayRangeMode(1);
-    image->Show();
+    Describe(*image);
+    image->shownTurn = mWave->shownTurn;
+    image->SetName(name + mWave->name);
+    if (isNew)
+        pane.SetImage(image.Get());
 }
 
 void TAnalyzeAberrationWindow::ShowWaves()
@@ -169,8 +161,8 @@ void TAnalyzeAberrationWindow::ShowShape(int type, bool isSmooth)
 {
     constexpr int kOversampling = 4;
     const TShapeFunctions &shapes = *mAnalysis.Shapes();
-    mShapePane->SetImage(TRef<TImage>::Adopt(new TImage(TArray::Multiply(mTurn, shapes.Shape(type)))).Get());
-    const TArray function = TArray::Multiply(mTurn, shapes.Function(type));
+    mShapePane->SetImage(TRef<TImage>::Adopt(new TImage(shapes.Shape(type))).Get());
+    const TArray function = shapes.Function(type);
     const auto show = [&](TGraphWidget &graph, int part) {
         const int count = function.width;
         const auto valueAt = [&](int distance) { return function.Read()[2 * distance + part]; };
@@ -381,8 +373,7 @@ void TAnalyzeAberrationWindow::ApplyCorrections()
 void TAnalyzeAberrationWindow::ShowNewImage(const TArray &wave, const QString &name) const
 {
     const auto image = TRef<TImage>::Adopt(new TImage(wave));
-    image->SetCalibration(mAnalysis.Sampling().x, mAnalysis.Sampling().y, kAngstrom);
-    image->complexDisplayMode = mDisplayMode;
+    Describe(*image);
     image->SetName(name);
     image->Show();
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "aberrations/aberrationanalysis.h"
+#include "documents/image.h"
 #include "frame/window.h"
 
-#include <complex>
 #include <initializer_list>
 #include <map>
 
@@ -66,8 +66,8 @@ private:
     void SetPreset(const char *name, int value);
 
     // --- what the panes show
+    void Describe(TImage &image) const;
     void Show(TImageWidget &pane, const TArray &wave, const QString &name);
-    void OpenWave(const TImage &shown, const TArray &wave) const;
     void ShowWaves();
     void ShowRegion();
     void ShowShape(int type, bool isSmooth);
@@ -116,12 +116,11 @@ private:
     void ResetAnalysis();
     void ShowNewImage(const TArray &wave, const QString &name) const;
 
+    const TRef<TImage> mWave; ///< as it was at the beginning
     TAberrationAnalysis mAnalysis;
     TImageWidget *mWavePane, *mRegionPane, *mIdealPane, *mShapePane;
     TGraphWidget *mRealGraph, *mImaginaryGraph;
     TPeakHistogramDisplay *mHistogram;
-    const QString mName; ///< of the wave
-    const std::complex<float> mTurn; ///< in the panes, else columns would stand out in another part of each wave
     int mDisplayMode;    ///< of all waves
     bool mRunsStep = false;          ///< which uses the region and the peaks: new ones wait for its end
     std::vector<DPoint> mKnownPeaks; ///< those that the others were made from

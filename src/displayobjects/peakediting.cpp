@@ -82,15 +82,16 @@ float ShownValue(const TImage &image, int x, int y)
 {
     if (!image.isComplex)
         return image.ValueAt(x, y);
+    const std::complex<float> value = image.shownTurn * std::complex(image.ValueAt(x, y), image.ImagAt(x, y));
     switch (image.complexDisplayMode) {
     case kShowPhase:
-        return image.PhaseAt(x, y);
+        return std::arg(value);
     case kShowModulusSquared:
         return image.GetModulusAt(x, y) * image.GetModulusAt(x, y);
     case kShowReal:
-        return image.ValueAt(x, y);
+        return value.real();
     case kShowImaginary:
-        return image.ImagAt(x, y);
+        return value.imag();
     default:
         return image.GetModulusAt(x, y);
     }
@@ -98,16 +99,19 @@ float ShownValue(const TImage &image, int x, int y)
 
 float ShownValueAt(const TImage &image, float x, float y)
 {
-    const int mode = image.isComplex ? image.complexDisplayMode : kShowModulus;
-    switch (mode) {
+    const float modulus = image.array.ModulusAt(x, y);
+    if (!image.isComplex)
+        return modulus;
+    const std::complex<float> value = image.shownTurn * std::polar(modulus, image.array.PhaseAt(x, y));
+    switch (image.complexDisplayMode) {
     case kShowPhase:
-        return image.array.PhaseAt(x, y);
+        return std::arg(value);
     case kShowReal:
-        return image.array.ModulusAt(x, y) * std::cos(image.array.PhaseAt(x, y));
+        return value.real();
     case kShowImaginary:
-        return image.array.ModulusAt(x, y) * std::sin(image.array.PhaseAt(x, y));
+        return value.imag();
     default:
-        return image.array.ModulusAt(x, y);
+        return modulus;
     }
 }
 

@@ -76,6 +76,7 @@ enum TComplexDisplayMode {
 struct TShownQuantity {
     int part = kShowModulus; ///< of complex values
     bool isLogarithmic = false;
+    std::complex<float> turn = 1; ///< see TImage::shownTurn
 
     bool operator==(const TShownQuantity &) const = default;
 };
@@ -272,7 +273,7 @@ public:
     /// Whether that is on a logarithmic scale: as wished, or else when the values span too
     /// much. Phase, real and imaginary part of a transform never are.
     bool IsLogarithmic() const;
-    TShownQuantity ShownQuantity() const { return {complexDisplayMode, IsLogarithmic()}; }
+    TShownQuantity ShownQuantity() const { return {complexDisplayMode, IsLogarithmic(), shownTurn}; }
     TStatistics ComputeModulusStatistics(); ///< gives those of the finite values
     void RefreshDisplayBuffer(); ///< shown values and ranges
     void BuildGreyMap();
@@ -394,6 +395,8 @@ public:
 
     int displayType = kPicture;
     int complexDisplayMode = kShowModulus;
+    /// By this factor, of modulus 1, pictures and searches see complex values turned. Copies have none.
+    std::complex<float> shownTurn = 1;
     std::optional<bool> logScale; ///< wished or not wished; see IsLogarithmic
     int displayRangeMode = 1;   ///< 1 Entire Image, 0 Cross Hair
     std::array<float, 2> entireImageRange{}, crossHairRange{};

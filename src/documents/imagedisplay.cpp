@@ -323,7 +323,8 @@ TArray TImage::ConvertForDisplay() const
     const int left = centred ? width / 2 : 0, top = centred ? height / 2 : 0;
     TArray values = TArray::Unfilled(width, height, TArray::kReal);
     float *const target = values.Write();
-    const float *const source = array.Read();
+    const TArray turned = isComplex && shownTurn != 1.f ? TArray::Multiply(shownTurn, array) : TArray();
+    const float *const source = (turned.count ? turned : array).Read();
     const int floats = isComplex ? 2 : 1;
     const auto copy = [&](const float *from, int count, float *to) {
         if (isComplex)
@@ -548,7 +549,7 @@ void TImage::SetLimits(float black, float white)
     // Limits are plain values. They are logarithms only where that scale was wished for, or where a
     // transform is shown on it.
     const bool ofLogarithm = InRealSpace() ? logScale == true : IsLogarithmic();
-    kept.limits = {{black, white}, {complexDisplayMode, ofLogarithm}};
+    kept.limits = {{black, white}, {complexDisplayMode, ofLogarithm, shownTurn}};
     ChooseDisplayRange();
 }
 

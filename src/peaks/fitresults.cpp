@@ -19,7 +19,14 @@
 
 TRef<TImage> ValuesUnderPeaks(const TView &view)
 {
-    return view.IsGraph() ? ValuesOfActiveCurve(view) : ShownPart(*view.ShownImage());
+    if (view.IsGraph())
+        return ValuesOfActiveCurve(view);
+    const TImage &image = *view.ShownImage();
+    if (!image.isComplex || image.shownTurn == 1.f)
+        return ShownPart(image);
+    TImage turned(image);
+    turned.array = TArray::Multiply(image.shownTurn, turned.array);
+    return ShownPart(turned);
 }
 
 TRef<TImage3D> ValuesUnderPeaks(TImage3D &volume)

@@ -5,7 +5,10 @@
 #include "core/job.h"
 #include "core/openers.h"
 #include "displayobjects/peaklist.h"
+#include "displayobjects/linetrace.h"
 #include "displayobjects/selection.h"
+#include "documents/reconstructionsetup.h"
+#include "documents/waverun.h"
 #include "exitwave/wave.h"
 #include "exitwave/wavecorrection.h"
 #include "frame/complexparts.h"
@@ -33,6 +36,7 @@ private slots:
     void columnsBetweenPeaks();
     void focus();
     void peakTypes();
+    void ownValues();
     void regions();
     void peaksFollow();
     void refusals_data();
@@ -352,6 +356,47 @@ void TAnalysisWindowTest::peakTypes()
     QVERIFY(!Find<QAbstractButton>("symmetrize")->isEnabled() && !Find<QSpinBox>("spinBox")->isEnabled());
     Click("shapeFunction");
     QVERIFY(Find<QAbstractButton>("symmetrize")->isEnabled());
+}
+
+/// Only pictures and searches are turned, which shows the columns whatever the phase of all of them. What leaves the
+/// window is the wave's own, and knows its run.
+void TAnalysisWindowTest::ownValues()
+{
+    const TRef<TImage> wave = CrystalWave({-0.2, 0.8}, CentredLattice);
+    Analyze(wave);
+    const auto highest = [this] {
+        Pane("exitWave")->image->ShownPicture();
+        return TArray(Pane("exitWave")->image->ShownValues()).Max();
+    };
+    const float columns = highest();
+    wave->array *= std::polar(1.f, 2.f);
+    TReconstructionSetup setup;
+    setup.baseName = "first_";
+    BeginRun();
+    SetRunOf(*wave, setup);
+    BeginRun();
+    Analyze(wave);
+    TImageWidget *const pane = Pane("exitWave");
+    QVERIFY(std::abs(highest() - columns) < 1e-3f);
+
+    const IRect region = pane->CurrentSelection()->imageRect.ToIRect();
+    const auto opens = [&](const char *command, void (TArray::*part)(bool)) {
+        TArray expected(wave->array, region);
+        (expected.*part)(false);
+        mWindow->RunCommand(command);
+        const TImage &opened = *WindowList.last()->ShownImage();
+        return LargestDifference(opened, TImage(expected)) < 1e-6;
+    };
+    QVERIFY(opens("extractImagePhase", &TArray::ToPhaseAngle));
+    QVERIFY(opens("extractImageImaginaryPart", &TArray::ToImaginary));
+    QCOMPARE(LargestDifference(Opened("WaveFunction"), TImage(*wave, region)), 0.0);
+    QCOMPARE(SetupOf(Opened("WaveFunction")).baseName, QString("first_"));
+
+    auto *const line = new TLineTrace({0, 0}, pane->image.Get());
+    pane->AddDisplayObject(line);
+    line->imageStart = {10, 20};
+    line->imageEnd = {60, 20};
+    QCOMPARE(line->SampleProfile()->Read()[50 + 7], wave->ImagAt(17, 20));
 }
 
 void TAnalysisWindowTest::regions()
