@@ -226,6 +226,8 @@ void TImage::TakeShape()
     const qint64 bytes = array.DataByteCount();
     imageMemory += bytes - std::exchange(mAccountedBytes, bytes);
     isComplex = array.isComplex;
+    if (!isComplex)
+        run.reset(); // it is no wave any more
     if (width == array.width && height == array.height)
         return;
     frameChanged = frameChanged || width != 0;

@@ -58,12 +58,14 @@ void TReconstructionSetup::FreeImageTables()
     foundFocusTable.clear();
     focusLockedTable.clear();
     imageShiftTable.clear();
+    imageContents.clear();
 }
 
 void TReconstructionSetup::Reset()
 {
     const TReconstructionSetup fresh;
     seriesPath.clear();
+    seriesTime = {};
     exitWavePath.clear();
     seriesStack = nullptr;
     exitWaveImage = nullptr;

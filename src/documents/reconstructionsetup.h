@@ -5,6 +5,7 @@
 #include "documents/image.h"
 #include "documents/microscope.h"
 
+#include <QDateTime>
 #include <QString>
 
 #include <vector>
@@ -30,6 +31,8 @@ struct TReconstructionValues {
     int numImages = 10; ///< in all
     int imagesToUse = 10;
     bool multiImage = false; ///< all images come from one file or stack
+    /// When the file was written from which the stack of the series can be read again; none where that isn't sure.
+    QDateTime seriesTime;
     int imageWidth = 256, imageHeight = 256;
     int fileFormat = 0; ///< 0 raw, 1 TIFF, 2 DM3, 3 DM4, 4 EBN, 5 MRC, 7 SER
     int dataType = 7;
@@ -42,6 +45,8 @@ struct TReconstructionValues {
     std::vector<float> startingFocusTable, foundFocusTable; ///< Å
     std::vector<char> focusLockedTable;
     std::vector<DPoint> imageShiftTable; ///< pixels; may be absent
+    /// Of the images that a wave was made of (see ContentOf); others are refused then. Only set-ups of waves have it.
+    std::vector<uint> imageContents;
     bool useCustomFocii = false;
     bool searchForOptimumFocii = true;
     bool imagesAreSimulated = false;

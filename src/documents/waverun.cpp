@@ -3,7 +3,10 @@
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 
+#include <QFileInfo>
+
 #include <memory>
+#include <vector>
 
 struct TWaveRun {
     int number;
@@ -14,6 +17,7 @@ namespace {
 
 constexpr int kNoRun = 0;
 int LastRun = 1;
+std::vector<std::weak_ptr<TWaveRun>> Runs; ///< that waves know
 
 void SetRun(TImage &wave, int number, const TReconstructionSetup &setup,
             const std::function<void(TReconstructionSetup &)> &change = {})
@@ -24,7 +28,14 @@ void SetRun(TImage &wave, int number, const TReconstructionSetup &setup,
     run->setup.exitWaveImage = nullptr; // which may come from a run, too, and so on
     if (change)
         change(run->setup);
+    Runs.push_back(run);
     wave.run = run;
+}
+
+bool HasStackOfFile(const TReconstructionSetup &setup)
+{
+    return setup.seriesStack && setup.seriesTime.isValid()
+           && QFileInfo(setup.seriesPath).lastModified() == setup.seriesTime;
 }
 
 } // namespace
@@ -37,6 +48,10 @@ const TReconstructionSetup &SetupOf(const TImage &wave)
 void BeginRun()
 {
     ++LastRun;
+    for (const std::weak_ptr<TWaveRun> &known : Runs)
+        if (const std::shared_ptr<TWaveRun> run = known.lock(); run && HasStackOfFile(run->setup))
+            run->setup.seriesStack = nullptr;
+    std::erase_if(Runs, [](const std::weak_ptr<TWaveRun> &run) { return run.expired(); });
 }
 
 void SetRunOf(TImage &wave, const TReconstructionSetup &setup)

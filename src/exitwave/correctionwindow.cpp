@@ -192,6 +192,7 @@ void TAberrationCorrectionWindow::Show(TImageWidget &pane, const TArray &values,
     if (isNew) {
         image = TRef<TImage>::Adopt(new TImage(values));
         image->TakeScale(*mWave);
+        image->ComeFrom(*mWave);
         image->SetName(name + mWave->name);
         return pane.SetImage(image.Get());
     }
@@ -229,6 +230,8 @@ void TAberrationCorrectionWindow::ShowImages()
     if (experimental) {
         const float background = calculated ? float(picture.Mean()) : 0;
         const TImage *const image = ExperimentalImage();
+        if (!mShowsExperimental->isChecked()) // that has shown the rest already
+            return;
         for (int y = 0; y < side; ++y)
             for (int x = from; x < side; ++x) {
                 *picture.PixelPtr(x, y) =
@@ -273,12 +276,19 @@ TImage *TAberrationCorrectionWindow::ExperimentalImage()
     if (std::exchange(mExperimentalIndex, index) == index)
         return mExperimental.Get();
 
-    mExperimental = ReadNextSeriesImage(mSetup, index);
-    // The last series may have given another wave.
-    if (mExperimental && (mExperimental->width != mWave->width || mExperimental->height != mWave->height))
-        mExperimental = nullptr;
-    if (!mExperimental)
+    if (mSetup.multiImage && !mSetup.seriesStack) // a later run has let go of it
+        mSetup.seriesStack = ReadSeriesStack(mSetup);
+    mExperimental = mSetup.multiImage && !mSetup.seriesStack ? nullptr : ReadNextSeriesImage(mSetup, index);
+    if (!mExperimental) { // which the user has been told once, and may try again
+        mExperimentalIndex = -1;
+        mShowsExperimental->setChecked(false);
         return nullptr;
+    }
+    // The last series may have given another wave.
+    if (mExperimental->width != mWave->width || mExperimental->height != mWave->height) {
+        mExperimental = nullptr;
+        return nullptr;
+    }
     if (index < int(mSetup.imageShiftTable.size())) {
         const DPoint &shift = mSetup.imageShiftTable[std::size_t(index)];
         mExperimental->Shift(float(shift.x), float(shift.y));

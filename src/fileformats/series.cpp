@@ -144,6 +144,11 @@ TRef<TImageStack> ReadSeriesStack(const TReconstructionSetup &setup)
     return image ? StackAround(*image) : nullptr;
 }
 
+uint ContentOf(const TImage &image)
+{
+    return qHashBits(image.array.Read(), size_t(image.array.DataByteCount()));
+}
+
 TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index)
 {
     const QString name = SeriesImageName(setup, index);
@@ -152,6 +157,11 @@ TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index)
                          : OpenSeriesFile(setup, setup.seriesDirectory + '/' + name).image;
     if (!source)
         return nullptr;
+    const std::vector<uint> &contents = setup.imageContents;
+    if (index < int(contents.size()) && ContentOf(*source) != contents[size_t(index)]) {
+        ShowMessage(name + " is no longer the image that the wave was made of: its file has been written since");
+        return nullptr;
+    }
     auto image = TRef<TImage>::Adopt(new TImage(*source));
     image->SetName(name);
     return image;

@@ -36,10 +36,14 @@ QString SeriesFileName(const TReconstructionSetup &setup, const QString &baseNam
 /// for a single image.
 TRef<TImageStack> StackAround(const TImage &image);
 
+/// A number that tells images from each other.
+uint ContentOf(const TImage &image);
+
 /// The stack that a series in one file is. None after a message.
 TRef<TImageStack> ReadSeriesStack(const TReconstructionSetup &setup);
 
-/// A copy of the image, named as above. None after a message.
+/// A copy of the image, named as above. None after a message, also when the file holds another one by now than the one
+/// that the set-up tells of.
 TRef<TImage> ReadSeriesImage(const TReconstructionSetup &setup, int index);
 /// The same for the images of a series whose first one the user has seen: what there is to
 /// tell of a file that could be read, as that colours become grey, he has heard of that one.

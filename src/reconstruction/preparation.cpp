@@ -100,7 +100,7 @@ bool JobIsCancelled()
     return true;
 }
 
-std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int bytesPerPixel)
+std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int bytesPerPixel, std::vector<uint> *contents)
 {
     WriteToLog("Setting Starting Images\n");
     std::vector<TRef<TImage>> images = ReadWholeSeries(setup, {"Setting starting image Plane #%1"}, bytesPerPixel);
@@ -111,6 +111,10 @@ std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int byte
     if (!isPicture || std::min(first.width, first.height) < 16) {
         ShowMessage(isPicture ? "The images are too small" : QString("The image %1 is no picture").arg(first.name));
         return {};
+    }
+    if (contents) {
+        contents->resize(images.size());
+        ParallelItems(int(images.size()), [&](int i) { (*contents)[size_t(i)] = ContentOf(*images[size_t(i)]); });
     }
     for (const TRef<TImage> &image : images) {
         ReplaceMissingNumbers(image->array);

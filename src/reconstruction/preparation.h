@@ -18,8 +18,9 @@ bool JobIsCancelled();
 
 /// The images of the series. None at all, after a message, when one can't be read or does not
 /// fit the others, or when the job is stopped. It is not begun when it needs more memory than
-/// there is, with so many bytes per pixel.
-std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int bytesPerPixel);
+/// there is, with so many bytes per pixel. Tells what they held, as the set-up of a wave keeps it.
+std::vector<TRef<TImage>> ReadSeries(const TReconstructionSetup &setup, int bytesPerPixel,
+                                     std::vector<uint> *contents = nullptr);
 
 /// Damaged pixels may hold no numbers. They get the mean of the others.
 void ReplaceMissingNumbers(TArray &array);

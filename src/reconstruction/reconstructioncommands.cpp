@@ -137,10 +137,12 @@ void RunExitWave()
     PrintToLog("Running GS Reconstruction...");
     TRunWindows windows;
     windows.Label("Setting Starting Images");
-    TExitWave result = ReconstructExitWave(ReadSeries(setup, ExitWaveBytesPerPixel(setup)), setup, windows);
+    std::vector<uint> contents;
+    TExitWave result = ReconstructExitWave(ReadSeries(setup, ExitWaveBytesPerPixel(setup), &contents), setup, windows);
     ReconstructionSetup().Share(setup);
     if (!result.wave)
         return;
+    setup.imageContents = std::move(contents);
     SetRunOf(*result.wave, setup);
     if (result.wasStopped)
         WriteToLog("Canceled! Showing Current Exit Wave\n");

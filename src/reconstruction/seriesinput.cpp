@@ -158,6 +158,7 @@ bool TSeriesInput::ReadFile(const QString &path)
     const QString format = SeriesFormat(path);
     if (!format.isEmpty())
         PrintToLog("Reading in " + format + " file...");
+    const QDateTime written = QFileInfo(path).lastModified();
     // Which of stack and volume it is to be isn't asked of a series.
     const TRef<TImage> image = format == "MRC" ? TMRCFileLoader(path).image : OpenImageFile(path);
     if (!format.isEmpty())
@@ -174,6 +175,8 @@ bool TSeriesInput::ReadFile(const QString &path)
     mSetup.baseName = file.completeBaseName();
     mSetup.seriesExtension = '.' + suffix;
     TakeStack(stack);
+    if (mSetup.fileFormat != kFromNowhere || RawImportSettings.firstImage == 1)
+        mSetup.seriesTime = written;
     return true;
 }
 
@@ -240,6 +243,7 @@ bool TSeriesInput::ReadSetup(const QString &path)
     }
     if (mSetup.multiImage) {
         PrintToLog("Reading in the multi-image " + QFileInfo(mSetup.seriesPath).suffix().toUpper() + " file...");
+        mSetup.seriesTime = QFileInfo(mSetup.seriesPath).lastModified();
         mSetup.seriesStack = ReadSeriesStack(mSetup);
         PrintToLog("Finished");
         if (!mSetup.seriesStack) {
@@ -274,6 +278,9 @@ void TSeriesInput::ChooseShownStack(int index)
         mSetup.seriesDirectory = FolderOf(image);
         mSetup.baseName = WithoutSuffix(ShownName(image));
         mSetup.seriesExtension = image.FilePath().isEmpty() ? QString() : '.' + file.suffix();
+        if (!image.IsModified() && !image.FilePath().isEmpty() && !image.HasOtherFile()
+            && mSetup.fileFormat != kFromNowhere)
+            mSetup.seriesTime = file.lastModified();
         mSetup.seriesReady = true;
     }
     ShowSeries();

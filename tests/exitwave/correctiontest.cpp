@@ -7,6 +7,7 @@
 #include "documents/waverun.h"
 #include "exitwave/correctionwindow.h"
 #include "exitwave/wave.h"
+#include "fileformats/series.h"
 #include "frame/imagewidget.h"
 #include "frame/screen.h"
 #include "support/imagewindows.h"
@@ -14,6 +15,7 @@
 
 #include <QCheckBox>
 #include <QDoubleSpinBox>
+#include <QFileInfo>
 #include <QLabel>
 #include <QTemporaryDir>
 
@@ -34,6 +36,7 @@ private slots:
     void recreatedSeries();
     void experimentalImage();
     void parameterFiles();
+    void seriesInFile();
     void forgottenValues();
     void refusals();
 
@@ -244,6 +247,8 @@ void TCorrectionTest::wavesOfTwoRuns()
     }
     QVERIFY(areAlike(shown(waves[1]), second));
     QVERIFY(areAlike(shown(copy), first));
+    copy->Modulus(); // no wave any more
+    QCOMPARE(&SetupOf(*copy), &setup);
     const TArray corrected = shown(waves[0]);
     QCOMPARE(Value("imageFocus"), -270.0); // from the plane that it lies in now
     QVERIFY(areAlike(corrected, first));
@@ -391,6 +396,16 @@ void TCorrectionTest::recreatedSeries()
     QVERIFY(!Recorded().log.contains("Finished"));
 }
 
+static TRef<TImageStack> SeriesOfWidth(int width, int brightest = 7)
+{
+    auto stack = TRef<TImageStack>::Adopt(new TImageStack);
+    for (int value = brightest - 4; value <= brightest; value += 2) {
+        const auto image = NewImage(width, 256, "", [value](int x, int) { return x < 128 ? 1 : value; });
+        stack->AddImage(new TStackImage(*image, stack.Get()));
+    }
+    return stack;
+}
+
 /// It lies where the wave does, also when an area was drawn, whose mean counts.
 void TCorrectionTest::experimentalImage()
 {
@@ -401,15 +416,7 @@ void TCorrectionTest::experimentalImage()
     setup.foundFocusTable = {-300, -200, -100};
     setup.lastNumber = 2;
     setup.reconstructionRect = DRect(0, 0.5, 1, 1);
-    const auto seriesOfWidth = [](int width) {
-        auto stack = TRef<TImageStack>::Adopt(new TImageStack);
-        for (int i = 0; i < 3; ++i) {
-            const auto image = NewImage(width, 256, "", [i](int x, int) { return x < 128 ? 1 : 3 + 2 * i; });
-            stack->AddImage(new TStackImage(*image, stack.Get()));
-        }
-        return stack;
-    };
-    setup.seriesStack = seriesOfWidth(256);
+    setup.seriesStack = SeriesOfWidth(256);
     Correct(DisturbedObject());
     const auto *const pane = mWindow->findChild<TImageWidget *>("image");
     QVERIFY(!pane->image);
@@ -427,10 +434,60 @@ void TCorrectionTest::experimentalImage()
     Click("showLinearImage");
     QVERIFY(!pane->image);
 
-    setup.seriesStack = seriesOfWidth(300); // which has given another wave
+    setup.seriesStack = SeriesOfWidth(300); // which has given another wave
     Correct(DisturbedObject());
     Click("showExperimentalImage");
     QCOMPARE(mWindow->findChild<TImageWidget *>("image")->image->array.Max(), 0.f);
+}
+
+/// Earlier waves read it from its file again, and never take another one for it.
+void TCorrectionTest::seriesInFile()
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("series.mrc");
+    const auto write = [&path](int brightest) {
+        SeriesOfWidth(256, brightest)->SaveAsMRC(path, TExistingFiles::kReplace);
+    };
+    const auto waveOfRun = [&path](bool isInFile) {
+        TReconstructionSetup setup;
+        setup.seriesReady = setup.multiImage = true;
+        setup.baseName = "series";
+        setup.AllocateImageTables(3);
+        setup.lastNumber = 2;
+        setup.fileFormat = kFromMRC;
+        setup.seriesPath = path;
+        setup.seriesStack = isInFile ? ReadSeriesStack(setup) : SeriesOfWidth(256);
+        if (isInFile)
+            setup.seriesTime = QFileInfo(path).lastModified();
+        for (int i = 0; i < 3; ++i)
+            setup.imageContents.push_back(ContentOf(*setup.seriesStack->GetImage(i)));
+        const TRef<TImage> wave = DisturbedObject();
+        BeginRun();
+        SetRunOf(*wave, setup);
+        return wave;
+    };
+    const auto shows = [this](const TRef<TImage> &wave, float value) {
+        Correct(wave);
+        Click("showExperimentalImage");
+        const TRef<TImage> shown = mWindow->findChild<TImageWidget *>("image")->image;
+        return shown && shown->array.ValueAt(50, 9) == value;
+    };
+    write(7);
+    const TRef<TImage> unsaved = waveOfRun(false), saved = waveOfRun(true), replaced = waveOfRun(true);
+    QVERIFY(SetupOf(*unsaved).seriesStack && !SetupOf(*saved).seriesStack && SetupOf(*replaced).seriesStack);
+    QVERIFY(shows(saved, 0.5f));
+    write(9);
+    BeginRun();
+    QCOMPARE(Recorded().messages, QStringList());
+    QVERIFY(shows(unsaved, 0.5f) && shows(replaced, 0.5f));
+    for (const bool isThere : {true, false}) {
+        if (!isThere)
+            QFile::remove(path);
+        QVERIFY(!shows(saved, 0.5f));
+        QVERIFY(!mWindow->findChild<QCheckBox *>("showExperimentalImage")->isChecked());
+        QCOMPARE(Recorded().messages.size(), 1);
+        Recorded().messages.clear();
+    }
 }
 
 /// Those that weren't applied stay in the log, as the file has them.

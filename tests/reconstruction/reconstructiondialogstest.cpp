@@ -122,6 +122,13 @@ void TReconstructionDialogsTest::exitWave()
     QVERIFY(Recorded().log.contains("errors of an earlier run or correction: coma 1 Å at 0.0°\n"));
     ReconstructionSetup() = TReconstructionSetup();
     QCOMPARE(SetupOf(*wave).baseName, QString("atoms_"));
+    // Whoever has overwritten a file, another image doesn't pass for that of the run.
+    const TRef<TImage> last = ReadSeriesImage(SetupOf(*wave), 19);
+    QVERIFY(last);
+    QCOMPARE(TImage(*ReadSeriesImage(SetupOf(*wave), 0)).ExportScaled(Path(20), kSaveTIFFFloat), TSaveResult::kWritten);
+    QVERIFY(!ReadSeriesImage(SetupOf(*wave), 19));
+    QCOMPARE(last->ExportScaled(Path(20), kSaveTIFFFloat), TSaveResult::kWritten);
+    QCOMPARE(Recorded().messages.size(), 1);
 }
 
 /// With the options as they are at first, and everything that can be shown or written.
