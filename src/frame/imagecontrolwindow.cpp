@@ -489,11 +489,6 @@ void TWindowHost::ImageChanged(TImage *image, bool force)
         Window->SetImage(image, force);
 }
 
-bool IsInImageControl(const TImage *image)
-{
-    return image && Window && Window->BoundImage() == image;
-}
-
 void RefreshImageControl(TImage *image)
 {
     if (Window && Window->TellsOfViewOf(*image))

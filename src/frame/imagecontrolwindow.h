@@ -88,6 +88,5 @@ private:
     QLineEdit *mBlackEdit, *mWhiteEdit;
 };
 
-bool IsInImageControl(const TImage *image);
 /// Its view shows it with other values, or in place of another image. Another view stays bound.
 void RefreshImageControl(TImage *image);

@@ -65,15 +65,18 @@ void TImageWidget::SetImage(TImage *newImage)
         images.clear();
     const TImageStack *const stack = newImage && image ? StackOf(*image) : nullptr;
     const bool keepsPlace = (fromArray || (stack && StackOf(*newImage) == stack)) && image && !imageRect.isEmpty();
-    const bool isOther = newImage && newImage != image.Get(), isControlled = IsInImageControl(image.Get());
+    const bool isOther = newImage && newImage != image.Get();
     Replace(newImage);
     if (!keepsPlace)
         Fit();
     update();
+    if (!isOther)
+        return;
     // Image Control and Info go on with what is seen here, unless they tell of another window.
-    if (isOther && isControlled)
+    const bool isControlled = ImageControlTellsOfViewOf(*newImage);
+    if (isControlled)
         NotifyImageChanged(newImage, true);
-    if (isOther && IsReadOut() && (isControlled || isActiveWindow())) {
+    if (IsReadOut() && (isControlled || isActiveWindow())) {
         mTools.ShowInfoOfSelected();
         RefreshReadOut();
     }

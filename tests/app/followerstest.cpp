@@ -109,7 +109,8 @@ TObjectView *OpenAnalysis()
     peaks.AddPeak({20, 30, 1});
     auto *const window = new TAnalyzeAberrationWindow(wave, &peaks, {});
     window->show();
-    QTest::qWaitForWindowExposed(window);
+    if (!QTest::qWaitForWindowExposed(window)) // then its panes have their places
+        return nullptr;
     return dynamic_cast<TObjectView *>(window->CommandView());
 }
 
@@ -207,6 +208,7 @@ QStringList TFollowersTest::Told() const
 QStringList TFollowersTest::Truth() const
 {
     TImage shown(*mView->ShownImage());
+    shown.shownTurn = mView->ShownImage()->shownTurn;
     shown.MakeDisplayImage(true);
     const QString range = QString("%1 to %2").arg(double(shown.dataMin)).arg(double(shown.dataMax));
 
