@@ -177,6 +177,7 @@ void TImageWindow::doCommandClear()
         DropSelection();
     else
         DeleteSelectedObjects();
+    mTools.ShowInfoOfSelected();
 }
 
 /// What goes can be pasted again.
