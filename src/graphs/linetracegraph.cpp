@@ -49,7 +49,7 @@ void TLineTrace::RespondToMessage(TMessage *message)
     const QString unit = plot.XUnit();
     ComputeProfile();
     const TCurve &now = plot.curves.front();
-    const bool isOther = before.y != now.y ? !FollowsSource(widget) : before.x != now.x;
+    const bool isOther = before.y != now.y ? !FollowsSource(widget) || !plot.HasChosenAxes() : before.x != now.x;
     if ((isOther || plot.XUnit() != unit) && !IsAltKeyDown())
         plot.ResetAxes();
 }

@@ -462,15 +462,15 @@ TAxisRange TPlot::ValuesToShow() const
 
 void TPlot::ResetAxes()
 {
-    xAxis = xExtent.Widened();
-    yAxis = ValuesToShow().WithMargins();
+    xAxis = mFoundX = xExtent.Widened();
+    yAxis = mFoundY = ValuesToShow().WithMargins();
     AxesChanged();
 }
 
 void TPlot::ShowAllData()
 {
-    xAxis = xExtent.Widened();
-    yAxis = yExtent.Widened();
+    xAxis = mFoundX = xExtent.Widened();
+    yAxis = mFoundY = yExtent.Widened();
     AxesChanged();
 }
 

@@ -92,6 +92,7 @@ public:
     TAxisRange xExtent, yExtent; ///< of all finite values
     void ResetAxes();            ///< what there is to see, with margins above and below
     void ShowAllData();          ///< without them
+    bool HasChosenAxes() const { return xAxis != mFoundX || yAxis != mFoundY; } ///< others than these two leave
     void AxesChanged();          ///< after a change of the axes: all that shows them follows
     void PixelToData(double &x, double &y) const;
     void DataToPixel(double &x, double &y) const; ///< whole pixels
@@ -179,6 +180,7 @@ private:
     TLineTrace *mTrace = nullptr; ///< its owner tells when it dies
     TSampleAxis mSamples, mSelectionAxis; ///< of the curves, when they were read
     TAxisRange mXDrawn, mYDrawn;
+    TAxisRange mFoundX, mFoundY; ///< the axes that show all
     /// All that a picture of the curves depends on but for their values, which forget it.
     struct TDrawnCurves {
         TAxisRange x, y;

@@ -654,6 +654,12 @@ private slots:
             window->SetSelectionRect({30, 30, 94, 94});
             window->NotifySelectionChange();
         }));
+        TPlot &ofTransform = traces[1]->graphWindow->plot;
+        ofTransform.ResetAxes(); // nobody has chosen these
+        const double highest = ofTransform.yAxis.max;
+        *image *= 10;
+        QCoreApplication::processEvents();
+        QVERIFY(ofTransform.yAxis.max > 50 * highest);
         for (TLineTrace *const trace : traces)
             QVERIFY(!keepsAxes(trace, [&] { image->SetCalibration(0.5 * double(image->samplingX), 1, kAngstrom); }));
     }
