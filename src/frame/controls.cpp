@@ -19,7 +19,7 @@ QLineEdit *ShortField(const char *name, const QString &text)
 {
     QLineEdit *const field = Named(NumberField(text), name);
     field->setFont(SmallFont());
-    field->setFixedWidth(field->fontMetrics().horizontalAdvance("000000000"));
+    SetDigits(*field, 9); // as in -0.0123456, whose sign would be out of sight first
     return field;
 }
 

@@ -1,3 +1,4 @@
+#include "frame/controls.h"
 #include "frame/numberbox.h"
 #include "support/test.h"
 
@@ -45,6 +46,12 @@ private slots:
             QVERIFY(leavesItAt(number, tracks, QFocusEvent(QEvent::FocusOut)));
             QVERIFY(leavesItAt(number, tracks, QKeyEvent(QEvent::KeyPress, Qt::Key_Return, {})));
         }
+    }
+
+    void shortFieldsShowSigns()
+    {
+        const std::unique_ptr<QLineEdit> field(ShortField("field"));
+        QVERIFY(field->width() > field->fontMetrics().horizontalAdvance("-0.0123456"));
     }
 };
 
