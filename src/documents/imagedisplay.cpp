@@ -8,6 +8,7 @@
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 
+#include <QScopedValueRollback>
 #include <QWidget>
 
 #include <algorithm>
@@ -616,8 +617,9 @@ void TImage::TakeScale(const TImageScale &source)
     if (!isOther || !widget || widget->ShownImage() != this)
         return;
     SetModified(true);
-    if (!std::exchange(mIsCalibrated, true))
-        TJobGuard::WhenDone(widget->Widget(), [view = widget] { ShowNewsIn(*view); });
+    mIsCalibrated = true;
+    const QScopedValueRollback<bool> values(followed); // which stay
+    TellLater();
 }
 
 void TImage::ShowSoon()

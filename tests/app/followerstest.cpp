@@ -313,6 +313,7 @@ void TFollowersTest::tellWhatIsShown()
     std::optional<TJobGuard> job;
     if (beside == kJobRuns) {
         job.emplace();
+        mView->ShownImage()->SetCalibration(3, 3, kAngstrom); // which alone would wait for its end
         const TEventScope events; // that it lets through
         change(*mView);
     } else {
