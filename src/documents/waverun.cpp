@@ -32,9 +32,10 @@ void SetRun(TImage &wave, int number, const TReconstructionSetup &setup,
     wave.run = run;
 }
 
+/// Without their contents, other images that lie there later would pass for those of the stack.
 bool HasStackOfFile(const TReconstructionSetup &setup)
 {
-    return setup.seriesStack && setup.seriesTime.isValid()
+    return setup.seriesStack && !setup.imageContents.empty() && setup.seriesTime.isValid()
            && QFileInfo(setup.seriesPath).lastModified() == setup.seriesTime;
 }
 

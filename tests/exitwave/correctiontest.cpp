@@ -473,8 +473,14 @@ void TCorrectionTest::seriesInFile()
         return shown && shown->array.ValueAt(50, 9) == value;
     };
     write(7);
-    const TRef<TImage> unsaved = waveOfRun(false), saved = waveOfRun(true), replaced = waveOfRun(true);
+    const TRef<TImage> unsaved = waveOfRun(false), saved = waveOfRun(true), corrected = DisturbedObject();
+    TReconstructionSetup ofOthers; // which a wave from a file was corrected with
+    ofOthers.Share(SetupOf(*saved));
+    ofOthers.imageContents.clear();
+    KeepSetup(*corrected, ofOthers);
+    const TRef<TImage> replaced = waveOfRun(true);
     QVERIFY(SetupOf(*unsaved).seriesStack && !SetupOf(*saved).seriesStack && SetupOf(*replaced).seriesStack);
+    QVERIFY(SetupOf(*corrected).seriesStack);
     QVERIFY(shows(saved, 0.5f));
     write(9);
     BeginRun();
