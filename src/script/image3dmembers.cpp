@@ -3,7 +3,6 @@
 #include "displayobjects/peak.h"
 #include "documents/imagefunctions.h"
 #include "script/evaluator.h"
-#include "script/imagevalues.h"
 #include "script/members.h"
 #include "script/refresh.h"
 #include "volumes/projectionfill.h"

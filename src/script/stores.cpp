@@ -6,7 +6,6 @@
 #include "script/elements.h"
 #include "script/evaluator.h"
 #include "script/expressiontarget.h"
-#include "script/imagevalues.h"
 #include "script/refresh.h"
 #include "script/scriptarray.h"
 

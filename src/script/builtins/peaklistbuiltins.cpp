@@ -1,6 +1,5 @@
 #include "core/host.h"
 #include "core/lists.h"
-#include "core/programstate.h"
 #include "displayobjects/lattice.h"
 #include "displayobjects/peakarray.h"
 #include "displayobjects/peaklist.h"
