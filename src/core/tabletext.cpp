@@ -65,6 +65,10 @@ bool WriteTable(const QString &path, const QByteArray &text)
 
 QByteArray WithPoint(QByteArray number)
 {
+    const int comma = number.indexOf(','), point = number.indexOf('.');
+    const bool hasBoth = comma >= 0 && point >= 0 && number.back() >= '0' && number.back() <= '9';
+    if (hasBoth && (point - comma) % 4 == 0) // the first sign is that of thousands
+        number.replace(comma < point ? "," : ".", "");
     const bool isDecimal = number.count(',') == 1 && !number.endsWith(',') && !number.contains('.');
     return isDecimal ? number.replace(',', '.') : number;
 }

@@ -13,5 +13,5 @@ QByteArray TextOfTable(const QString &path, const QByteArray &text); ///< and re
 /// Tells the user what went wrong.
 bool WriteTable(const QString &path, const QByteArray &text);
 
-/// A number as a table has it, which may have a decimal comma, with a point.
+/// A number as a table has it, which may have a decimal comma and separators of thousands, with a point alone.
 QByteArray WithPoint(QByteArray number);

@@ -115,8 +115,8 @@ TRef<TImage> ReadPeakList(const QString &file)
         ShowOpenFailure(path, reader.ErrorText());
         return nullptr;
     }
-    const QByteArray text = TextOfTable(path, reader.Bytes(reader.Size()));
-    int position = 0;
+    const QByteArray text = TextOfTable(path, reader.Bytes(reader.Size())), mark = "\xEF\xBB\xBF"; // of UTF-8
+    int position = text.startsWith(mark) ? mark.size() : 0;
     QByteArray line;
     ReadNextLine(text, position, line);
     QStringList titles;

@@ -36,6 +36,9 @@ void TPeakTextTest::read_data()
     QTest::newRow("a curve") << QByteArray("\tX\tHeight\n\t10.25\t5\n") << TRows{10.25, 0, 5};
     QTest::newRow("numbered rows") // as other programs write them
         << QByteArray("\tX\tY\tIntensity\n7\t10.25\t19.5\t5\n") << TRows{10.25, 19.5, 5};
+    const QByteArray mark = "\xEF\xBB\xBF"; // of UTF-8
+    QTest::newRow("from a spreadsheet") << mark + "1.5\t2,5\t1,234.5\n4\t5\t-1.234,5\n"
+                                        << TRows{4, 5, -1234.5, 1.5, 2.5, 1234.5};
     QTest::newRow("titles only") << QByteArray("X Y Height\n") << TRows();
     QTest::newRow("two titles") << QByteArray("X Y\n1 2 3\n") << TRows();
     QTest::newRow("empty") << QByteArray() << TRows();
