@@ -5,6 +5,7 @@
 #include "frame/screen.h"
 #include "graphs/graphwindow.h"
 
+#include <cstring>
 #include <utility>
 
 // The window that shows the profile of a line trace.
@@ -36,6 +37,12 @@ static bool FollowsSource(const TView *view)
     return window && window->ListensTo(Code("Lfft")) && !window->ShownImage()->InRealSpace();
 }
 
+/// Also where some are no numbers, which never equal each other.
+static bool AreSame(const std::vector<float> &first, const std::vector<float> &second)
+{
+    return first.size() == second.size() && !std::memcmp(first.data(), second.data(), first.size() * sizeof(float));
+}
+
 void TLineTrace::RespondToMessage(TMessage *message)
 {
     if (message->code != Code("chIM"))
@@ -49,7 +56,8 @@ void TLineTrace::RespondToMessage(TMessage *message)
     const QString unit = plot.XUnit();
     ComputeProfile();
     const TCurve &now = plot.curves.front();
-    const bool isOther = before.y != now.y ? !FollowsSource(widget) || !plot.HasChosenAxes() : before.x != now.x;
+    const bool isOther =
+        AreSame(before.y, now.y) ? !AreSame(before.x, now.x) : !FollowsSource(widget) || !plot.HasChosenAxes();
     if ((isOther || plot.XUnit() != unit) && !IsAltKeyDown())
         plot.ResetAxes();
 }

@@ -644,10 +644,15 @@ private slots:
             QVERIFY(trace->IsValid());
             traces.push_back(trace);
         }
-        QVERIFY(keepsAxes(traces[0], [&] {
-            image->logScale = true;
-            image->UpdateDisplay();
-        }));
+        for (const float damaged : {NAN, 2.0f}) {
+            image->SetPixelValue(9, 30, damaged);
+            image->ValuesChanged();
+            QCoreApplication::processEvents();
+            QVERIFY(keepsAxes(traces[0], [&] {
+                image->logScale = image->logScale != true;
+                image->UpdateDisplay();
+            }));
+        }
         QVERIFY(!keepsAxes(traces[0], [&] { *image *= 1.1f; }));
         QVERIFY(keepsAxes(traces[1], [&] { *image *= 1.1f; }));
         QVERIFY(keepsAxes(traces[1], [&] {
