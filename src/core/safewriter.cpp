@@ -16,6 +16,7 @@ struct TKnownFile {
     qint64 time = 0, bytes = 0;
     uint content = 0;
     int version = 0;
+    bool isReplaced = false; ///< by this program
 
     bool IsOf(const QFileInfo &file) const
     {
@@ -43,9 +44,10 @@ uint ContentOf(const QString &path)
     return sum;
 }
 
-TKnownFile Look(const QFileInfo &file, int version)
+TKnownFile Look(const QFileInfo &file, const TKnownFile &known)
 {
-    return {file.lastModified().toMSecsSinceEpoch(), file.size(), ContentOf(file.filePath()), version};
+    return {file.lastModified().toMSecsSinceEpoch(), file.size(), ContentOf(file.filePath()), known.version,
+            known.isReplaced};
 }
 
 } // namespace
@@ -60,12 +62,19 @@ int FileVersion(const QString &path)
     if (known.version > 0 && known.IsOf(file))
         return known.version;
     // Copying and synchronising give a file another time alone.
-    const TKnownFile now = Look(file, known.version);
+    const TKnownFile now = Look(file, known);
     const bool isSame = known.version > 0 && now.bytes == known.bytes && now.content == known.content;
     known = now;
     if (!isSame)
         known.version = ++LastVersion;
     return known.version;
+}
+
+bool HasReplacedFile(const QString &path)
+{
+    const QMutexLocker lock(&Guard);
+    const auto known = KnownFiles.find(QFileInfo(path).canonicalFilePath());
+    return known != KnownFiles.end() && known->second.isReplaced;
 }
 
 TSafeWriter::TSafeWriter(const QString &path) : mFile(path)
@@ -132,7 +141,10 @@ bool TSafeWriter::Commit()
     const QFileInfo file(Path());
     const QMutexLocker lock(&Guard);
     TKnownFile &known = KnownFiles[file.canonicalFilePath()];
-    known = Look(file, known.version > 0 ? known.version : ++LastVersion);
+    known.isReplaced = known.version > 0;
+    if (!known.isReplaced)
+        known.version = ++LastVersion;
+    known = Look(file, known);
     return true;
 }
 

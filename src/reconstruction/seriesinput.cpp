@@ -3,6 +3,7 @@
 #include "core/filenames.h"
 #include "core/host.h"
 #include "core/programstate.h"
+#include "core/safewriter.h"
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
@@ -279,7 +280,7 @@ void TSeriesInput::ChooseShownStack(int index)
         mSetup.baseName = WithoutSuffix(ShownName(image));
         mSetup.seriesExtension = image.FilePath().isEmpty() ? QString() : '.' + file.suffix();
         if (!image.IsModified() && !image.FilePath().isEmpty() && !image.HasOtherFile()
-            && mSetup.fileFormat != kFromNowhere)
+            && !HasReplacedFile(image.FilePath()) && mSetup.fileFormat != kFromNowhere)
             mSetup.seriesTime = file.lastModified();
         mSetup.seriesReady = true;
     }

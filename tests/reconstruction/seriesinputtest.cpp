@@ -162,6 +162,25 @@ private slots:
         QCOMPARE(TSeriesForm().stacks->count(), 1); // the window shows an image of no stack
     }
 
+    /// Later runs may read a series from its file again, unless that holds something else.
+    void stackOfReplacedFile()
+    {
+        const QString file = mFolder.filePath("replaced.mrc");
+        QVERIFY(QFile::copy(mFolder.filePath("all.mrc"), file));
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack(file));
+        stack->Show();
+        QVERIFY(WaitFor(stack->window));
+        for (const bool isReplaced : {false, true}) {
+            if (isReplaced)
+                QCOMPARE(TImageStack(mFolder.filePath("all.mrc")).SaveAsMRC(file, TExistingFiles::kReplace),
+                         TSaveResult::kWritten);
+            TSeriesForm dialog;
+            dialog.stacks->setCurrentIndex(1);
+            emit dialog.stacks->activated(1);
+            QCOMPARE(dialog.setup.seriesTime.isValid(), !isReplaced);
+        }
+    }
+
     /// Its text names the folder where it was.
     void movedSeries()
     {
