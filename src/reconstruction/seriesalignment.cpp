@@ -91,21 +91,22 @@ bool IsSteady(const std::vector<DPoint> &shifts)
     return true;
 }
 
-/// Where the drift leads an image: by the middle one of the last three steps, since one may be wrong.
+/// Where the drift leads the next image: by the middle one of the last three steps, since one may be wrong.
 /// Before the first image there was none.
-DPoint NextOnPath(const std::vector<DPoint> &shifts, int image)
+DPoint NextOnPath(const std::vector<DPoint> &path)
 {
-    if (image == 2)
-        return 2 * shifts[1];
+    const int next = int(path.size());
+    if (next == 2)
+        return 2 * path[1] - path[0];
     std::array<double, 3> x, y;
     for (int i = 0; i < 3; ++i) {
-        const DPoint step = shifts[size_t(std::max(image - 1 - i, 0))] - shifts[size_t(std::max(image - 2 - i, 0))];
+        const DPoint step = path[size_t(std::max(next - 1 - i, 0))] - path[size_t(std::max(next - 2 - i, 0))];
         x[size_t(i)] = step.x;
         y[size_t(i)] = step.y;
     }
     std::sort(x.begin(), x.end());
     std::sort(y.begin(), y.end());
-    return shifts[size_t(image - 1)] + DPoint(x[1], y[1]);
+    return path.back() + DPoint(x[1], y[1]);
 }
 
 bool IsStopped()
@@ -123,6 +124,8 @@ struct TPlacement {
     double likelihood = 0;
     bool isKnown = false; ///< perhaps corrected by hand
     int repeated = 0;     ///< images that may lie some periods of a crystal further on as well
+
+    bool MayBePeriodsOff() const { return 3 * repeated >= int(shifts.size()); }
 };
 
 /// Finds it, by what the others let expect of each image.
@@ -138,14 +141,26 @@ public:
         mMicroscope.aperture = std::min(mMicroscope.aperture, setup.phaseCorrelationCutoff);
     }
 
-    /// The likeliest of three. With known shifts, or those of a steady drift, which are right, only the
-    /// focus is looked for.
+    /// The likeliest of three foci. With known shifts, or those of a steady drift, which are right, only the
+    /// focus is looked for. Near focus an image shows too little of a crystal to tell where the next one lies: a
+    /// series that begins there is also laid from its other end.
     TPlacement Place(const std::vector<DPoint> &known) const
     {
-        TPlacement best = PlaceAt(0, known);
+        constexpr float kNearFocus = 100; // Å, of simulated oxide interfaces
+        const float first = std::abs(mFoci[0]), last = std::abs(mFoci[mImages.size() - 1]);
+        TOrder order = kForwards;
+        TPlacement best = PlaceAt(0, known, order);
+        const bool beginsNearFocus = first < kNearFocus && first < last;
+        if (known.empty() && beginsNearFocus && !best.MayBePeriodsOff() && !IsSteady(best.shifts)) {
+            TPlacement other = PlaceAt(0, known, kBackwards);
+            if (other.likelihood > best.likelihood) {
+                best = std::move(other);
+                order = kBackwards;
+            }
+        }
         for (const float error : {-kFocusError, kFocusError}) {
             const bool isSteady = IsSteady(best.shifts);
-            TPlacement other = PlaceAt(error, isSteady ? best.shifts : known);
+            TPlacement other = PlaceAt(error, isSteady ? best.shifts : known, order);
             if (isSteady)
                 other.repeated = best.repeated;
             if (other.likelihood > best.likelihood)
@@ -184,19 +199,24 @@ public:
 private:
     static constexpr float kFocusError = 100; ///< Å
 
+    enum TOrder { kForwards, kBackwards };
+
     /// With the known shifts, or one image after the other when there are none.
-    TPlacement PlaceAt(float focusError, const std::vector<DPoint> &known) const
+    TPlacement PlaceAt(float focusError, const std::vector<DPoint> &known, TOrder order) const
     {
         TPlacement result{focusError, known, TPlacedImages(mWidth, mHeight)};
-        result.shifts.resize(mImages.size());
-        for (size_t i = 0; i < mImages.size() && !IsStopped(); ++i) {
+        const size_t count = mImages.size();
+        result.shifts.resize(count);
+        std::vector<DPoint> path;
+        for (size_t placed = 0; placed < count && !IsStopped(); ++placed) {
+            const size_t i = order == kBackwards ? count - 1 - placed : placed;
             const TArray transfer = TransferAt(mFoci[i] + focusError);
-            if (i > 0 && known.empty()) {
-                const TShiftOnPath found =
-                    Measure(i, result.placed.Expected(transfer), NextOnPath(result.shifts, int(i)), mFar);
+            if (placed > 0 && known.empty()) {
+                const TShiftOnPath found = Measure(i, result.placed.Expected(transfer), NextOnPath(path), mFar);
                 result.shifts[i] = found.shift;
                 result.repeated += found.isOneOfMany;
             }
+            path.push_back(result.shifts[i]);
             result.placed.Put(SpectrumOf(i, result.shifts[i]), transfer);
         }
         result.likelihood = result.placed.Likelihood();
@@ -256,7 +276,7 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
                    : "\nInitial Alignment of Images (Pass One) ...\n");
     const TSeriesPlacer placer(images, setup, foci, method, region);
     TPlacement placement = Placed(placer, setup.imageShiftTable);
-    if (3 * placement.repeated >= int(images.size()))
+    if (placement.MayBePeriodsOff())
         WriteToLog("The specimen looks the same elsewhere, as a crystal does some periods further on. The shifts may "
                    "be wrong by whole periods\n");
     WriteToLog("\nInitial Alignment of Images (Pass Two) ...\n\n");

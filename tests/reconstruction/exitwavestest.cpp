@@ -111,6 +111,7 @@ private slots:
     void thickCrystal();
     void farDrift_data();
     void farDrift();
+    void beginInFocus();
     void driftThatTurnsBack();
     void emptyImage();
     void weakCrystal();
@@ -394,15 +395,32 @@ void TExitWavesTest::farDrift()
     QVERIFY(!Recorded().log.contains("may be wrong by whole periods"));
 }
 
-/// The next image lies nearer to the place a period beyond the last one than to where the drift led. Two
-/// crystals that meet tell which it is.
-void TExitWavesTest::driftThatTurnsBack()
+/// Two crystals that meet, which tell one period from the next.
+static TArray WaveOfInterface()
 {
     const TImage left = LargePhase(true);
-    const TArray wave = WaveOf(Filled(768, 768, [&](int x, int y) {
+    return WaveOf(Filled(768, 768, [&](int x, int y) {
         return x < 384 ? double(left.ValueAt(x, y))
                        : 0.1 * (std::cos(TwoPi * (49 * x - 3 * y) / 768) + std::cos(TwoPi * (49 * y + 3 * x) / 768));
     }));
+}
+
+/// There an image shows too little to tell that the next one has moved by a period. The other images do.
+void TExitWavesTest::beginInFocus()
+{
+    TReconstructionSetup setup;
+    setup.microscope.cs = 0;
+    setup.microscope.startFocus = 0;
+    setup.microscope.focusStep = 60;
+    setup.AllocateImageTables(5);
+    const TSeries images = DriftingField(WaveOfInterface(), setup, setup.foundFocusTable, {16, 3});
+    CheckShifts(images, AlignSeries(images, setup, setup.foundFocusTable, kPhaseCorrelation), {16, 3});
+}
+
+/// The next image lies nearer to the place a period beyond the last one than to where the drift led.
+void TExitWavesTest::driftThatTurnsBack()
+{
+    const TArray wave = WaveOfInterface();
     constexpr int kTurn = 6, kCount = 2 * kTurn;
     TReconstructionSetup setup;
     setup.microscope.cs = 0;
