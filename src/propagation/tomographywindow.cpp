@@ -426,6 +426,16 @@ void TBackPropagateTomographyWindow::focusIncrementEdited(const QString &text)
     ShowPlaneLabels();
 }
 
+/// Also when a click has only activated it.
+void TBackPropagateTomographyWindow::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && mPane->ShownImage()) {
+        NotifyImageChanged(mPane->ShownImage(), false);
+        ShowInfoOfObject(mPane->ShownImage());
+    }
+    TWindow::changeEvent(event);
+}
+
 // --- commands
 
 bool TBackPropagateTomographyWindow::handleCommand(int id)

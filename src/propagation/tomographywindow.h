@@ -24,6 +24,7 @@ public slots:
     void endingPlaneEdited(const QString &text);
 
 protected:
+    void changeEvent(QEvent *event) override; ///< Info and Image Control follow the one in front
     void keyPressEvent(QKeyEvent *event) override;
 
 private:

@@ -342,6 +342,13 @@ void TFollowersTest::stayWithTheImageInFront()
     QTest::keyClick(&recorded, Qt::Key_Right);
     QCOMPARE(mHost->control.BoundImage(), recorded.image.Get());
     QVERIFY2(mHost->description.startsWith("ImageStack Position 1"), qPrintable(mHost->description));
+
+    // The click that activates a window with panes does nothing else.
+    const TObjectView &pane = *OpenTomography();
+    recorded.activateWindow();
+    QTRY_COMPARE(mHost->control.BoundImage(), recorded.image.Get());
+    pane.Widget()->window()->activateWindow();
+    QTRY_COMPARE(mHost->control.BoundImage(), pane.ShownImage());
 }
 
 void TFollowersTest::whatAJobRefusesIsNotDoneLater()
