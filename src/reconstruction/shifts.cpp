@@ -438,10 +438,13 @@ TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &fir
     TLook phases = binned.LookAround(path, reach, kPhases, kSameSign);
     constexpr double kChance = 1.2, kChanceOfPhases = 7.5; // which have more waves than a crystal
     constexpr int kNear = 8, kNearPhases = 3; // strong contrast may agree half a period from where phases do
-    // Far from the path both parts show less of the same. Of two places, each is looked at from there.
+    // Far from the path both parts show less of the same. Of two places, each is looked at from there. Chance makes
+    // little of an image a little more alike: where the drift leads, an image stays unless the other one is clearly so.
     if (Length(strong.shift - phases.shift) > kNearPhases) {
+        constexpr double kClearly = 1.25;
         const TLook there = binned.LookAround(strong.shift, kNearPhases, kPhases, kSameSign);
-        if (there.likeness > binned.LookAround(phases.shift, kNearPhases, kPhases, kSameSign).likeness)
+        const TLook here = binned.LookAround(phases.shift, kNearPhases, kPhases, kSameSign);
+        if (there.likeness > (Length(phases.shift - path) < kNear ? kClearly : 1) * here.likeness)
             phases = there;
     }
     if (phases.clarity > std::max(strong.clarity, kChanceOfPhases))
