@@ -2,6 +2,7 @@
 
 #include "core/filenames.h"
 #include "core/filereader.h"
+#include "core/format.h"
 #include "core/host.h"
 #include "core/tabletext.h"
 #include "documents/image.h"
@@ -10,17 +11,32 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 namespace {
 
 using TPeakRow = std::array<float, 3>;
 
+/// Behind what was read of a number, as in "1 234.5". Some spaces and apostrophes aren't ASCII, one is of Windows.
+bool DigitsGoOn(const QByteArray &rest)
+{
+    const QString text = DecodedText(rest);
+    return text.size() > 1 && (text[0].isSpace() || QString("'\u2019\u0092.,").contains(text[0])) && text[1].isDigit();
+}
+
+/// NaN where only a part of it could be read.
 bool ReadNumber(QByteArray word, float &number, bool mayGoOn)
 {
-    word = WithPoint(word.trimmed());
-    const auto [rest, error] = std::from_chars(word.begin() + word.startsWith('+'), word.end(), number);
-    return error == std::errc() && std::isfinite(number) && (rest == word.end() || mayGoOn);
+    word = word.trimmed();
+    const auto [end, error] = std::from_chars(word.begin() + word.startsWith('+'), word.end(), number);
+    if (error != std::errc() || !std::isfinite(number))
+        return false;
+    if (end == word.end())
+        return true;
+    if (DigitsGoOn(QByteArray(end, int(word.end() - end))))
+        number = std::numeric_limits<float>::quiet_NaN();
+    return std::isnan(number) || mayGoOn;
 }
 
 /// What follows the height may be anything.
@@ -53,6 +69,14 @@ bool ReadPeak(const QByteArrayList &cells, const TPeakColumns &columns, TPeakRow
 QByteArrayList CellsOf(const QByteArray &line)
 {
     return (line.contains('\t') ? line : line.simplified().replace(' ', '\t')).split('\t');
+}
+
+/// Without titles, all white space lies between numbers, unless tabs do: then "1 234.5" is one.
+QByteArrayList PlainCellsOf(const QByteArray &line)
+{
+    QByteArrayList cells = line.split('\t');
+    cells.removeAll({});
+    return cells.size() > 2 ? cells : line.simplified().split(' ');
 }
 
 } // namespace
@@ -115,8 +139,8 @@ TRef<TImage> ReadPeakList(const QString &file)
         ShowOpenFailure(path, reader.ErrorText());
         return nullptr;
     }
-    const QByteArray text = TextOfTable(path, reader.Bytes(reader.Size())), mark = "\xEF\xBB\xBF"; // of UTF-8
-    int position = text.startsWith(mark) ? mark.size() : 0;
+    const QByteArray text = TextOfTable(path, reader.Bytes(reader.Size()));
+    int position = 0;
     QByteArray line;
     ReadNextLine(text, position, line);
     QStringList titles;
@@ -131,10 +155,20 @@ TRef<TImage> ReadPeakList(const QString &file)
     peaks.resize(std::max<size_t>(peaks.size(), 1));
     std::vector<TPeakRow> rows;
     do { // the first line too, since tables of plain numbers have no titles
-        const QByteArrayList cells = areNamed ? CellsOf(line) : line.simplified().split(' ');
-        for (const TPeakColumns &columns : peaks)
-            if (TPeakRow row; ReadPeak(cells, columns, row))
-                rows.push_back(row);
+        const QByteArrayList cells = areNamed ? CellsOf(line) : PlainCellsOf(line);
+        for (const TPeakColumns &columns : peaks) {
+            TPeakRow row;
+            if (!ReadPeak(cells, columns, row))
+                continue;
+            if (std::any_of(row.begin(), row.end(), [](float number) { return std::isnan(number); })) {
+                ShowMessage(QString("Line %1 of the file %2 has a number that could only be read in part, as "
+                                    "\"1 234.5\". Nothing was loaded")
+                                .arg(text.left(position - 1).count(text.contains('\n') ? '\n' : '\r') + 1)
+                                .arg(path));
+                return nullptr;
+            }
+            rows.push_back(row);
+        }
     } while (ReadNextLine(text, position, line));
     if (rows.empty())
         return nullptr;

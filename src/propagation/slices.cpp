@@ -37,8 +37,7 @@ bool ReadNumber(const char *&next, const char *end, double &number)
         return false;
     const char *const wordEnd = std::find_if(next, end, isSpace);
     number = 0;
-    const QByteArray word = WithPoint(QByteArray(next + (*next == '+'), int(wordEnd - next - (*next == '+'))));
-    std::from_chars(word.begin(), word.end(), number);
+    std::from_chars(next + (*next == '+'), wordEnd, number);
     if (!std::isfinite(number))
         number = 0;
     next = wordEnd;

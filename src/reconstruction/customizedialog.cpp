@@ -241,11 +241,11 @@ void TCustomizeDialog::ReadFociiFile()
         return;
     QFile file(path);
     file.open(QIODevice::ReadOnly);
-    const QList<QByteArray> numbers = file.readAll().simplified().split(' ');
+    const QList<QByteArray> numbers = WithPoints(file.readAll()).simplified().split(' ');
     const int images = int(mFoci.foci.size());
     int read = 0;
     for (bool isNumber = true; read < std::min(images, numbers.size()); ++read) {
-        const float focus = WithPoint(numbers[read]).toFloat(&isNumber);
+        const float focus = numbers[read].toFloat(&isNumber);
         if (!isNumber || !std::isfinite(focus))
             break;
         mFoci.foci[std::size_t(read)] = focus;

@@ -1,3 +1,4 @@
+#include "core/safewriter.h"
 #include "documents/image.h"
 #include "fileformats/peaktext.h"
 #include "support/recordinghost.h"
@@ -10,6 +11,7 @@ class TPeakTextTest : public QObject {
 private slots:
     void read_data();
     void read();
+    void numbersInPart();
 };
 
 void TPeakTextTest::read_data()
@@ -39,6 +41,14 @@ void TPeakTextTest::read_data()
     const QByteArray mark = "\xEF\xBB\xBF"; // of UTF-8
     QTest::newRow("from a spreadsheet") << mark + "1.5\t2,5\t1,234.5\n4\t5\t-1.234,5\n"
                                         << TRows{4, 5, -1234.5, 1.5, 2.5, 1234.5};
+    QTest::newRow("thousands and a point")
+        << QByteArray("X\tY\tHeight\n1.5\t2\t16,041\n4\t5\t1,234,567\n") << TRows{4, 5, 1234567, 1.5, 2, 16041};
+    QTest::newRow("thousands and a comma")
+        << QByteArray("X\tY\tHeight\n1,5\t2\t16.041\t02.01.2027\t(1.0)\n") << TRows{1.5, 2, 16041};
+    QTest::newRow("three digits everywhere")
+        << QByteArray("X\tY\tHeight\n10,125\t20.125\t16,041*\n") << TRows{10.125, 20.125, 16.041f};
+    QTest::newRow("quotes") << QByteArray("\"IX\"\t\"X\"\t\"Y\"\t\"Height\"\n10\t10.25\t\"19.5\"\t5\n")
+                            << TRows{10.25, 19.5, 5};
     QTest::newRow("titles only") << QByteArray("X Y Height\n") << TRows();
     QTest::newRow("two titles") << QByteArray("X Y\n1 2 3\n") << TRows();
     QTest::newRow("empty") << QByteArray() << TRows();
@@ -63,6 +73,20 @@ void TPeakTextTest::read()
     }
     const bool isPeakFile = image || text.startsWith("X Y Height");
     QCOMPARE(Recorded().messages, isPeakFile ? QStringList() : QStringList("Error Reading the file " + file.fileName()));
+}
+
+/// Nothing is loaded rather than a part of a number. What lies behind the height doesn't matter.
+void TPeakTextTest::numbersInPart()
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("peaks.txt");
+    for (const QByteArray number : {"1 234,5", "1\u00a0234,5", "1\222234.5", "12,34.5"}) { // \222: an apostrophe
+        Recorded().Clear();
+        QVERIFY(WriteWholeFile(path, "X\tY\tHeight\n1\t2\t3\t" + number + "\n\n4\t5\t" + number + "\n"));
+        QVERIFY(!ReadPeakList(path));
+        QVERIFY2(Recorded().messages.value(0).startsWith("Line 4 of the file"), number);
+    }
+    Recorded().Clear();
 }
 
 TAVRO_TEST(TPeakTextTest)

@@ -158,7 +158,7 @@ private slots:
         QCOMPARE(ReadPeakList(other)->array.Read()[0], -250.5f);
         QVERIFY(WriteWholeFile(other, "X;Y;Height\n1,5;2,5;3\n")); // by a spreadsheet with decimal commas
         QCOMPARE(ReadPeakList(other)->array.Read()[1], 2.5f);
-        QVERIFY(WriteWholeFile(other, "X,Y,Height\n\"1,5\",\"2,5\",3\n"));
+        QVERIFY(WriteWholeFile(other, "X,Y,\"Height\n\"1,5\",\"2,5\",3\n")); // one isn't closed
         QCOMPARE(ReadPeakList(other)->array.Read()[1], 2.5f);
     }
 
