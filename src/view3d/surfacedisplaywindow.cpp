@@ -152,14 +152,13 @@ void TImage3DSurfaceDisplayWindow::generateIsoSurface()
     });
 }
 
-/// The value keeps its place in the range.
+/// The value keeps its place in the range, also through a part that has none.
 void TImage3DSurfaceDisplayWindow::setComplexDisplayMode(int part)
 {
     RunForUser([this, part] {
-        const double percent = mValues.PercentOf(mIsoValue);
         mValues = TVolumeValues(mVolume->voxels, part);
         ShowRange();
-        ShowIsoValue(mValues.AtPercent(percent));
+        ShowIsoValue(mValues.AtPercent(mPercent));
     });
 }
 
@@ -177,6 +176,7 @@ void TImage3DSurfaceDisplayWindow::ShowIsoValue(double value)
 
 void TImage3DSurfaceDisplayWindow::SliderMoved(int percent)
 {
+    mPercent = percent;
     ShowIsoValue(mValues.AtPercent(percent));
 }
 
@@ -187,8 +187,9 @@ void TImage3DSurfaceDisplayWindow::ValueEdited(const QString &text)
     if (!isNumber)
         return;
     mIsoValue = value;
+    mPercent = mValues.PercentOf(value);
     const QSignalBlocker quiet(mIsoSlider);
-    mIsoSlider->setValue(int(std::lround(std::clamp(mValues.PercentOf(mIsoValue), 0.0, 100.0))));
+    mIsoSlider->setValue(int(std::lround(std::clamp(mPercent, 0.0, 100.0))));
 }
 
 // --- without

@@ -34,7 +34,7 @@ private:
 
     TRef<TImage3D> mVolume;
     TVolumeValues mValues;
-    double mIsoValue = 0;
+    double mIsoValue = 0, mPercent = 0; ///< the value, and its place in the range
 
     TSurfaceView *mView;
     QLineEdit *mIsoField, *mStepField;

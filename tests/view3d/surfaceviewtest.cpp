@@ -150,7 +150,9 @@ void TSurfaceViewTest::facesHaveTheirColors()
 
 void TSurfaceViewTest::windowFollowsItsControls()
 {
-    ShowIsoSurface(NewBall(32));
+    const TRef<TImage3D> ball = NewBall(32);
+    ball->MakeComplex();
+    ShowIsoSurface(ball);
     auto *const window = qobject_cast<TImage3DSurfaceDisplayWindow *>(WindowList.last());
     QVERIFY(QTest::qWaitForWindowExposed(window));
     const auto field = [window](const char *name) { return window->findChild<QLineEdit *>(name); };
@@ -161,6 +163,11 @@ void TSurfaceViewTest::windowFollowsItsControls()
     window->findChild<QPushButton *>("generateIsoSurface")->click();
     const int drawn = CountDrawn(window->Picture());
     QVERIFY2(drawn > 0 && drawn < first, qPrintable(QString::number(drawn)));
+
+    const QString value = field("isoSurfaceValue")->text();
+    for (const int part : {kVoxelImaginary, kVoxelModulus}) // one is 0 everywhere
+        window->setComplexDisplayMode(part);
+    QCOMPARE(field("isoSurfaceValue")->text(), value);
 
     const QTemporaryDir folder;
     QPrinter printer;
