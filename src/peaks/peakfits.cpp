@@ -444,7 +444,6 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
         return {};
     }
     TFitRows rows;
-    double reach = kReach;
     for (size_t i = 0; i < places.size(); ++i) {
         WriteToLog(QString::asprintf("\nPeak # %d\n", int(i) + 1));
         const std::vector<TSample> samples = curve.Around(i);
@@ -458,7 +457,8 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
         LogFit("Peak", rows.Count(), chiSquare);
         if (!chiSquare || !(std::abs(a[3] + a[2] - top) <= 0.5 * std::abs(top)))
             continue;
-        reach = std::max(reach, std::floor(0.5 * std::abs(a[1]))); // also for the peaks that follow
+        const double farthest = 0.5 * double(samples.size() - 1); // to both sides
+        const double reach = std::min(std::max(kReach, std::floor(0.5 * std::abs(a[1]))), farthest);
         if (std::abs(a[0]) < reach && *chiSquare < kMaxChiSquare)
             rows.Add(int(i), {centre, 0, centre + a[0], 0, a[3], std::abs(a[1]), a[2], *chiSquare});
     }

@@ -350,6 +350,22 @@ private slots:
         }
     }
 
+    /// Wide misfits don't lead peaks away from the samples that were fitted.
+    void profilesOfNoise()
+    {
+        std::mt19937 random(7);
+        std::normal_distribution<double> noise(100, 10);
+        const TImage profile = Filled(2000, 1, [&](int, int) { return noise(random); });
+        const float *const values = profile.array.Read();
+        std::vector<DPoint> places;
+        for (int x = 20; x < 1980; x += 20)
+            places.emplace_back(std::max_element(values + x, values + x + 10) - values, 0);
+        const TPeakFits fits = FitProfilePeaks(profile, places);
+        QVERIFY(fits.rows.height > 10);
+        for (int row = 0; row < fits.rows.height; ++row)
+            QVERIFY2(std::abs(fits.rows.ValueAt(2, row) - fits.rows.ValueAt(0, row)) < 50, qPrintable(Row(fits, row)));
+    }
+
     /// Which run on all cores, so many at a time. The user may stop them.
     void manyPeaks()
     {
