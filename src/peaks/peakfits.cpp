@@ -102,7 +102,7 @@ struct TFit {
 /// accepted ones.
 template<typename TPixelOf, typename TBegin, typename TRowOf>
 TPeakFits FitAll(const char *what, size_t count, TSurface surface, int maxIterations, const TPixelOf &pixelOf,
-                 const TBegin &begin, const TRowOf &rowOf)
+                 const TBegin &begin, const TRowOf &rowOf, const QString &border = "half of the pixels across a peak")
 {
     constexpr size_t kPeaksAtOnce = 512, kSamplesAtOnce = 4'000'000; // 100 MB
     const TJobGuard job(TJobGuard::kBlocked);
@@ -140,9 +140,7 @@ TPeakFits FitAll(const char *what, size_t count, TSurface surface, int maxIterat
         }
     }
     if (atBorder > 0) // whose loss nobody would notice among many
-        PrintToLog(QString("%1 of %2 not fitted: the border is nearer than half of the pixels across a peak")
-                       .arg(atBorder)
-                       .arg(count));
+        PrintToLog(QString("%1 of %2 not fitted: the border is nearer than %3").arg(atBorder).arg(count).arg(border));
     return rows.Take();
 }
 
@@ -428,7 +426,7 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
         return RowOf(fit, columns);
     };
     return FitAll("Peak", places.size(), image.isComplex ? ComplexEllipticalPeak : EllipticalPeak, kIterations, pixelOf,
-                  begin, rowOf);
+                  begin, rowOf, QString("%1 pixels").arg(kRadius + 1));
 }
 
 // --- profiles

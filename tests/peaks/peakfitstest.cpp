@@ -390,6 +390,8 @@ private slots:
 
         FitGaussianPeaks(image, places, {});
         QVERIFY(Recorded().log.contains("\n156 of 1600 not fitted: the border is nearer"));
+        FitEllipticalGaussians(image, {{20, 50}});
+        QVERIFY(Recorded().log.endsWith("1 of 1 not fitted: the border is nearer than 21 pixels\n"));
 
         const TJobGuard script; // clears the flag itself
         StopFlag = true;
