@@ -179,14 +179,16 @@ void GiveOutput(int output, const TPeakFits &fits, int kind, const QString &titl
         SaveFits(fits.rows, kind, peaks.widget);
 }
 
-/// The rows that both dialogs have.
-void AddFitOptions(TRecordForm &form, TPeakFitOptions &options)
+/// The rows that both dialogs have. On a graph the curve tells how many pixels a peak has.
+void AddFitOptions(TRecordForm &form, TPeakFitOptions &options, bool isGraph = false)
 {
     form.Number("maxChiSquare", "Maximum Chi-Square to be used as a Peak", options.maxChiSquare,
                 TRecordForm::kAboveZero);
-    form.Number("estimateNumPixelsAcross", "Estimate of Total Number of Pixels Across a Peak", options.windowSize,
-                4, 32767);
-    form.Number("minNumberOfPixelsInPeak", "Minimum Number of Pixels in a Peak", options.minPixels, 10, 32767);
+    for (QLineEdit *const pixels :
+         {form.Number("estimateNumPixelsAcross", "Estimate of Total Number of Pixels Across a Peak", options.windowSize,
+                      4, 32767),
+          form.Number("minNumberOfPixelsInPeak", "Minimum Number of Pixels in a Peak", options.minPixels, 10, 32767)})
+        pixels->setDisabled(isGraph);
     form.Number("maxNumIterations", "Maximum number of Optimization Iterations Per Peak", options.maxIterations, 1,
                 32767);
 }
@@ -203,7 +205,7 @@ void FitSinglePeaks(TView &view)
     static TPeakFitOptions options;
     static int output = kNoOutput;
     TRecordForm form("TFitSingleGaussianPeaksDialog", "Gaussian Fitting of Peaks", view.Widget());
-    AddFitOptions(form, options);
+    AddFitOptions(form, options, view.IsGraph());
     AddOutput(form, output);
     if (!form.Run())
         return;

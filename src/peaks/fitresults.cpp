@@ -45,7 +45,7 @@ std::vector<DPoint> PlacesOf(const TPeakList &peaks)
 TPeakFits FitGaussiansOf(const TView &view, const TPeakList &peaks, const TPeakFitOptions &options)
 {
     const TRef<TImage> values = ValuesUnderPeaks(view);
-    return view.IsGraph() ? FitProfilePeaks(*values, PlacesOf(peaks))
+    return view.IsGraph() ? FitProfilePeaks(*values, PlacesOf(peaks), options)
                           : FitGaussianPeaks(*values, PlacesOf(peaks), options);
 }
 

@@ -431,11 +431,8 @@ TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> 
 
 // --- profiles
 
-TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &places)
+TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &places, const TPeakFitOptions &options)
 {
-    constexpr int kIterations = 10;
-    constexpr float kMaxChiSquare = 10;
-
     const TLineSamples curve(profile, places);
     if (curve.AreLinesTooClose()) {
         ShowMessage("Peak Size is too small");
@@ -451,13 +448,13 @@ TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &plac
         }
         const double top = samples[0].value, base = Lowest(samples), centre = curve.Centre(i);
         std::vector<double> a{0, 0.25 * double(samples.size()), base, top - base};
-        const auto chiSquare = FitSurface(GaussianProfile, samples, a, kIterations);
+        const auto chiSquare = FitSurface(GaussianProfile, samples, a, options.maxIterations);
         LogFit("Peak", rows.Count(), chiSquare);
         if (!chiSquare || !(std::abs(a[3] + a[2] - top) <= 0.5 * std::abs(top)))
             continue;
         const double farthest = 0.5 * double(samples.size() - 1); // to both sides
         const double reach = std::min(std::max(kReach, std::floor(0.5 * std::abs(a[1]))), farthest);
-        if (std::abs(a[0]) < reach && *chiSquare < kMaxChiSquare)
+        if (std::abs(a[0]) < reach && *chiSquare < options.maxChiSquare)
             rows.Add(int(i), {centre, 0, centre + a[0], 0, a[3], std::abs(a[1]), a[2], *chiSquare});
     }
     return rows.Take();

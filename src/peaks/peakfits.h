@@ -42,8 +42,9 @@ TPeakFits FitDonuts(const TImage &image, const std::vector<DPoint> &places, cons
 /// Gaussians that are longer in one direction. Those of a complex image have a centre in
 /// common and the other numbers for both parts.
 TPeakFits FitEllipticalGaussians(const TImage &image, const std::vector<DPoint> &places);
-/// Gaussians along the first row of an image, for graphs.
-TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &places);
+/// Gaussians along the first row of an image, for graphs. How many samples they take follows from the curve.
+TPeakFits FitProfilePeaks(const TImage &profile, const std::vector<DPoint> &places,
+                          const TPeakFitOptions &options = {});
 
 struct TPairFitOptions : TPeakFitOptions {
     int maxSeparation = 10;       ///< peaks closer than this are a pair

@@ -243,9 +243,12 @@ private slots:
         AcceptDialog();
         RunCommand("doFindPeaks", window);
         QCOMPARE(Places(window), QString("121.00,0.00 60.00,0.00"));
+        AcceptDialog({{"maxChiSquare", "1e-30"}});
+        RunCommand("doFitPeaksAsSingleGaussians", window);
+        QCOMPARE(Recorded().messages, QStringList("No peaks were properly fitted"));
         const QTemporaryDir folder;
         Recorded().paths << folder.filePath("Peaks.txt");
-        AcceptDialog({{"outputToFile", {}}});
+        AcceptDialog({{"estimateNumPixelsAcross", "no"}, {"maxChiSquare", "10"}, {"outputToFile", {}}}); // it's grey
         RunCommand("doFitPeaksAsSingleGaussians", window);
         QFile file(folder.filePath("Peaks.txt"));
         QVERIFY(file.open(QIODevice::ReadOnly));

@@ -78,7 +78,7 @@ void FitOne(TScriptArguments &arguments)
     const TFitArguments wanted(arguments, 3);
     const TRef<TImage> values = FittedValues(arguments, view);
     const TPeakFits fits = view && view->IsGraph() && fit.kind == kGaussianPeak
-                               ? FitProfilePeaks(*values, place)
+                               ? FitProfilePeaks(*values, place, wanted.options)
                                : FitPeakShapes(*values, place, wanted.options, TPeakModel(fit.kind));
     if (fits.peaks.empty())
         return;
@@ -300,7 +300,8 @@ const TScriptBuiltin kBuiltins[] = {
      "peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
      "\tFits a Gaussian to the peak at a point, and shows its place. Output: 0 none, 1 a table, 2 the log, 3\n"
      "\tthe file FittedGaussians.txt. At least minPixels are taken from a square of peakWidth; worse fits\n"
-     "\tthan maxChiSquare are refused. Sigma is where exp(-r*r/(sigma*sigma)) has fallen to 1/e"},
+     "\tthan maxChiSquare are refused. Sigma is where exp(-r*r/(sigma*sigma)) has fallen to 1/e.\n"
+     "\tOn graphs, the curve tells how many samples a peak has"},
     {"fitpeak", 8, FitOne<kGaussian>,
      "void FitPeak(image source, number x, number y [, number output = 0 [, number maxChiSquare = 10 [, number "
      "peakWidth = 26 [, number minPixels = 100 [, number maxIterations = 10]]]]])\n"
