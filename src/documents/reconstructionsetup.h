@@ -36,7 +36,7 @@ struct TReconstructionValues {
     int imageWidth = 256, imageHeight = 256;
     int fileFormat = 0; ///< 0 raw, 1 TIFF, 2 DM3, 3 DM4, 4 EBN, 5 MRC, 7 SER
     int dataType = 7;
-    int dataOffset = 0;
+    qint64 dataOffset = 0;
     bool byteSwap = false;
     float sampling = 0.2f; ///< Å per pixel
     TShownMicroscope microscope;

@@ -108,6 +108,17 @@ bool TakeSeriesName(const QString &path, TReconstructionSetup &setup, const std:
     return true;
 }
 
+void TakeSeriesFormat(const TImage &image, TReconstructionSetup &setup)
+{
+    const TRawImportSettings &raw = RawImportSettings;
+    setup.fileFormat = image.origin.sourceFormat;
+    setup.imageWidth = image.width;
+    setup.imageHeight = image.height;
+    setup.dataType = raw.dataType;
+    setup.dataOffset = raw.byteOffset + (raw.firstImage - 1) * qint64(image.array.count) * BytesPerPixel(raw.dataType);
+    setup.byteSwap = raw.swapBytes;
+}
+
 int CountSeriesImages(const TReconstructionSetup &setup)
 {
     if (!setup.multiImage)

@@ -22,6 +22,9 @@ struct TReconstructionSetup;
 bool TakeSeriesName(const QString &path, TReconstructionSetup &setup,
                     const std::optional<QString> &typedBaseName = {});
 
+/// Size and numbers of the images, from the first one that the user has opened.
+void TakeSeriesFormat(const TImage &image, TReconstructionSetup &setup);
+
 /// How many images take part. Whether the files are there is not asked.
 int CountSeriesImages(const TReconstructionSetup &setup);
 

@@ -16,6 +16,7 @@ public:
     void Read(float &field) { ReadNumber(field, double(std::numeric_limits<float>::max())); }
     void Read(double &field) { ReadNumber(field, std::numeric_limits<double>::max()); }
     void Read(int &field) { ReadNumber(field, std::numeric_limits<int>::max()); }
+    void Read(qint64 &field) { ReadNumber(field, 1e15); }
     void Read(bool &field);
 
 private:

@@ -4,7 +4,6 @@
 #include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/imagefiles.h"
-#include "fileformats/rawimport.h"
 #include "fileformats/series.h"
 #include "frame/commandtables.h"
 #include "frame/recordform.h"
@@ -88,12 +87,7 @@ void TRunCreateImageStackDialog::ChooseFirstImage()
 
     mFirstPath = path;
     mSetup.seriesReady = TakeSeriesName(path, mSetup);
-    mSetup.fileFormat = image->origin.sourceFormat;
-    mSetup.imageWidth = image->width;
-    mSetup.imageHeight = image->height;
-    mSetup.dataType = RawImportSettings.dataType;
-    mSetup.dataOffset = int(RawImportSettings.byteOffset);
-    mSetup.byteSwap = RawImportSettings.swapBytes;
+    TakeSeriesFormat(*image, mSetup);
     mFileName->setText(QFileInfo(path).fileName());
     mBaseName->setText(mSetup.baseName);
     mCheck->setEnabled(true);

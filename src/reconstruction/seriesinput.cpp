@@ -11,7 +11,6 @@
 #include "fileformats/imagefiles.h"
 #include "fileformats/imagesave.h"
 #include "fileformats/mrc.h"
-#include "fileformats/rawimport.h"
 #include "fileformats/series.h"
 #include "frame/commands.h"
 #include "frame/recordform.h"
@@ -176,20 +175,14 @@ bool TSeriesInput::ReadFile(const QString &path)
     mSetup.baseName = file.completeBaseName();
     mSetup.seriesExtension = '.' + suffix;
     TakeStack(stack);
-    if (mSetup.fileFormat != kFromNowhere || RawImportSettings.firstImage == 1)
-        mSetup.seriesTime = written;
+    mSetup.seriesTime = written;
     return true;
 }
 
 /// Size, numbers and sampling of the images.
 void TSeriesInput::TakeFormat(const TImage &image)
 {
-    mSetup.fileFormat = image.origin.sourceFormat;
-    mSetup.imageWidth = image.width;
-    mSetup.imageHeight = image.height;
-    mSetup.dataType = RawImportSettings.dataType;
-    mSetup.dataOffset = int(RawImportSettings.byteOffset);
-    mSetup.byteSwap = RawImportSettings.swapBytes;
+    TakeSeriesFormat(image, mSetup);
     if (const std::optional<DPoint> sampling = SamplingInAngstrom(image))
         mSetup.sampling = float(sampling->x);
     else if (!Control<QLineEdit>("sampling")) // where the user can't tell it, that of the series before

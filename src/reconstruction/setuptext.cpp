@@ -67,7 +67,7 @@ QString SetupText(const TReconstructionSetup &setup, const std::vector<DPoint> &
     add("Image File Format and Data Type:\t\t%d\t%d\n", setup.fileFormat, setup.dataType);
     add("Image Width:\t\t%d\n", setup.imageWidth);
     add("Image Height:\t\t%d\n", setup.imageHeight);
-    add("Byte Swap and Data Offset:\t\t%s\t%d\n", YesOrNo(setup.byteSwap), setup.dataOffset);
+    add("Byte Swap and Data Offset:\t\t%s\t%lld\n", YesOrNo(setup.byteSwap), setup.dataOffset);
     add("Number of Files to use:\t\t%d\n", setup.multiImage ? 1 : count);
     add("Images are simulated:\t\t%s\n", YesOrNo(setup.imagesAreSimulated));
     add("Align Images:\t\t%s\n", YesOrNo(setup.alignImages));

@@ -10,6 +10,7 @@
 #include "support/recordinghost.h"
 
 #include <QComboBox>
+#include <QGroupBox>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QTemporaryDir>
@@ -179,6 +180,27 @@ private slots:
             emit dialog.stacks->activated(1);
             QCOMPARE(dialog.setup.seriesTime.isValid(), !isReplaced);
         }
+    }
+
+    /// It begins where the user has said, also when it is read again.
+    void partOfRawFile()
+    {
+        const QString path = mFolder.filePath("all.raw");
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        for (char value = 0; value < 6; ++value)
+            file.write(QByteArray(6 * 8, value));
+        file.close();
+        QTimer::singleShot(0, [] {
+            QWidget *const dialog = QApplication::activeModalWidget();
+            dialog->findChild<QComboBox *>("dataType")->setCurrentIndex(kUInt8 - 1);
+            dialog->findChild<QGroupBox *>("multiImageFile")->setChecked(true);
+        });
+        AcceptDialog({{"imageWidth", "8"}, {"imageHeight", "6"}, {"readFrom", "3"}, {"readTo", "5"}});
+        const QString text = SetupTextFor(path);
+        TSeriesForm dialog;
+        dialog.Choose(text);
+        QCOMPARE(dialog.Values(), (QList<double>{2, 3, 4}));
     }
 
     /// Its text names the folder where it was.
