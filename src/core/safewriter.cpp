@@ -16,7 +16,6 @@ struct TKnownFile {
     qint64 time = 0, bytes = 0;
     uint content = 0;
     int version = 0;
-    bool isReplaced = false; ///< by this program
 
     bool IsOf(const QFileInfo &file) const
     {
@@ -44,10 +43,9 @@ uint ContentOf(const QString &path)
     return sum;
 }
 
-TKnownFile Look(const QFileInfo &file, const TKnownFile &known)
+TKnownFile Look(const QFileInfo &file, int version)
 {
-    return {file.lastModified().toMSecsSinceEpoch(), file.size(), ContentOf(file.filePath()), known.version,
-            known.isReplaced};
+    return {file.lastModified().toMSecsSinceEpoch(), file.size(), ContentOf(file.filePath()), version};
 }
 
 } // namespace
@@ -62,19 +60,12 @@ int FileVersion(const QString &path)
     if (known.version > 0 && known.IsOf(file))
         return known.version;
     // Copying and synchronising give a file another time alone.
-    const TKnownFile now = Look(file, known);
+    const TKnownFile now = Look(file, known.version);
     const bool isSame = known.version > 0 && now.bytes == known.bytes && now.content == known.content;
     known = now;
     if (!isSame)
         known.version = ++LastVersion;
     return known.version;
-}
-
-bool HasReplacedFile(const QString &path)
-{
-    const QMutexLocker lock(&Guard);
-    const auto known = KnownFiles.find(QFileInfo(path).canonicalFilePath());
-    return known != KnownFiles.end() && known->second.isReplaced;
 }
 
 TSafeWriter::TSafeWriter(const QString &path) : mFile(path)
@@ -141,10 +132,7 @@ bool TSafeWriter::Commit()
     const QFileInfo file(Path());
     const QMutexLocker lock(&Guard);
     TKnownFile &known = KnownFiles[file.canonicalFilePath()];
-    known.isReplaced = known.version > 0;
-    if (!known.isReplaced)
-        known.version = ++LastVersion;
-    known = Look(file, known);
+    known = Look(file, known.version > 0 ? known.version : ++LastVersion);
     return true;
 }
 

@@ -42,8 +42,6 @@ private:
 /// Another number each time that another program has put something else into the file. What this one
 /// writes doesn't count, nor does another time alone. 0 for a file that isn't there.
 int FileVersion(const QString &path);
-/// Whether this program has written over the file. What was opened from it may lie nowhere else then.
-bool HasReplacedFile(const QString &path);
 
 /// The usual way to save a text or a small file in one piece; false with the
 /// system's words.

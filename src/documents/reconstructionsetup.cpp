@@ -10,10 +10,9 @@ TReconstructionSetup::TReconstructionSetup()
     microscope.focusStep = 20;
 }
 
-TReconstructionSetup::TReconstructionSetup(const TReconstructionSetup &source) : TReconstructionValues(source)
+TReconstructionSetup::TReconstructionSetup(const TReconstructionSetup &source) : TReconstructionValues()
 {
-    if (foundFocusTable.empty())
-        AllocateImageTables(numImages);
+    *this = source;
 }
 
 TReconstructionSetup &TReconstructionSetup::operator=(const TReconstructionSetup &source)
@@ -21,7 +20,7 @@ TReconstructionSetup &TReconstructionSetup::operator=(const TReconstructionSetup
     if (this == &source)
         return *this;
     TReconstructionValues::operator=(source);
-    seriesStack = nullptr;
+    seriesStack = source.stackIsUnsaved ? source.seriesStack : nullptr;
     exitWaveImage = nullptr;
     if (foundFocusTable.empty())
         AllocateImageTables(numImages);
@@ -29,13 +28,6 @@ TReconstructionSetup &TReconstructionSetup::operator=(const TReconstructionSetup
 }
 
 TReconstructionSetup::~TReconstructionSetup() = default;
-
-void TReconstructionSetup::Share(const TReconstructionSetup &source)
-{
-    *this = source;
-    seriesStack = source.seriesStack;
-    exitWaveImage = source.exitWaveImage;
-}
 
 float TReconstructionSetup::NominalFocus(int index) const
 {
@@ -65,11 +57,10 @@ void TReconstructionSetup::Reset()
 {
     const TReconstructionSetup fresh;
     seriesPath.clear();
-    seriesTime = {};
     exitWavePath.clear();
     seriesStack = nullptr;
     exitWaveImage = nullptr;
-    useExistingExitWave = exitWaveLoaded = seriesReady = multiImage = useCustomFocii = false;
+    useExistingExitWave = exitWaveLoaded = seriesReady = multiImage = stackIsUnsaved = useCustomFocii = false;
     // Texts and lists of series set these, and no control shows them.
     nonLinearImaging = false;
     microscope.vibrationX = microscope.vibrationY = 0;

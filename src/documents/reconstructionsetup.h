@@ -5,7 +5,6 @@
 #include "documents/image.h"
 #include "documents/microscope.h"
 
-#include <QDateTime>
 #include <QString>
 
 #include <vector>
@@ -31,8 +30,7 @@ struct TReconstructionValues {
     int numImages = 10; ///< in all
     int imagesToUse = 10;
     bool multiImage = false; ///< all images come from one file or stack
-    /// When the file was written from which the stack of the series can be read again; none where that isn't sure.
-    QDateTime seriesTime;
+    bool stackIsUnsaved = false; ///< no file is known to hold it as it is
     int imageWidth = 256, imageHeight = 256;
     int fileFormat = 0; ///< 0 raw, 1 TIFF, 2 DM3, 3 DM4, 4 EBN, 5 MRC, 7 SER
     int dataType = 7;
@@ -45,7 +43,7 @@ struct TReconstructionValues {
     std::vector<float> startingFocusTable, foundFocusTable; ///< Å
     std::vector<char> focusLockedTable;
     std::vector<DPoint> imageShiftTable; ///< pixels; may be absent
-    /// Of the images that a wave was made of (see ContentOf); others are refused then. Only set-ups of waves have it.
+    /// Of the images that a wave was made of (see ContentOf); others are refused then.
     std::vector<uint> imageContents;
     bool useCustomFocii = false;
     bool searchForOptimumFocii = true;
@@ -93,14 +91,13 @@ struct TReconstructionValues {
     bool showImagePlaneWaveFunctions = false;
 };
 
-/// Everything a focal-series job needs. A copy has neither start wave nor stack, and always
-/// tables.
+/// Everything a focal-series job needs. A copy has always tables, never a start wave, and a stack only
+/// when that is unsaved: others are read again from their files.
 struct TReconstructionSetup : TReconstructionValues {
     TReconstructionSetup();
     TReconstructionSetup(const TReconstructionSetup &source);
     TReconstructionSetup &operator=(const TReconstructionSetup &source);
     ~TReconstructionSetup();
-    void Share(const TReconstructionSetup &source); ///< start wave and stack too
 
     void AllocateImageTables(int n); ///< nominal focus, unlocked, no shifts; sets numImages
     void FreeImageTables();

@@ -12,8 +12,7 @@ struct TReconstructionSetup;
 /// That of the wave, or the program-wide one where no run is known.
 const TReconstructionSetup &SetupOf(const TImage &wave);
 
-/// From now on the program-wide set-up is that of another run. Earlier ones let go of a stack that lies unchanged in
-/// its file: their set-ups have none then, and fileformats/series.h reads it again.
+/// From now on the program-wide set-up is that of another run.
 void BeginRun();
 /// The wave of the last run, which has left this set-up.
 void SetRunOf(TImage &wave, const TReconstructionSetup &setup);

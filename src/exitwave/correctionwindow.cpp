@@ -101,7 +101,6 @@ TAberrationCorrectionWindow::TAberrationCorrectionWindow(TView &source)
       mWave(TRef<TImage>::Adopt(new TImage(*mShownWave))), mSetup(SetupOf(*mShownWave))
 {
     mWave->name = mShownWave->name;
-    mSetup.seriesStack = SetupOf(*mShownWave).seriesStack;
     BuildControls();
     if (auto *const commander = dynamic_cast<TCommander *>(&source)) {
         LinkListeners(commander, this, Code("chsl"));
@@ -276,7 +275,7 @@ TImage *TAberrationCorrectionWindow::ExperimentalImage()
     if (std::exchange(mExperimentalIndex, index) == index)
         return mExperimental.Get();
 
-    if (mSetup.multiImage && !mSetup.seriesStack) // a later run has let go of it
+    if (mSetup.multiImage && !mSetup.seriesStack) // it lies in its file
         mSetup.seriesStack = ReadSeriesStack(mSetup);
     mExperimental = mSetup.multiImage && !mSetup.seriesStack ? nullptr : ReadNextSeriesImage(mSetup, index);
     if (!mExperimental) { // which the user has been told once, and may try again

@@ -59,13 +59,9 @@ int NumberOf(const TReconstructionSetup &setup, int index)
 
 TRef<TImage> ReadStackImage(const TReconstructionSetup &setup, int index)
 {
-    TRef<TImageStack> stack = setup.seriesStack;
-    if (!stack) {
-        const TOpenedSeries opened = OpenSeriesFile(setup, setup.seriesPath);
-        if (!opened.stack)
-            return opened.image;
-        stack = opened.stack;
-    }
+    const TRef<TImageStack> stack = setup.seriesStack ? setup.seriesStack : ReadSeriesStack(setup);
+    if (!stack)
+        return nullptr;
     const int number = NumberOf(setup, index);
     if (number < 1 || number > stack->Count()) {
         ShowMessage(QString("The stack has no image # %1").arg(number));
@@ -151,8 +147,10 @@ TRef<TImageStack> StackAround(const TImage &image)
 
 TRef<TImageStack> ReadSeriesStack(const TReconstructionSetup &setup)
 {
-    const TRef<TImage> image = OpenSeriesFile(setup, setup.seriesPath).image;
-    return image ? StackAround(*image) : nullptr;
+    const TOpenedSeries opened = OpenSeriesFile(setup, setup.seriesPath);
+    if (opened.image && !opened.stack)
+        ShowMessage(QFileInfo(setup.seriesPath).fileName() + " holds a single image by now, not the series");
+    return opened.stack;
 }
 
 uint ContentOf(const TImage &image)

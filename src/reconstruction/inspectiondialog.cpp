@@ -2,6 +2,7 @@
 
 #include "core/host.h"
 #include "core/report.h"
+#include "documents/imagestack.h"
 #include "documents/reconstructionsetup.h"
 #include "fileformats/series.h"
 #include "frame/imagewidget.h"
@@ -28,8 +29,8 @@ void TakeNames(TReconstructionSetup &series)
 
 void InspectImageSeries(const TReconstructionSetup &setup, QWidget *parent)
 {
-    TReconstructionSetup series;
-    series.Share(setup);
+    TReconstructionSetup series(setup);
+    series.seriesStack = setup.seriesStack;
     if (!series.multiImage)
         TakeNames(series);
     QDialog dialog(parent);

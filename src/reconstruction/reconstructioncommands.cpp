@@ -127,9 +127,10 @@ void RunExitWave()
     const TJobGuard job;
     if (!job)
         return;
-    // The next dialog begins with the choices, and other commands go on with the series and
-    // what the run has found. What they change meanwhile must not reach the run.
-    ReconstructionSetup().Share(setup);
+    // The next dialog begins with the choices, and other commands go on with the series once a wave
+    // is found. What they change meanwhile must not reach the run.
+    ReconstructionSetup() = setup;
+    ReconstructionSetup().Reset();
     BeginRun();
     OpenLogWindow();
     WriteToLog("\n\n*** Starting Gerchberg-Saxton Reconstruction ***\n\n");
@@ -137,12 +138,11 @@ void RunExitWave()
     PrintToLog("Running GS Reconstruction...");
     TRunWindows windows;
     windows.Label("Setting Starting Images");
-    std::vector<uint> contents;
-    TExitWave result = ReconstructExitWave(ReadSeries(setup, ExitWaveBytesPerPixel(setup), &contents), setup, windows);
-    ReconstructionSetup().Share(setup);
+    TExitWave result =
+        ReconstructExitWave(ReadSeries(setup, ExitWaveBytesPerPixel(setup), &setup.imageContents), setup, windows);
     if (!result.wave)
         return;
-    setup.imageContents = std::move(contents);
+    ReconstructionSetup() = setup;
     SetRunOf(*result.wave, setup);
     if (result.wasStopped)
         WriteToLog("Canceled! Showing Current Exit Wave\n");

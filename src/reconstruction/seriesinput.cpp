@@ -3,7 +3,6 @@
 #include "core/filenames.h"
 #include "core/host.h"
 #include "core/programstate.h"
-#include "core/safewriter.h"
 #include "documents/image3d.h"
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
@@ -158,7 +157,6 @@ bool TSeriesInput::ReadFile(const QString &path)
     const QString format = SeriesFormat(path);
     if (!format.isEmpty())
         PrintToLog("Reading in " + format + " file...");
-    const QDateTime written = QFileInfo(path).lastModified();
     // Which of stack and volume it is to be isn't asked of a series.
     const TRef<TImage> image = format == "MRC" ? TMRCFileLoader(path).image : OpenImageFile(path);
     if (!format.isEmpty())
@@ -175,7 +173,6 @@ bool TSeriesInput::ReadFile(const QString &path)
     mSetup.baseName = file.completeBaseName();
     mSetup.seriesExtension = '.' + suffix;
     TakeStack(stack);
-    mSetup.seriesTime = written;
     return true;
 }
 
@@ -237,7 +234,6 @@ bool TSeriesInput::ReadSetup(const QString &path)
     }
     if (mSetup.multiImage) {
         PrintToLog("Reading in the multi-image " + QFileInfo(mSetup.seriesPath).suffix().toUpper() + " file...");
-        mSetup.seriesTime = QFileInfo(mSetup.seriesPath).lastModified();
         mSetup.seriesStack = ReadSeriesStack(mSetup);
         PrintToLog("Finished");
         if (!mSetup.seriesStack) {
@@ -272,9 +268,8 @@ void TSeriesInput::ChooseShownStack(int index)
         mSetup.seriesDirectory = FolderOf(image);
         mSetup.baseName = WithoutSuffix(ShownName(image));
         mSetup.seriesExtension = image.FilePath().isEmpty() ? QString() : '.' + file.suffix();
-        if (!image.IsModified() && !image.FilePath().isEmpty() && !image.HasOtherFile()
-            && !HasReplacedFile(image.FilePath()) && mSetup.fileFormat != kFromNowhere)
-            mSetup.seriesTime = file.lastModified();
+        mSetup.stackIsUnsaved = image.IsModified() || image.FilePath().isEmpty() || image.HasOtherFile()
+                                || mSetup.fileFormat == kFromNowhere;
         mSetup.seriesReady = true;
     }
     ShowSeries();

@@ -15,7 +15,6 @@
 
 #include <QCheckBox>
 #include <QDoubleSpinBox>
-#include <QFileInfo>
 #include <QLabel>
 #include <QTemporaryDir>
 
@@ -410,7 +409,7 @@ static TRef<TImageStack> SeriesOfWidth(int width, int brightest = 7)
 void TCorrectionTest::experimentalImage()
 {
     TReconstructionSetup &setup = ReconstructionSetup();
-    setup.seriesReady = setup.multiImage = true;
+    setup.seriesReady = setup.multiImage = setup.stackIsUnsaved = true;
     setup.baseName = "series";
     setup.AllocateImageTables(3);
     setup.foundFocusTable = {-300, -200, -100};
@@ -440,59 +439,51 @@ void TCorrectionTest::experimentalImage()
     QCOMPARE(mWindow->findChild<TImageWidget *>("image")->image->array.Max(), 0.f);
 }
 
-/// Earlier waves read it from its file again, and never take another one for it.
+/// It is read again when it is wanted, and nothing else passes for it. One that no file holds stays in memory.
 void TCorrectionTest::seriesInFile()
 {
     QTemporaryDir folder;
-    const QString path = folder.filePath("series.mrc");
-    const auto write = [&path](int brightest) {
-        SeriesOfWidth(256, brightest)->SaveAsMRC(path, TExistingFiles::kReplace);
+    TReconstructionSetup setup;
+    setup.seriesReady = setup.multiImage = true;
+    setup.baseName = "series";
+    setup.AllocateImageTables(3);
+    setup.lastNumber = 2;
+    setup.fileFormat = kFromMRC;
+    setup.seriesPath = folder.filePath("series.mrc");
+    setup.seriesStack = SeriesOfWidth(256);
+    for (int i = 0; i < 3; ++i)
+        setup.imageContents.push_back(ContentOf(*setup.seriesStack->GetImage(i)));
+    const auto write = [&](const TRef<TImageStack> &stack) {
+        QCOMPARE(stack->SaveAsMRC(setup.seriesPath, TExistingFiles::kReplace), TSaveResult::kWritten);
     };
-    const auto waveOfRun = [&path](bool isInFile) {
-        TReconstructionSetup setup;
-        setup.seriesReady = setup.multiImage = true;
-        setup.baseName = "series";
-        setup.AllocateImageTables(3);
-        setup.lastNumber = 2;
-        setup.fileFormat = kFromMRC;
-        setup.seriesPath = path;
-        setup.seriesStack = isInFile ? ReadSeriesStack(setup) : SeriesOfWidth(256);
-        if (isInFile)
-            setup.seriesTime = QFileInfo(path).lastModified();
-        for (int i = 0; i < 3; ++i)
-            setup.imageContents.push_back(ContentOf(*setup.seriesStack->GetImage(i)));
-        const TRef<TImage> wave = DisturbedObject();
-        BeginRun();
-        SetRunOf(*wave, setup);
-        return wave;
-    };
-    const auto shows = [this](const TRef<TImage> &wave, float value) {
+    write(setup.seriesStack);
+    const TRef<TImage> saved = DisturbedObject(), unsaved = DisturbedObject();
+    SetRunOf(*saved, setup);
+    setup.stackIsUnsaved = true;
+    SetRunOf(*unsaved, setup);
+    QVERIFY(!SetupOf(*saved).seriesStack && SetupOf(*unsaved).seriesStack);
+
+    const auto shows = [this](const TRef<TImage> &wave) {
         Correct(wave);
         Click("showExperimentalImage");
         const TRef<TImage> shown = mWindow->findChild<TImageWidget *>("image")->image;
-        return shown && shown->array.ValueAt(50, 9) == value;
+        return shown && shown->array.ValueAt(50, 9) == 0.5f;
     };
-    write(7);
-    const TRef<TImage> unsaved = waveOfRun(false), saved = waveOfRun(true), corrected = DisturbedObject();
-    TReconstructionSetup ofOthers; // which a wave from a file was corrected with
-    ofOthers.Share(SetupOf(*saved));
-    ofOthers.imageContents.clear();
-    KeepSetup(*corrected, ofOthers);
-    const TRef<TImage> replaced = waveOfRun(true);
-    QVERIFY(SetupOf(*unsaved).seriesStack && !SetupOf(*saved).seriesStack && SetupOf(*replaced).seriesStack);
-    QVERIFY(SetupOf(*corrected).seriesStack);
-    QVERIFY(shows(saved, 0.5f));
-    write(9);
-    BeginRun();
-    QCOMPARE(Recorded().messages, QStringList());
-    QVERIFY(shows(unsaved, 0.5f) && shows(replaced, 0.5f));
-    for (const bool isThere : {true, false}) {
-        if (!isThere)
-            QFile::remove(path);
-        QVERIFY(!shows(saved, 0.5f));
+    QVERIFY(shows(saved) && shows(unsaved));
+    const auto single = TRef<TImageStack>::Adopt(new TImageStack);
+    single->AddImage(new TStackImage(*setup.seriesStack->GetImage(0), single.Get()));
+    const std::pair<TRef<TImageStack>, const char *> others[] = {{SeriesOfWidth(256, 9), "no longer the image"},
+                                                                 {single, "holds a single image"},
+                                                                 {nullptr, "series.mrc"}};
+    for (const auto &[stack, message] : others) {
+        Recorded().messages.clear();
+        QFile::remove(setup.seriesPath);
+        if (stack)
+            write(stack);
+        QVERIFY(shows(unsaved) && !shows(saved));
         QVERIFY(!mWindow->findChild<QCheckBox *>("showExperimentalImage")->isChecked());
         QCOMPARE(Recorded().messages.size(), 1);
-        Recorded().messages.clear();
+        QVERIFY2(Recorded().messages[0].contains(message), qPrintable(Recorded().messages[0]));
     }
 }
 

@@ -163,22 +163,20 @@ private slots:
         QCOMPARE(TSeriesForm().stacks->count(), 1); // the window shows an image of no stack
     }
 
-    /// Later runs may read a series from its file again, unless that holds something else.
-    void stackOfReplacedFile()
+    /// Copies of the set-up keep it only then.
+    void unsavedStack()
     {
-        const QString file = mFolder.filePath("replaced.mrc");
-        QVERIFY(QFile::copy(mFolder.filePath("all.mrc"), file));
-        const auto stack = TRef<TImageStack>::Adopt(new TImageStack(file));
+        const auto stack = TRef<TImageStack>::Adopt(new TImageStack(mFolder.filePath("all.mrc")));
         stack->Show();
         QVERIFY(WaitFor(stack->window));
-        for (const bool isReplaced : {false, true}) {
-            if (isReplaced)
-                QCOMPARE(TImageStack(mFolder.filePath("all.mrc")).SaveAsMRC(file, TExistingFiles::kReplace),
-                         TSaveResult::kWritten);
+        for (const bool isUnsaved : {false, true}) {
+            stack->currentImage->SetModified(isUnsaved);
             TSeriesForm dialog;
             dialog.stacks->setCurrentIndex(1);
             emit dialog.stacks->activated(1);
-            QCOMPARE(dialog.setup.seriesTime.isValid(), !isReplaced);
+            QCOMPARE(bool(TReconstructionSetup(dialog.setup).seriesStack), isUnsaved);
+            dialog.Choose(mFolder.filePath("all.mrc"));
+            QVERIFY(!TReconstructionSetup(dialog.setup).seriesStack);
         }
     }
 
