@@ -61,7 +61,7 @@ void RaiseToPower(TScriptVariable &base, const TScriptVariable &exponent)
 
     const double power = VariableToDouble(exponent);
     if (base.IsNumber()) {
-        TScriptVariable result = ValueOf([power](auto x) { return std::pow(x, decltype(x)(power)); }, base);
+        TScriptVariable result = ValueOf([](double x, double y) { return std::pow(x, y); }, base, exponent);
         const double value = result.OnPaper();
         if (base.IsWhole() && exponent.IsWhole() && value == std::trunc(value))
             result.SetNumber(value, TScriptVariable::kWhole);

@@ -152,15 +152,14 @@ bool Holds(T left, int operation, T right)
     default: return left || right;
     }
 }
-/// Of numbers. Where floats have made both, those that aren't equal on paper are in the order of images.
+/// Of numbers, see TScriptVariable.
 inline bool AreInOrder(const TScriptVariable &left, int operation, const TScriptVariable &right)
 {
     if (left.IsWhole() && right.IsWhole())
         return Holds(left.number.real(), operation, right.number.real());
     const float first = float(left.number.real()), second = float(right.number.real());
-    if (first != second && left.IsOfFloats() && right.IsOfFloats())
-        return Holds(float(left.inImages), operation, float(right.inImages));
-    return Holds(first, operation, second);
+    const bool areEqual = float(left.inImages) == float(right.inImages);
+    return Holds(first, operation, areEqual ? first : second);
 }
 
 // --- values that somebody else takes

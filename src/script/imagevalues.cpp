@@ -8,6 +8,7 @@
 #include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "script/arguments.h"
+#include "script/evaluator.h"
 #include "script/scriptarray.h"
 #include "script/tokenizer.h"
 
@@ -169,6 +170,12 @@ TScriptVariable SelectElements(const TScriptVariable &condition, const TScriptVa
 
 TScriptVariable MaskOf(const TScriptVariable &left, int operation, const TScriptVariable &right)
 {
+    // Pixels are equal to a number either way, as in AreInOrder.
+    if (right.IsNumber() && operation < kAnd && std::islessgreater(VariableToNumber(right), float(right.inImages))) {
+        const bool withEqual = Holds(0, operation, 0);
+        return MaskOf(MaskOf(left, operation, VariableToNumber(right)), withEqual ? kOr : kAnd,
+                      MaskOf(left, withEqual ? kEqual : kNotEqual, float(right.inImages)));
+    }
     const bool centred = IsCentred(left) || IsCentred(right);
     const TElements a(left, centred), b(right, centred);
     RequireSameSize(a, b);

@@ -75,7 +75,7 @@ void CombineInt(TScriptVariable &left, TOperation operation, const TScriptVariab
     if (operation == kAdd || operation == kSubtract) {
         const double whole = std::trunc(SeenNumber(right)), integer = left.number.real();
         const unsigned first = unsigned(int(integer)), second = unsigned(TruncatedToInt(whole));
-        left.number = int(operation == kAdd ? first + second : first - second);
+        left.SetNumber(int(operation == kAdd ? first + second : first - second), TScriptVariable::kWhole);
         return LogWhenOver(left, operation == kAdd ? integer + whole : integer - whole);
     }
     TScriptVariable result(left.number.real(), TScriptVariable::kWhole);
@@ -85,20 +85,15 @@ void CombineInt(TScriptVariable &left, TOperation operation, const TScriptVariab
 
 void CombineComplex(TScriptVariable &left, TOperation operation, const TScriptVariable &right)
 {
-    const auto combine = [operation, isReal = right.IsNumber()](auto first, auto second) {
-        isReal ? Combine(first, operation, second.real()) : Combine(first, operation, second);
-        return std::complex<double>(first);
-    };
     const std::complex<double> first = left.ComplexOnPaper(), second = right.ComplexOnPaper();
-    const int floats = int(left.precision == TScriptVariable::kFloat) + int(right.precision == TScriptVariable::kFloat);
-    if (floats == 2) {
-        left.number = combine(TComplex(left.number), TComplex(right.number)); // as images do
-    } else if (operation == kAdd || operation == kSubtract) {
+    if (operation == kAdd || operation == kSubtract) {
         const double sign = operation == kAdd ? 1 : -1;
-        left.number = {TScriptVariable::Sum(first.real(), sign * second.real(), floats > 0),
-                       TScriptVariable::Sum(first.imag(), sign * second.imag(), floats > 0)};
+        const bool hasFloat = left.precision == TScriptVariable::kFloat || right.precision == TScriptVariable::kFloat;
+        left.number = {TScriptVariable::Sum(first.real(), sign * second.real(), hasFloat),
+                       TScriptVariable::Sum(first.imag(), sign * second.imag(), hasFloat)};
     } else {
-        left.number = combine(first, second);
+        left.number = first;
+        right.IsNumber() ? Combine(left.number, operation, second.real()) : Combine(left.number, operation, second);
     }
     left.type = kComplexType;
     left.precision = TScriptVariable::kDouble;
@@ -171,7 +166,7 @@ void CombineInto(TValues &values, TOperation operation, const TScriptVariable &l
 {
     const bool isComplex = left.type == kComplexType;
     if (operation == kSubtract || operation == kDivide) {
-        TValues result = Filled(values, isComplex ? TComplex(left.number) : float(left.InImages()), isComplex);
+        TValues result = Filled(values, isComplex ? TComplex(left.number) : float(left.inImages), isComplex);
         if constexpr (std::is_same_v<TValues, Matrix>) {
             if (operation == kDivide)
                 result.DivideElements(values);
@@ -187,7 +182,7 @@ void CombineInto(TValues &values, TOperation operation, const TScriptVariable &l
         else
             Combine(values, operation, TComplex(left.number));
     } else {
-        Combine(values, operation, float(left.InImages()));
+        Combine(values, operation, float(left.inImages));
     }
 }
 
@@ -247,8 +242,8 @@ void CombineWithNumber(TDocument &document, TValues &values, TOperation operatio
     if (number.type == kComplexType)
         Combine(values, operation, TComplex(number.number));
     else
-        Combine(values, operation, float(number.InImages()));
-    if (operation == kDivide && number.IsNumber() && float(number.InImages()) == 0)
+        Combine(values, operation, float(number.inImages));
+    if (operation == kDivide && number.IsNumber() && float(number.inImages) == 0)
         LogForLine(kDividedByZero);
     Changed(document);
 }

@@ -249,7 +249,7 @@ void TakeNumber(TScriptVariable &variable, const TScriptVariable &value)
     RequireNumber(value);
     if (variable.type == kIntType) {
         const double seen = SeenNumber(value);
-        variable.number = TruncatedToInt(seen);
+        variable.SetNumber(TruncatedToInt(seen), TScriptVariable::kWhole);
         return LogWhenOver(variable, seen);
     }
     if (variable.type != kNumberType)
@@ -268,7 +268,7 @@ double VariableToDouble(const TScriptVariable &variable)
 float VariableToNumber(const TScriptVariable &variable)
 {
     RequireNumber(variable);
-    return float(variable.precision == TScriptVariable::kOfFloats ? variable.inImages : variable.number.real());
+    return float(variable.number.real());
 }
 
 std::complex<float> VariableToComplex(const TScriptVariable &variable)

@@ -65,14 +65,13 @@ constexpr bool IsVolumeType(int type) { return type == kVolumeType || type == kC
 ///
 /// It computes each number twice. On paper a float stands for the number of the fewest digits that
 /// is one: 0.7, not 0.699999988. In images it is what it is, or (a - a.min())/(a.max() - a.min())
-/// wouldn't end at 1. Images take the second number, and so do pixels and comparisons with floats
-/// when two floats have made it; all else looks at the first.
+/// wouldn't end at 1. The arithmetic of images takes the second number, all else the first, pixels
+/// too. Numbers are equal when they are it either way.
 struct TScriptVariable {
     enum TPrecision : quint8 {
-        kFloat,    ///< from outside: a pixel, a calibration, the result of a function
-        kOfFloats, ///< made of two of these, or a function of one
-        kDouble,   ///< computed by the script
-        kWhole,    ///< a whole number with all its digits; an int always is one
+        kFloat,  ///< from outside: a pixel, a calibration, the result of a function
+        kDouble, ///< computed by the script
+        kWhole,  ///< a whole number with all its digits; an int always is one
     };
 
     TScriptVariable() = default;
@@ -126,17 +125,14 @@ struct TScriptVariable {
     const QString &Text() const; ///< empty when it is no string
     bool HasObject() const { return object.index() != 0; }
 
-    /// Complex numbers are computed once: beside each other, floats are what they are.
     std::complex<double> ComplexOnPaper() const
     {
-        return precision == kFloat ? std::complex(FewestDigits(number.real()), FewestDigits(number.imag())) : number;
+        return precision == kFloat ? std::complex(OnPaper(), FewestDigits(number.imag())) : number;
     }
 
     // --- of an int or number
-    bool IsWhole() const { return precision == kWhole; }
-    bool IsOfFloats() const { return precision <= kOfFloats; }
     double OnPaper() const { return precision == kFloat ? FewestDigits(number.real()) : number.real(); }
-    double InImages() const { return IsWhole() ? number.real() : inImages; }
+    bool IsWhole() const { return precision == kWhole; }
     /// Whole ones keep all digits that a double has.
     void SetNumber(double value, TPrecision digits)
     {
@@ -149,35 +145,27 @@ struct TScriptVariable {
         if (IsWhole() && right.IsWhole())
             return SetNumber(number.real() + sign * right.number.real(), kWhole);
         const bool hasFloat = precision == kFloat || right.precision == kFloat;
-        const bool areFloats = precision == kFloat && right.precision == kFloat;
-        Compute(right, areFloats, [=](double a, double b) { return Sum(a, sign * b, hasFloat); });
+        Compute(right, [=](double a, double b) { return Sum(a, sign * b, hasFloat); });
     }
     void Multiply(const TScriptVariable &right)
     {
         if (IsWhole() && right.IsWhole())
             return SetNumber(number.real() * right.number.real(), kWhole);
-        Compute(right, AreOfFloats(right), std::multiplies());
+        Compute(right, std::multiplies());
     }
     void Divide(const TScriptVariable &right)
     {
         if (!IsWhole() || !right.IsWhole())
-            return Compute(right, AreOfFloats(right), std::divides());
+            return Compute(right, std::divides());
         const double quotient = number.real() / right.number.real();
         SetNumber(quotient, quotient == std::trunc(quotient) ? kWhole : kDouble);
     }
     template<typename TOperation>
-    void Compute(const TScriptVariable &right, bool areFloats, TOperation operation)
+    void Compute(const TScriptVariable &right, TOperation operation)
     {
-        const double result = operation(InImages(), right.InImages());
         number = operation(OnPaper(), right.OnPaper());
-        inImages = areFloats ? double(float(result)) : result;
-        precision = areFloats ? kOfFloats : kDouble;
-    }
-    /// Of factors. A whole one leaves it at that, but i*step is a step as on paper.
-    bool AreOfFloats(const TScriptVariable &right) const
-    {
-        const bool areTwo = precision == kOfFloats || right.precision == kOfFloats || precision == right.precision;
-        return areTwo && precision != kDouble && right.precision != kDouble;
+        inImages = operation(inImages, right.inImages);
+        precision = kDouble;
     }
     /// Nothing is left of two numbers when only the rounding of doubles would be, or when one of them
     /// is a float and the other looks the same: loops with steps of 0.1 reach their end.
@@ -223,8 +211,8 @@ struct TScriptVariable {
     THold hold = kOwn;
     bool isNamed = false; ///< by the script; copies are not
     TPrecision precision = kWhole;
-    std::complex<double> number = 0; ///< of an int or number, its real part, and of a complex one
-    double inImages = 0;             ///< of a number that isn't whole
+    std::complex<double> number = 0; ///< on paper, except for floats; of an int or number, its real part
+    double inImages = 0;             ///< of an int or number
     TObjectOfValue object;
     TScriptName *name = nullptr; ///< none for temporaries
     /// The variable that a by-reference parameter stands for, or that an argument
@@ -257,15 +245,12 @@ double VariableToDouble(const TScriptVariable &variable); ///< on paper, to comp
 float VariableToNumber(const TScriptVariable &variable);  ///< as pixels hold it
 double SeenNumber(const TScriptVariable &variable);       ///< to cut or round, where 10*0.7 is 7
 std::complex<float> VariableToComplex(const TScriptVariable &variable); ///< also of a complex number
-/// The value of a function that takes doubles, and floats as images do.
-template<typename TFunction>
-TScriptVariable ValueOf(TFunction function, const TScriptVariable &x)
+/// The value of a function of numbers.
+template<typename TFunction, typename... T>
+TScriptVariable ValueOf(TFunction function, const T &...x)
 {
-    TScriptVariable value(function(VariableToDouble(x)), TScriptVariable::kDouble);
-    if (x.IsOfFloats()) {
-        value.inImages = float(function(float(x.inImages)));
-        value.precision = TScriptVariable::kOfFloats;
-    }
+    TScriptVariable value(function(VariableToDouble(x)...), TScriptVariable::kDouble);
+    value.inImages = function(x.inImages...);
     return value;
 }
 /// Toward zero; numbers beyond the range of int give its ends.

@@ -135,14 +135,19 @@ void TInterpreterTest::values_data()
            "b = (a - a.min())/(a.max() - a.min()); n += b.max() != 1; b = sqrt(a)/sqrt(a.max()); n += b.max() != 1\n"
            "lo = a.min(); hi = a.max(); b = (a - lo)*(255/(hi - lo)); n += abs(b.max() - 255) > 0.0001 }\nprint(n)"
         << "0";
-    QTest::newRow("pixels by hand are those of images")
-        << "image a(99, 1), b = a, c = a, d = a; number n, m; a = 100 + sin(icol); b = 99 + cos(icol); c = (a - b)/(a "
-           "+ b)\n"
-           "for (int i = 0; i < 99; i++) { d[i, 0] = (a[i, 0] - b[i, 0])/(a[i, 0] + b[i, 0]); n += d[i, 0] != c[i, 0]\n"
-           "n += a[i, 0]*b[i, 0] != getpixel(a*b, i, 0) }\nprint(n); compleximage f = fft(a), g = fft(b), h = f*g\n"
-           "for (i = 0; i < 99; i++) m += modulus(h[i, 0] - f[i, 0]*g[i, 0]); print(m)\n"
-           "a = 0.7; b = 0.6; print((a[0, 0] - b[0, 0])*10 == 1); print(int((a[0, 0] - b[0, 0])*10))"
-        << "0 0 1 1";
+    QTest::newRow("equal on paper or in images")
+        << "image a(99, 1), b = a, c = a, m; number n, t; a = 100 + sin(icol); b = 99 + cos(icol); c = a - b\n"
+           "for (int i = 0; i < 99; i++) { n += a[i, 0]*b[i, 0] != getpixel(a*b, i, 0); t = a[i, 0] - b[i, 0]\n"
+           "m = c == t; n += m[i, 0] != 1; c[i, 0] = t; m = c >= t; n += m[i, 0] != 1; m = t > c; n += m[i, 0] }\n"
+           "print(n); a = 0.7; b = 0.6; print((a[0, 0] - b[0, 0])*10 == 1); print(int((a[0, 0] - b[0, 0])*10))"
+        << "0 1 1";
+    QTest::newRow("pixels hold what is on paper")
+        << "image a(64, 64, 0.7), t(1, 1); compleximage f = a\n"
+           "for (int i = 0; i < 10; i++) { t[0, 0] += a[i, 0]; if (i) f[0, 0] += f[i, 0] }\n"
+           "print(int(t[0, 0])); print(int(real(f[0, 0]))); a = 100; number p = a[0, 0]\n"
+           "for (i = 1; i < 20; i++) p *= a[i, 0]; t[0, 0] = p**0.05; print(t[0, 0])\n"
+           "a = 30000 + 20*sin(icol + irow); p = mean(a*a) - mean(a)**2; print(abs(mean(a/p)*p/mean(a) - 1) < 0.001)"
+        << "7 7 100 1";
     QTest::newRow("quotients and remainders")
         << "number dose = 6*0.15, seed = 1; dose /= 0.15; print(int(dose)); print(20261231235959 % 100)\n"
            "for (int i = 0; i < 10000; i++) seed = seed*16807 % 2147483647; print(seed); print(int(1e9/3)); print(-4 % 2)"

@@ -5,7 +5,6 @@
 
 #include <cmath>
 #include <complex>
-#include <concepts>
 
 // Functions of numbers, complex numbers, and all elements of images and volumes. The
 // argument never changes: images and volumes give new ones, on all cores.
@@ -41,9 +40,9 @@ struct TFunction {
     template<typename TOfNumber>
     static TScriptVariable OfNumber(const TScriptVariable &number)
     {
-        const auto function = [](auto value) {
-            const auto result = TOfNumber()(value);
-            return std::isnan(result) ? TOfNumber()(decltype(value)(float(value))) : result;
+        const auto function = [](double value) {
+            const double result = TOfNumber()(value);
+            return std::isnan(result) ? TOfNumber()(double(float(value))) : result;
         };
         return ValueOf(function, number);
     }
@@ -135,11 +134,11 @@ constexpr TFunction
           [](auto &values) { values.Pow2(); });
 constexpr TFunction kLog("log", [](auto x) { return std::log(x); }, [](auto &values) { TakeLog(values); });
 constexpr TFunction kLog2("log2",
-                          TOverloads{[](std::floating_point auto x) { return std::log2(x); },
+                          TOverloads{[](double x) { return std::log2(x); },
                                      [](TComplex z) { return TComplex(std::log2(std::abs(z)), std::arg(z)); }},
                           [](auto &values) { values.Log2(); });
 constexpr TFunction kLog10("log10",
-                           TOverloads{[](std::floating_point auto x) { return std::log10(x); },
+                           TOverloads{[](double x) { return std::log10(x); },
                                       [](TComplex z) { return TComplex(std::log10(std::abs(z)), std::arg(z)); }},
                            [](auto &values) { values.Log10(); });
 constexpr TFunction kSquare("sq/square", [](auto x) { return x * x; }, [](auto &values) { values.Square(); });
@@ -167,9 +166,7 @@ void Pow(TScriptArguments &arguments)
     const float exponent = arguments.Number(1);
     const TScriptVariable &value = arguments[0];
     if (value.IsNumber())
-        ScriptResult =
-            ValueOf([power = VariableToDouble(arguments[1])](auto x) { return std::pow(x, decltype(x)(power)); },
-                    value);
+        ScriptResult = ValueOf([](double x, double y) { return std::pow(x, y); }, value, arguments[1]);
     else if (value.type == kComplexType)
         ScriptResult = std::polar(std::pow(std::abs(value.number), double(exponent)), std::arg(value.number) * exponent);
     else if (value.IsImage() || value.IsVolume())
@@ -276,8 +273,7 @@ void Negate(TScriptArguments &arguments)
 void Distance(TScriptArguments &arguments)
 {
     arguments.Expect(2, "Wrong number of arguments to:  number distance(number,number)");
-    ScriptResult = {std::hypot(VariableToDouble(arguments[0]), VariableToDouble(arguments[1])),
-                    TScriptVariable::kDouble};
+    ScriptResult = ValueOf([](double x, double y) { return std::hypot(x, y); }, arguments[0], arguments[1]);
 }
 
 void Sgn(TScriptArguments &arguments)
@@ -405,8 +401,7 @@ void Atan2(TScriptArguments &arguments)
         image->Atan2();
         ScriptResult = std::move(image);
     } else if (!arguments[0].IsImage() && !arguments[1].IsImage()) {
-        ScriptResult = {std::atan2(VariableToDouble(arguments[0]), VariableToDouble(arguments[1])),
-                        TScriptVariable::kDouble};
+        ScriptResult = ValueOf([](double y, double x) { return std::atan2(y, x); }, arguments[0], arguments[1]);
     } else {
         CombineTwo<TImage>(
             arguments, [&](int i) -> const TImage & { return arguments.Image(i); },

@@ -28,12 +28,10 @@ void GiveMeasure(TScriptArguments &arguments, const char *wrongType, TValue (TAr
                  std::complex<float> (TArray::*ofParts)(const DRect &) const)
 {
     const TArray pixels = MeasuredPixels(arguments, ImageOrThrow(arguments, 0, wrongType));
-    if (pixels.isComplex) {
+    if (pixels.isComplex)
         ScriptResult = (pixels.*ofParts)({});
-    } else {
+    else
         ScriptResult = (pixels.*measure)({});
-        ScriptResult.inImages = float(ScriptResult.inImages); // a - mean(a) takes it as a float
-    }
 }
 
 // --- extremes
