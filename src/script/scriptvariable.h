@@ -70,7 +70,7 @@ constexpr bool IsVolumeType(int type) { return type == kVolumeType || type == kC
 struct TScriptVariable {
     enum TPrecision : quint8 {
         kFloat,  ///< from outside: a pixel, a calibration, the result of a function
-        kDouble, ///< computed by the script
+        kDouble, ///< computed by the script, or with more digits than these have
         kWhole,  ///< a whole number with all its digits; an int always is one
     };
 
@@ -133,12 +133,13 @@ struct TScriptVariable {
     // --- of an int or number
     double OnPaper() const { return precision == kFloat ? FewestDigits(number.real()) : number.real(); }
     bool IsWhole() const { return precision == kWhole; }
-    /// Whole ones keep all digits that a double has.
+    /// Whole ones keep all digits that a double has. What no float can hold, such as a mean, is none.
     void SetNumber(double value, TPrecision digits)
     {
         constexpr double kMost = 1LL << 53;
+        const bool fits = digits == kWhole ? std::fabs(value) <= kMost : float(value) == value;
         number = inImages = value;
-        precision = digits == kWhole && !(std::fabs(value) <= kMost) ? kDouble : digits;
+        precision = fits ? digits : kDouble;
     }
     void Add(const TScriptVariable &right, double sign = 1)
     {
@@ -222,9 +223,8 @@ struct TScriptVariable {
 private:
     static double FewestDigits(double value)
     {
-        const float single = float(value);
-        const bool isFraction = std::fabs(single) < 1 << 23 && single != float(int(single));
-        return isFraction && double(single) == value ? ShortestDecimals(single) : value;
+        const bool isFraction = std::fabs(value) < 1 << 23 && value != int(value);
+        return isFraction ? ShortestDecimals(float(value)) : value;
     }
     static double ShortestDecimals(float value);
 };

@@ -146,7 +146,7 @@ void TInterpreterTest::values_data()
            "for (int i = 0; i < 10; i++) { t[0, 0] += a[i, 0]; if (i) f[0, 0] += f[i, 0] }\n"
            "print(int(t[0, 0])); print(int(real(f[0, 0]))); a = 100; number p = a[0, 0]\n"
            "for (i = 1; i < 20; i++) p *= a[i, 0]; t[0, 0] = p**0.05; print(t[0, 0])\n"
-           "a = 30000 + 20*sin(icol + irow); p = mean(a*a) - mean(a)**2; print(abs(mean(a/p)*p/mean(a) - 1) < 0.001)"
+           "a = 30000 + 10*sin(icol + irow); p = mean(a*a) - mean(a)**2; print(abs(mean(a/p)*p/mean(a) - 1) < 0.001)"
         << "7 7 100 1";
     QTest::newRow("quotients and remainders")
         << "number dose = 6*0.15, seed = 1; dose /= 0.15; print(int(dose)); print(20261231235959 % 100)\n"

@@ -3,7 +3,7 @@
 image a(256, 256)
 a = icol + 256*irow
 print(min(a) + " to " + max(a) + ", mean " + mean(a) + ", sum " + sum(a))
-print(stdv(a) - sqrt(variance(a)))
+print(stdv(a) == sqrt(variance(a)))
 number x, y
 a[20, 30] = 1e6
 print(max(a, x, y) + " at " + x + ", " + y)
