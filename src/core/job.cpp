@@ -11,7 +11,6 @@
 namespace {
 
 int Depth = 0, Blocking = 0;
-int Jobs = 0;        // that have started, without those that belong to others
 int EventsOfJob = 0; // event loops that the outermost job was started from
 
 struct TWaiting {
@@ -26,7 +25,6 @@ TJobGuard::TJobGuard(TWindows windows) : mStarted(MayStart()), mBlocks(mStarted 
 {
     Blocking += mBlocks;
     if (mStarted && Depth++ == 0) {
-        ++Jobs;
         EventsOfJob = EventDepth();
         StopFlag = false;
     }
@@ -39,7 +37,7 @@ TJobGuard::~TJobGuard()
         return;
     for (TWaiting &waiting : std::exchange(Waiting, {}))
         if (waiting.context)
-            QTimer::singleShot(0, waiting.context, std::move(waiting.action));
+            WhenIdle(waiting.context, std::move(waiting.action));
 }
 
 bool TJobGuard::MayStart()
@@ -65,34 +63,12 @@ bool TJobGuard::IsInterrupted()
     return IsRunning() && EventDepth() > EventsOfJob;
 }
 
-bool TJobGuard::IsAtWork()
+void TJobGuard::WhenIdle(QObject *context, std::function<void()> action)
 {
-    return IsRunning() && !IsInterrupted();
-}
-
-void TJobGuard::WhenDone(QObject *context, std::function<void()> action)
-{
-    const int job = IsAtWork() ? Jobs : 0;
-    const auto whenDone = [=, action = std::move(action)] {
-        if (IsRunning() && job == Jobs)
+    QTimer::singleShot(0, context, [context, action = std::move(action)] {
+        if (IsRunning()) // perhaps another one by now
             Waiting.push_back({context, action});
         else
             action();
-    };
-    QMetaObject::invokeMethod(context, whenDone, Qt::QueuedConnection);
-}
-
-void TJobGuard::WhenIdle(QObject *context, std::function<void()> action)
-{
-    // Another job may have started before the event loop comes round.
-    const auto whenIdle = [context, action = std::move(action)] {
-        if (IsRunning())
-            WhenIdle(context, action);
-        else
-            action();
-    };
-    if (IsRunning())
-        Waiting.push_back({context, whenIdle});
-    else
-        QTimer::singleShot(0, context, whenIdle);
+    });
 }

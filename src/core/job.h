@@ -29,11 +29,6 @@ public:
     /// Whether the caller comes in through events that a running job has let
     /// through: a command, or the user who closes a window.
     static bool IsInterrupted();
-    /// Whether the running job itself is at work, and not somebody in events that it lets through.
-    static bool IsAtWork();
-    /// Runs the action from the event loop, unless the context has died by then: what the running job
-    /// itself asks for when it has ended, all else also while one runs. Any thread may ask.
-    static void WhenDone(QObject *context, std::function<void()> action);
     /// Runs the action as soon as no job runs, from the event loop, unless the
     /// context has died by then. Windows close and documents go this way.
     static void WhenIdle(QObject *context, std::function<void()> action);

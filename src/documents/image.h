@@ -71,6 +71,9 @@ enum TComplexDisplayMode {
     kShowImaginary = 5,
 };
 
+/// How soon the view of an image tells them to those who follow it there.
+enum class TNews { kNone, kWhenIdle, kSoon };
+
 /// What of its values an image shows. A range that was found on it says nothing about
 /// another part or scale.
 struct TShownQuantity {
@@ -420,9 +423,8 @@ public:
     bool adjustSize = true;       ///< physical aspect ratio
     bool whiteBackground = false; ///< a constant image is white
 
-    /// Whether those who follow the image in its view know what is shown: profiles, a linked transform, Image
-    /// Control, Info. Else the view is about to tell them.
-    bool followed = true;
+    /// That profiles, a linked transform, Image Control and Info don't know yet.
+    TNews newValues = TNews::kNone, newScale = TNews::kNone;
     bool modified = true;      ///< this image alone; see IsModified
     bool frameChanged = false; ///< its window must fit again
 
@@ -438,7 +440,7 @@ public:
 
 private:
     void TakeShape();
-    void TellLater();
+    void TellLater(TNews &news);
     void KeepPart(void (TArray::*convert)(bool), bool flag);
 
     void Adopt(TArray values, float angle); ///< the rest of a constructor
@@ -468,8 +470,6 @@ private:
     bool mSheared = false;      ///< displayArray has the size of a skewed picture
     double mShear = 0;          ///< what a row of it is shifted by
     bool mInverted = false;     ///< the picture's colours, until the next palette
-    bool mWaitsForJob = false;  ///< that has changed it, and nobody else has, unless it is followed
     bool mIsMeasured = false;   ///< what is shown of the present values, and its ranges
     bool mPictureCurrent = false; ///< made of that and the display range
-    bool mIsCalibrated = false;   ///< anew, which its view has yet to tell others
 };

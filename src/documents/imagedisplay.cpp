@@ -8,7 +8,6 @@
 #include "documents/image.h"
 #include "documents/imagefunctions.h"
 
-#include <QScopedValueRollback>
 #include <QWidget>
 
 #include <algorithm>
@@ -584,30 +583,36 @@ void TImage::ShowLike(const TImage &other)
 void TImage::UpdateDisplay()
 {
     mIsMeasured = mPictureCurrent = false;
-    TellLater();
+    TellLater(newValues);
 }
 
-/// Of the image that it shows by now, unless somebody has told them already.
+/// Of the image that it shows by now.
 static void ShowNewsIn(const TView &view)
 {
-    if (TImage *const shown = view.ShownImage())
+    TImage *const shown = view.ShownImage();
+    if (shown && std::max(shown->newValues, shown->newScale) == TNews::kWhenIdle && TJobGuard::IsRunning())
+        TJobGuard::WhenIdle(view.Widget(), [&view] { ShowNewsIn(view); });
+    else if (shown)
         shown->ShowNews();
 }
 
+static void Tell(const TView &view, TNews &news, TNews when)
+{
+    if (when > std::exchange(news, std::max(news, when)))
+        QMetaObject::invokeMethod(
+            view.Widget(), [&view] { ShowNewsIn(view); }, Qt::QueuedConnection);
+}
+
 /// Of many changes the view shows the last one. Workers may make them, too.
-void TImage::TellLater()
+void TImage::TellLater(TNews &news)
 {
     if (!widget)
         return;
     if (widget->ShownImage() != this) // but floats over it
         return ShowNewValues();
     // What the running job changes waits for its end, but not what others change meanwhile.
-    const bool isOfJob = TJobGuard::IsAtWork();
-    const bool isComing = !std::exchange(followed, false) && (isOfJob || !mWaitsForJob);
-    if (isComing)
-        return;
-    mWaitsForJob = isOfJob;
-    TJobGuard::WhenDone(widget->Widget(), [view = widget] { ShowNewsIn(*view); });
+    const bool isOfJob = TJobGuard::IsRunning() && !TJobGuard::IsInterrupted();
+    Tell(*widget, news, isOfJob ? TNews::kWhenIdle : TNews::kSoon);
 }
 
 void TImage::TakeScale(const TImageScale &source)
@@ -617,23 +622,20 @@ void TImage::TakeScale(const TImageScale &source)
     if (!isOther || !widget || widget->ShownImage() != this)
         return;
     SetModified(true);
-    mIsCalibrated = true;
-    const QScopedValueRollback<bool> values(followed); // which stay
-    TellLater();
+    TellLater(newScale);
 }
 
 void TImage::ShowSoon()
 {
-    if (widget && !followed && std::exchange(mWaitsForJob, false))
-        QMetaObject::invokeMethod(
-            widget->Widget(), [view = widget] { ShowNewsIn(*view); }, Qt::QueuedConnection);
+    if (newValues != TNews::kNone)
+        Tell(*widget, newValues, TNews::kSoon);
 }
 
 void TImage::ShowNewValues()
 {
     if (!widget)
         return;
-    followed = true; // before others follow, who may change it once more
+    newValues = TNews::kNone; // before others follow, who may change it once more
     if (displayImage.isNull() || !mIsMeasured)
         MakeDisplayImage(true);
     Broadcast(Code("chIM"), this); // to its own line
@@ -645,9 +647,9 @@ void TImage::ShowNewValues()
 
 void TImage::ShowNews()
 {
-    if (widget && std::exchange(mIsCalibrated, false))
+    if (std::exchange(newScale, TNews::kNone) != TNews::kNone)
         widget->CalibrationChanged();
-    if (!followed)
+    if (newValues != TNews::kNone)
         ShowNewValues();
 }
 
@@ -657,12 +659,11 @@ void TImage::SetWidget(TView *view)
         return;
     const bool wasGraph = widget && widget->IsGraph();
     TObject::SetWidget(view);
-    followed = true;
-    mIsCalibrated = false;
+    newValues = newScale = TNews::kNone;
     if (view && view->IsGraph() != wasGraph) // whose axes are linear
         UpdateDisplay();
     else
-        TellLater();
+        TellLater(newValues);
 }
 
 void TImage::DropPicture()

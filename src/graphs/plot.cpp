@@ -75,7 +75,7 @@ void TPlot::BindImage()
     // Its part is chosen in the menu; as x/y data it would mean something else once it is back.
     if (mImage->isComplex && !mImage->InRealSpace() && mImage->displayType == kLines)
         mImage->displayType = kComplexLines;
-    mImage->followed = true; // from here on
+    mImage->newValues = TNews::kNone; // they are read from here on
     RefreshImageControl(mImage.Get());
 }
 

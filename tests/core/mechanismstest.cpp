@@ -130,23 +130,6 @@ private slots:
         QVERIFY(!TJobGuard());
     }
 
-    void onlyWhatAJobAsksForWaitsForItsEnd()
-    {
-        bool ofOthers = false, ofJob = false;
-        {
-            const TJobGuard job;
-            TJobGuard::WhenDone(this, [&] { ofJob = true; });
-            {
-                const TEventScope events;
-                TJobGuard::WhenDone(this, [&] { ofOthers = true; });
-            }
-            QTRY_VERIFY(ofOthers);
-            QVERIFY(!ofJob);
-        }
-        const TJobGuard next; // which has nothing to do with it
-        QTRY_VERIFY(ofJob);
-    }
-
     void readersStayInsideTheFile()
     {
         QTemporaryDir folder;

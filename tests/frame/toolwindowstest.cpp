@@ -245,7 +245,7 @@ private slots:
         image->ValuesChanged();
         QTRY_COMPARE(window.findChild<QLabel *>("maxValue")->text().toFloat(), image->array.Max());
         other.image->ValuesChanged();
-        QTRY_VERIFY(other.image->followed);
+        QTRY_VERIFY(other.image->newValues == TNews::kNone);
         QCOMPARE(window.BoundImage(), image.Get());
     }
 
