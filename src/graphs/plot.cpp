@@ -282,7 +282,7 @@ void TPlot::Follow(TLineTrace &trace)
     RemoveCursor();
     mTrace = &trace;
     const TArray &profile = *trace.profile;
-    const bool sameLength = mImage && mImage->width == profile.width;
+    bool keepsAxes = HasChosenAxes() && mImage && mImage->width == profile.width;
     const TSampleAxis before = mSamples;
     if (!mImage)
         mImage = TRef<TImage>::Adopt(new TImage(profile.width, 1));
@@ -293,15 +293,14 @@ void TPlot::Follow(TLineTrace &trace)
         const double step = Length(InUnits(*source, way)) / Length(way);
         mImage->SetCalibration(step, step, *source);
         mImage->ComeFrom(*source); // where it will be saved
+        const std::pair<TImageScale, int> shown(*source, source->complexDisplayMode);
+        keepsAxes = std::exchange(mProfiled, shown) == shown && keepsAxes;
     }
     const bool isFirst = curves.empty();
     ImageChanged(mImage.Get(), isFirst);
     MoveMeasures(before);
-    const bool showsNothing = yExtent.max < yAxis.min || yExtent.min > yAxis.max; // of other values
-    if (!sameLength && !isFirst)
+    if (!isFirst && !keepsAxes)
         ShowAllData();
-    else if (showsNothing)
-        ResetAxes();
 }
 
 void TPlot::MarkTrace(double x1, double x2)

@@ -4,6 +4,7 @@
 #include "core/graphstyle.h"
 #include "core/mapping.h"
 #include "documents/curves.h"
+#include "documents/imagescale.h"
 #include "frame/gestures.h"
 #include "graphs/axes.h"
 
@@ -68,7 +69,9 @@ public:
     void ImageChanged(TImage *image, bool resetAxes);
     /// The samples of the same image have another scale; what measures them stays at them.
     void CalibrationChanged();
-    void Follow(TLineTrace &trace); ///< plots its profile
+    /// Plots its profile. Chosen axes hold until the length of the line, the scale or the shown part of its image
+    /// changes.
+    void Follow(TLineTrace &trace);
     void ForgetTrace() { mTrace = nullptr; }
     TLineTrace *Trace() const { return mTrace; }
     void AddPoint(double x, double y);
@@ -178,6 +181,7 @@ private:
     const THabits mHabits;
     TRef<TImage> mImage;
     TLineTrace *mTrace = nullptr; ///< its owner tells when it dies
+    std::pair<TImageScale, int> mProfiled; ///< scale and shown part of its image
     TSampleAxis mSamples, mSelectionAxis; ///< of the curves, when they were read
     TAxisRange mXDrawn, mYDrawn;
     TAxisRange mFoundX, mFoundY; ///< the axes that show all

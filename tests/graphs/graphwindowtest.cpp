@@ -17,6 +17,7 @@
 #include "documents/imagestack.h"
 #include "fileformats/peaktext.h"
 #include "frame/commands.h"
+#include "frame/complexparts.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/screen.h"
 #include "graphs/graphruler.h"
@@ -618,7 +619,7 @@ private slots:
         QTRY_VERIFY(shows(980, 1020));
     }
 
-    /// Until it shows something else; a transform that follows its source always does.
+    /// Until it shows another part or scale.
     void aProfileKeepsChosenAxes()
     {
         const auto image = NewImage(128, 128, "Wave", [](int x, int y) { return 2 + std::cos(x * y); });
@@ -629,7 +630,7 @@ private slots:
         const auto keepsAxes = [](TLineTrace *trace, const std::function<void()> &change) {
             TPlot &plot = trace->graphWindow->plot;
             plot.ResetAxes();
-            plot.yAxis.Take(plot.yExtent.min, plot.yExtent.min + plot.yExtent.Span() / 2);
+            plot.yAxis.Take(0, plot.yExtent.max / 2);
             const TAxisRange chosen = plot.yAxis;
             change();
             QCoreApplication::processEvents();
@@ -644,17 +645,8 @@ private slots:
             QVERIFY(trace->IsValid());
             traces.push_back(trace);
         }
-        for (const float damaged : {NAN, 2.0f}) {
-            image->SetPixelValue(9, 30, damaged);
-            image->ValuesChanged();
-            QCoreApplication::processEvents();
-            QVERIFY(keepsAxes(traces[0], [&] {
-                image->logScale = image->logScale != true;
-                image->UpdateDisplay();
-            }));
-        }
-        QVERIFY(!keepsAxes(traces[0], [&] { *image *= 1.1f; }));
-        QVERIFY(keepsAxes(traces[1], [&] { *image *= 1.1f; }));
+        for (TLineTrace *const trace : traces)
+            QVERIFY(keepsAxes(trace, [&] { *image *= 1.1f; }));
         QVERIFY(keepsAxes(traces[1], [&] {
             window->SetSelectionRect({30, 30, 94, 94});
             window->NotifySelectionChange();
@@ -665,6 +657,7 @@ private slots:
         *image *= 10;
         QCoreApplication::processEvents();
         QVERIFY(ofTransform.yAxis.max > 50 * highest);
+        QVERIFY(!keepsAxes(traces[1], [&] { ShowComplexPart(transform->ShownImage(), kShowPhase); }));
         for (TLineTrace *const trace : traces)
             QVERIFY(!keepsAxes(trace, [&] { image->SetCalibration(0.5 * double(image->samplingX), 1, kAngstrom); }));
     }
