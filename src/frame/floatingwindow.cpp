@@ -130,7 +130,7 @@ void TFloatingWindow::keyPressEvent(QKeyEvent *event)
     for (QAction *action : FrontWindow->findChildren<QAction *>()) {
         if (action->isEnabled() && action->shortcuts().contains(keys)) {
             event->accept();
-            if (TKeyWatch::Stops(*action))
+            if (TKeyWatch::IsHeld() && !action->autoRepeat())
                 return;
             action->trigger();
             // After a window was closed another one comes to the front, as it would have

@@ -2,7 +2,6 @@
 
 #include "core/programstate.h"
 #include "frame/commands.h"
-#include "frame/keywatch.h"
 #include "frame/window.h"
 
 #include <QAction>
@@ -324,7 +323,7 @@ TMenuForm::TMenuForm(TWindow *window) : mWindow(window)
             auto *const action = new QAction(text, window);
             action->setObjectName(row.name);
             action->setCheckable(row.kind == kToggle);
-            TKeyWatch::RunOnce(*action); // a finger that stays on Ctrl+W means one window
+            action->setAutoRepeat(false); // a finger that stays on Ctrl+W means one window
             if (row.shortcut)
                 action->setShortcut(QKeySequence(row.shortcut));
             open.back()->addAction(action);

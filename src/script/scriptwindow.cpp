@@ -4,7 +4,6 @@
 #include "core/format.h"
 #include "core/host.h"
 #include "core/programstate.h"
-#include "frame/keywatch.h"
 #include "frame/screen.h"
 #include "frame/windowlist.h"
 #include "script/completionwords.h"
@@ -231,7 +230,7 @@ void TScriptWindow::BuildToolBar()
     auto *bar = addToolBar("Control");
     bar->setToolButtonStyle(Qt::ToolButtonFollowStyle);
     mRunAction = bar->addAction("&Run", this, &TScriptWindow::startStop);
-    TKeyWatch::RunOnce(*mRunAction); // a finger that stays on Ctrl+R means one run
+    mRunAction->setAutoRepeat(false); // a finger that stays on Ctrl+R means one run
     mRunAction->setPriority(QAction::LowPriority);
     ShowRunState();
 
