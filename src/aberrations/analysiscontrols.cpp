@@ -95,7 +95,6 @@ QLayout *TAnalyzeAberrationWindow::Waves()
     const auto newPane = [this](const char *name, int side) {
         auto *const pane = Named(new TImageWidget(this), name);
         pane->setMinimumSize(side, side);
-        pane->setFocusPolicy(Qt::ClickFocus);
         pane->zoomEnabled = true;
         return pane;
     };

@@ -75,6 +75,7 @@ TAnalyzeAberrationWindow::TAnalyzeAberrationWindow(const TImage &wave, const TPe
     resize(1100, 790);
     MoveIntoRoom(this);
     SetTitle("Analyze Aberrations for " + mWave->name);
+    UsePane(*mWavePane);
     SetupMenuCallBacks();
 }
 
@@ -90,14 +91,6 @@ void TAnalyzeAberrationWindow::keyPressEvent(QKeyEvent *event)
 void TAnalyzeAberrationWindow::ZoomToRegion()
 {
     mWavePane->ZoomToSelection();
-}
-
-TView *TAnalyzeAberrationWindow::CommandView()
-{
-    for (TImageWidget *const pane : {mRegionPane, mIdealPane, mShapePane})
-        if (pane->hasFocus())
-            return pane;
-    return mWavePane;
 }
 
 void TAnalyzeAberrationWindow::RespondToMessage(TMessage *message)

@@ -29,7 +29,6 @@ public:
 
     void ZoomToRegion();
     void RespondToMessage(TMessage *message) override;
-    TView *CommandView() override; ///< the pane that has the keyboard, or the first
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 protected:

@@ -43,7 +43,6 @@ QLayout *TAberrationCorrectionWindow::Panes()
     const auto add = [&](const char *name, int column) {
         auto *const pane = Named(new TImageWidget(this), name);
         pane->setFixedSize(400, 400);
-        pane->setFocusPolicy(Qt::ClickFocus);
         pane->zoomEnabled = true;
         grid->addWidget(pane, 1, column, Qt::AlignHCenter);
         grid->setColumnStretch(column, 1);

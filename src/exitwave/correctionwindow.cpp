@@ -111,6 +111,7 @@ TAberrationCorrectionWindow::TAberrationCorrectionWindow(TView &source)
     resize(sizeHint());
     MoveIntoRoom(this);
     SetTitle("Aberration Correction Window");
+    UsePane(*mAmplitude);
     SetupMenuCallBacks();
 }
 
@@ -135,14 +136,6 @@ void TAberrationCorrectionWindow::ForgetSource()
     mSource = nullptr;
     UnregisterAll();
     mApply->setEnabled(false);
-}
-
-TView *TAberrationCorrectionWindow::CommandView()
-{
-    for (TImageWidget *const pane : {mPhase, mImage})
-        if (pane->hasFocus())
-            return pane;
-    return mAmplitude;
 }
 
 // --- the region

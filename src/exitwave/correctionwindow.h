@@ -30,7 +30,6 @@ public:
     explicit TAberrationCorrectionWindow(TView &source);
 
     void RespondToMessage(TMessage *message) override;
-    TView *CommandView() override; ///< the pane that has the keyboard, or the first
 
 protected:
     void closeEvent(QCloseEvent *event) override; ///< what was found and not applied goes to the log

@@ -47,6 +47,7 @@ public:
     TMapping Mapping() const override;
 
     void DropSelection() override;
+    void DescribeSelected() const { mTools.ShowInfoOfSelected(); } ///< in Info, or the image
 
     void RespondToMessage(TMessage *message) override;
 
@@ -65,6 +66,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override; ///< also from the click that activates the window
     void keyPressEvent(QKeyEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void PinchTriggered(QPinchGesture *gesture) override;

@@ -6,6 +6,7 @@
 #include "documents/imagestack.h"
 #include "frame/complexparts.h"
 #include "frame/toolcursor.h"
+#include "frame/window.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -209,6 +210,12 @@ void TImageWidget::PinchTriggered(QPinchGesture *gesture)
 }
 
 // --- keys
+
+void TImageWidget::focusInEvent(QFocusEvent *)
+{
+    if (auto *const document = qobject_cast<TWindow *>(window()); document && pressEnabled)
+        document->UsePane(*this);
+}
 
 void TImageWidget::keyPressEvent(QKeyEvent *event)
 {

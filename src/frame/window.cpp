@@ -1,12 +1,14 @@
 #include "frame/window.h"
 
 #include "core/filereader.h"
+#include "core/host.h"
 #include "core/job.h"
 #include "core/lists.h"
 #include "core/programstate.h"
 #include "core/report.h"
 #include "displayobjects/annotations.h"
 #include "frame/imagecontrolwindow.h"
+#include "frame/imagewidget.h"
 #include "frame/look.h"
 #include "frame/menuform.h"
 #include "frame/screen.h"
@@ -260,6 +262,8 @@ void TWindow::changeEvent(QEvent *event)
             UpdateMenus();
             ShowToolCursorInAllViews();
             RestoreToolWindows();
+            if (mUsedPane)
+                UsePane(*mUsedPane);
         } else {
             // The release of a key that is held now goes to another window.
             ReadModifiers(Qt::NoModifier);

@@ -11,6 +11,7 @@
 class QPinchGesture;
 class QPrinter;
 class TAnnotation;
+class TImageWidget;
 class TMenuForm;
 
 /// The central widget of a document window: the area below the menu bar that the
@@ -91,9 +92,10 @@ public:
     void SetActionText(const QString &name, const QString &text);
 
     // --- commands by name
-    /// What the menus act on: the window itself, or a pane in it. None when it shows
-    /// nothing that commands are for.
-    virtual TView *CommandView() { return this; }
+    /// What the menus act on: the window itself, or the pane that has been clicked last.
+    TView *CommandView();
+    /// Gives the pane menus, Image Control and Info. Windows with panes begin with the first.
+    void UsePane(TImageWidget &pane);
     bool HasCommand(const QByteArray &name); ///< whether a menu can offer it now
     bool RunCommand(const QByteArray &name); ///< false when there is no such command
 
@@ -167,6 +169,7 @@ private:
     void HideUntilJobEnds();
 
     std::unique_ptr<TMenuForm> mForm;
+    TImageWidget *mUsedPane = nullptr; ///< or none
     int mTag = -1;
     bool mClosedBySystem = false;
     bool mWaitsForJob = false; ///< to close

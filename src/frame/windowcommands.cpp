@@ -3,6 +3,7 @@
 #include "core/host.h"
 #include "frame/commands.h"
 #include "frame/copieddocument.h"
+#include "frame/imagewidget.h"
 #include "frame/printing.h"
 
 #include <QApplication>
@@ -36,6 +37,18 @@ const struct {
 };
 
 } // namespace
+
+TView *TWindow::CommandView()
+{
+    return mUsedPane ? static_cast<TView *>(mUsedPane) : this;
+}
+
+void TWindow::UsePane(TImageWidget &pane)
+{
+    mUsedPane = &pane;
+    NotifyImageChanged(pane.ShownImage(), false);
+    pane.DescribeSelected();
+}
 
 bool TWindow::HasCommand(const QByteArray &name)
 {

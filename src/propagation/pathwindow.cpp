@@ -151,6 +151,7 @@ TPropagatePeaksWindow::TPropagatePeaksWindow(const TImage &wave, const TPeakList
     resize(std::min(screen.width() - 166, 1600), std::min(screen.height() - 166, 1200));
     MoveIntoRoom(this);
     SetTitle("Analyze Propagated Wave");
+    UsePane(*mImagePane);
     SetupMenuCallBacks();
     mImagePane->setFocus();
 }

@@ -15,7 +15,6 @@ class TPropagatePeaksWindow : public TWindow, private TDialogResponder {
 public:
     TPropagatePeaksWindow(const TImage &wave, const TPeakList *peaks); ///< perhaps without peaks
 
-    TView *CommandView() override { return mImagePane; }
     void RespondToMessage(TMessage *message) override; ///< 'dlPk'
 
 public slots:

@@ -163,6 +163,7 @@ TBackPropagateTomographyWindow::TBackPropagateTomographyWindow()
     resize(QSize(1173, 881).expandedTo(sizeHint()));
     MoveIntoRoom(this);
     SetTitle("Back-Propagation of Exit Wave");
+    UsePane(*mPane);
     SetupMenuCallBacks();
     mPane->setFocus();
 }
@@ -424,16 +425,6 @@ void TBackPropagateTomographyWindow::focusIncrementEdited(const QString &text)
     mPlaneDistance = increment;
     SetText(kPropagateEnd, QString::number(mSteps * increment + Number(kPropagateStart)));
     ShowPlaneLabels();
-}
-
-/// Also when a click has only activated it.
-void TBackPropagateTomographyWindow::changeEvent(QEvent *event)
-{
-    if (event->type() == QEvent::ActivationChange && isActiveWindow() && mPane->ShownImage()) {
-        NotifyImageChanged(mPane->ShownImage(), false);
-        ShowInfoOfObject(mPane->ShownImage());
-    }
-    TWindow::changeEvent(event);
 }
 
 // --- commands

@@ -14,8 +14,6 @@ public:
     explicit TBackPropagateTomographyWindow(const TImage3D &volume);
     explicit TBackPropagateTomographyWindow(const TImage &exitWave);
 
-    TView *CommandView() override { return mPane; }
-
 public slots:
     bool handleCommand(int id) override; ///< ids of the controls; others are those of all windows
     void peakSelected(const FPoint3D &place);
@@ -24,7 +22,6 @@ public slots:
     void endingPlaneEdited(const QString &text);
 
 protected:
-    void changeEvent(QEvent *event) override; ///< Info and Image Control follow the one in front
     void keyPressEvent(QKeyEvent *event) override;
 
 private:

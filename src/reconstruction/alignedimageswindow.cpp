@@ -82,9 +82,10 @@ TAlignedImagesWindow::TAlignedImagesWindow(const TReconstructionSetup &setup, st
     resize(900, 640);
     MoveIntoRoom(this);
     SetTitle("Aligned Images");
-    SetupMenuCallBacks();
     mView->SetImageArray(mImages);
     ShowImage(0);
+    UsePane(*mView);
+    SetupMenuCallBacks();
     show();
     bringToFront();
 }
@@ -137,20 +138,6 @@ QWidget *TAlignedImagesWindow::MakeControls()
     column->addWidget(exports);
     controls->setFixedWidth(std::max(240, controls->minimumSizeHint().width()));
     return controls;
-}
-
-TView *TAlignedImagesWindow::CommandView()
-{
-    return mView;
-}
-
-void TAlignedImagesWindow::changeEvent(QEvent *event)
-{
-    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
-        NotifyImageChanged(mView->ShownImage(), false);
-        ShowInfoOfObject(mView->ShownImage());
-    }
-    TWindow::changeEvent(event);
 }
 
 // --- looking through

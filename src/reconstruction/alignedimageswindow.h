@@ -23,8 +23,6 @@ public:
     TAlignedImagesWindow(const TReconstructionSetup &setup, std::vector<TRef<TImage>> images);
     ~TAlignedImagesWindow() override;
 
-    TView *CommandView() override;
-
 public slots:
     void nextImage() { ShowImage(mIndex + 1); }
     void previousImage() { ShowImage(mIndex - 1); }
@@ -33,9 +31,6 @@ public slots:
     void saveImages(); ///< beside the series, in its format where that can be written
     void exportImages(); ///< as raw files of the chosen type
     void createMovie();
-
-protected:
-    void changeEvent(QEvent *event) override; ///< Info and Image Control follow the one in front
 
 private:
     QWidget *MakeControls();

@@ -49,8 +49,7 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
       mAssignedFocus(Named(new QLineEdit, "assignedFocus")), mPrevious(Named(new QPushButton("Previous"), "previous")),
       mNext(Named(new QPushButton("Next"), "next"))
 {
-    setAttribute(Qt::WA_DeleteOnClose);
-    setWindowTitle("Comparison of Propagated Waves and Image Amplitudes");
+    SetTitle("Comparison of Propagated Waves and Image Amplitudes");
     const auto copy = [](const TRef<TImage> &image) {
         return image ? TRef<TImage>::Adopt(new TImage(*image)) : TRef<TImage>();
     };
@@ -107,9 +106,7 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
     grid->addWidget(stackWaves, 3, 0);
     grid->addWidget(stackImages, 3, 1);
     grid->addWidget(controls, 4, 0, 1, 2);
-    auto *const whole = new QVBoxLayout(this);
-    whole->setContentsMargins(0, 0, 0, 0);
-    whole->addWidget(new TScrollArea(content));
+    setCentralWidget(new TScrollArea(content));
     resize(sizeHint());
     MoveIntoRoom(this);
 
@@ -130,6 +127,8 @@ TPropagatedImagesWindow::TPropagatedImagesWindow(const TReconstructionSetup &set
     controls->setEnabled(!mAmplitudes.empty());
     if (!mAmplitudes.empty())
         GoTo(0);
+    UsePane(*mWaveView);
+    SetupMenuCallBacks();
 }
 
 void TPropagatedImagesWindow::GoTo(int index)

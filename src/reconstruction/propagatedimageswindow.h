@@ -2,8 +2,7 @@
 
 #include "documents/image.h"
 #include "documents/microscope.h"
-
-#include <QWidget>
+#include "frame/window.h"
 
 #include <vector>
 
@@ -22,7 +21,7 @@ struct TReconstructionSetup;
 /// propagated ones are handed over and stay as they are; else they are computed when they are
 /// first shown, unless they are given. The caller shows the window, which deletes itself when
 /// closed.
-class TPropagatedImagesWindow : public QWidget {
+class TPropagatedImagesWindow : public TWindow {
     Q_OBJECT
 
 public:

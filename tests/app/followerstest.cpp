@@ -7,6 +7,7 @@
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/imagecontrolwindow.h"
+#include "frame/imagewidget.h"
 #include "graphs/graphwindow.h"
 #include "propagation/tomographypanes.h"
 #include "propagation/tomographywindow.h"
@@ -283,10 +284,12 @@ void TFollowersTest::tellWhatIsShown_data()
         QWidget *const window = WindowList.last();
         window->findChild<QDoubleSpinBox *>("focusShiftMagnitude")->setValue(30);
         window->findChild<QAbstractButton *>("applyPhasePlate")->click();
+        view.Widget()->window()->activateWindow();
     });
     add("sampling for Aberration Correction", OpenWave, [](TObjectView &view) {
         AcceptDialog({{"sampling", "0.15"}});
         RunCommand(view, "doAberrationCorrection");
+        view.Widget()->window()->activateWindow();
     });
     add("calibration of an analysis", OpenAnalysis, [](TObjectView &view) {
         view.Widget()->window()->findChild<QLineEdit *>("calibration")->setText("0.15");
@@ -343,12 +346,17 @@ void TFollowersTest::stayWithTheImageInFront()
     QCOMPARE(mHost->control.BoundImage(), recorded.image.Get());
     QVERIFY2(mHost->description.startsWith("ImageStack Position 1"), qPrintable(mHost->description));
 
-    // The click that activates a window with panes does nothing else.
-    const TObjectView &pane = *OpenTomography();
+    // Of a window with panes the one that was clicked last, on which menus act, too.
+    auto &window = dynamic_cast<TWindow &>(*OpenAnalysis()->Widget()->window());
+    auto *const pane = window.findChild<TImageWidget *>("WaveFunction");
+    QVERIFY(pane);
+    pane->setFocus(); // as by the click that activates the window and does nothing else
+    window.findChild<QLineEdit *>("calibration")->setFocus();
     recorded.activateWindow();
     QTRY_COMPARE(mHost->control.BoundImage(), recorded.image.Get());
-    pane.Widget()->window()->activateWindow();
-    QTRY_COMPARE(mHost->control.BoundImage(), pane.ShownImage());
+    window.activateWindow();
+    QTRY_COMPARE(mHost->control.BoundImage(), pane->ShownImage());
+    QCOMPARE(window.CommandView(), pane);
 }
 
 void TFollowersTest::whatAJobRefusesIsNotDoneLater()
