@@ -139,14 +139,14 @@ void TFloatingWindow::keyPressEvent(QKeyEvent *event)
             return;
         }
     }
-    QApplication::sendEvent(FrontWindow, event);
+    QApplication::sendEvent(FrontWindow->CommandView()->Widget(), event);
 }
 
 void TFloatingWindow::keyReleaseEvent(QKeyEvent *event)
 {
     event->ignore();
     if (FrontWindow)
-        QApplication::sendEvent(FrontWindow, event);
+        QApplication::sendEvent(FrontWindow->CommandView()->Widget(), event);
 }
 
 void TFloatingWindow::StandBelow(const QWidget *other)

@@ -357,6 +357,10 @@ void TFollowersTest::stayWithTheImageInFront()
     window.activateWindow();
     QTRY_COMPARE(mHost->control.BoundImage(), pane->ShownImage());
     QCOMPARE(window.CommandView(), pane);
+    pane->AddDisplayObject(new TLineTrace(QPoint(), pane->ShownImage()));
+    pane->SelectAll();
+    QTest::keyClick(&mHost->control, Qt::Key_Delete); // after a click on Invert
+    QVERIFY(!pane->AnySelected());
 }
 
 void TFollowersTest::whatAJobRefusesIsNotDoneLater()
