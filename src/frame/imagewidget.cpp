@@ -76,7 +76,7 @@ void TImageWidget::SetImage(TImage *newImage)
     const bool isControlled = ImageControlTellsOfViewOf(*newImage);
     if (isControlled)
         NotifyImageChanged(newImage, true);
-    if (IsReadOut() && (isControlled || isActiveWindow())) {
+    if (isControlled || (IsReadOut() && isActiveWindow())) {
         mTools.ShowInfoOfSelected();
         RefreshReadOut();
     }

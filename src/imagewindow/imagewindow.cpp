@@ -71,7 +71,10 @@ void TImageWindow::LetGoOfImage()
 
     // What is drawn over the image refers to it.
     DropObjects();
+    const bool isControlled = ImageControlTellsOfViewOf(*image);
     ForgetImageControlImage(image.Get());
+    if (isControlled && FrontImageWindow) // tables and profiles leave it there
+        NotifyImageChanged(FrontImageWindow->image.Get(), false);
     if (image->widget == this)
         SetViewOf(*image, nullptr);
     image = TRef<TImage>::Adopt(new TImage);

@@ -361,6 +361,14 @@ void TFollowersTest::stayWithTheImageInFront()
     pane->SelectAll();
     QTest::keyClick(&mHost->control, Qt::Key_Delete); // after a click on Invert
     QVERIFY(!pane->AnySelected());
+    const auto next = TRef<TImage>::Adopt(new TImage(Noise(kSide, kSide)));
+    next->SetName("next");
+    pane->SetImage(next.Get());
+    QVERIFY2(mHost->description.contains("next"), qPrintable(mHost->description));
+
+    // Tables and profiles that come to the front leave Image Control with the image before them.
+    Open(TRef<TImage>::Adopt(new TImage(Noise(kSide, kSide))))->close();
+    QCOMPARE(mHost->control.BoundImage(), recorded.image.Get());
 }
 
 void TFollowersTest::whatAJobRefusesIsNotDoneLater()
