@@ -1,5 +1,6 @@
 #include "displayobjects/maskpanels.h"
 
+#include "core/host.h"
 #include "displayobjects/frame.h"
 #include "displayobjects/mask.h"
 
@@ -73,7 +74,10 @@ void TPropertyWindow::PassOn(QKeyEvent *event)
 
 TMaskPanel::TMaskPanel(TMask *mask, const QString &title, const char *name)
     : TPropertyWindow(mask->widget ? mask->widget->Widget() : nullptr), mMask(mask), mRows(new QFormLayout(this)),
-      mNumbers(this, [mask] { mask->NotifyChange(); })
+      mNumbers(this, [mask] {
+          ShowInfoOfObject(mask);
+          mask->NotifyChange();
+      })
 {
     setObjectName(name);
     setWindowTitle(title);

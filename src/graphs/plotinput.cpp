@@ -87,7 +87,7 @@ void TPlot::DescribeSelected() const
 
 bool TPlot::ReadOut(const QPointF &place) const
 {
-    if (!mView.GetViewRect().contains(place.toPoint()))
+    if (curves.empty() || !mView.GetViewRect().contains(place.toPoint()))
         return false;
     double x = place.x(), y = place.y();
     mView.PixelToData(x, y);

@@ -531,6 +531,7 @@ void TMaskTest::panels()
         type(ring, name, text);
         QCOMPARE(DPoint(double(ring->innerRadius), double(ring->outerRadius)), radii);
     }
+    QCOMPARE(Recorded().description, ring->GetInfoText());
     ring->panel->update(); // as a drag does
     QCOMPARE(ring->panel->findChild<QLineEdit *>("innerRadius")->text(), QString("4"));
 
