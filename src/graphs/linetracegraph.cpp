@@ -34,6 +34,4 @@ void TLineTrace::RespondToMessage(TMessage *message)
     if (message->data)
         ownerObject = image = static_cast<TImage *>(message->data);
     ComputeProfile();
-    if (graphWindow && !graphWindow->plot.HasChosenAxes())
-        graphWindow->plot.ResetAxes(); // with margins
 }

@@ -296,11 +296,8 @@ void TPlot::Follow(TLineTrace &trace)
         const std::pair<TImageScale, int> shown(*source, source->complexDisplayMode);
         keepsAxes = std::exchange(mProfiled, shown) == shown && keepsAxes;
     }
-    const bool isFirst = curves.empty();
-    ImageChanged(mImage.Get(), isFirst);
+    ImageChanged(mImage.Get(), !keepsAxes);
     MoveMeasures(before);
-    if (!isFirst && !keepsAxes)
-        ShowAllData();
 }
 
 void TPlot::MarkTrace(double x1, double x2)
