@@ -497,37 +497,26 @@ TRef<TImage> TImage::ToPolar(int angles, bool halfPlane)
     TArray polar(radii, angles, TArray::kReal);
     float *const target = polar.Write();
 
-    // The places of a band of rows are found on all cores, the sums formed in one order.
-    struct TPlace {
-        int index;
-        float value;
-    };
-    const int band = int(16 * kElementsPerPiece / std::max(columns, 1)) + 1;
-    std::vector<TPlace> places(std::size_t(std::min(band, height)) * columns);
-    for (int top = 0; top < height; top += band) {
-        const int rows = std::min(band, height - top);
-        ParallelRanges(rows, RowsPerPiece(columns), [&](qint64 begin, qint64 end) {
-            for (qint64 row = begin; row < end; ++row) {
-                const double y = top + int(row) - height / 2;
-                for (int column = 0; column < columns; ++column) {
-                    TPlace &place = places[row * columns + column];
-                    place.index = -1;
-                    const double x = left + column - width / 2;
-                    const int radius = int(std::sqrt(x * x + y * y));
-                    if (radius >= radii)
-                        continue;
-                    const int angle = int((std::atan2(y, x) + start) / step);
-                    if (angle >= angles)
-                        continue;
-                    const float *const element = source.ShownPtr(left + column, top + int(row));
-                    place = {angle * radii + radius, isComplex ? std::hypot(element[0], element[1]) : element[0]};
+    // Each thread has rings of its own, so that their pixels add up in the order of the picture.
+    ParallelRanges(radii, RowsPerPiece(columns), [&](qint64 begin, qint64 end) {
+        for (int row = 0; row < height; ++row) {
+            const double y = row - height / 2;
+            const int hole = int(std::sqrt(std::max(double(begin * begin) - y * y, 0.0)));
+            const int reach = int(std::sqrt(std::max(double(end * end) - y * y, 0.0)));
+            const int last = std::min(reach, width - 1 - width / 2);
+            for (int x = std::max(-reach, left - width / 2); x <= last; ++x) {
+                if (std::abs(x) < hole) {
+                    x = hole - 1;
+                    continue;
                 }
+                const int radius = int(std::sqrt(double(x) * x + y * y));
+                const int angle = int((std::atan2(y, double(x)) + start) / step);
+                if (radius < begin || radius >= end || angle >= angles)
+                    continue;
+                const float *const element = source.ShownPtr(width / 2 + x, row);
+                target[qint64(angle) * radii + radius] += isComplex ? std::hypot(element[0], element[1]) : element[0];
             }
-        });
-        for (qint64 i = 0; i < qint64(rows) * columns; ++i) {
-            if (places[i].index >= 0)
-                target[places[i].index] += places[i].value;
         }
-    }
+    });
     return TRef<TImage>::Adopt(new TImage(std::move(polar), 90));
 }
