@@ -5,9 +5,10 @@
 
 TVideoRecorder::TVideoRecorder()
 {
-    // Set again after each picture, since a message about one of them lets events through.
+    // Set again after each picture, since a message about one of them lets events through. Windows are painted and
+    // answer in between; a timer of 0 ms would wait until none of them has anything to do.
     mTimer.setSingleShot(true);
-    mTimer.setInterval(100);
+    mTimer.setInterval(1);
     connect(&mTimer, &QTimer::timeout, this, &TVideoRecorder::RecordNext);
 }
 

@@ -9,7 +9,7 @@
 
 class VideoEncoder;
 
-/// Records a view that shows images one after the other, ten in a second, as a movie.
+/// Records a view that shows images one after the other as a movie, while the program goes on.
 /// Whatever ends the recording, also that the view dies with its recorder, leaves a whole
 /// file with the pictures so far.
 class TVideoRecorder : public QObject {
@@ -28,7 +28,7 @@ public:
     /// False, after a message, when the movie can't be written or another one is still
     /// being recorded.
     bool Start(const TSource &source, const QString &path);
-    void Finish(); ///< records what is left, without the time between the pictures
+    void Finish(); ///< records what is left before it returns
     void Stop();
 
 signals:

@@ -44,7 +44,7 @@ private slots:
         QVERIFY(!mWindow->StartVideoRecorder(mFolder.filePath("second.mpg")));
         QVERIFY(!QFile::exists(mFolder.filePath("second.mpg")));
         QCOMPARE(Recorded().messages.size(), 1);
-        QTRY_VERIFY(Recorded().log.contains("# 1\n"));
+        RecordTwo();
         mWindow->ResizeCanvas(300, 260); // later pictures are made to fit
         QTRY_COMPARE(Recorded().log, QString("Starting video recorder\n"
                                              "Recording frame # 0\nRecording frame # 1\n"
@@ -56,7 +56,7 @@ private slots:
     void aClosedWindowLeavesAWholeMovie()
     {
         QVERIFY(mWindow->StartVideoRecorder(mPath));
-        QTRY_VERIFY(Recorded().log.contains("# 1\n"));
+        RecordTwo();
         mWindow->close();
         QCOMPARE(CountPictures(mPath), Recorded().log.count("Recording frame"));
     }
@@ -72,6 +72,13 @@ private slots:
     }
 
 private:
+    /// The others come with later events.
+    static void RecordTwo()
+    {
+        while (!Recorded().log.contains("# 1\n"))
+            QCoreApplication::processEvents();
+    }
+
     QTemporaryDir mFolder;
     QString mPath;
     TImageWindow *mWindow = nullptr;
