@@ -12,6 +12,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <set>
 #include <tuple>
 
 /// For parts of these images, clipped: more than there is is refused before the first one is read.
@@ -78,10 +79,10 @@ TImageStack::TImageStack(TImageStack &source, const IRect *rect) : TImageStack()
         declared = source.declared;
         KeepOnDisk(source.file, source.offsets, source.width, source.height, source.elementType,
                    source.swap);
-        source.KeepChanges();
-        changed = source.changed;
-        losesChanges = source.losesChanges;
         if (currentImage) {
+            changed = source.changed;
+            changed[source.currentIndex] = source.currentImage->array;
+            losesChanges = source.losesChanges || source.currentImage->modified;
             currentImage->TakeScale(*source.currentImage);
             currentImage->ComeFrom(source);
             if (changed.count(0))
@@ -119,14 +120,15 @@ int TImageStack::Count() const
 
 bool TImageStack::IsUniform() const
 {
-    const auto shapeOf = [](const TObject *item) {
-        const TArray &array = static_cast<const TStackImage *>(item)->array;
-        return std::tuple(array.width, array.height, array.isComplex);
-    };
-    const auto sameShape = [&, this](const TObject *item) {
-        return shapeOf(item) == (fileBacked ? std::tuple(width, height, IsComplexType(elementType)) : shapeOf(OldestItem()));
-    };
-    return std::all_of(begin(), end(), sameShape);
+    std::set<std::tuple<int, int, bool>> shapes;
+    const auto add = [&](const TArray &array) { shapes.emplace(array.width, array.height, array.isComplex); };
+    if (fileBacked)
+        shapes.emplace(width, height, IsComplexType(elementType));
+    for (const TObject *item : *this)
+        add(static_cast<const TImage *>(item)->array);
+    for (const auto &[index, pixels] : changed)
+        add(pixels);
+    return shapes.size() <= 1;
 }
 
 TStackImage *TImageStack::GetImage(int index)

@@ -110,7 +110,8 @@ public:
     std::vector<TDeclaredSpace> declared; ///< for the images of the file, one after the other
     std::shared_ptr<TFileReader> file;
     std::shared_ptr<TMRCOutput> output; ///< what an operation is writing
-    std::map<int, TArray> changed; ///< what the user has changed since the last save, but in the shown image
+    /// What the user has changed since the last save, but in the shown image; in a copy also what was shown then.
+    std::map<int, TArray> changed;
     bool losesChanges = false;     ///< of these images, which therefore count as modified
 
 private:

@@ -14,20 +14,20 @@
 namespace {
 
 /// Other images have the contrast and the part of their last showing.
-TImage LikeShownOne(const TStackImage &image, const TImageStack &stack)
+TImage Like(const TImage &shown, const TStackImage &image)
 {
     TImage alike(image);
-    alike.ShowLike(*stack.currentImage);
+    alike.ShowLike(shown);
     return alike;
 }
 
 /// Images of a series are told apart by their values, so that these get one scale. False when the user
 /// stops it.
-bool FindScale(TImageStack &stack, int type, TWriteOptions &options)
+bool FindScale(TImageStack &stack, const TImage &shown, int type, TWriteOptions &options)
 {
     TValueRange range{std::numeric_limits<float>::max(), std::numeric_limits<float>::lowest()};
     const auto measure = [&](const TStackImage &image, int) {
-        const TValueRange found = FiniteRange(NumbersOf(LikeShownOne(image, stack), type));
+        const TValueRange found = FiniteRange(NumbersOf(Like(shown, image), type));
         range = {std::min(range.min, found.min), std::max(range.max, found.max)};
         return true;
     };
@@ -39,23 +39,27 @@ bool FindScale(TImageStack &stack, int type, TWriteOptions &options)
 /// Into name_001.suffix, and so on; who agrees that one image is scaled means all. Goes on after a file
 /// that can't be written, of which the user hears once; a cancelled question and Stop end the series,
 /// whose files so far stay.
-TSaveResult SaveSeries(TImageStack &stack, const QString &path, int type, TExistingFiles existing,
+TSaveResult SaveSeries(TImageStack &source, const QString &path, int type, TExistingFiles existing,
                        TWriteOptions options = {})
 {
     const QString suffix = '.' + QFileInfo(path).suffix();
     QStringList files, reasons;
-    for (int i = 0; i < stack.Count(); ++i)
+    for (int i = 0; i < source.Count(); ++i)
         files << path.chopped(suffix.size()) + QString::asprintf("_%03d", i + 1) + suffix;
     if (existing == TExistingFiles::kAsk && !(MayReplaceFiles(files) && MayReplaceTiffFiles(files)))
         return TSaveResult::kCancelled;
-    if (HasScaledNumbers(type) && !FindScale(stack, type, options))
+    if (files.isEmpty())
+        return TSaveResult::kWritten;
+    TImageStack stack(source); // the user may change it meanwhile
+    const TImage shown(*source.currentImage);
+    if (HasScaledNumbers(type) && !FindScale(stack, shown, type, options))
         return TSaveResult::kCancelled;
     TSaveResult result = TSaveResult::kWritten;
     const auto save = [&](const TStackImage &image, int i) {
         TMessageCollector messages;
         const bool needsFloats = type == kSaveTIFF16 && image.isComplex;
         const TSaveResult written =
-            WriteImageFile(LikeShownOne(image, stack), files[i], needsFloats ? int(kSaveTIFFFloat) : type, options);
+            WriteImageFile(Like(shown, image), files[i], needsFloats ? int(kSaveTIFFFloat) : type, options);
         if (written == TSaveResult::kFailed) {
             result = written;
             reasons << messages.Take();
@@ -66,8 +70,8 @@ TSaveResult SaveSeries(TImageStack &stack, const QString &path, int type, TExist
         result = TSaveResult::kCancelled;
     if (!reasons.isEmpty())
         ShowMessage(reasons.first());
-    if (result == TSaveResult::kWritten && stack.currentImage)
-        LogMissingScale(*stack.currentImage, path, type);
+    if (result == TSaveResult::kWritten)
+        LogMissingScale(shown, path, type);
     return result;
 }
 

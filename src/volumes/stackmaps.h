@@ -36,6 +36,7 @@ bool ChangeAsAWhole(TImageStack &stack, const std::function<void()> &change);
 void RemoveCCDDefects(TImageStack &stack, float sigmas);
 
 /// Runs use(image, index) for some images of a stack, which are many or lie on disk, one after
-/// the other. False when it does, when an image can't be read, or the user stops it.
+/// the other. It gets copies of them as they are now, whatever the user changes meanwhile. False when
+/// it does, when an image can't be read, or the user stops it.
 bool ForImages(TImageStack &stack, int first, int last, const QString &work,
-               const std::function<bool(TStackImage &image, int index)> &use);
+               const std::function<bool(const TStackImage &image, int index)> &use);

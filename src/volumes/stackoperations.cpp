@@ -213,18 +213,9 @@ bool OpenOutput(TImageStack &stack, QString &path, qint64 bytes)
 /// False after a message, or when the user has stopped it.
 bool WriteResults(TImageStack &stack, QString &path, const TOperation &operation)
 {
-    const std::unique_ptr<TProgressReporter> progress = NewLateProgressReporter(QFileInfo(path).fileName());
     const int count = stack.Count();
-    for (int i = 0; i < count; ++i) {
-        ProcessEventsIfDue();
-        if (progress->Report(float(i) / float(count))) {
-            WriteToLog("---- Canceled ----\n");
-            return false;
-        }
-        const TStackImage *const image = stack.GetImage(i);
-        if (!image)
-            return false;
-        TStackImage result(*image);
+    const auto write = [&](const TStackImage &image, int i) {
+        TStackImage result(image);
         const TMessageCollector messages;
         operation(result);
         if (!messages.IsEmpty() || (i == 0 && !OpenOutput(stack, path, count * result.array.DataByteCount())))
@@ -234,8 +225,9 @@ bool WriteResults(TImageStack &stack, QString &path, const TOperation &operation
             ShowMessage("The result could not be written to the file\n" + path);
             return false;
         }
-    }
-    return true;
+        return true;
+    };
+    return ForImages(stack, 0, count, QFileInfo(path).fileName(), write);
 }
 
 /// The file appears only when it is whole, also when memory runs out on the way.
@@ -315,11 +307,12 @@ void RemoveCCDDefects(TImageStack &stack, float sigmas)
 }
 
 bool ForImages(TImageStack &stack, int first, int last, const QString &work,
-               const std::function<bool(TStackImage &image, int index)> &use)
+               const std::function<bool(const TStackImage &image, int index)> &use)
 {
     const TJobGuard job;
     if (!job)
         return false;
+    TImageStack images(stack);
     const auto progress = NewLateProgressReporter(work);
     for (int i = first; i < last; ++i) {
         ProcessEventsIfDue();
@@ -327,7 +320,7 @@ bool ForImages(TImageStack &stack, int first, int last, const QString &work,
             WriteToLog("---- Canceled ----\n");
             return false;
         }
-        TStackImage *const image = stack.GetImage(i);
+        const TStackImage *const image = images.GetImage(i);
         if (!image || !use(*image, i))
             return false;
     }
