@@ -140,6 +140,13 @@ bool TArray::AssignValues(const TArray &source)
     return true;
 }
 
+bool TArray::HasValuesOf(const TArray &other) const
+{
+    return width == other.width && height == other.height && isComplex == other.isComplex
+           && fourierOrder == other.fourierOrder
+           && (data.SharesWith(other.data) || !std::memcmp(Read(), other.Read(), size_t(DataByteCount())));
+}
+
 void TArray::ResetStatistics()
 {
     mean = sigma = kStatNotComputed;

@@ -53,6 +53,9 @@ public:
     /// Values, statistics and order of an array of equal count; the shape stays.
     /// False, after a message, when the counts differ.
     bool AssignValues(const TArray &source);
+    /// Of one shape and order. Whoever looks at pixels that he may write gets his own copy of them: not sharing
+    /// alone is no change.
+    bool HasValuesOf(const TArray &other) const;
 
     // --- elements, never checked
     const float *Read() const { return data.Read(); }

@@ -32,4 +32,6 @@ bool MayReplaceTiffFiles(const QStringList &files);
 /// The image is now what the file holds: its path, name, save type and source format, and
 /// no change to lose.
 void BelongsToFile(TImage &image, const QString &path, int saveType);
-void BelongsToFile(TImageStack &stack, const QString &path); ///< an MRC file
+/// The same of an MRC file, which holds the stack as it was when writing began. What differs from that is still to
+/// be saved.
+void BelongsToFile(TImageStack &stack, TImageStack &written, const QString &path);

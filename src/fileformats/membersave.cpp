@@ -19,6 +19,12 @@ bool IsPart(const TImage &image)
     return VolumeOf(image) || StackOf(image);
 }
 
+/// Whether a file that holds the one holds the other, too.
+bool IsWritten(const TImage &image, const TImage *written)
+{
+    return written && image.array.HasValuesOf(written->array) && static_cast<const TImageScale &>(image) == *written;
+}
+
 TSaveResult CopyOut(const TImage &member, const QString &path, int type, bool mayScale)
 {
     return TImage(member).ExportScaled(path, type, mayScale);
@@ -31,23 +37,23 @@ bool IsCopiedOut(const TImage &image, const QString &path, int type)
     return IsPart(image) && !MeansAll(path, type);
 }
 
-void BelongsToFile(TImageStack &stack, const QString &path)
+void BelongsToFile(TImageStack &stack, TImageStack &written, const QString &path)
 {
     stack.SetFileName(path, kSaveMRC);
     stack.origin.sourceFormat = kFromMRC;
     TakeMRCHeader(stack.origin, path);
+    const bool isAll = stack.Count() == written.Count() && stack.zStep == written.zStep;
     int index = stack.fileBacked ? stack.currentIndex : 0;
     for (TObject *const item : stack) {
         auto &image = static_cast<TImage &>(*item);
+        image.modified = !isAll || !IsWritten(image, written.GetImage(index));
         image.origin = stack.origin;
         image.origin.image = index++;
         image.SetName(WithoutSuffix(stack.title));
-        image.modified = false;
     }
-    stack.losesChanges = false;
     stack.SetName(stack.title);
     if (stack.fileBacked)
-        ReadOnFromMRCFile(stack, path);
+        ReadOnFromMRCFile(stack, written, path);
 }
 
 TSaveResult TSectionImage::ExportScaled(const QString &target, int type, bool mayScale)

@@ -480,6 +480,7 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
     const bool replacesSeries = Count() == 1 && HoldsSeries(target);
     MRCHeader header;
     MakeMRCHeaderForStack(header, *this);
+    TImageStack written(*this); // the user may change it meanwhile
     TSafeWriter file(target);
     WriteMRCHeader(file, header, content);
     TMRCStatistics statistics;
@@ -491,16 +492,16 @@ TSaveResult TImageStack::SaveAsMRC(const QString &newPath, TExistingFiles existi
         pixels.BringIntoOrder(order);
         return pixels.fourierOrder == order && WritePixels(file, pixels);
     };
-    if (!ForImages(*this, 0, Count(), "Saving " + QFileInfo(target).fileName(), write) && file.ErrorText().isEmpty())
+    if (!ForImages(written, 0, Count(), "Saving " + QFileInfo(target).fileName(), write) && file.ErrorText().isEmpty())
         return TSaveResult::kCancelled;
     statistics.Mend(file);
     const TSaveResult result = FinishFile(file);
     if (result == TSaveResult::kWritten) {
         if (replacesSeries)
             LogReplacedSeries(target);
-        if (!HaveOneScale(*this))
+        if (!HaveOneScale(written))
             WriteToLog(QFileInfo(target).fileName() + " has the scale of its first image for all\n");
-        BelongsToFile(*this, target);
+        BelongsToFile(*this, written, target);
     }
     return result;
 }

@@ -136,8 +136,9 @@ bool MayReplaceMRCFile(const QString &target, const TMRCContent &content);
 /// stack or a volume. None when the user cancels, or after a message.
 TRef<TImage> OpenMRCImage(const QString &path);
 
-/// A stack on disk goes on with the images of a file that it was saved in. The shown one stays.
-void ReadOnFromMRCFile(TImageStack &stack, const QString &path);
+/// A stack on disk goes on with the images of a file that it was saved in, as it was then. The shown one stays, and
+/// so does what has changed since.
+void ReadOnFromMRCFile(TImageStack &stack, TImageStack &written, const QString &path);
 
 /// Reads a series for the reconstruction, always as images.
 struct TMRCFileLoader : TOpenedSeries {

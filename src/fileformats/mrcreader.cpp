@@ -163,14 +163,19 @@ try {
     return nullptr;
 }
 
-void ReadOnFromMRCFile(TImageStack &stack, const QString &path)
+void ReadOnFromMRCFile(TImageStack &stack, TImageStack &written, const QString &path)
 {
     TMRCFile source;
     if (!source.Open(path))
         return;
     const TImageSeries images = source.Series();
-    stack.changed.clear(); // they are in the file now, and so is what was declared
-    stack.declared.clear();
+    std::erase_if(stack.changed, [&written](const auto &image) {
+        const TImage *const before = written.GetImage(image.first);
+        return before && image.second.HasValuesOf(before->array);
+    });
+    stack.losesChanges = !stack.changed.empty();
+    // What was declared is in the file now, too.
+    stack.declared.erase(stack.declared.begin(), stack.declared.begin() + qint64(written.declared.size()));
     stack.file = images.file;
     stack.offsets = images.places;
     stack.elementType = images.typeCode;

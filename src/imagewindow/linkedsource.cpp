@@ -2,21 +2,6 @@
 
 #include <QFileInfo>
 
-#include <cstring>
-
-namespace {
-
-/// Whoever looks at pixels that he may write gets his own copy of them: not sharing alone
-/// is no change.
-bool AreEqual(const TArray &a, const TArray &b)
-{
-    return a.width == b.width && a.height == b.height && a.isComplex == b.isComplex
-           && a.fourierOrder == b.fourierOrder
-           && (a.data.SharesWith(b.data) || !std::memcmp(a.Read(), b.Read(), size_t(a.DataByteCount())));
-}
-
-} // namespace
-
 TLinkedSource::TLinkedSource(TImage *image) : mImage(image), mOwn(image->array), mShown(image->array) {}
 
 void TLinkedSource::Show(const TArray &values)
@@ -54,7 +39,7 @@ void TLinkedSource::ShowOwn()
 
 bool TLinkedSource::IsUntouched() const
 {
-    return AreEqual(mImage->array, mShown);
+    return mImage->array.HasValuesOf(mShown);
 }
 
 /// A script may have saved what is shown, which is called after its file then.

@@ -1,6 +1,7 @@
 #include "core/filenames.h"
 #include "core/programstate.h"
 #include "documents/imagestack.h"
+#include "imagewindow/imageproperties.h"
 #include "processing/geometry.h"
 #include "support/recordinghost.h"
 #include "support/test.h"
@@ -12,6 +13,8 @@
 #include <QTemporaryDir>
 
 #include <cmath>
+#include <functional>
+#include <utility>
 
 /// Averages, parts and files of stacks in memory and on disk.
 class TStackCommandsTest : public QObject {
@@ -92,6 +95,56 @@ private slots:
         QCOMPARE(QFile(Path("one_005.raw")).size(), qint64(100 * 60 * 4));
         window->RunCommand("doSaveStackAsMRCFile");
         QCOMPARE(Recorded().messages.size(), 1);
+    }
+
+    /// Work gets all images as they were. What the user changes while a file is written stays to be saved.
+    void takesStacksAsTheyWere()
+    {
+        struct TUser : Host {
+            explicit TUser(std::function<void()> wish) : change(std::move(wish)), before(InstallHost(this)) {}
+            ~TUser() override { InstallHost(before); }
+            void Events() override
+            {
+                if (change)
+                    std::exchange(change, nullptr)();
+            }
+            std::function<void()> change;
+            Host *const before;
+        };
+        const QString path = Path("saved.mrc");
+        const auto save = [&](TImageStack &stack) { return stack.SaveAsMRC(path, TExistingFiles::kReplace); };
+        const auto calibrate = [](TImageStack &stack) {
+            SetScale(*stack.currentImage, 3, 3, PropertiesOf(*stack.currentImage));
+            stack.SelectImage(1);
+        };
+        const auto brighten = [](TImageStack &stack) {
+            *stack.SelectImage(3) *= 2;
+            stack.SelectImage(1);
+        };
+        for (const bool isOnDisk : {false, true}) {
+            for (const bool isScale : {false, true}) {
+                const auto stack = isOnDisk ? StackOnDisk() : NewStack();
+                const auto change = [&] { isScale ? calibrate(*stack) : brighten(*stack); };
+                {
+                    const TUser user(change);
+                    while (user.change) // events come in from time to time
+                        QCOMPARE(save(*stack), TSaveResult::kWritten);
+                }
+                for (const bool isSaved : {false, true}) {
+                    QCOMPARE(stack->currentImage->IsModified(), !isSaved);
+                    QCOMPARE(stack->GetImage(3)->PixelValue(0, 0), isScale ? 4000.0f : 8000.0f);
+                    const auto file = TRef<TImageStack>::Adopt(new TImageStack(path));
+                    QCOMPARE(file->GetImage(3)->PixelValue(0, 0), isSaved && !isScale ? 8000.0f : 4000.0f);
+                    QCOMPARE(file->currentImage->samplingX, isSaved && isScale ? 3.0f : 2.0f);
+                    QCOMPARE(save(*stack), TSaveResult::kWritten);
+                }
+            }
+            const auto stack = isOnDisk ? StackOnDisk() : NewStack();
+            QVERIFY(ForImages(*stack, 0, 5, "Work", [&](const TStackImage &image, int i) {
+                brighten(*stack);
+                return image.PixelValue(0, 0) == float(1000 * (i + 1));
+            }));
+        }
     }
 
     /// One image that fails takes all results with it.
