@@ -1,11 +1,11 @@
 #include "reconstruction/alignment.h"
 
 #include "core/numbers.h"
+#include "core/parallel.h"
 #include "core/report.h"
 #include "documents/image.h"
 #include "reconstruction/correlation.h"
 
-#include <algorithm>
 #include <cmath>
 
 QString ShiftText(double pixels)
@@ -30,14 +30,6 @@ int AlignmentSide(const TImage &image)
 
 namespace {
 
-/// Follows the specimen, as far as the image reaches.
-IRect Followed(const IRect &region, const DPoint &shift, const TImage &image)
-{
-    const int left = std::clamp(region.left + RoundToInt(shift.x), 0, image.width - region.Width());
-    const int top = std::clamp(region.top + RoundToInt(shift.y), 0, image.height - region.Height());
-    return {left, top, left + region.Width(), top + region.Height()};
-}
-
 void ShiftBy(TImage &image, const DPoint &shift)
 {
     if (shift != DPoint())
@@ -46,42 +38,56 @@ void ShiftBy(TImage &image, const DPoint &shift)
 
 } // namespace
 
-TSeriesAligner::TSeriesAligner(const TShiftMeasure &how, const IRect *region, bool wholePixels)
-    : mHow(how), mRegion(region), mWholePixels(wholePixels)
-{}
+TSeriesAligner::TSeriesAligner(const TShiftMeasure &how, bool wholePixels) : mHow(how), mWholePixels(wholePixels) {}
 
-DPoint TSeriesAligner::Align(TImage &next)
+std::vector<DPoint> TSeriesAligner::Align(const std::vector<TRef<TImage>> &next)
 {
-    const TComparedImage compared = Compared(next);
-    DPoint shift;
-    if (mBefore.asItCame) {
-        const IRect followed = mRegion ? Followed(*mRegion, mShift, next) : IRect();
-        const IRect *const region = mRegion ? &followed : nullptr;
-        TShiftMeasure how = mHow;
-        how.focusDifference *= float(mUnplaced + 1);
-        std::optional<DPoint> step = FindShift(mBefore, compared, how, region);
-        if (!step && mLast.asItCame) // it may have been the earlier one that shows nothing
-            step = FindShift(mLast, compared, mHow, region);
-        if (!step)
-            WriteToLog(
-                QString("Nothing tells how far image # %1 has moved. It stays with the one before\n").arg(mCount + 1));
-        mUnplaced = step ? 0 : mUnplaced + 1;
-        mShift = mShift + step.value_or(DPoint());
-        shift = mWholePixels ? DPoint(RoundToInt(mShift.x), RoundToInt(mShift.y)) : mShift;
-        ShiftBy(next, shift);
-    }
+    const int count = int(next.size());
+    std::vector<TComparedImage> images(next.size() + 1);
+    images[0] = mLast;
+    ParallelItems(count, [&](int i) { images[size_t(i) + 1] = Compared(*next[size_t(i)]); });
+    std::vector<std::optional<DPoint>> steps(next.size());
+    ParallelItems(count, [&](int i) { steps[size_t(i)] = Step(images[size_t(i)], images[size_t(i) + 1], 1); });
+    std::vector<DPoint> shifts(next.size());
+    for (size_t i = 0; i < next.size(); ++i)
+        shifts[i] = Place(images[i + 1], steps[i]);
+    ParallelItems(count, [&](int i) { ShiftBy(*next[size_t(i)], shifts[size_t(i)]); });
+    return shifts;
+}
+
+/// Between two images of the series, that many apart.
+std::optional<DPoint> TSeriesAligner::Step(const TComparedImage &from, const TComparedImage &to, int images) const
+{
+    if (!from.asItCame)
+        return {};
+    TShiftMeasure how = mHow;
+    how.focusDifference *= float(images);
+    return FindShift(from, to, how);
+}
+
+/// Gives the shift of the next image, whose step from the one before is known.
+DPoint TSeriesAligner::Place(const TComparedImage &next, std::optional<DPoint> step)
+{
+    if (mUnplaced > 0) // it may have been the one before that shows nothing
+        if (const std::optional<DPoint> further = Step(mPlaced, next, mUnplaced + 1))
+            step = further;
+    if (!step && mCount > 0)
+        WriteToLog(
+            QString("Nothing tells how far image # %1 has moved. It stays with the one before\n").arg(mCount + 1));
+    mUnplaced = step || mCount == 0 ? 0 : mUnplaced + 1;
+    mShift = mShift + step.value_or(DPoint());
+    const DPoint shift = mWholePixels ? DPoint(RoundToInt(mShift.x), RoundToInt(mShift.y)) : mShift;
     LogShift(mHow.method, mCount++, shift);
     if (mUnplaced == 0)
-        mBefore = compared;
-    mLast = mUnplaced == 0 ? TComparedImage() : compared;
+        mPlaced = next;
+    mLast = next;
     return shift;
 }
 
-std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, const TShiftMeasure &how,
-                                   const IRect *region, bool wholePixels)
+std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, const TShiftMeasure &how)
 {
     std::vector<DPoint> shifts(images.size());
-    TSeriesAligner aligner(how, region, wholePixels);
+    TSeriesAligner aligner(how);
     for (size_t i = 0; i < images.size(); ++i) {
         ProcessEvents();
         if (StopFlag)

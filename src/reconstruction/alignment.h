@@ -15,30 +15,31 @@ void LogShift(int method, int image, const DPoint &shift); ///< counted from 0
 /// clearly smaller than the image.
 int AlignmentSide(const TImage &image);
 
-/// Lays images onto the one before as they come, for series that memory needn't hold. One that shows
-/// nothing is moved like that one, and the next is compared with that one again.
+/// Lays each image onto the one before, which has been laid onto its own, as they come, for series that memory
+/// needn't hold. One that shows nothing is moved like that one, and the next is compared with that one again.
 class TSeriesAligner {
 public:
-    explicit TSeriesAligner(const TShiftMeasure &how, const IRect *region = nullptr, bool wholePixels = false);
-    /// Gives the shift, which the log tells too. The first image stays where it is.
-    DPoint Align(TImage &next);
+    explicit TSeriesAligner(const TShiftMeasure &how, bool wholePixels = false);
+    /// Gives the shifts, which the log tells too. The first image of all stays where it is. Those that come together
+    /// are compared side by side.
+    std::vector<DPoint> Align(const std::vector<TRef<TImage>> &next);
+    DPoint Align(TImage &next) { return Align({TRef<TImage>(&next)}).front(); }
 
 private:
+    std::optional<DPoint> Step(const TComparedImage &from, const TComparedImage &to, int images) const;
+    DPoint Place(const TComparedImage &next, std::optional<DPoint> step);
+
     const TShiftMeasure mHow;
-    const IRect *const mRegion;
     const bool mWholePixels;
-    TComparedImage mBefore; ///< the last one that found its place
-    TComparedImage mLast;   ///< the newest one since then, if any
-    int mUnplaced = 0;      ///< how many have come since then
+    TComparedImage mPlaced; ///< the last one that found its place
+    TComparedImage mLast;   ///< the newest one
+    int mUnplaced = 0;      ///< how many have come since the placed one
     DPoint mShift;          ///< that all of them have got
     int mCount = 0;
 };
 
-/// Lays each image onto the one before, which has been laid onto its own. Gives the shifts,
-/// which end at Stop; what becomes of the stop flag is up to the caller. A region follows the specimen.
-/// The log tells each shift.
-std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, const TShiftMeasure &how,
-                                   const IRect *region = nullptr, bool wholePixels = false);
+/// Lays a whole series onto its first image. The shifts end at Stop; what becomes of the stop flag is up to the caller.
+std::vector<DPoint> AlignImageList(const std::vector<TRef<TImage>> &images, const TShiftMeasure &how);
 
 /// Lays the second image onto the first, and gives the shift.
 DPoint AlignTwoImages(const TImage &first, TImage &second, const TShiftMeasure &how);

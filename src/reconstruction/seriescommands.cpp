@@ -64,7 +64,7 @@ TAlignImageSeriesDialog::TAlignImageSeriesDialog(TReconstructionSetup &setup)
 /// The shift of each image, which then lies on the first one; none when the user stops it.
 std::vector<DPoint> AlignAll(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup)
 {
-    TSeriesAligner aligner({setup.alignmentMethod, setup.phaseCorrelationCutoff}, nullptr, setup.integerPixelShifts);
+    TSeriesAligner aligner({setup.alignmentMethod, setup.phaseCorrelationCutoff}, setup.integerPixelShifts);
     const auto progress = NewLateProgressReporter("Aligning Images");
     std::vector<DPoint> shifts;
     for (const TRef<TImage> &image : images) {

@@ -7,34 +7,46 @@
 #include "reconstruction/alignment.h"
 #include "volumes/stackmaps.h"
 
-#include <deque>
+#include <QThread>
+
+#include <utility>
+#include <vector>
 
 namespace {
+
+/// How many images to compare side by side. A large one keeps all threads busy, and several would need much memory.
+int PairsAtOnce(const TImage &image)
+{
+    constexpr int kLargeImage = 2048 * 2048;
+    return image.array.count > kLargeImage ? 1 : QThread::idealThreadCount();
+}
 
 bool AlignInMemory(TImageStack &stack, TSeriesAligner &aligner)
 {
     const TMessageCollector messages;
-    struct TAligned {
-        TArray before;
-        TImage image;
-        DPoint shift;
-    };
-    std::deque<TAligned> images;
-    const auto align = [&](const TStackImage &image, int) {
-        TAligned &aligned = images.emplace_back(image.array, image);
-        aligned.shift = aligner.Align(aligned.image);
+    const int count = stack.Count();
+    std::vector<TArray> before;
+    std::vector<TRef<TImage>> images, next;
+    std::vector<DPoint> shifts;
+    const auto align = [&](const TStackImage &image, int i) {
+        before.push_back(image.array);
+        images.push_back(TRef<TImage>::Adopt(new TImage(image)));
+        next.push_back(images.back());
+        if (int(next.size()) < PairsAtOnce(image) && i + 1 < count)
+            return true;
+        const std::vector<DPoint> found = aligner.Align(std::exchange(next, {}));
+        shifts.insert(shifts.end(), found.begin(), found.end());
         return messages.IsEmpty();
     };
-    const int count = stack.Count();
     if (!ForImages(stack, 0, count, "Aligning Images", align))
         return false;
     for (int i = 0; i < count; ++i) {
         TStackImage &image = *stack.GetImage(i);
-        const TAligned &aligned = images[size_t(i)];
-        if (image.array.Read() == aligned.before.Read())
-            image.array = aligned.image.array;
-        else if (aligned.shift != DPoint()) // the user has changed it meanwhile
-            image.Shift(float(aligned.shift.x), float(aligned.shift.y));
+        const DPoint &shift = shifts[size_t(i)];
+        if (image.array.data.SharesWith(before[size_t(i)].data))
+            image.array = images[size_t(i)]->array;
+        else if (shift != DPoint()) // the user has changed it meanwhile
+            image.Shift(float(shift.x), float(shift.y));
         image.ValuesChanged();
     }
     return true;
