@@ -8,6 +8,7 @@
 #include "core/waitcursor.h"
 #include "displayobjects/selection.h"
 #include "documents/image3d.h"
+#include "documents/imagefunctions.h"
 #include "documents/imagestack.h"
 #include "documents/waverun.h"
 #include "exitwave/focusscan.h"
@@ -97,7 +98,7 @@ IRect MiddleSquare(const TImage &wave)
 } // namespace
 
 TAberrationCorrectionWindow::TAberrationCorrectionWindow(TView &source)
-    : mSource(&source), mShownWave(source.ShownImage()), mPlace(PlaceOf(*mShownWave)),
+    : mSource(&source), mShownWave(source.ShownImage()), mPlace(PlaceOf(*mShownWave)), mScale(*mShownWave),
       mWave(TRef<TImage>::Adopt(new TImage(*mShownWave))), mSetup(SetupOf(*mShownWave))
 {
     mWave->name = mShownWave->name;
@@ -105,6 +106,7 @@ TAberrationCorrectionWindow::TAberrationCorrectionWindow(TView &source)
     if (auto *const commander = dynamic_cast<TCommander *>(&source)) {
         LinkListeners(commander, this, Code("chsl"));
         ListenTo(Code("clos"));
+        ListenTo(Code("chIM"));
     }
     connect(source.Widget(), &QObject::destroyed, this, &TAberrationCorrectionWindow::ForgetSource);
     TakeRegion();
@@ -121,6 +123,8 @@ void TAberrationCorrectionWindow::RespondToMessage(TMessage *message)
         ForgetSource();
     else if (message->code == Code("chsl") && mSource)
         TakeRegion();
+    else if (message->code == Code("chIM"))
+        TakeCalibration();
 }
 
 /// What was found by eye takes long to find again.
@@ -136,6 +140,24 @@ void TAberrationCorrectionWindow::ForgetSource()
     mSource = nullptr;
     UnregisterAll();
     mApply->setEnabled(false);
+}
+
+bool TAberrationCorrectionWindow::IsWaveThere() const
+{
+    return PlaceOf(*mShownWave) == mPlace && mShownWave->isComplex && mShownWave->InRealSpace()
+           && mShownWave->width == mWave->width && mShownWave->height == mWave->height;
+}
+
+/// When the wave was calibrated in its own window. Until then a sampling counts that was loaded here.
+void TAberrationCorrectionWindow::TakeCalibration()
+{
+    const std::optional<DPoint> sampling = SamplingInAngstrom(*mShownWave);
+    if (!sampling || mScale == *mShownWave || !IsWaveThere())
+        return;
+    mScale = *mShownWave;
+    mWave->TakeScale(mScale);
+    mWave->SetCalibration(sampling->x, sampling->y, kAngstrom);
+    Refresh();
 }
 
 // --- the region
@@ -180,7 +202,8 @@ void TAberrationCorrectionWindow::Refresh()
 void TAberrationCorrectionWindow::Show(TImageWidget &pane, const TArray &values, const QString &name)
 {
     TRef<TImage> image = pane.image;
-    const bool isNew = !image || image->width != values.width || image->samplingX != mWave->samplingX;
+    const bool isNew = !image || image->width != values.width || image->samplingX != mWave->samplingX
+                       || image->samplingY != mWave->samplingY;
     if (isNew) {
         image = TRef<TImage>::Adopt(new TImage(values));
         image->TakeScale(*mWave);
@@ -299,9 +322,7 @@ TImage *TAberrationCorrectionWindow::ExperimentalImage()
 /// as in its set-up, from which the next run begins when it is that of the last one.
 void TAberrationCorrectionWindow::Apply()
 {
-    const bool isThere = PlaceOf(*mShownWave) == mPlace && mShownWave->isComplex && mShownWave->InRealSpace()
-                         && mShownWave->width == mWave->width && mShownWave->height == mWave->height;
-    if (!isThere)
+    if (!IsWaveThere())
         return ShowMessage("The wave is no longer there. Please go back to it first");
     const TWaitCursor waiting;
     const auto corrected = TRef<TImage>::Adopt(new TImage(*mWave));
@@ -369,7 +390,8 @@ void TAberrationCorrectionWindow::RecreateSeries()
     if (!job)
         return;
     // The controls may be used meanwhile.
-    const TImage wave(mCorrectedWave ? *mCorrectedWave : *mWave);
+    TImage wave(mCorrectedWave ? *mCorrectedWave : *mWave);
+    wave.TakeScale(*mWave);
     TReconstructionSetup corrected(mSetup);
     TakeErrors(corrected);
     TMicroscope microscope = corrected.microscope.InAngstrom();

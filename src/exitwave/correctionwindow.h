@@ -21,7 +21,8 @@ class TImageWidget;
 /// the experimental one. The region follows the selection of the view that shows the wave.
 ///
 /// Everything starts from copies of the wave and the set-up as they were when the window
-/// opened. When the view closes, all goes on except Apply.
+/// opened; only a new calibration of the wave counts here too. When the view closes, all goes
+/// on except Apply.
 class TAberrationCorrectionWindow : public TWindow {
     Q_OBJECT
 
@@ -65,6 +66,8 @@ private:
     void SaveParameters();
     void LoadParameters();
 
+    bool IsWaveThere() const; ///< not another image or size in its place
+    void TakeCalibration();
     void ForgetSource();
 
     struct TValueBox {
@@ -75,6 +78,7 @@ private:
     TView *mSource;          ///< none when it has closed
     TRef<TImage> mShownWave; ///< which Apply corrects
     const int mPlace;        ///< of the shown wave in its volume or stack
+    TImageScale mScale;      ///< of the shown wave, when it was taken over
     TRef<TImage> mWave, mCorrectedWave; ///< at the beginning, and by the last Apply
     TReconstructionSetup mSetup;
     TWaveCorrection mCorrection, mApplied;

@@ -35,6 +35,7 @@ private slots:
     void recreatedSeries();
     void experimentalImage();
     void parameterFiles();
+    void calibratedWave();
     void seriesInFile();
     void forgottenValues();
     void refusals();
@@ -551,6 +552,25 @@ void TCorrectionTest::parameterFiles()
     Recorded().paths = QStringList(path + "/below.txt");
     Click("saveParameters");
     QCOMPARE(Recorded().messages.size(), 1);
+}
+
+/// In its own window, after which a sampling that is loaded still counts.
+void TCorrectionTest::calibratedWave()
+{
+    QTemporaryDir folder;
+    const TRef<TImage> wave = DisturbedObject();
+    Correct(wave);
+    Recorded().paths = QStringList{folder.filePath("a.txt"), folder.filePath("a.txt")};
+    Click("saveParameters");
+    wave->SetCalibration(0.03125, 0.0625, kNanometre);
+    QTRY_COMPARE(mWindow->findChild<TImageWidget *>("amplitude")->image->samplingY, 0.625f);
+    for (const float sampling : {0.3125f, 0.2f}) {
+        Click("applyPhasePlate");
+        QCOMPARE(wave->samplingX, sampling);
+        QCOMPARE(wave->samplingY, 2 * sampling);
+        QCOMPARE(wave->unitCode, int(kAngstrom));
+        Click("loadParameters");
+    }
 }
 
 void TCorrectionTest::refusals()
