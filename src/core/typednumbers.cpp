@@ -36,7 +36,7 @@ void SetDigits(QLineEdit &field, int count)
     field.setFixedWidth(frame + count * font.horizontalAdvance('0'));
 }
 
-static bool IsWritten(const QLineEdit &field)
+bool IsBeingTyped(const QLineEdit &field)
 {
     return field.hasFocus() && field.isModified();
 }
@@ -96,7 +96,7 @@ void TTypedNumbers::Refresh()
             number.field->setModified(false);
             mTyped = -1;
         }
-        number.waits = number.waits && (mIsTaking || IsWritten(*number.field));
+        number.waits = number.waits && (mIsTaking || IsBeingTyped(*number.field));
         Show(number);
     }
 }
@@ -112,6 +112,6 @@ void TTypedNumbers::Show(TNumber &number)
     const QString text = QString::number(number.known, 'g', 6);
     bool isNumber = false;
     const double shown = number.field->text().toDouble(&isNumber);
-    if (!number.waits && !IsWritten(*number.field) && !(isNumber && shown == text.toDouble()))
+    if (!number.waits && !IsBeingTyped(*number.field) && !(isNumber && shown == text.toDouble()))
         number.field->setText(text);
 }

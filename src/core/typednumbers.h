@@ -14,6 +14,9 @@ void UseNumberSigns(QString &text);
 /// Does so with all that comes into a field.
 void UseNumberSigns(QLineEdit &field);
 
+/// Whether it has the keyboard and was changed there: what comes from elsewhere leaves it alone.
+bool IsBeingTyped(const QLineEdit &field);
+
 /// A field as wide as so many digits of its font.
 void SetDigits(QLineEdit &field, int count);
 

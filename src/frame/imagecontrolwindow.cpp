@@ -50,6 +50,17 @@ QString LevelText(float value)
     return QString::number(value, 'g', 6);
 }
 
+/// What is being typed stays, and a marked number stays marked: what is typed next replaces it.
+void ShowLevel(QLineEdit &field, float value)
+{
+    if (IsBeingTyped(field))
+        return;
+    const bool isMarked = field.hasSelectedText();
+    field.setText(LevelText(value));
+    if (isMarked)
+        field.selectAll();
+}
+
 template<typename T, typename... TArguments>
 T *NewControl(const char *name, TArguments... arguments)
 {
@@ -325,8 +336,8 @@ void TImageControlWindow::ShowValues()
     mContrastSlider->setValue(RoundToInt(100 * std::atan(std::abs(mContrast)) / HalfPi));
     mLogScale->setEnabled(!mImage->widget || !mImage->widget->IsGraph());
     mLogScale->setChecked(mImage->IsLogarithmic());
-    mBlackEdit->setText(LevelText(mImage->displayMin));
-    mWhiteEdit->setText(LevelText(mImage->displayMax));
+    ShowLevel(*mBlackEdit, mImage->displayMin);
+    ShowLevel(*mWhiteEdit, mImage->displayMax);
     (mImage->displayRangeMode == 1 ? mEntireImage : mCrossHair)->setChecked(true);
 
     ShowCurve();
@@ -347,6 +358,8 @@ void TImageControlWindow::ShowCurve()
 
 void TImageControlWindow::ApplyRange()
 {
+    mBlackEdit->setModified(false);
+    mWhiteEdit->setModified(false);
     mImage->SetDisplayRange(mContrast, mBrightness, mImage->displayMin, mImage->displayMax);
     ShowCurve();
 }

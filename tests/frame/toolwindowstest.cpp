@@ -247,6 +247,27 @@ private slots:
         other.image->ValuesChanged();
         QTRY_VERIFY(other.image->newValues == TNews::kNone);
         QCOMPARE(window.BoundImage(), image.Get());
+
+        // What is being typed stays.
+        window.show();
+        window.activateWindow();
+        auto *const black = window.findChild<QLineEdit *>("black");
+        black->setFocus();
+        QTRY_VERIFY(black->hasFocus());
+        black->selectAll();
+        for (const char *const typed : {"5", "0"}) {
+            image->array += 3;
+            image->ValuesChanged();
+            QTRY_COMPARE(window.findChild<QLabel *>("maxValue")->text().toFloat(), image->array.Max());
+            QTest::keyClicks(black, typed);
+        }
+        QCOMPARE(black->text(), QString("50"));
+        QCOMPARE(window.findChild<QLineEdit *>("white")->text().toFloat(), image->displayMax);
+        QTest::keyClick(black, Qt::Key_Return);
+        QCOMPARE(image->displayMin, 50.0f);
+        window.findChild<QPushButton *>("reset")->click();
+        QCOMPARE(black->text().toFloat(), image->displayMin);
+        QVERIFY(image->displayMin != 50);
     }
 
     /// They go on with the image that comes into a pane, unless they tell of another window.
