@@ -460,15 +460,18 @@ QString TSelection::GetInfoText()
 
 void TView::SetSelectionRect(const IRect &rect)
 {
-    const TImage *const image = ShownImage();
+    TImage *const image = ShownImage();
     if (!image)
         return;
     const IRect inside(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, image->width),
                        std::min(rect.bottom, image->height));
     TSelection *const selection = CurrentSelection();
-    if (!selection || selection->GetType() != Code("tsel"))
-        return SetSelection(new TSelection(inside, this));
-    selection->imageRect = DRect(inside);
-    selection->SyncScreenRect();
+    if (selection && selection->GetType() == Code("tsel")) {
+        selection->imageRect = DRect(inside);
+        selection->SyncScreenRect();
+    } else {
+        SetSelection(new TSelection(inside, this));
+    }
     Widget()->update();
+    image->ShowSoon(); // a linked transform is that of the selection
 }

@@ -627,7 +627,7 @@ void TImage::TakeScale(const TImageScale &source)
 
 void TImage::ShowSoon()
 {
-    if (newValues != TNews::kNone)
+    if (widget && widget->ShownImage() == this)
         Tell(*widget, newValues, TNews::kSoon);
 }
 

@@ -4,6 +4,7 @@
 #include "core/job.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/peaklist.h"
+#include "displayobjects/selection.h"
 #include "documents/image3d.h"
 #include "documents/imagestack.h"
 #include "frame/imagecontrolwindow.h"
@@ -226,10 +227,12 @@ QStringList TFollowersTest::Truth() const
         ShowInfoPixelValue(x, y, shown.GetModulusAt(x, y));
     const QString readOut = std::exchange(mHost->readOut, told), scale = ScaleText(shown);
 
-    shown.FFT();
-    return {sum,   mTransform ? QString::number(shown.GetModulusAt(7, 9)) : QString(),
+    const TSelection *const selection = mView->CurrentSelection();
+    TImage part(shown, selection ? selection->imageRect.ToIRect() : IRect(0, 0, shown.width, shown.height));
+    part.FFT();
+    return {sum,   mTransform ? QString::number(part.GetModulusAt(7, 9)) : QString(),
             range, readOut,
-            scale, mTransform ? ScaleText(shown) : QString()};
+            scale, mTransform ? ScaleText(part) : QString()};
 }
 
 /// Who changes the values while what runs.
@@ -271,7 +274,8 @@ void TFollowersTest::tellWhatIsShown_data()
     for (const char *const script :
          {"%1.smooth()", "%1.clip(1, 2)", "%1.deleteimage(0)", "%1.setimage(%1.getimage(2), 0)", "%1[20, 30, 0] = 7"})
         add(script, OpenStack, RunOn(script));
-    for (const char *const script : {"%1 += 1", "%1.conjugate()", "%1[0 : 64, 0 : 64] = 3"})
+    for (const char *const script :
+         {"%1 += 1", "%1.conjugate()", "%1[0 : 64, 0 : 64] = 3", "setselection(%1, 8, 0, 40, 32)"})
         add(script, OpenWave, RunOn(script));
 
     for (const char *const script : {"%1.sin()", "%1.setvoxel(20, 30, 0, 7)", "%1[20, 30, 0] = 7",
@@ -287,6 +291,8 @@ void TFollowersTest::tellWhatIsShown_data()
         view.Widget()->window()->activateWindow();
     });
     add("sampling for Aberration Correction", OpenWave, [](TObjectView &view) {
+        view.SetSelectionRect({0, 0, kSide - 1, kSide - 1}); // which becomes an even one
+        QCoreApplication::processEvents();
         AcceptDialog({{"sampling", "0.15"}});
         RunCommand(view, "doAberrationCorrection");
         view.Widget()->window()->activateWindow();
