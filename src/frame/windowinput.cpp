@@ -1,6 +1,7 @@
 #include "frame/window.h"
 
 #include "displayobjects/selection.h"
+#include "documents/image.h"
 #include "frame/toolcursor.h"
 
 #include <QGestureEvent>
@@ -75,6 +76,11 @@ bool TWindow::event(QEvent *event)
         contextMenuEvent(&onCanvas);
         return true;
     }
+    case QEvent::WindowBlocked:
+        // By a question, perhaps of a job, which is answered by what is seen.
+        if (TImage *const image = ShownImage(); image && image->newValues != TNews::kNone)
+            image->ShowSoon();
+        return QMainWindow::event(event);
     default:
         return QMainWindow::event(event);
     }

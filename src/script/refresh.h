@@ -14,7 +14,7 @@ void RefreshShown(TImage3D &volume);
 void RefreshObject(const TScriptVariable &value); ///< the same for any
 /// For small changes, of which a loop makes many: the window follows with the next events, before anybody looks at
 /// it. Single pixels and voxels, of which a loop writes millions, only call ValuesChanged, which waits for the end
-/// of the run.
+/// of the run or its next question.
 void RefreshSoon(TImage &image);
 /// Takes away selection, peaks and all else over a shown picture, whose pixels have got other places.
 void DropDrawnObjects(const TImage &image);

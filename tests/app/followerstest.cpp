@@ -281,6 +281,21 @@ void TFollowersTest::tellWhatIsShown_data()
     for (const char *const script : {"%1.sin()", "%1.setvoxel(20, 30, 0, 7)", "%1[20, 30, 0] = 7",
                                      "%1[0 : 64, 0 : 64, 0 : 3] = 3", "%1.setimage(%1.getimage(2), 0)"})
         add(script, OpenVolume, RunOn(script));
+    add("question of a job", OpenStack, [this](TObjectView &view) {
+        const TJobGuard job;
+        view.ShownImage()->SetPixel(kPixel.x(), kPixel.y(), 7);
+        view.ShownImage()->ValuesChanged();
+        QCoreApplication::processEvents();
+        QVERIFY(Told() != Truth());
+        QDialog question;
+        bool isTold = false;
+        QTimer::singleShot(0, &question, [&] {
+            isTold = QTest::qWaitFor([this] { return Told() == Truth(); });
+            question.reject();
+        });
+        RunDialog(question);
+        QVERIFY(isTold);
+    });
 
     add("Apply Aberrations", OpenWave, [](TObjectView &view) {
         AcceptDialog();
