@@ -158,7 +158,7 @@ void TImageTools::PickForMenu(const QPoint &point)
         found->SetSelected(true);
     }
     mView.currentObject = found;
-    ShowInfoOfSelected();
+    mView.DescribeSelected();
 }
 
 // --- tools that make an object
@@ -480,14 +480,4 @@ void TImageTools::AddCurrent(TObject *object)
     mView.AddDisplayObject(object);
     object->SetSelected(true);
     mView.hitObject = mView.currentObject = object;
-}
-
-void TImageTools::ShowInfoOfSelected() const
-{
-    if (mView.currentObject && mView.currentObject->info) // peaks tell nothing of themselves
-        ShowInfoOfObject(mView.currentObject);
-    else if (mView.selection && mView.selection->IsSelected())
-        ShowInfoOfObject(mView.selection.get());
-    else
-        ShowInfoOfObject(mView.ShownImage());
 }

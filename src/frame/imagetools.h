@@ -68,9 +68,6 @@ public:
     /// Tells the Info window the value at a place. Complex values of real space are told
     /// by the part that is shown, or as modulus and phase. False beside the picture.
     bool ReadOut(const QPointF &place, bool shownPart) const;
-    /// Describes the current object there, else the selection while it is selected, else
-    /// the image.
-    void ShowInfoOfSelected() const;
 
 private:
     void AddCurrent(TObject *object); ///< selected, and the one that a drag goes to

@@ -77,7 +77,7 @@ void TImageWidget::SetImage(TImage *newImage)
     if (isControlled)
         NotifyImageChanged(newImage, true);
     if (isControlled || (IsReadOut() && isActiveWindow())) {
-        mTools.ShowInfoOfSelected();
+        DescribeSelected();
         RefreshReadOut();
     }
 }

@@ -47,7 +47,6 @@ public:
     TMapping Mapping() const override;
 
     void DropSelection() override;
-    void DescribeSelected() const { mTools.ShowInfoOfSelected(); } ///< in Info, or the image
 
     void RespondToMessage(TMessage *message) override;
 

@@ -72,7 +72,7 @@ void TImageWidget::mousePressEvent(QMouseEvent *event)
         mTools.PointerPress(event);
     else if ((tool != kZoomTool || zoomEnabled) && (!IsMaskTool(tool) || maskToolsAllowed))
         mTools.Press(event, tool);
-    mTools.ShowInfoOfSelected();
+    DescribeSelected();
     update();
 }
 
@@ -82,8 +82,7 @@ void TImageWidget::mouseMoveEvent(QMouseEvent *event)
         return;
     ReadModifiers(event->modifiers());
     if (!leftDown || event->buttons() == Qt::NoButton) {
-        if (!currentObject && !(selection && selection->IsSelected()))
-            ShowInfoOfObject(image.Get());
+        DescribeSelected();
         mTools.ShowReadOut(event);
         return;
     }
@@ -126,7 +125,7 @@ void TImageWidget::mouseReleaseEvent(QMouseEvent *event)
     currentObject = std::exchange(hitObject, nullptr);
     if (change == TToolChange::kSelection || change == TToolChange::kSelectionGone)
         NotifySelectionChange();
-    mTools.ShowInfoOfSelected();
+    DescribeSelected();
     update();
 }
 
@@ -242,7 +241,7 @@ void TImageWidget::keyPressEvent(QKeyEvent *event)
     case TToolChange::kObjects:
         break;
     }
-    mTools.ShowInfoOfSelected();
+    DescribeSelected();
     update();
 }
 

@@ -1,9 +1,11 @@
 #include "frame/objectview.h"
 
+#include "core/host.h"
 #include "core/object.h"
 #include "displayobjects/linetrace.h"
 #include "displayobjects/mask.h"
 #include "displayobjects/selection.h"
+#include "documents/image.h"
 #include "frame/toolcursor.h"
 
 #include <QWidget>
@@ -17,6 +19,7 @@ struct {
     const TObjectView *view = nullptr;
     QPointF place;
 } Read;
+const TObjectView *Described = nullptr;
 
 } // namespace
 
@@ -26,6 +29,8 @@ TObjectView::~TObjectView()
 {
     if (Read.view == this)
         Read.view = nullptr;
+    if (Described == this)
+        Described = nullptr;
 }
 
 void TObjectView::DropObjects()
@@ -170,6 +175,18 @@ void TObjectView::DeleteSelectedObjects()
     Widget()->update();
 }
 
+void TObjectView::DescribeSelected() const
+{
+    Described = this;
+    TObject *const current = currentObject || !displayObjects ? currentObject : displayObjects->FindSelected();
+    if (current && current->info) // peaks tell nothing of themselves
+        ShowInfoOfObject(current);
+    else if (selection && selection->IsSelected())
+        ShowInfoOfObject(selection.get());
+    else
+        ShowInfoOfObject(ShownImage());
+}
+
 void TObjectView::ShowReadOut(const QPointF &place)
 {
     if (ReadOut(place))
@@ -183,6 +200,8 @@ bool TObjectView::IsReadOut() const
 
 void TObjectView::RefreshReadOut() const
 {
+    if (Described == this)
+        DescribeSelected();
     if (IsReadOut())
         ReadOut(Read.place);
 }

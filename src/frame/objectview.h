@@ -42,10 +42,12 @@ public:
     void MoveSelectedObjects(int dx, int dy);
     void DeleteSelectedObjects(); ///< of a list of peaks the selected one
 
+    /// Info describes the current or selected object, else the selection while it is selected, else the image.
+    void DescribeSelected() const;
     /// Info tells the values at a place of the view, under the mouse.
     void ShowReadOut(const QPointF &place);
     bool IsReadOut() const; ///< whether those that it tells are of this view
-    /// They may be others now: it tells them again while it still tells of this view.
+    /// Both may be others now: Info tells again what it tells of this view.
     void RefreshReadOut() const;
 
     double zoom = 1, xOffset = 0, yOffset = 0;

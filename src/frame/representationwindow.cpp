@@ -63,11 +63,6 @@ void TRepresentationWindow::TakePlace(TImage &image)
     ImageRenamed();
 }
 
-void TRepresentationWindow::DescribeSelected() const
-{
-    ShowInfoOfObject(ShownImage());
-}
-
 void TRepresentationWindow::changeEvent(QEvent *event)
 {
     if (event->type() == QEvent::ActivationChange && isActiveWindow() && ShownImage()) {

@@ -35,7 +35,6 @@ protected:
     /// Ends every tie to the image and to others. A closed window is deleted later; they
     /// must be free by then. Destructors call it too.
     virtual void LetGo() = 0;
-    virtual void DescribeSelected() const; ///< in Info: the image
     void TakePlace(TImage &image); ///< position, tag and title that the image wants
     void changeEvent(QEvent *event) override; ///< Info and Image Control follow the one in front
     void closeEvent(QCloseEvent *event) override;

@@ -57,7 +57,6 @@ public slots:
 protected:
     bool ReadOut(const QPointF &place) const override { return plot.ReadOut(place); }
     void DrawCanvas(QPainter *painter) override { plot.Paint(painter); }
-    void DescribeSelected() const override { plot.DescribeSelected(); }
     void changeEvent(QEvent *event) override;
     void CanvasResize(QResizeEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;

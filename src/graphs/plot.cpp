@@ -130,13 +130,15 @@ void TPlot::CalibrationChanged()
     if (!mImage)
         return;
     const TSampleAxis before = mSamples, now = SampleAxis(*mImage);
-    if (before.first == now.first && before.step == now.step)
-        return Update(); // the unit is another
-    const std::optional<DPoint> cursor = std::exchange(mCursor, std::nullopt);
-    ImageChanged(mImage.Get(), true);
-    MoveMeasures(before);
-    if (cursor)
-        MoveCursor(PlaceFrom(before, cursor->x));
+    if (before.first != now.first || before.step != now.step) { // else the unit is another
+        const std::optional<DPoint> cursor = std::exchange(mCursor, std::nullopt);
+        ImageChanged(mImage.Get(), true);
+        MoveMeasures(before);
+        if (cursor)
+            MoveCursor(PlaceFrom(before, cursor->x));
+    }
+    mView.RefreshReadOut();
+    Update();
 }
 
 /// Where what was read off another axis of the same samples lies now.

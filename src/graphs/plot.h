@@ -125,7 +125,6 @@ public:
     bool showsXNumbers = true, showsYNumbers = true, axesOnTop = true;
 
     // --- input
-    void DescribeSelected() const; ///< in Info, or the image
     bool ReadOut(const QPointF &place) const; ///< there too
     void Press(QMouseEvent *event);
     void Move(QMouseEvent *event);

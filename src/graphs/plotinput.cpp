@@ -74,17 +74,6 @@ TObject *TPlot::ObjectAt(const QPoint &point) const
     return mView.ObjectAt(point);
 }
 
-void TPlot::DescribeSelected() const
-{
-    TObject *const selected = mView.displayObjects ? mView.displayObjects->FindSelected() : nullptr;
-    if (selected && selected->info) // peaks tell nothing of themselves
-        ShowInfoOfObject(selected);
-    else if (mView.selection && mView.selection->IsSelected())
-        ShowInfoOfObject(mView.selection.get());
-    else
-        ShowInfoOfObject(Image());
-}
-
 bool TPlot::ReadOut(const QPointF &place) const
 {
     if (curves.empty() || !mView.GetViewRect().contains(place.toPoint()))
@@ -118,7 +107,7 @@ void TPlot::PressPointer(QMouseEvent *event)
         mView.hitObject = hit;
         mDrag = TDrag::kObject;
         hit->MousePress(event, kPointerTool);
-        return DescribeSelected();
+        return mView.DescribeSelected();
     }
     TSelection *const selection = mView.selection.get();
     const bool hitsSelection = selection && selection->HitTest(point);
@@ -201,7 +190,7 @@ void TPlot::Move(QMouseEvent *event)
 {
     const QPoint point = event->pos();
     if (!(event->buttons() & Qt::LeftButton)) {
-        DescribeSelected(); // the values are those of this graph
+        mView.DescribeSelected(); // the values are those of this graph
         return mView.ShowReadOut(point);
     }
     // The cursor is where the mouse is, also after a click.
@@ -365,6 +354,7 @@ bool TPlot::KeyPress(QKeyEvent *event)
             return false;
         mView.DeleteSelectedObjects();
         UnmarkTrace();
+        mView.DescribeSelected();
     } else if (anySelected && step) {
         RemoveCursor();
         mView.MoveSelectedObjects(step, 0);

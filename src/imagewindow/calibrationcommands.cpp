@@ -19,8 +19,7 @@ void Calibrate(TView &view)
         return;
     TImage &image = *view.ShownImage();
     TCalibrateImageDialog dialog(&image, line->imageEnd - line->imageStart, view.Widget()->window());
-    if (RunDialog(dialog))
-        ShowInfoOfObject(line);
+    RunDialog(dialog);
 }
 
 void ShowImageInfo(TView &view)

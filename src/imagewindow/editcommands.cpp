@@ -177,7 +177,7 @@ void TImageWindow::doCommandClear()
         DropSelection();
     else
         DeleteSelectedObjects();
-    mTools.ShowInfoOfSelected();
+    DescribeSelected();
 }
 
 /// What goes can be pasted again.

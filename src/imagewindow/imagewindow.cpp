@@ -202,7 +202,7 @@ void TImageWindow::Activate()
     BecomeFront();
     NotifyImageChanged(image.Get(), false);
     currentObject = displayObjects ? displayObjects->FindSelected() : nullptr;
-    mTools.ShowInfoOfSelected();
+    DescribeSelected();
 }
 
 void TImageWindow::changeEvent(QEvent *event)
@@ -210,7 +210,7 @@ void TImageWindow::changeEvent(QEvent *event)
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         BecomeFront();
         NotifyImageChanged(image.Get(), false);
-        mTools.ShowInfoOfSelected();
+        DescribeSelected();
     }
     const bool wasMaximized = maximized, wasFullScreen = fullScreen;
     TWindow::changeEvent(event);
@@ -229,7 +229,7 @@ void TImageWindow::ImageRenamed()
 {
     SetTitle(tagText + " : " + DocumentName());
     if (FrontWindow == this)
-        mTools.ShowInfoOfSelected();
+        DescribeSelected();
 }
 
 void TImageWindow::AssignWindowTag(int n)

@@ -64,15 +64,14 @@ void TImageWindow::mousePressEvent(QMouseEvent *event)
             PickPeak3D(position);
     }
     Widget()->update();
-    mTools.ShowInfoOfSelected();
+    DescribeSelected();
 }
 
 void TImageWindow::mouseMoveEvent(QMouseEvent *event)
 {
     ReadModifiers(event->modifiers());
     if (!(mLeftDown || mRightDown) || event->buttons() == Qt::NoButton) {
-        if (!currentObject && !(selection && selection->IsSelected()))
-            ShowInfoOfObject(image.Get());
+        DescribeSelected();
         mTools.ShowReadOut(event);
         return;
     }
@@ -127,7 +126,7 @@ void TImageWindow::mouseReleaseEvent(QMouseEvent *event)
         NotifySelectionChange();
     else if (change == TToolChange::kSelectionGone)
         NotifySelectionGone();
-    mTools.ShowInfoOfSelected();
+    DescribeSelected();
     // A selection or another object decides which commands there are.
     on_actionEditMenuAboutToShow();
     on_actionCommandMenuAboutToShow();
@@ -251,7 +250,7 @@ void TImageWindow::keyPressEvent(QKeyEvent *event)
     case TToolChange::kObjects:
         break;
     }
-    mTools.ShowInfoOfSelected();
+    DescribeSelected();
     on_actionEditMenuAboutToShow();
     on_actionCommandMenuAboutToShow();
     Widget()->update();

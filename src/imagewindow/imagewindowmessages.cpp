@@ -167,6 +167,7 @@ void TImageWindow::CalibrationChanged()
     if (mLinked)
         mLinked->TakeScaleOf(*image);
     Broadcast(Code("chIM"), image.Get());
+    RefreshReadOut();
     Widget()->update();
 }
 

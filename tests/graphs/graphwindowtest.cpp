@@ -1343,6 +1343,9 @@ private slots:
         QVERIFY(graph->RunCommand("doKeepPeaksNotAtLattice"));
         QCOMPARE(PeaksOf(*graph)->Count(), 0);
         ShowPeaksInTable(*PeaksOf(*graph));
+        QTest::keyClick(graph, Qt::Key_Delete);
+        QVERIFY(!LatticeOf(*graph));
+        QVERIFY2(Recorded().description.startsWith("Image:"), qPrintable(Recorded().description));
     }
 };
 

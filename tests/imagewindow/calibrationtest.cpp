@@ -78,7 +78,7 @@ private slots:
         AcceptDialog({{"calibratedLength", "25"}, {"nanometer", {}}});
         window->RunCommand("doCalibrate");
         QCOMPARE(ramp->samplingX, 0.25f);
-        QVERIFY2(Recorded().description.startsWith("Ruler=25.0nm"), qPrintable(Recorded().description));
+        QTRY_VERIFY2(Recorded().description.startsWith("Ruler=25.0nm"), qPrintable(Recorded().description));
     }
 
     void informationOfAnImage()
