@@ -263,13 +263,13 @@ void TSeriesInput::ChooseShownStack(int index)
         mSetup.dataType = kFloat32;
         mSetup.dataOffset = 0;
         mSetup.byteSwap = false;
-        const QFileInfo file(image.FilePath());
-        mSetup.seriesPath = image.FilePath().isEmpty() ? ShownName(image) : image.FilePath();
+        // What nothing but the user's answers could read again counts as if it had no file.
+        const QString path = mSetup.fileFormat == kFromNowhere ? QString() : image.FilePath();
+        mSetup.seriesPath = path.isEmpty() ? ShownName(image) : path;
         mSetup.seriesDirectory = FolderOf(image);
         mSetup.baseName = WithoutSuffix(ShownName(image));
-        mSetup.seriesExtension = image.FilePath().isEmpty() ? QString() : '.' + file.suffix();
-        mSetup.stackIsUnsaved = image.IsModified() || image.FilePath().isEmpty() || image.HasOtherFile()
-                                || mSetup.fileFormat == kFromNowhere;
+        mSetup.seriesExtension = path.isEmpty() ? QString() : '.' + QFileInfo(path).suffix();
+        mSetup.stackIsUnsaved = image.IsModified() || path.isEmpty() || image.HasOtherFile();
         mSetup.seriesReady = true;
     }
     ShowSeries();

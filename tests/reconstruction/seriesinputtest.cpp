@@ -163,18 +163,21 @@ private slots:
         QCOMPARE(TSeriesForm().stacks->count(), 1); // the window shows an image of no stack
     }
 
-    /// Copies of the set-up keep it only then.
+    /// Copies of the set-up keep it only then. Its text names no file of raw data, whose layout isn't known any more.
     void unsavedStack()
     {
         const auto stack = TRef<TImageStack>::Adopt(new TImageStack(mFolder.filePath("all.mrc")));
         stack->Show();
         QVERIFY(WaitFor(stack->window));
-        for (const bool isUnsaved : {false, true}) {
-            stack->currentImage->SetModified(isUnsaved);
+        enum TCase { kSaved, kChanged, kRaw };
+        for (const TCase now : {kSaved, kChanged, kRaw}) {
+            stack->currentImage->SetModified(now == kChanged);
+            stack->currentImage->origin.sourceFormat = now == kRaw ? kFromNowhere : kFromMRC;
             TSeriesForm dialog;
             dialog.stacks->setCurrentIndex(1);
             emit dialog.stacks->activated(1);
-            QCOMPARE(bool(TReconstructionSetup(dialog.setup).seriesStack), isUnsaved);
+            QCOMPARE(bool(TReconstructionSetup(dialog.setup).seriesStack), now != kSaved);
+            QCOMPARE(QFileInfo(dialog.setup.seriesPath).isFile(), now != kRaw);
             dialog.Choose(mFolder.filePath("all.mrc"));
             QVERIFY(!TReconstructionSetup(dialog.setup).seriesStack);
         }
