@@ -70,7 +70,7 @@ void CreateScript()
     auto *window = new TScriptWindow;
     window->SetTitle("Untitled Script");
     window->SetUntitledNumber();
-    window->show();
+    window->bringToFront();
 }
 
 void ChooseScript()
@@ -80,7 +80,7 @@ void ChooseScript()
     if (path.isEmpty())
         return;
     RememberOpenDirectory(path);
-    (new TScriptWindow(path))->show();
+    (new TScriptWindow(path))->bringToFront();
 }
 
 void ListCifFile()
