@@ -137,7 +137,8 @@ void TTavroApplication::showAboutScreen()
     if (!mSplashScreen) {
         // An icon knows the picture for fine screens.
         const QPixmap picture = QIcon(":/Images/splash.png").pixmap(480, 280);
-        mSplashScreen = std::make_unique<QSplashScreen>(picture, Qt::WindowStaysOnTopHint);
+        mSplashScreen = std::make_unique<QSplashScreen>(
+            picture, Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
         mSplashScreen->move(OnMainScreen(140, 130));
     }
     mSplashScreen->show();
