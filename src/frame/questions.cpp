@@ -65,10 +65,11 @@ TTwoButtonDialog::TTwoButtonDialog(const QString &text, const QString &accept, c
     column->setSpacing(12);
     column->addLayout(row, 1);
     column->addWidget(buttons);
-    if (preset == TDefaultButton::kSecond) {
-        buttons->button(QDialogButtonBox::Cancel)->setDefault(true);
-        buttons->button(QDialogButtonBox::Cancel)->setFocus();
-    }
+    // Else it is the left one, which differs between desktops.
+    QPushButton *const chosen =
+        buttons->button(preset == TDefaultButton::kSecond ? QDialogButtonBox::Cancel : QDialogButtonBox::Ok);
+    chosen->setDefault(true);
+    chosen->setFocus();
 }
 
 bool TWindowHost::Question(const QString &text, const QString &accept, const QString &reject,

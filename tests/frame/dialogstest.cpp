@@ -65,10 +65,15 @@ private slots:
         QVERIFY(AskOkCancel("Go on?"));
         Answer<QDialog>([](QDialog *dialog) { dialog->close(); });
         QVERIFY(!AskContinueOrStop("Go on?"));
+        qApp->setStyleSheet("* { button-layout: 3 }"); // GNOME has the first button on the right
         for (const auto preset : {TDefaultButton::kFirst, TDefaultButton::kSecond}) {
-            Answer<QDialog>([](QDialog *dialog) { QTest::keyClick(dialog, Qt::Key_Return); });
+            Answer<QDialog>([](QDialog *dialog) {
+                QTRY_VERIFY(dialog->focusWidget());
+                QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
+            });
             QCOMPARE(AskTwoButtonQuestion("Quit?", "Quit", "Cancel", preset), preset == TDefaultButton::kFirst);
         }
+        qApp->setStyleSheet({});
         Answer<QMessageBox>([](QMessageBox *box) { box->button(QMessageBox::Discard)->click(); });
         QVERIFY(AskToSave("Save?") == TSaveAnswer::kDiscard);
 
