@@ -166,7 +166,6 @@ void TTavroApplication::applicationChangedStatus(Qt::ApplicationState state)
         for (QWidget *window : std::exchange(mHidden, {}))
             if (window)
                 window->show();
-        SetProgramInactive(false);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/programstate.h"
 #include "frame/floatingwindow.h"
 #include "frame/window.h"
+#include "frame/windowlist.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -14,11 +15,11 @@
 namespace {
 
 struct TStay {
-    QPointer<QWidget> window;
+    QPointer<QObject> place; ///< a window, or the application for all other programs
     bool isDocument; ///< known when the window has gone, too
 };
 
-/// Each window once, in the order in which they had the keyboard last.
+/// Each place once, in the order in which they had the keyboard last.
 std::vector<TStay> Stays;
 
 bool IsOnScreen(const QWidget *window)
@@ -26,21 +27,28 @@ bool IsOnScreen(const QWidget *window)
     return window && window->isVisible() && !window->isMinimized();
 }
 
-void Remember(QWidget &window)
+void Forget(const QObject &place)
 {
     Stays.erase(std::remove_if(Stays.begin(), Stays.end(),
-                               [&](const TStay &stay) { return !stay.window || stay.window == &window; }),
+                               [&](const TStay &stay) { return !stay.place || stay.place == &place; }),
                 Stays.end());
-    Stays.push_back({&window, qobject_cast<TWindow *>(&window) != nullptr});
+}
+
+void Remember(QObject &place)
+{
+    Forget(place);
+    Stays.push_back({&place, qobject_cast<TWindow *>(&place) != nullptr});
 }
 
 /// Who closes a dialog may go on in a tool window, as with a number that he was typing there. A
-/// closed document leaves the keyboard to the next one.
+/// closed document leaves the keyboard to the next one. None when he was in another program.
 QWidget *Heir()
 {
-    for (auto stay = Stays.rbegin(); stay != Stays.rend() && !stay->isDocument; ++stay)
-        if (IsOnScreen(stay->window))
-            return stay->window;
+    for (auto stay = Stays.rbegin(); stay != Stays.rend() && !stay->isDocument; ++stay) {
+        auto *const window = qobject_cast<QWidget *>(stay->place);
+        if (stay->place == qApp || IsOnScreen(window))
+            return window;
+    }
     return TFocusWatch::LastDocument();
 }
 
@@ -49,10 +57,12 @@ void GiveKeyboard(QWidget &clicked)
     const QWindow *const handle = clicked.windowHandle();
     const bool refuses = handle && handle->flags().testFlag(Qt::WindowDoesNotAcceptFocus);
     // While a script prints, its log is raised quietly all the time, but a click there wants to copy.
-    if (auto *const document = qobject_cast<TWindow *>(&clicked); document && refuses)
+    if (auto *const document = qobject_cast<TWindow *>(&clicked); document && refuses) {
+        Remember(clicked);
         document->bringToFront();
+    }
     // The keyboard comes before the press of the mouse, and may have been handed on.
-    if (qobject_cast<TFloatingWindow *>(&clicked) && !refuses && !Stays.empty() && Stays.back().window != &clicked)
+    if (qobject_cast<TFloatingWindow *>(&clicked) && !refuses && !Stays.empty() && Stays.back().place != &clicked)
         clicked.activateWindow();
 }
 
@@ -66,9 +76,22 @@ TFocusWatch::TFocusWatch(QObject *application) : QObject(application)
         if (QWidget *const heir = Heir()) {
             Remember(*heir);
             heir->activateWindow();
+        } else if (auto *const chosen = qobject_cast<TWindow *>(QApplication::activeWindow()); IsOnScreen(chosen)) {
+            Remember(*chosen); // by the window manager, meanwhile
+        } else {
+            SetProgramInactive(true); // else it chooses a tool window
         }
     });
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationInactive)
+            Remember(*qApp);
+    });
     application->installEventFilter(this);
+}
+
+bool TFocusWatch::IsElsewhere()
+{
+    return !Stays.empty() && Stays.back().place == qApp;
 }
 
 bool TFocusWatch::eventFilter(QObject *watched, QEvent *event)
@@ -93,8 +116,11 @@ bool TFocusWatch::eventFilter(QObject *watched, QEvent *event)
         break;
     case QEvent::Hide:
         // Not while people type in another program.
-        if (widget.isWindow() && widget.windowHandle() && widget.windowHandle() == QGuiApplication::focusWindow())
-            mHandOn.start(0); // its document may close with it
+        if (!widget.isWindow() || !widget.windowHandle() || widget.windowHandle() != QGuiApplication::focusWindow())
+            break;
+        if (event->spontaneous() || !qobject_cast<TWindow *>(&widget)) // no document has closed
+            Forget(widget);
+        mHandOn.start(0); // its document may close with it
         break;
     default:
         break;
@@ -119,7 +145,7 @@ TWindow *TFocusWatch::LastDocument()
     if (IsOnScreen(FrontWindow))
         return FrontWindow;
     for (auto stay = Stays.rbegin(); stay != Stays.rend(); ++stay)
-        if (auto *const document = qobject_cast<TWindow *>(stay->window.data()); IsOnScreen(document))
+        if (auto *const document = qobject_cast<TWindow *>(stay->place); IsOnScreen(document))
             return document;
     // Window managers pass over those that open in quick succession.
     const auto last = std::find_if(WindowList.rbegin(), WindowList.rend(), IsOnScreen);

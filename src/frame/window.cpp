@@ -7,6 +7,7 @@
 #include "core/programstate.h"
 #include "core/report.h"
 #include "displayobjects/annotations.h"
+#include "frame/focuswatch.h"
 #include "frame/imagecontrolwindow.h"
 #include "frame/imagewidget.h"
 #include "frame/look.h"
@@ -199,16 +200,24 @@ TAnnotation *TWindow::FindAnnotation(int number) const
     return nullptr;
 }
 
+void TWindow::setVisible(bool visible)
+{
+    setAttribute(Qt::WA_ShowWithoutActivating, TFocusWatch::IsElsewhere());
+    QMainWindow::setVisible(visible);
+}
+
 void TWindow::bringToFront()
 {
     if (isMinimized())
         setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
+    FrontWindow = this;
+    if (testAttribute(Qt::WA_ShowWithoutActivating))
+        return;
     if (QWindow *const handle = windowHandle())
         handle->setFlag(Qt::WindowDoesNotAcceptFocus, false); // perhaps just raised quietly
     activateWindow();
     raise();
-    FrontWindow = this;
 }
 
 void TWindow::handleBackgroundChanged(int mode)

@@ -69,6 +69,7 @@ public:
     virtual void SetWindowTag(int n); ///< changes tag and title
     int WindowTag() const { return mTag; } ///< −1 none
     QPoint GetWindowPosition() const;
+    void setVisible(bool visible) override; ///< without the keyboard while people work in another program
     void SetTitle(const QString &title) { setWindowTitle(title); }
     QSize CanvasSize() const;
     /// Gives the canvas this size; the window grows by its menu bar and keeps its

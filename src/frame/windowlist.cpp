@@ -15,6 +15,8 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <utility>
+
 namespace {
 
 bool ScreenFilled = false; ///< by a document window
@@ -55,6 +57,7 @@ void ShowToolWindows()
 
 void RestoreToolWindows()
 {
+    SetProgramInactive(false);
     for (TFloatingWindow *window : TFloatingWindow::All())
         RestoreQuietly(window);
 }
@@ -120,8 +123,8 @@ void RestoreQuietly(QWidget *window)
 
 void SetProgramInactive(bool inactive)
 {
-    ProgramInactive = inactive;
-    ShowOrHideToolWindows();
+    if (std::exchange(ProgramInactive, inactive) != inactive)
+        ShowOrHideToolWindows();
 }
 
 TImage *FindImageByTitle(const QString &name)

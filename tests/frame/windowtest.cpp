@@ -173,6 +173,16 @@ private slots:
         QTest::mouseClick(&palette, Qt::LeftButton); // comes a little later than the keyboard
         QTest::qWait(kLonger);
         QCOMPARE(QApplication::activeWindow(), &palette);
+
+        // Somebody types in another program when a box comes, and goes on there.
+        emit qApp->applicationStateChanged(Qt::ApplicationInactive);
+        QVERIFY(activate({&question}));
+        question.hide();
+        QTest::qWait(kLonger);
+        QVERIFY(!QApplication::activeWindow());
+        TProbeWindow later;
+        later.show();
+        QVERIFY(later.testAttribute(Qt::WA_ShowWithoutActivating));
     }
 
     /// A context menu opens under a hand that shakes.
