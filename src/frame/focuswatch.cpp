@@ -9,7 +9,11 @@
 #include <QEvent>
 #include <QWindow>
 
+#include <xcb/xcb.h>
+
 #include <algorithm>
+#include <cstdlib>
+#include <memory>
 #include <vector>
 
 namespace {
@@ -52,6 +56,32 @@ QWidget *Heir()
     return TFocusWatch::LastDocument();
 }
 
+template<typename T>
+auto Owned(T *answer)
+{
+    return std::unique_ptr<T, decltype(&std::free)>(answer, &std::free);
+}
+
+/// Asks the screen: the toolkit tells it a little later, and by then a script has opened its next image.
+bool IsOtherProgramActive()
+{
+    static xcb_connection_t *const screen =
+        QGuiApplication::platformName() == "xcb" ? xcb_connect(nullptr, nullptr) : nullptr;
+    const xcb_setup_t *const setup = screen ? xcb_get_setup(screen) : nullptr;
+    const QWindow *const ours = QGuiApplication::focusWindow();
+    if (!setup || !ours)
+        return false;
+    const auto named = xcb_intern_atom(screen, 1, 18, "_NET_ACTIVE_WINDOW");
+    const auto name = Owned(xcb_intern_atom_reply(screen, named, nullptr));
+    const auto question = xcb_get_property(screen, 0, xcb_setup_roots_iterator(setup).data->root,
+                                           name ? name->atom : 0, XCB_ATOM_WINDOW, 0, 1);
+    const auto answer = Owned(xcb_get_property_reply(screen, question, nullptr));
+    const bool isKnown = answer && xcb_get_property_value_length(answer.get()) == sizeof(xcb_window_t);
+    const auto active = isKnown ? *static_cast<xcb_window_t *>(xcb_get_property_value(answer.get())) : 0;
+    // All windows of a program have the same number but for these bits.
+    return active != 0 && ((active ^ ours->winId()) & ~setup->resource_id_mask) != 0;
+}
+
 void GiveKeyboard(QWidget &clicked)
 {
     const QWindow *const handle = clicked.windowHandle();
@@ -91,6 +121,8 @@ TFocusWatch::TFocusWatch(QObject *application) : QObject(application)
 
 bool TFocusWatch::IsElsewhere()
 {
+    if (IsOtherProgramActive())
+        Remember(*qApp);
     return !Stays.empty() && Stays.back().place == qApp;
 }
 
