@@ -310,6 +310,11 @@ TArray ContrastOf(const TImage &clean, int pixel, const QRect &shown, const DPoi
     return part;
 }
 
+void SubtractBeam(TArray &part)
+{
+    TStillContrast(part, 4).SubtractFrom(part);
+}
+
 bool HasLittleNoise(const TImage &image)
 {
     constexpr double kLeastShare = 0.3;

@@ -55,4 +55,7 @@ TImage Cleaned(const TImage &image, int smoothings);
 TArray ContrastOf(const TImage &clean, int pixel, const QRect &shown, const DPoint &offset, TContrast contrast,
                   float mostDeviations, const TFrequencyFilter *filter);
 
+/// What of a part stands still while the specimen moves: the beam, and rows that weren't read.
+void SubtractBeam(TArray &part);
+
 bool HasLittleNoise(const TImage &image); ///< beside its contrast

@@ -1,113 +1,72 @@
 #include "reconstruction/preparation.h"
 
 #include "core/elementwise.h"
+#include "core/kernelmatrix.h"
 #include "core/numbers.h"
 #include "core/report.h"
 #include "documents/image.h"
 #include "documents/reconstructionsetup.h"
 #include "exitwave/wave.h"
 #include "reconstruction/alignment.h"
+#include "reconstruction/contrast.h"
 #include "reconstruction/correlation.h"
+#include "reconstruction/passband.h"
 
 #include <algorithm>
-#include <array>
+#include <cmath>
 
 namespace {
-
-using TPixel = std::complex<float>;
 
 /// What images that lie upon each other tell of a specimen. At each frequency an image is
 /// a · A + b · P: A is the contrast of absorption, P that of phase, and a and b, cosine and sine
 /// of the lens at its focus, are how much of them it shows.
 class TPlacedImages {
 public:
-    TPlacedImages(int width, int height)
-        : mA2(width, height, TArray::kReal), mB2(mA2), mAB(mA2), mAI(width, height, TArray::kComplex), mBI(mAI)
+    /// With the variances that the error of an image and the contrast have at each frequency.
+    TPlacedImages(const TArray &error, const TArray &contrast)
+        : mError(error), mA2(error), mAB(error.width, error.height, TArray::kReal),
+          mAI(error.width, error.height, TArray::kComplex), mBI(mAI)
     {
-        // What one image shows is put down to phase: little absorbs.
-        mA2 = 0.3f;
-        mB2 = 0.0003f;
+        mA2 /= contrast;
+        mB2 = mA2;
     }
 
-    /// Adds the transform of an image, or takes it out with the sign −1.
-    void Put(const TArray &spectrum, const TArray &transfer, float sign = 1)
+    void Put(const TArray &spectrum, const TArray &transfer, float weight)
     {
         ForEachElement(spectrum.count, [=, lens = Elements(transfer), image = Elements(spectrum), a2 = mA2.Write(),
                                         b2 = mB2.Write(), ab = mAB.Write(), ai = Elements(mAI),
                                         bi = Elements(mBI)](qint64 i) {
             const float a = lens[i].real(), b = lens[i].imag();
-            a2[i] += sign * a * a;
-            b2[i] += sign * b * b;
-            ab[i] += sign * a * b;
-            ai[i] += sign * a * image[i];
-            bi[i] += sign * b * image[i];
+            a2[i] += weight * a * a;
+            b2[i] += weight * b * b;
+            ab[i] += weight * a * b;
+            ai[i] += weight * a * image[i];
+            bi[i] += weight * b * image[i];
         });
     }
 
-    /// What another image should show.
-    TImage Expected(const TArray &transfer) const
+    /// What another image should show, and by which variance it may differ from that.
+    struct TExpected {
+        TArray spectrum, variance;
+    };
+    TExpected Expected(const TArray &transfer, float weight) const
     {
-        TArray picture = TArray::Unfilled(mA2.width, mA2.height, TArray::kComplex);
-        ForEachElement(picture.count, [to = Elements(picture), lens = Elements(transfer), a2 = mA2.Read(),
-                                       b2 = mB2.Read(), ab = mAB.Read(), ai = Elements(mAI),
-                                       bi = Elements(mBI)](qint64 i) {
-            const TPixel absorption = b2[i] * ai[i] - ab[i] * bi[i], phase = a2[i] * bi[i] - ab[i] * ai[i];
-            to[i] = (lens[i].real() * absorption + lens[i].imag() * phase) / (a2[i] * b2[i] - ab[i] * ab[i]);
+        TExpected result{TArray::Unfilled(mA2.width, mA2.height, TArray::kComplex), mError};
+        ForEachElement(mA2.count, [=, to = Elements(result.spectrum), variance = result.variance.Write(),
+                                   lens = Elements(transfer), a2 = mA2.Read(), b2 = mB2.Read(), ab = mAB.Read(),
+                                   ai = Elements(mAI), bi = Elements(mBI)](qint64 i) {
+            const float a = lens[i].real(), b = lens[i].imag(), determinant = a2[i] * b2[i] - ab[i] * ab[i];
+            const float ofA = (a * b2[i] - b * ab[i]) / determinant, ofP = (b * a2[i] - a * ab[i]) / determinant;
+            to[i] = ofA * ai[i] + ofP * bi[i];
+            variance[i] *= 1 / weight + a * ofA + b * ofP;
         });
-        *picture.Write() = 0; // the mean
-        picture.fourierOrder = 1;
-        picture.IFFT(false, true);
-        return TImage(std::move(picture), 90);
-    }
-
-    /// How much of all contrast both pictures explain.
-    double Likelihood() const
-    {
-        TArray explained = TArray::Unfilled(mA2.width, mA2.height, TArray::kReal);
-        ForEachElement(explained.count, [to = explained.Write(), a2 = mA2.Read(), b2 = mB2.Read(), ab = mAB.Read(),
-                                         ai = Elements(mAI), bi = Elements(mBI)](qint64 i) {
-            const float both = ai[i].real() * bi[i].real() + ai[i].imag() * bi[i].imag();
-            to[i] = (b2[i] * std::norm(ai[i]) + a2[i] * std::norm(bi[i]) - 2 * ab[i] * both)
-                    / (a2[i] * b2[i] - ab[i] * ab[i]);
-        });
-        *explained.Write() = 0; // the mean
-        return explained.Mean();
+        return result;
     }
 
 private:
+    TArray mError;
     TArray mA2, mB2, mAB, mAI, mBI; ///< sums of products
 };
-
-/// Specimens drift steadily: a jump may be a period of a crystal. An image that has stayed exactly
-/// where the one before it lies has shown nothing.
-bool IsSteady(const std::vector<DPoint> &shifts)
-{
-    constexpr double kMostChange = 2; ///< from one step to the next, in pixels
-    for (size_t i = 1; i < shifts.size(); ++i) {
-        const DPoint step = shifts[i] - shifts[i - 1], before = i > 1 ? shifts[i - 1] - shifts[i - 2] : step;
-        if (step == DPoint() || Length(step - before) > kMostChange)
-            return false;
-    }
-    return true;
-}
-
-/// Where the drift leads the next image: by the middle one of the last three steps, since one may be wrong.
-/// Before the first image there was none.
-DPoint NextOnPath(const std::vector<DPoint> &path)
-{
-    const int next = int(path.size());
-    if (next == 2)
-        return 2 * path[1] - path[0];
-    std::array<double, 3> x, y;
-    for (int i = 0; i < 3; ++i) {
-        const DPoint step = path[size_t(std::max(next - 1 - i, 0))] - path[size_t(std::max(next - 2 - i, 0))];
-        x[size_t(i)] = step.x;
-        y[size_t(i)] = step.y;
-    }
-    std::sort(x.begin(), x.end());
-    std::sort(y.begin(), y.end());
-    return path.back() + DPoint(x[1], y[1]);
-}
 
 bool IsStopped()
 {
@@ -115,153 +74,271 @@ bool IsStopped()
     return bool(StopFlag);
 }
 
-/// Where the images of a series lie. The first focus is known least, and contrast that turns around
-/// elsewhere takes crystals half a period further on: all foci may be wrong by the same.
-struct TPlacement {
-    float focusError;
-    std::vector<DPoint> shifts;
-    TPlacedImages placed;
-    double likelihood = 0;
-    bool isKnown = false; ///< perhaps corrected by hand
-    int repeated = 0;     ///< images that may lie some periods of a crystal further on as well
+using TShifts = std::vector<DPoint>;
 
-    bool MayBePeriodsOff() const { return 3 * repeated >= int(shifts.size()); }
-};
-
-/// Finds it, by what the others let expect of each image.
+/// Finds where the images of a series lie, by what the others let expect of each.
 class TSeriesPlacer {
 public:
     TSeriesPlacer(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup,
                   const std::vector<float> &foci, int method, const IRect *region)
-        : mImages(images), mFoci(foci), mMicroscope(setup.microscope.InAngstrom()), mSampling(setup.sampling),
-          mHow{method, setup.phaseCorrelationCutoff, 0, 0, kFineContrast}, mRegion(region), mWidth(images[0]->width),
-          mHeight(images[0]->height), mFar(std::min(mWidth, mHeight) / 4)
+        : mHow{method, setup.phaseCorrelationCutoff, 0, 0, kFineContrast}, mImages(images.size())
     {
-        mMicroscope.focusSpread = mMicroscope.convergence = 0; // where little is transferred, little is known
-        mMicroscope.aperture = std::min(mMicroscope.aperture, setup.phaseCorrelationCutoff);
+        const IRect area = region ? Around(*region, *images[0]) : IRect(0, 0, images[0]->width, images[0]->height);
+        mWidth = area.Width();
+        mHeight = area.Height();
+        TMicroscope microscope = setup.microscope.InAngstrom();
+        microscope.focusSpread = microscope.convergence = 0; // where little is transferred, little is known
+        microscope.aperture = std::min(microscope.aperture, setup.phaseCorrelationCutoff);
+        mBand = TPassBand(microscope, mWidth, mHeight, double(setup.sampling));
+        ParallelItems(int(images.size()), [&](int i) {
+            TImageOfSeries &image = mImages[size_t(i)];
+            image.part = TRef<TImage>::Adopt(new TImage(*images[size_t(i)], area));
+            TArray spectrum = image.part->array;
+            SubtractBeam(spectrum);
+            spectrum *= float(1 / std::sqrt(double(spectrum.count)));
+            spectrum.FFT();
+            image.noise = NoiseIn(spectrum);
+            image.spectrum = mBand.PartOf(spectrum);
+            image.faded = Faded(image.spectrum);
+            TMicroscope atFocus = microscope;
+            atFocus.startFocus = foci[size_t(i)];
+            image.transfer =
+                mBand.PartOf(TransferFunction(atFocus, mWidth, mHeight, setup.sampling, setup.sampling));
+        });
+        FindVariances();
     }
 
-    /// The likeliest of three foci. With known shifts, or those of a steady drift, which are right, only the
-    /// focus is looked for. Near focus an image shows too little of a crystal to tell where the next one lies: a
-    /// series that begins there is also laid from its other end.
-    TPlacement Place(const std::vector<DPoint> &known) const
+    /// One image after the other, and then each between its neighbours.
+    TShifts Place() const
     {
-        constexpr float kNearFocus = 100; // Å, of simulated oxide interfaces
-        const float first = std::abs(mFoci[0]), last = std::abs(mFoci[mImages.size() - 1]);
-        TOrder order = kForwards;
-        TPlacement best = PlaceAt(0, known, order);
-        const bool beginsNearFocus = first < kNearFocus && first < last;
-        if (known.empty() && beginsNearFocus && !best.MayBePeriodsOff() && !IsSteady(best.shifts)) {
-            TPlacement other = PlaceAt(0, known, kBackwards);
-            if (other.likelihood > best.likelihood) {
-                best = std::move(other);
-                order = kBackwards;
-            }
-        }
-        for (const float error : {-kFocusError, kFocusError}) {
-            const bool isSteady = IsSteady(best.shifts);
-            TPlacement other = PlaceAt(error, isSteady ? best.shifts : known, order);
-            if (isSteady)
-                other.repeated = best.repeated;
-            if (other.likelihood > best.likelihood)
-                best = std::move(other);
-        }
-        best.isKnown = !known.empty();
-        return best;
+        TShifts shifts(1);
+        for (size_t i = 1; i < mImages.size() && !IsStopped(); ++i)
+            shifts.push_back(MostLikely(i, shifts, i > 1 ? 2 * shifts[i - 1] - shifts[i - 2] : shifts[0]));
+        constexpr int kRounds = 2;
+        for (int round = 0; round < kRounds; ++round)
+            for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i)
+                shifts[i] = MostLikely(i, shifts, OnPath(i, shifts));
+        return shifts;
     }
 
-    /// Measures each image against all others. The log tells where it lies.
-    void Refine(TPlacement &placement) const
+    double Likelihood(const TShifts &shifts) const
     {
-        constexpr int kNear = 8;
-        std::vector<DPoint> &shifts = placement.shifts;
+        double sum = 0;
+        for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i)
+            sum += double(*LikelihoodAround(shifts[i], i, shifts).at.Read());
+        return sum;
+    }
+
+    /// To parts of a pixel, by all that the images show. The log tells where they lie.
+    void Refine(TShifts &shifts) const
+    {
+        constexpr int kNear = 2;
+        int repeated = 0;
         for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i) {
-            const TArray transfer = TransferAt(mFoci[i] + placement.focusError);
-            TArray spectrum = SpectrumOf(i, shifts[i]);
-            placement.placed.Put(spectrum, transfer, -1);
-            // In focus there may be nothing to see, or what looks the same half a period further on. The
-            // place between both neighbours counts then.
-            const DPoint before = shifts[i];
-            const bool hasNeighbours = i > 0 && i + 1 < shifts.size();
-            const DPoint path =
-                hasNeighbours && !placement.isKnown ? 0.5 * (shifts[i - 1] + shifts[i + 1]) : before;
-            const int reach = std::min(kNear + int(Length(before - path)), mFar);
-            const TShiftOnPath found = Measure(i, placement.placed.Expected(transfer), path, reach);
-            shifts[i] = found.shift;
-            LogShift(mHow.method, int(i), shifts[i]);
-            if (!found.isTold)
+            const TLikelihood likelihood = LikelihoodAround(shifts[i], i, shifts);
+            repeated += IsRepeated(likelihood.at);
+            if (likelihood.IsTold()) {
+                const TPlacedImages others = Others(i, shifts, shifts[i], [](const TArray &whole) { return whole; });
+                TArray expected = mBand.Whole(others.Expected(mImages[i].transfer, WeightOf(i)).spectrum);
+                expected.IFFT(false, true);
+                shifts[i] =
+                    shifts[i] + MeasureShiftNear({}, kNear, TImage(std::move(expected), 90), *mImages[i].part, mHow);
+            } else {
                 WriteToLog(QString("Nothing tells where image # %1 lies. Its shift is a guess\n").arg(i + 1));
-            MoveSpectrum(spectrum, shifts[i] - before);
-            placement.placed.Put(spectrum, transfer);
+            }
+            LogShift(mHow.method, int(i), shifts[i] - shifts[0]);
         }
+        if (3 * repeated >= int(shifts.size()))
+            WriteToLog("The specimen looks the same elsewhere, as a crystal does some periods further on. The shifts "
+                       "may be wrong by whole periods\n");
     }
 
 private:
-    static constexpr float kFocusError = 100; ///< Å
+    struct TImageOfSeries {
+        TRef<TImage> part;                  ///< that is looked at
+        TArray spectrum, faded, transfer;   ///< within the pass band
+        float noise = 0;                    ///< variance of a pixel
+    };
 
-    enum TOrder { kForwards, kBackwards };
+    struct TLikelihood {
+        TArray at;           ///< each way from the path
+        double expected = 0; ///< of an image that shows what the others do
 
-    /// With the known shifts, or one image after the other when there are none.
-    TPlacement PlaceAt(float focusError, const std::vector<DPoint> &known, TOrder order) const
+        bool IsTold() const { return double(at.ValueAt(0, 0)) > 0.45 * expected; }
+    };
+
+    /// With a quarter of its sides, since images drift.
+    static IRect Around(const IRect &region, const TImage &image)
     {
-        TPlacement result{focusError, known, TPlacedImages(mWidth, mHeight)};
-        const size_t count = mImages.size();
-        result.shifts.resize(count);
-        std::vector<DPoint> path;
-        for (size_t placed = 0; placed < count && !IsStopped(); ++placed) {
-            const size_t i = order == kBackwards ? count - 1 - placed : placed;
-            const TArray transfer = TransferAt(mFoci[i] + focusError);
-            if (placed > 0 && known.empty()) {
-                const TShiftOnPath found = Measure(i, result.placed.Expected(transfer), NextOnPath(path), mFar);
-                result.shifts[i] = found.shift;
-                result.repeated += found.isOneOfMany;
-            }
-            path.push_back(result.shifts[i]);
-            result.placed.Put(SpectrumOf(i, result.shifts[i]), transfer);
-        }
-        result.likelihood = result.placed.Likelihood();
-        return result;
+        const int x = region.Width() / 4, y = region.Height() / 4;
+        return {std::max(region.left - x, 0), std::max(region.top - y, 0), std::min(region.right + x, image.width),
+                std::min(region.bottom + y, image.height)};
     }
 
-    TArray TransferAt(float focus) const
+    /// An image that falls to 0 at its edges, by the squares of sines. Else the strong waves of a crystal
+    /// spread over all others, and stand still with the edges.
+    static TArray Faded(TArray spectrum)
     {
-        TMicroscope microscope = mMicroscope;
-        microscope.startFocus = focus;
-        return TransferFunction(microscope, mWidth, mHeight, mSampling, mSampling);
-    }
-
-    TArray SpectrumOf(size_t image, const DPoint &shift) const
-    {
-        TArray spectrum = mImages[image]->array;
-        spectrum.FFT();
-        MoveSpectrum(spectrum, shift);
+        KernelMatrix waves(3, 3);
+        waves.weights = {1 / 6.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 2 / 3.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 1 / 6.f};
+        spectrum.Convolve(waves);
         return spectrum;
     }
 
-    TShiftOnPath Measure(size_t image, const TImage &expected, const DPoint &path, int reach) const
+    /// The highest frequencies show nothing else.
+    static float NoiseIn(const TArray &spectrum)
     {
-        return MeasureShiftOnPath(path, reach, expected, *mImages[image], mHow, mRegion);
+        const int x = spectrum.width / 8, y = spectrum.height / 8;
+        const TArray highest = Faded(TArray(spectrum, IRect(3 * x, 3 * y, 5 * x, 5 * y)));
+        return float(std::pow(highest.RMS(), 2)) + 1e-12f;
     }
 
-    const std::vector<TRef<TImage>> &mImages;
-    const std::vector<float> &mFoci;
-    TMicroscope mMicroscope;
-    const float mSampling;
+    /// Of contrast, and of what an image shows beside that: noise, waves that interfere with each other,
+    /// and a little of all else that specimens do.
+    void FindVariances()
+    {
+        const float count = float(mImages.size());
+        float weights = 0;
+        mContrast = TArray(mImages[0].faded.width, mImages[0].faded.height, TArray::kReal);
+        for (const TImageOfSeries &image : mImages) {
+            ForEachElement(mContrast.count, [to = mContrast.Write(), from = Elements(image.faded),
+                                             noise = image.noise](qint64 i) { to[i] += std::norm(from[i]) / noise; });
+            weights += 1 / image.noise;
+        }
+        mNoise = count / weights;
+        KernelMatrix mean(3, 3);
+        std::fill(mean.weights.begin(), mean.weights.end(), 1 / (9 * count));
+        mContrast.Convolve(mean);
+        const float chance = 1 + 1 / std::sqrt(count);
+        constexpr float kLeast = 0.001f, kUnknown = 0.005f, kInterference = 0.5f;
+        ChangeFloats(mContrast, [=, noise = mNoise](float power) { return noise * (std::max(power - chance, 0.f) + kLeast); });
+        mError = mContrast;
+        mError.FFT();
+        mError.Square();
+        mError.IFFT(false, true);
+        const float share = kInterference / (float(mWidth) * float(mHeight));
+        CombineElements(mError, mContrast, [=, noise = mNoise](auto interference, auto contrast) {
+            return noise + kUnknown * std::abs(contrast) + share * std::abs(interference);
+        });
+    }
+
+    /// Between its neighbours, or where they lead.
+    static DPoint OnPath(size_t i, const TShifts &shifts)
+    {
+        const size_t last = shifts.size() - 1;
+        if (last < 2)
+            return shifts[last - i];
+        return i == 0      ? 2 * shifts[1] - shifts[2]
+               : i == last ? 2 * shifts[i - 1] - shifts[i - 2]
+                           : 0.5 * (shifts[i - 1] + shifts[i + 1]);
+    }
+
+    float WeightOf(size_t image) const { return mNoise / mImages[image].noise; }
+
+    /// Those that have been placed, as they lie when the image is at a place. The nearer their focus, the more they
+    /// have in common with it.
+    template<typename TFade>
+    TPlacedImages Others(size_t image, const TShifts &shifts, const DPoint &place, const TFade &fade) const
+    {
+        constexpr float kNext = 0.85f;
+        TPlacedImages others(mError, mContrast);
+        for (size_t i = 0; i < shifts.size(); ++i) {
+            if (i == image)
+                continue;
+            TArray spectrum = mImages[i].spectrum;
+            const DPoint way = shifts[i] - place;
+            MoveSpectrum(spectrum, {way.x * spectrum.width / mWidth, way.y * spectrum.height / mHeight});
+            const int steps = std::abs(int(i) - int(image));
+            others.Put(fade(spectrum), mImages[i].transfer, WeightOf(i) * std::pow(kNext, float(steps - 1)));
+        }
+        return others;
+    }
+
+    TLikelihood LikelihoodAround(const DPoint &place, size_t image, const TShifts &shifts) const
+    {
+        const TPlacedImages others = Others(image, shifts, place, Faded);
+        const auto [expected, variance] = others.Expected(mImages[image].transfer, WeightOf(image));
+        TArray products = expected;
+        products /= variance;
+        TLikelihood result;
+        result.expected = products.DotProduct(expected);
+        products.Conjugate();
+        products *= mImages[image].faded;
+        result.at = mBand.Whole(products);
+        result.at.IFFT(false, false);
+        return result;
+    }
+
+    /// Calls visit(x, y) for each way that an image may lie from where it is looked for.
+    template<typename TVisit>
+    void ForWays(const TVisit &visit) const
+    {
+        const int far = std::min(mWidth, mHeight) / 4;
+        for (int y = -far; y <= far; ++y)
+            for (int x = -far; x <= far; ++x)
+                visit(x, y);
+    }
+
+    /// Specimens drift steadily, but for some jumps. An image that tells nothing stays on the path.
+    DPoint MostLikely(size_t image, const TShifts &shifts, const DPoint &path) const
+    {
+        TLikelihood likelihood = LikelihoodAround(path, image, shifts);
+        const TArray &at = likelihood.at;
+        int column = 0, row = 0;
+        double most = double(at.ValueAt(0, 0));
+        ForWays([&](int x, int y) {
+            constexpr double kCost = 20, kUsual = 4; // squared pixels
+            const double value = double(*at.ElementPtrWrapped(x, y)) - kCost * std::log1p((x * x + y * y) / kUsual);
+            if (value > most) {
+                most = value;
+                column = x;
+                row = y;
+            }
+        });
+        const auto value = [&](int x, int y) { return double(*at.ElementPtrWrapped(column + x, row + y)); };
+        if (value(0, 0) < 0.45 * likelihood.expected)
+            return path;
+        const auto top = [middle = value(0, 0)](double before, double after) {
+            const double bend = 2 * middle - before - after;
+            return bend > 0 ? std::clamp((after - before) / (2 * bend), -0.5, 0.5) : 0;
+        };
+        return path + DPoint(column + top(value(-1, 0), value(1, 0)), row + top(value(0, -1), value(0, 1)));
+    }
+
+    /// Whether an image may lie elsewhere as well.
+    bool IsRepeated(const TArray &likelihood) const
+    {
+        constexpr float kAsGood = 0.9f;
+        constexpr int kPeak = 5; // pixels
+        bool isRepeated = false;
+        const float least = kAsGood * likelihood.ValueAt(0, 0);
+        ForWays([&](int x, int y) {
+            const float value = *likelihood.ElementPtrWrapped(x, y);
+            bool isTop = value > least && std::hypot(x, y) > kPeak;
+            for (int i = 0; i < 9 && isTop; ++i)
+                isTop = value >= *likelihood.ElementPtrWrapped(x + i % 3 - 1, y + i / 3 - 1);
+            isRepeated |= isTop;
+        });
+        return isRepeated;
+    }
+
     const TShiftMeasure mHow;
-    const IRect *const mRegion;
-    const int mWidth, mHeight, mFar;
+    std::vector<TImageOfSeries> mImages;
+    int mWidth = 0, mHeight = 0;
+    TPassBand mBand;
+    TArray mContrast, mError; ///< variances at each frequency
+    float mNoise = 0;         ///< of a usual image
 };
 
 /// Known shifts may have been corrected by hand, or come from a run that went wrong. They stay unless
 /// new ones explain more, by half of what a single image shows.
-TPlacement Placed(const TSeriesPlacer &placer, const std::vector<DPoint> &known)
+TShifts Placed(const TSeriesPlacer &placer, const TShifts &known)
 {
-    TPlacement anew = placer.Place({});
-    if (known.size() != anew.shifts.size())
+    TShifts anew = placer.Place();
+    if (known.size() != anew.size())
         return anew;
-    TPlacement again = placer.Place(known);
-    if (again.likelihood >= (1 - 0.5 / double(known.size())) * anew.likelihood)
-        return again;
+    if (placer.Likelihood(known) >= (1 - 0.5 / double(known.size())) * placer.Likelihood(anew))
+        return known;
     WriteToLog("Previous shifts don't fit the images. New ones are taken\n");
     return anew;
 }
@@ -275,13 +352,9 @@ std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TRecons
                    ? "\nInitial Alignment of Images (Pass One) Using Previous shifts ...\n"
                    : "\nInitial Alignment of Images (Pass One) ...\n");
     const TSeriesPlacer placer(images, setup, foci, method, region);
-    TPlacement placement = Placed(placer, setup.imageShiftTable);
-    if (placement.MayBePeriodsOff())
-        WriteToLog("The specimen looks the same elsewhere, as a crystal does some periods further on. The shifts may "
-                   "be wrong by whole periods\n");
+    std::vector<DPoint> shifts = Placed(placer, setup.imageShiftTable);
     WriteToLog("\nInitial Alignment of Images (Pass Two) ...\n\n");
-    placer.Refine(placement);
-    std::vector<DPoint> &shifts = placement.shifts;
+    placer.Refine(shifts);
     if (StopFlag)
         return shifts; // which would mislead the next run
     for (size_t i = images.size(); i-- > 0;) {

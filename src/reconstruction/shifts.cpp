@@ -424,36 +424,3 @@ DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, con
     constexpr double kChance = 2; // so near, and where few waves tell the place
     return look.clarity > kChance ? look.shift : known;
 }
-
-TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &first, const TImage &second,
-                                const TShiftMeasure &how, const IRect *region)
-{
-    if (!CanBeCompared(first, second))
-        return {path};
-    const TComparison images = Comparison(first, second, how, region, kSmoothings), binned = images.Binned();
-    const TLook strong = binned.LookAround(path, reach, how.contrast, kSameSign);
-    // A crystal that repeats itself throughout a region has an edge, flaws or more of its film around it.
-    if (region && strong.isOneOfMany)
-        return MeasureShiftOnPath(path, reach, first, second, how);
-    TLook phases = binned.LookAround(path, reach, kPhases, kSameSign);
-    constexpr double kChance = 1.2, kChanceOfPhases = 7.5; // which have more waves than a crystal
-    constexpr int kNear = 8, kNearPhases = 3; // strong contrast may agree half a period from where phases do
-    // Far from the path both parts show less of the same. Of two places, each is looked at from there. Chance makes
-    // little of an image a little more alike: where the drift leads, an image stays unless the other one is clearly so.
-    if (Length(strong.shift - phases.shift) > kNearPhases) {
-        constexpr double kClearly = 1.25;
-        const TLook there = binned.LookAround(strong.shift, kNearPhases, kPhases, kSameSign);
-        const TLook here = binned.LookAround(phases.shift, kNearPhases, kPhases, kSameSign);
-        if (there.likeness > (Length(phases.shift - path) < kNear ? kClearly : 1) * here.likeness)
-            phases = there;
-    }
-    if (phases.clarity > std::max(strong.clarity, kChanceOfPhases))
-        return {images.LookAround(phases.shift, kNearPhases, how.contrast, kSameSign).shift, phases.isOneOfMany, true};
-    // Of places that are as good, as periods of a crystal and all along a wire, the one where the drift leads counts.
-    constexpr double kAsGood = 0.95;
-    const TLook near = binned.LookAround(path, kNear, how.contrast, kSameSign);
-    const DPoint &place = near.likeness > kAsGood * strong.likeness ? near.shift : strong.shift;
-    const TLook exact = images.LookAround(place, kNear, how.contrast, kSameSign);
-    const bool isTold = exact.clarity > kChance;
-    return {isTold ? exact.shift : path, strong.isOneOfMany, isTold};
-}

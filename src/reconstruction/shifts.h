@@ -47,13 +47,3 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
 /// images of which one is what others let expect of the other.
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
                         const TShiftMeasure &how, const IRect *region = nullptr);
-
-struct TShiftOnPath {
-    DPoint shift;
-    bool isOneOfMany = false; ///< places where the images agree as well: periods of a crystal apart
-    bool isTold = false;      ///< by the images, and not only by the path
-};
-/// The same around the place where a drift leads, which may be far away. Strong contrast tells where smooth
-/// objects lie, phases one period of a crystal from the next: the clearer of both counts.
-TShiftOnPath MeasureShiftOnPath(const DPoint &path, int reach, const TImage &first, const TImage &second,
-                                const TShiftMeasure &how, const IRect *region = nullptr);
