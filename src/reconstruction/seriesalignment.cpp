@@ -76,12 +76,72 @@ bool IsStopped()
 
 using TShifts = std::vector<DPoint>;
 
+/// An image that falls to 0 at its edges, by the squares of sines. Else the strong waves of a crystal would
+/// spread over all others there, and stand still.
+TArray Faded(TArray spectrum)
+{
+    KernelMatrix waves(3, 3);
+    waves.weights = {1 / 6.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 2 / 3.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 1 / 6.f};
+    spectrum.Convolve(waves);
+    return spectrum;
+}
+
+/// The variance of a pixel. The highest frequencies show nothing else.
+float NoiseIn(const TArray &spectrum)
+{
+    const int x = spectrum.width / 8, y = spectrum.height / 8;
+    const TArray highest = Faded(TArray(spectrum, IRect(3 * x, 3 * y, 5 * x, 5 * y)));
+    return float(std::pow(highest.RMS(), 2)) + 1e-12f;
+}
+
+/// Calls visit(x, y) for each way up to the reach.
+template<typename TVisit>
+void ForWays(int reach, const TVisit &visit)
+{
+    for (int y = -reach; y <= reach; ++y)
+        for (int x = -reach; x <= reach; ++x)
+            visit(x, y);
+}
+
+/// The way to the highest value, between the pixels. Longer ones cost more.
+DPoint WayToTop(const TArray &values, int reach, double cost)
+{
+    constexpr double kUsual = 4; // squared pixels
+    int column = 0, row = 0;
+    double most = double(values.ValueAt(0, 0));
+    ForWays(reach, [&](int x, int y) {
+        const double value = double(*values.ElementPtrWrapped(x, y)) - cost * std::log1p((x * x + y * y) / kUsual);
+        if (value > most) {
+            most = value;
+            column = x;
+            row = y;
+        }
+    });
+    const auto at = [&](int x, int y) { return double(*values.ElementPtrWrapped(column + x, row + y)); };
+    const auto top = [middle = at(0, 0)](double before, double after) {
+        const double bend = 2 * middle - before - after;
+        return bend > 0 ? std::clamp((after - before) / (2 * bend), -0.5, 0.5) : 0;
+    };
+    return {column + top(at(-1, 0), at(1, 0)), row + top(at(0, -1), at(0, 1))};
+}
+
+/// Between its neighbours, or where they lead.
+DPoint OnPath(size_t i, const TShifts &shifts)
+{
+    const size_t last = shifts.size() - 1;
+    if (last < 2)
+        return shifts[i];
+    return i == 0      ? 2 * shifts[1] - shifts[2]
+           : i == last ? 2 * shifts[last - 1] - shifts[last - 2]
+                       : 0.5 * (shifts[i - 1] + shifts[i + 1]);
+}
+
 /// Finds where the images of a series lie, by what the others let expect of each.
 class TSeriesPlacer {
 public:
     TSeriesPlacer(const std::vector<TRef<TImage>> &images, const TReconstructionSetup &setup,
                   const std::vector<float> &foci, int method, const IRect *region)
-        : mHow{method, setup.phaseCorrelationCutoff, 0, 0, kFineContrast}, mImages(images.size())
+        : mMethod(method), mImages(images.size())
     {
         const IRect area = region ? Around(*region, *images[0]) : IRect(0, 0, images[0]->width, images[0]->height);
         mWidth = area.Width();
@@ -91,33 +151,29 @@ public:
         microscope.aperture = std::min(microscope.aperture, setup.phaseCorrelationCutoff);
         mBand = TPassBand(microscope, mWidth, mHeight, double(setup.sampling));
         ParallelItems(int(images.size()), [&](int i) {
-            TImageOfSeries &image = mImages[size_t(i)];
-            image.part = TRef<TImage>::Adopt(new TImage(*images[size_t(i)], area));
-            TArray spectrum = image.part->array;
+            TArray spectrum(images[size_t(i)]->array, area);
             SubtractBeam(spectrum);
             spectrum *= float(1 / std::sqrt(double(spectrum.count)));
             spectrum.FFT();
-            image.noise = NoiseIn(spectrum);
-            image.spectrum = mBand.PartOf(spectrum);
-            image.faded = Faded(image.spectrum);
             TMicroscope atFocus = microscope;
             atFocus.startFocus = foci[size_t(i)];
-            image.transfer =
-                mBand.PartOf(TransferFunction(atFocus, mWidth, mHeight, setup.sampling, setup.sampling));
+            const TArray transfer = TransferFunction(atFocus, mWidth, mHeight, setup.sampling, setup.sampling);
+            const TArray part = mBand.PartOf(spectrum);
+            mImages[size_t(i)] = {part, Faded(part), mBand.PartOf(transfer), NoiseIn(spectrum)};
         });
         FindVariances();
     }
 
-    /// One image after the other, and then each between its neighbours.
+    /// One image after the other, and then each between its neighbours. Specimens drift steadily, but for some jumps.
     TShifts Place() const
     {
         TShifts shifts(1);
         for (size_t i = 1; i < mImages.size() && !IsStopped(); ++i)
-            shifts.push_back(MostLikely(i, shifts, i > 1 ? 2 * shifts[i - 1] - shifts[i - 2] : shifts[0]));
+            shifts.push_back(Likeliest(i, shifts, i > 1 ? 2 * shifts[i - 1] - shifts[i - 2] : shifts[0]));
         constexpr int kRounds = 2;
         for (int round = 0; round < kRounds; ++round)
             for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i)
-                shifts[i] = MostLikely(i, shifts, OnPath(i, shifts));
+                shifts[i] = Likeliest(i, shifts, OnPath(i, shifts));
         return shifts;
     }
 
@@ -125,28 +181,29 @@ public:
     {
         double sum = 0;
         for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i)
-            sum += double(*LikelihoodAround(shifts[i], i, shifts).at.Read());
+            sum += double(LikelihoodAround(shifts[i], i, shifts).at.ValueAt(0, 0));
         return sum;
     }
 
-    /// To parts of a pixel, by all that the images show. The log tells where they lie.
+    /// To parts of a pixel, as the method has it. The log tells where the images lie.
     void Refine(TShifts &shifts) const
     {
-        constexpr int kNear = 2;
         int repeated = 0;
         for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i) {
             const TLikelihood likelihood = LikelihoodAround(shifts[i], i, shifts);
             repeated += IsRepeated(likelihood.at);
             if (likelihood.IsTold()) {
-                const TPlacedImages others = Others(i, shifts, shifts[i], [](const TArray &whole) { return whole; });
-                TArray expected = mBand.Whole(others.Expected(mImages[i].transfer, WeightOf(i)).spectrum);
-                expected.IFFT(false, true);
-                shifts[i] =
-                    shifts[i] + MeasureShiftNear({}, kNear, TImage(std::move(expected), 90), *mImages[i].part, mHow);
+                constexpr int kNear = 2;
+                auto [expected, variance] = Expected(i, shifts, shifts[i], [](const TArray &whole) { return whole; });
+                if (mMethod == kPhaseCorrelation) { // strong waves count less
+                    variance.Sqrt();
+                    expected /= variance;
+                }
+                shifts[i] = shifts[i] + WayToTop(Correlation(expected, i), kNear, 0);
             } else {
                 WriteToLog(QString("Nothing tells where image # %1 lies. Its shift is a guess\n").arg(i + 1));
             }
-            LogShift(mHow.method, int(i), shifts[i] - shifts[0]);
+            LogShift(mMethod, int(i), shifts[i] - shifts[0]);
         }
         if (3 * repeated >= int(shifts.size()))
             WriteToLog("The specimen looks the same elsewhere, as a crystal does some periods further on. The shifts "
@@ -154,17 +211,20 @@ public:
     }
 
 private:
-    struct TImageOfSeries {
-        TRef<TImage> part;                  ///< that is looked at
-        TArray spectrum, faded, transfer;   ///< within the pass band
-        float noise = 0;                    ///< variance of a pixel
+    struct TSpectra {
+        TArray whole, faded, transfer; ///< within the pass band
+        float noise = 0;
     };
 
     struct TLikelihood {
-        TArray at;           ///< each way from the path
+        TArray at;           ///< each way from a place
         double expected = 0; ///< of an image that shows what the others do
 
-        bool IsTold() const { return double(at.ValueAt(0, 0)) > 0.45 * expected; }
+        bool IsTold(const DPoint &way = {}) const
+        {
+            constexpr double kLeastShare = 0.45;
+            return double(*at.ElementPtrWrapped(RoundToInt(way.x), RoundToInt(way.y))) > kLeastShare * expected;
+        }
     };
 
     /// With a quarter of its sides, since images drift.
@@ -175,32 +235,14 @@ private:
                 std::min(region.bottom + y, image.height)};
     }
 
-    /// An image that falls to 0 at its edges, by the squares of sines. Else the strong waves of a crystal
-    /// spread over all others, and stand still with the edges.
-    static TArray Faded(TArray spectrum)
-    {
-        KernelMatrix waves(3, 3);
-        waves.weights = {1 / 6.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 2 / 3.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 1 / 6.f};
-        spectrum.Convolve(waves);
-        return spectrum;
-    }
-
-    /// The highest frequencies show nothing else.
-    static float NoiseIn(const TArray &spectrum)
-    {
-        const int x = spectrum.width / 8, y = spectrum.height / 8;
-        const TArray highest = Faded(TArray(spectrum, IRect(3 * x, 3 * y, 5 * x, 5 * y)));
-        return float(std::pow(highest.RMS(), 2)) + 1e-12f;
-    }
-
-    /// Of contrast, and of what an image shows beside that: noise, waves that interfere with each other,
-    /// and a little of all else that specimens do.
+    /// Of contrast, and of what images show beside it: noise, waves that interfere with each other, and a
+    /// little that nobody knows.
     void FindVariances()
     {
         const float count = float(mImages.size());
         float weights = 0;
         mContrast = TArray(mImages[0].faded.width, mImages[0].faded.height, TArray::kReal);
-        for (const TImageOfSeries &image : mImages) {
+        for (const TSpectra &image : mImages) {
             ForEachElement(mContrast.count, [to = mContrast.Write(), from = Elements(image.faded),
                                              noise = image.noise](qint64 i) { to[i] += std::norm(from[i]) / noise; });
             weights += 1 / image.noise;
@@ -209,100 +251,66 @@ private:
         KernelMatrix mean(3, 3);
         std::fill(mean.weights.begin(), mean.weights.end(), 1 / (9 * count));
         mContrast.Convolve(mean);
-        const float chance = 1 + 1 / std::sqrt(count);
         constexpr float kLeast = 0.001f, kUnknown = 0.005f, kInterference = 0.5f;
-        ChangeFloats(mContrast, [=, noise = mNoise](float power) { return noise * (std::max(power - chance, 0.f) + kLeast); });
+        const float noise = mNoise, chance = 1 + 1 / std::sqrt(count);
+        ChangeFloats(mContrast, [=](float power) { return noise * (std::max(power - chance, 0.f) + kLeast); });
         mError = mContrast;
         mError.FFT();
         mError.Square();
         mError.IFFT(false, true);
-        const float share = kInterference / (float(mWidth) * float(mHeight));
-        CombineElements(mError, mContrast, [=, noise = mNoise](auto interference, auto contrast) {
-            return noise + kUnknown * std::abs(contrast) + share * std::abs(interference);
-        });
-    }
-
-    /// Between its neighbours, or where they lead.
-    static DPoint OnPath(size_t i, const TShifts &shifts)
-    {
-        const size_t last = shifts.size() - 1;
-        if (last < 2)
-            return shifts[last - i];
-        return i == 0      ? 2 * shifts[1] - shifts[2]
-               : i == last ? 2 * shifts[i - 1] - shifts[i - 2]
-                           : 0.5 * (shifts[i - 1] + shifts[i + 1]);
+        mError *= kInterference / (float(mWidth) * float(mHeight));
+        mError += TArray::Multiply(kUnknown, mContrast);
+        mError += noise;
     }
 
     float WeightOf(size_t image) const { return mNoise / mImages[image].noise; }
 
-    /// Those that have been placed, as they lie when the image is at a place. The nearer their focus, the more they
-    /// have in common with it.
+    /// What those that have been placed let expect of an image at a place. The nearer their focus, the more
+    /// they have in common with it.
     template<typename TFade>
-    TPlacedImages Others(size_t image, const TShifts &shifts, const DPoint &place, const TFade &fade) const
+    TPlacedImages::TExpected Expected(size_t image, const TShifts &shifts, const DPoint &place, const TFade &fade) const
     {
         constexpr float kNext = 0.85f;
         TPlacedImages others(mError, mContrast);
         for (size_t i = 0; i < shifts.size(); ++i) {
             if (i == image)
                 continue;
-            TArray spectrum = mImages[i].spectrum;
+            TArray spectrum = mImages[i].whole;
             const DPoint way = shifts[i] - place;
             MoveSpectrum(spectrum, {way.x * spectrum.width / mWidth, way.y * spectrum.height / mHeight});
             const int steps = std::abs(int(i) - int(image));
             others.Put(fade(spectrum), mImages[i].transfer, WeightOf(i) * std::pow(kNext, float(steps - 1)));
         }
-        return others;
+        return others.Expected(mImages[image].transfer, WeightOf(image));
+    }
+
+    /// With the image, for each way that this may lie further on.
+    TArray Correlation(TArray expected, size_t image) const
+    {
+        expected.Conjugate();
+        expected *= mImages[image].faded;
+        TArray result = mBand.Whole(expected);
+        result.IFFT(false, false);
+        return result;
     }
 
     TLikelihood LikelihoodAround(const DPoint &place, size_t image, const TShifts &shifts) const
     {
-        const TPlacedImages others = Others(image, shifts, place, Faded);
-        const auto [expected, variance] = others.Expected(mImages[image].transfer, WeightOf(image));
-        TArray products = expected;
-        products /= variance;
-        TLikelihood result;
-        result.expected = products.DotProduct(expected);
-        products.Conjugate();
-        products *= mImages[image].faded;
-        result.at = mBand.Whole(products);
-        result.at.IFFT(false, false);
-        return result;
+        const auto [expected, variance] = Expected(image, shifts, place, Faded);
+        TArray weighted = expected;
+        weighted /= variance;
+        return {Correlation(weighted, image), weighted.DotProduct(expected)};
     }
 
-    /// Calls visit(x, y) for each way that an image may lie from where it is looked for.
-    template<typename TVisit>
-    void ForWays(const TVisit &visit) const
-    {
-        const int far = std::min(mWidth, mHeight) / 4;
-        for (int y = -far; y <= far; ++y)
-            for (int x = -far; x <= far; ++x)
-                visit(x, y);
-    }
+    int Far() const { return std::min(mWidth, mHeight) / 4; }
 
-    /// Specimens drift steadily, but for some jumps. An image that tells nothing stays on the path.
-    DPoint MostLikely(size_t image, const TShifts &shifts, const DPoint &path) const
+    /// An image that tells nothing stays on the path.
+    DPoint Likeliest(size_t image, const TShifts &shifts, const DPoint &path) const
     {
+        constexpr double kCost = 20;
         TLikelihood likelihood = LikelihoodAround(path, image, shifts);
-        const TArray &at = likelihood.at;
-        int column = 0, row = 0;
-        double most = double(at.ValueAt(0, 0));
-        ForWays([&](int x, int y) {
-            constexpr double kCost = 20, kUsual = 4; // squared pixels
-            const double value = double(*at.ElementPtrWrapped(x, y)) - kCost * std::log1p((x * x + y * y) / kUsual);
-            if (value > most) {
-                most = value;
-                column = x;
-                row = y;
-            }
-        });
-        const auto value = [&](int x, int y) { return double(*at.ElementPtrWrapped(column + x, row + y)); };
-        if (value(0, 0) < 0.45 * likelihood.expected)
-            return path;
-        const auto top = [middle = value(0, 0)](double before, double after) {
-            const double bend = 2 * middle - before - after;
-            return bend > 0 ? std::clamp((after - before) / (2 * bend), -0.5, 0.5) : 0;
-        };
-        return path + DPoint(column + top(value(-1, 0), value(1, 0)), row + top(value(0, -1), value(0, 1)));
+        const DPoint way = WayToTop(likelihood.at, Far(), kCost);
+        return likelihood.IsTold(way) ? path + way : path;
     }
 
     /// Whether an image may lie elsewhere as well.
@@ -310,9 +318,9 @@ private:
     {
         constexpr float kAsGood = 0.9f;
         constexpr int kPeak = 5; // pixels
-        bool isRepeated = false;
         const float least = kAsGood * likelihood.ValueAt(0, 0);
-        ForWays([&](int x, int y) {
+        bool isRepeated = false;
+        ForWays(Far(), [&](int x, int y) {
             const float value = *likelihood.ElementPtrWrapped(x, y);
             bool isTop = value > least && std::hypot(x, y) > kPeak;
             for (int i = 0; i < 9 && isTop; ++i)
@@ -322,8 +330,8 @@ private:
         return isRepeated;
     }
 
-    const TShiftMeasure mHow;
-    std::vector<TImageOfSeries> mImages;
+    const int mMethod;
+    std::vector<TSpectra> mImages;
     int mWidth = 0, mHeight = 0;
     TPassBand mBand;
     TArray mContrast, mError; ///< variances at each frequency
