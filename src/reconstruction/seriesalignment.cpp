@@ -1,6 +1,7 @@
 #include "reconstruction/preparation.h"
 
 #include "core/elementwise.h"
+#include "core/frequency.h"
 #include "core/kernelmatrix.h"
 #include "core/numbers.h"
 #include "core/report.h"
@@ -86,12 +87,25 @@ TArray Faded(TArray spectrum)
     return spectrum;
 }
 
-/// The variance of a pixel. The highest frequencies show nothing else.
-float NoiseIn(const TArray &spectrum)
+/// Half of the frequencies that lie as far from the middle show less than that. Crystals and noise don't change it.
+TArray UsualAround(const TArray &values)
 {
-    const int x = spectrum.width / 8, y = spectrum.height / 8;
-    const TArray highest = Faded(TArray(spectrum, IRect(3 * x, 3 * y, 5 * x, 5 * y)));
-    return float(std::pow(highest.RMS(), 2)) + 1e-12f;
+    constexpr int kRings = 16; // up to the middle of an edge
+    const auto ringOf = [width = values.width, height = values.height](int i) {
+        const double x = FrequencyAt(i % width, width), y = FrequencyAt(i / width, height);
+        return size_t(2 * kRings * std::hypot(x / width, y / height));
+    };
+    std::vector<float> rings[2 * kRings];
+    for (int i = 0; i < values.count; ++i)
+        rings[ringOf(i)].push_back(values.Read()[i]);
+    for (std::vector<float> &ring : rings)
+        std::nth_element(ring.begin(), ring.begin() + qint64(ring.size() / 2), ring.end());
+    TArray result = values;
+    for (int i = 0; i < values.count; ++i) {
+        const std::vector<float> &ring = rings[ringOf(i)];
+        result.Write()[i] = ring[ring.size() / 2];
+    }
+    return result;
 }
 
 /// Calls visit(x, y) for each way up to the reach.
@@ -158,22 +172,20 @@ public:
             TMicroscope atFocus = microscope;
             atFocus.startFocus = foci[size_t(i)];
             const TArray transfer = TransferFunction(atFocus, mWidth, mHeight, setup.sampling, setup.sampling);
-            const TArray part = mBand.PartOf(spectrum);
-            mImages[size_t(i)] = {part, Faded(part), mBand.PartOf(transfer), NoiseIn(spectrum)};
+            const TArray part = mBand.PartOf(spectrum), faded = Faded(part);
+            mImages[size_t(i)] = {part, faded, mBand.PartOf(transfer), 1 / (std::pow(faded.Median(false), 2.f) + 1e-12f)};
         });
         FindVariances();
     }
 
-    /// One image after the other, and then each between its neighbours. Specimens drift steadily, but for some jumps.
+    /// One image after the other, and then each between its neighbours.
     TShifts Place() const
     {
         TShifts shifts(1);
         for (size_t i = 1; i < mImages.size() && !IsStopped(); ++i)
             shifts.push_back(Likeliest(i, shifts, i > 1 ? 2 * shifts[i - 1] - shifts[i - 2] : shifts[0]));
-        constexpr int kRounds = 2;
-        for (int round = 0; round < kRounds; ++round)
-            for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i)
-                shifts[i] = Likeliest(i, shifts, OnPath(i, shifts));
+        for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i)
+            shifts[i] = Likeliest(i, shifts, OnPath(i, shifts));
         return shifts;
     }
 
@@ -213,7 +225,7 @@ public:
 private:
     struct TSpectra {
         TArray whole, faded, transfer; ///< within the pass band
-        float noise = 0;
+        float weight = 0;              ///< what shows more than others is mostly noise
     };
 
     struct TLikelihood {
@@ -235,35 +247,57 @@ private:
                 std::min(region.bottom + y, image.height)};
     }
 
-    /// Of contrast, and of what images show beside it: noise, waves that interfere with each other, and a
-    /// little that nobody knows.
+    /// Of contrast, and of what images show beside it: noise, waves that interfere with each other, and a little
+    /// that nobody knows. Cameras give each frequency its own noise, which neighbours have in common only by chance.
     void FindVariances()
     {
-        const float count = float(mImages.size());
-        float weights = 0;
-        mContrast = TArray(mImages[0].faded.width, mImages[0].faded.height, TArray::kReal);
-        for (const TSpectra &image : mImages) {
-            ForEachElement(mContrast.count, [to = mContrast.Write(), from = Elements(image.faded),
-                                             noise = image.noise](qint64 i) { to[i] += std::norm(from[i]) / noise; });
-            weights += 1 / image.noise;
-        }
-        mNoise = count / weights;
         KernelMatrix mean(3, 3);
-        std::fill(mean.weights.begin(), mean.weights.end(), 1 / (9 * count));
-        mContrast.Convolve(mean);
-        constexpr float kLeast = 0.001f, kUnknown = 0.005f, kInterference = 0.5f;
-        const float noise = mNoise, chance = 1 + 1 / std::sqrt(count);
-        ChangeFloats(mContrast, [=](float power) { return noise * (std::max(power - chance, 0.f) + kLeast); });
-        mError = mContrast;
-        mError.FFT();
-        mError.Square();
-        mError.IFFT(false, true);
-        mError *= kInterference / (float(mWidth) * float(mHeight));
-        mError += TArray::Multiply(kUnknown, mContrast);
-        mError += noise;
+        std::fill(mean.weights.begin(), mean.weights.end(), 1 / 9.f);
+        TArray power(mImages[0].faded.width, mImages[0].faded.height, TArray::kReal), common = power, all = power;
+        for (size_t i = 0; i < mImages.size(); ++i) {
+            TArray own = mImages[i].faded;
+            own.ToIntensity(false);
+            own *= mImages[i].weight;
+            power += own;
+            mWeights += mImages[i].weight;
+            if (i == 0)
+                continue;
+            TArray products = mImages[i - 1].faded;
+            products.Conjugate();
+            products *= mImages[i].faded;
+            products *= std::sqrt(mImages[i - 1].weight * mImages[i].weight);
+            TArray moduli = products;
+            moduli.ToModulus(false);
+            moduli.Convolve(mean);
+            all += moduli;
+            products.Convolve(mean);
+            products.ToModulus(false);
+            common += products;
+        }
+        power *= 1 / mWeights;
+        power.Convolve(mean);
+        all += 1e-6f; // where images show nothing
+        common /= all;
+        constexpr float kByChance = 0.566f, kLeast = 0.001f, kUnknown = 0.005f, kInterference = 0.5f;
+        const float clearly = 1 + 3 / std::max(float(mImages.size()) - 1, 1.f);
+        const TArray usual = UsualAround(power), shared = UsualAround(common);
+        mContrast = mError = power;
+        ForEachElement(power.count, [=, contrast = mContrast.Write(), error = mError.Write(), all = power.Read(),
+                                     usual = usual.Read(), shared = shared.Read()](qint64 i) {
+            const float noise = usual[i] * std::clamp((1 - shared[i]) / (1 - kByChance), 0.01f, 1.f);
+            contrast[i] = std::max(all[i] - clearly * usual[i], 0.f) + usual[i] - (1 - kLeast) * noise;
+            error[i] = noise + kUnknown * contrast[i];
+        });
+        TArray interference = mContrast;
+        interference.FFT();
+        interference.Square();
+        interference.IFFT(false, true);
+        interference.Abs();
+        interference *= kInterference / (float(mWidth) * float(mHeight));
+        mError += interference;
     }
 
-    float WeightOf(size_t image) const { return mNoise / mImages[image].noise; }
+    float WeightOf(size_t image) const { return float(mImages.size()) * mImages[image].weight / mWeights; }
 
     /// What those that have been placed let expect of an image at a place. The nearer their focus, the more
     /// they have in common with it.
@@ -335,7 +369,7 @@ private:
     int mWidth = 0, mHeight = 0;
     TPassBand mBand;
     TArray mContrast, mError; ///< variances at each frequency
-    float mNoise = 0;         ///< of a usual image
+    float mWeights = 0;       ///< of all images
 };
 
 /// Known shifts may have been corrected by hand, or come from a run that went wrong. They stay unless
