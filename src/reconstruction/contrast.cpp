@@ -291,7 +291,7 @@ TArray ContrastOf(const TImage &clean, int pixel, const QRect &shown, const DPoi
                   float mostDeviations, const TFrequencyFilter *filter)
 {
     TArray part(clean.array, IRect(shown.x(), shown.y(), shown.x() + shown.width(), shown.y() + shown.height()));
-    const TStillContrast still(part, contrast == kAllContrast ? 1 : contrast == kFineContrast ? 4 : 2);
+    const TStillContrast still(part, contrast == kAllContrast ? 1 : 2);
     still.SubtractFrom(part);
     Normalise(part, 1e-6f, mostDeviations);
     if (contrast == kPhases)

@@ -87,7 +87,7 @@ TArray Faded(TArray spectrum)
     return spectrum;
 }
 
-/// Half of the frequencies that lie as far from the middle show less than that. Crystals and noise don't change it.
+/// At each frequency the median of all that lie as far from the middle: the strong waves of a crystal are few.
 TArray UsualAround(const TArray &values)
 {
     constexpr int kRings = 16; // up to the middle of an edge
@@ -157,9 +157,10 @@ public:
                   const std::vector<float> &foci, int method, const IRect *region)
         : mMethod(method), mImages(images.size())
     {
-        const IRect area = region ? Around(*region, *images[0]) : IRect(0, 0, images[0]->width, images[0]->height);
-        mWidth = area.Width();
-        mHeight = area.Height();
+        IRect area = region ? Around(*region, *images[0]) : IRect(0, 0, images[0]->width, images[0]->height);
+        mWidth = QuickSize(area.Width(), -1);
+        mHeight = QuickSize(area.Height(), -1);
+        area = {area.left, area.top, area.left + mWidth, area.top + mHeight};
         TMicroscope microscope = setup.microscope.InAngstrom();
         microscope.focusSpread = microscope.convergence = 0; // where little is transferred, little is known
         microscope.aperture = std::min(microscope.aperture, setup.phaseCorrelationCutoff);
@@ -206,7 +207,7 @@ public:
             repeated += IsRepeated(likelihood.at);
             if (likelihood.IsTold()) {
                 constexpr int kNear = 2;
-                auto [expected, variance] = Expected(i, shifts, shifts[i], [](const TArray &whole) { return whole; });
+                auto [expected, variance] = Expected(i, shifts, shifts[i], kWhole);
                 if (mMethod == kPhaseCorrelation) { // strong waves count less
                     variance.Sqrt();
                     expected /= variance;
@@ -223,6 +224,8 @@ public:
     }
 
 private:
+    enum TFading { kWhole, kFaded };
+
     struct TSpectra {
         TArray whole, faded, transfer; ///< within the pass band
         float weight = 0;              ///< what shows more than others is mostly noise
@@ -301,19 +304,20 @@ private:
 
     /// What those that have been placed let expect of an image at a place. The nearer their focus, the more
     /// they have in common with it.
-    template<typename TFade>
-    TPlacedImages::TExpected Expected(size_t image, const TShifts &shifts, const DPoint &place, const TFade &fade) const
+    TPlacedImages::TExpected Expected(size_t image, const TShifts &shifts, const DPoint &place, TFading fading) const
     {
         constexpr float kNext = 0.85f;
+        constexpr int kFar = 16; // beyond that, little is left
         TPlacedImages others(mError, mContrast);
         for (size_t i = 0; i < shifts.size(); ++i) {
-            if (i == image)
+            const int steps = std::abs(int(i) - int(image));
+            if (steps == 0 || steps > kFar)
                 continue;
             TArray spectrum = mImages[i].whole;
             const DPoint way = shifts[i] - place;
             MoveSpectrum(spectrum, {way.x * spectrum.width / mWidth, way.y * spectrum.height / mHeight});
-            const int steps = std::abs(int(i) - int(image));
-            others.Put(fade(spectrum), mImages[i].transfer, WeightOf(i) * std::pow(kNext, float(steps - 1)));
+            others.Put(fading == kFaded ? Faded(spectrum) : spectrum, mImages[i].transfer,
+                       WeightOf(i) * std::pow(kNext, float(steps - 1)));
         }
         return others.Expected(mImages[image].transfer, WeightOf(image));
     }
@@ -330,7 +334,7 @@ private:
 
     TLikelihood LikelihoodAround(const DPoint &place, size_t image, const TShifts &shifts) const
     {
-        const auto [expected, variance] = Expected(image, shifts, place, Faded);
+        const auto [expected, variance] = Expected(image, shifts, place, kFaded);
         TArray weighted = expected;
         weighted /= variance;
         return {Correlation(weighted, image), weighted.DotProduct(expected)};
@@ -342,7 +346,7 @@ private:
     DPoint Likeliest(size_t image, const TShifts &shifts, const DPoint &path) const
     {
         constexpr double kCost = 20;
-        TLikelihood likelihood = LikelihoodAround(path, image, shifts);
+        const TLikelihood likelihood = LikelihoodAround(path, image, shifts);
         const DPoint way = WayToTop(likelihood.at, Far(), kCost);
         return likelihood.IsTold(way) ? path + way : path;
     }

@@ -83,7 +83,6 @@ struct TTop {
     int x = 0, y = 0; ///< the shift
     double height = 0;
     double noise = 0; ///< deviation that noise has there
-    bool isOneOfMany = false; ///< that are as high, behind valleys
 
     bool Counts() const { return height > 5.5 * noise * (1 - height * height); }
     /// So much lower another one may be, and yet the true one.
@@ -145,17 +144,13 @@ TTop BestTop(const TTops &tops, const TArray &likeness)
     const double least = std::max(best.height - best.Doubt() - 0.01, best.height / 2);
     constexpr double kRounding = 1e-4;
     TTop smallest = best;
-    bool isOneOfMany = false;
     for (const TTop &top : tops) {
         if (top.height < least)
             continue;
         const bool isAsGood = top.height >= best.height - kRounding; // as all along a line, where nothing tells
-        const bool isAnother = isBehindValley(top);
-        isOneOfMany |= isAnother;
-        if (distance(top) < distance(smallest) && (isAsGood || isAnother))
+        if (distance(top) < distance(smallest) && (isAsGood || isBehindValley(top)))
             smallest = top;
     }
-    smallest.isOneOfMany = isOneOfMany;
     return smallest;
 }
 
@@ -168,7 +163,6 @@ struct TLook {
     TContrast contrast = kAllContrast; ///< by which it was found
     double clarity = 0;                ///< deviations from chance, which reaches about ten itself
     double likeness = 0;               ///< 1 is the same
-    bool isOneOfMany = false;          ///< places where it is as good
 };
 
 /// Two clean images that are compared again and again.
@@ -239,7 +233,7 @@ public:
         const QPoint middle(likeness.at.width / 2, likeness.at.height / 2);
         const DPoint top = TopAround(likeness.at, middle.x() + best.x, middle.y() + best.y);
         const double clarity = std::atanh(std::min(best.height, 0.999999)) * std::sqrt(likeness.waves);
-        return {known + double(mPixel) * (top - DPoint(middle)), contrast, clarity, best.height, best.isOneOfMany};
+        return {known + double(mPixel) * (top - DPoint(middle)), contrast, clarity, best.height};
     }
 
 private:
@@ -366,13 +360,6 @@ bool StandsStill(const TImage &first, const TImage &second, const QRect &part)
     return variances > 0 && products - sums[0] * sums[1] / count > kSame * std::sqrt(variances);
 }
 
-TComparison Comparison(const TImage &first, const TImage &second, const TShiftMeasure &how, const IRect *region,
-                       int smoothings)
-{
-    const TComparison images(Cleaned(first, smoothings), Cleaned(second, smoothings), how);
-    return region ? images.Within(region->ToRect()) : images;
-}
-
 } // namespace
 
 TComparedImage Compared(const TImage &image)
@@ -415,11 +402,11 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
 }
 
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
-                        const TShiftMeasure &how, const IRect *region)
+                        const TShiftMeasure &how)
 {
     if (!CanBeCompared(first, second))
         return known;
-    const TComparison images = Comparison(first, second, how, region, 1);
+    const TComparison images(Cleaned(first, 1), Cleaned(second, 1), how);
     const TLook look = images.LookAround(known, reach, how.contrast, kSameSign);
     constexpr double kChance = 2; // so near, and where few waves tell the place
     return look.clarity > kChance ? look.shift : known;

@@ -16,7 +16,6 @@ enum TAlignmentMethod { kCrossCorrelation = 0, kPhaseCorrelation = 1 };
 enum TContrast {
     kAllContrast,  ///< but for mean and slope; what is strong counts most
     kFromSpecimen, ///< also without the beam, which is brighter in the middle and stands still
-    kFineContrast, ///< nor what is left of the beam, of which weak crystals show less than that
     kPhases,       ///< all waves count nearly alike: the strong ones may belong to something else that moves
 };
 
@@ -46,4 +45,4 @@ DPoint MeasureShift(const TImage &first, const TImage &second, const TShiftMeasu
 /// Looks so many pixels around a shift that is known, which holds when nothing tells another. For
 /// images of which one is what others let expect of the other.
 DPoint MeasureShiftNear(const DPoint &known, int reach, const TImage &first, const TImage &second,
-                        const TShiftMeasure &how, const IRect *region = nullptr);
+                        const TShiftMeasure &how);
