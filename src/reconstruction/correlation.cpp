@@ -4,6 +4,7 @@
 #include "core/frequency.h"
 #include "core/numbers.h"
 #include "core/pixelloops.h"
+#include "core/statistics.h"
 #include "documents/image.h"
 #include "processing/correlation.h"
 #include "reconstruction/contrast.h"
@@ -96,31 +97,12 @@ TArray SpectrumAmidZeros(const TArray &part, int width, int height)
     return result;
 }
 
-struct TModuli {
-    double sum = 0, squares = 0;
-
-    void operator+=(const TModuli &other)
-    {
-        sum += other.sum;
-        squares += other.squares;
-    }
-};
-
 /// How many waves carry what two images have in common, by the products of their transforms. A
 /// thousand that agree tell more than ten that agree better.
 double WavesIn(const TArray &products)
 {
-    const TElement *const elements = Elements(products);
-    const auto moduli = GatherParts<TModuli>(products.count, kElementsPerPiece, [=](qint64 begin, qint64 end) {
-        TModuli part;
-        for (qint64 i = begin; i < end; ++i) {
-            const double square = double(std::norm(elements[i]));
-            part.sum += std::sqrt(square);
-            part.squares += square;
-        }
-        return part;
-    });
-    return moduli.squares > 0 ? moduli.sum * moduli.sum / moduli.squares : 0;
+    const TStatistics moduli = MeasureElements(products.Read(), products.count, true);
+    return moduli.rms > 0 ? products.count * std::pow(moduli.mean / moduli.rms, 2) : 0;
 }
 
 } // namespace
