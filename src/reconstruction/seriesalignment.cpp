@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -173,8 +174,9 @@ public:
             TMicroscope atFocus = microscope;
             atFocus.startFocus = foci[size_t(i)];
             const TArray transfer = TransferFunction(atFocus, mWidth, mHeight, setup.sampling, setup.sampling);
-            const TArray part = mBand.PartOf(spectrum), faded = Faded(part);
-            mImages[size_t(i)] = {part, faded, mBand.PartOf(transfer), 1 / (std::pow(faded.Median(false), 2.f) + 1e-12f)};
+            const TArray part = mBand.PartOf(spectrum);
+            const float usual = Faded(part).Median(false);
+            mImages[size_t(i)] = {part, mBand.PartOf(transfer), 1 / (usual * usual + 1e-12f)};
         });
         FindVariances();
     }
@@ -227,8 +229,8 @@ private:
     enum TFading { kWhole, kFaded };
 
     struct TSpectra {
-        TArray whole, faded, transfer; ///< within the pass band
-        float weight = 0;              ///< what shows more than others is mostly noise
+        TArray image, transfer; ///< within the pass band
+        float weight = 0;       ///< what shows more than others is mostly noise
     };
 
     struct TLikelihood {
@@ -256,18 +258,18 @@ private:
     {
         KernelMatrix mean(3, 3);
         std::fill(mean.weights.begin(), mean.weights.end(), 1 / 9.f);
-        TArray power(mImages[0].faded.width, mImages[0].faded.height, TArray::kReal), common = power, all = power;
+        TArray power(mImages[0].image.width, mImages[0].image.height, TArray::kReal), common = power, all = power, last;
         for (size_t i = 0; i < mImages.size(); ++i) {
-            TArray own = mImages[i].faded;
-            own.ToIntensity(false);
-            own *= mImages[i].weight;
-            power += own;
+            const TArray faded = Faded(mImages[i].image);
+            TArray products = std::exchange(last, faded), intensity = faded;
+            intensity.ToIntensity(false);
+            intensity *= mImages[i].weight;
+            power += intensity;
             mWeights += mImages[i].weight;
             if (i == 0)
                 continue;
-            TArray products = mImages[i - 1].faded;
             products.Conjugate();
-            products *= mImages[i].faded;
+            products *= faded;
             products *= std::sqrt(mImages[i - 1].weight * mImages[i].weight);
             TArray moduli = products;
             moduli.ToModulus(false);
@@ -313,7 +315,7 @@ private:
             const int steps = std::abs(int(i) - int(image));
             if (steps == 0 || steps > kFar)
                 continue;
-            TArray spectrum = mImages[i].whole;
+            TArray spectrum = mImages[i].image;
             const DPoint way = shifts[i] - place;
             MoveSpectrum(spectrum, {way.x * spectrum.width / mWidth, way.y * spectrum.height / mHeight});
             others.Put(fading == kFaded ? Faded(spectrum) : spectrum, mImages[i].transfer,
@@ -326,7 +328,7 @@ private:
     TArray Correlation(TArray expected, size_t image) const
     {
         expected.Conjugate();
-        expected *= mImages[image].faded;
+        expected *= Faded(mImages[image].image);
         TArray result = mBand.Whole(expected);
         result.IFFT(false, false);
         return result;
