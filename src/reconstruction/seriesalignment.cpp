@@ -118,14 +118,18 @@ void ForWays(int reach, const TVisit &visit)
             visit(x, y);
 }
 
-/// The way to the highest value, between the pixels. Longer ones cost more.
+/// The way to the highest value, between the pixels. Longer ones cost more, but images that fade out have less in
+/// common there.
 DPoint WayToTop(const TArray &values, int reach, double cost)
 {
     constexpr double kUsual = 4; // squared pixels
+    const auto shared = [](int way, int size) { return (2 + std::cos(TwoPi * way / size)) / 3; };
     int column = 0, row = 0;
     double most = double(values.ValueAt(0, 0));
     ForWays(reach, [&](int x, int y) {
-        const double value = double(*values.ElementPtrWrapped(x, y)) - cost * std::log1p((x * x + y * y) / kUsual);
+        const double value =
+            double(*values.ElementPtrWrapped(x, y)) / std::sqrt(shared(x, values.width) * shared(y, values.height))
+            - cost * std::log1p((x * x + y * y) / kUsual);
         if (value > most) {
             most = value;
             column = x;
@@ -189,6 +193,7 @@ public:
             shifts.push_back(Likeliest(i, shifts, i > 1 ? 2 * shifts[i - 1] - shifts[i - 2] : shifts[0]));
         for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i)
             shifts[i] = Likeliest(i, shifts, OnPath(i, shifts));
+        shifts.resize(mImages.size()); // also when stopped
         return shifts;
     }
 
@@ -210,10 +215,8 @@ public:
             if (likelihood.IsTold()) {
                 constexpr int kNear = 2;
                 auto [expected, variance] = Expected(i, shifts, shifts[i], kWhole);
-                if (mMethod == kPhaseCorrelation) { // strong waves count less
-                    variance.Sqrt();
-                    expected /= variance;
-                }
+                variance.Pow(mMethod == kPhaseCorrelation ? 0.65f : 0.5f); // the strong waves count less
+                expected /= variance;
                 shifts[i] = shifts[i] + WayToTop(Correlation(expected, i), kNear, 0);
             } else {
                 WriteToLog(QString("Nothing tells where image # %1 lies. Its shift is a guess\n").arg(i + 1));

@@ -108,6 +108,7 @@ private slots:
     void noisyField();
     void throughFocus_data();
     void throughFocus();
+    void thickCrystal_data();
     void thickCrystal();
     void farDrift_data();
     void farDrift();
@@ -342,16 +343,31 @@ void TExitWavesTest::throughFocus()
     QCOMPARE(Recorded().log.contains("may be wrong by whole periods"), isCrystal);
 }
 
+void TExitWavesTest::thickCrystal_data()
+{
+    QTest::addColumn<int>("count");
+    QTest::addColumn<float>("focus");
+    QTest::addColumn<float>("step");
+    QTest::addColumn<QPoint>("drift");
+    QTest::newRow("through focus") << 13 << -120.f << 20.f << QPoint(2, 4);
+    QTest::newRow("large steps") << 8 << 0.f << 150.f << QPoint(-9, 5);
+    QTest::newRow("beyond focus") << 8 << 500.f << 30.f << QPoint(2, 4);
+}
+
 /// In focus it shows other waves than elsewhere, which may agree best many periods away.
 void TExitWavesTest::thickCrystal()
 {
+    QFETCH(int, count);
+    QFETCH(float, focus);
+    QFETCH(float, step);
+    QFETCH(QPoint, drift);
     TReconstructionSetup setup;
     setup.microscope.cs = 0;
-    setup.microscope.startFocus = -120;
-    setup.microscope.focusStep = 20;
-    setup.AllocateImageTables(13);
-    const TSeries images = DriftingField(WaveOfThickCrystal(), setup, setup.foundFocusTable);
-    CheckAlignment(images, setup);
+    setup.microscope.startFocus = focus;
+    setup.microscope.focusStep = step;
+    setup.AllocateImageTables(count);
+    const TSeries images = DriftingField(WaveOfThickCrystal(), setup, setup.foundFocusTable, drift);
+    CheckAlignment(images, setup, DPoint(drift));
 }
 
 void TExitWavesTest::farDrift_data()
@@ -467,6 +483,9 @@ void TExitWavesTest::weakCrystal()
     TImage phase = LargePhase(true);
     phase.array *= 0.02f;
     const TSeries images = DriftingField(WaveOf(phase), setup, setup.foundFocusTable);
+    CheckAlignment(images, setup);
+    for (const TRef<TImage> &image : images) // as cameras do, which gives low frequencies more noise
+        image->Smooth();
     CheckAlignment(images, setup);
 }
 
