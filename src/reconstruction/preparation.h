@@ -32,8 +32,8 @@ bool PrepareSeries(const std::vector<TRef<TImage>> &images, const TReconstructio
 /// The shifts that lay images of known focus (Å) onto the first one, which also become those of
 /// the set-up. What this knows already stays, to some pixels, unless the images tell others clearly;
 /// the log says so then. Contrast that turns around from one focus to the next doesn't matter, and
-/// all foci may be some 100 Å wrong. Without a region, all of the images counts. Ends at Stop, and
-/// then the set-up stays as it is.
+/// all foci may be some 100 Å wrong. A region counts with a quarter of its sides around it; without one,
+/// all of the images does. Ends at Stop, and then the set-up stays as it is.
 std::vector<DPoint> AlignSeries(const std::vector<TRef<TImage>> &images, TReconstructionSetup &setup,
                                 const std::vector<float> &foci, int method, const IRect *region = nullptr);
 

@@ -78,8 +78,8 @@ bool IsStopped()
 
 using TShifts = std::vector<DPoint>;
 
-/// An image that falls to 0 at its edges, by the squares of sines. Else the strong waves of a crystal would
-/// spread over all others there, and stand still.
+/// The transform of an image that falls to 0 at its edges, by the squares of sines. Else the strong waves of a
+/// crystal, cut off there, would spread over all others and stand still.
 TArray Faded(TArray spectrum)
 {
     KernelMatrix waves(3, 3);
@@ -118,18 +118,19 @@ void ForWays(int reach, const TVisit &visit)
             visit(x, y);
 }
 
-/// The way to the highest value, between the pixels. Longer ones cost more, but images that fade out have less in
-/// common there.
+/// The way to the highest value, between the pixels. Longer ones cost more, since specimens drift steadily but for
+/// some jumps. What makes up for it: images that fade out have less in common there.
 DPoint WayToTop(const TArray &values, int reach, double cost)
 {
     constexpr double kUsual = 4; // squared pixels
+    constexpr double kOfShared = 0.3; // counts: whole, it would make noise win far away
     const auto shared = [](int way, int size) { return (2 + std::cos(TwoPi * way / size)) / 3; };
     int column = 0, row = 0;
     double most = double(values.ValueAt(0, 0));
     ForWays(reach, [&](int x, int y) {
+        const double left = std::pow(shared(x, values.width) * shared(y, values.height), kOfShared);
         const double value =
-            double(*values.ElementPtrWrapped(x, y)) / std::sqrt(shared(x, values.width) * shared(y, values.height))
-            - cost * std::log1p((x * x + y * y) / kUsual);
+            double(*values.ElementPtrWrapped(x, y)) / left - cost * std::log1p((x * x + y * y) / kUsual);
         if (value > most) {
             most = value;
             column = x;
@@ -233,7 +234,7 @@ private:
 
     struct TSpectra {
         TArray image, transfer; ///< within the pass band
-        float weight = 0;       ///< what shows more than others is mostly noise
+        float weight = 0;       ///< an image that shows far more than others is mostly noise
     };
 
     struct TLikelihood {
@@ -286,7 +287,8 @@ private:
         power.Convolve(mean);
         all += 1e-6f; // where images show nothing
         common /= all;
-        constexpr float kByChance = 0.566f, kLeast = 0.001f, kUnknown = 0.005f, kInterference = 0.5f;
+        constexpr float kByChance = 0.566f; // that much do 3 x 3 waves of white noise agree
+        constexpr float kLeast = 0.001f, kUnknown = 0.005f, kInterference = 0.5f;
         const float clearly = 1 + 3 / std::max(float(mImages.size()) - 1, 1.f);
         const TArray usual = UsualAround(power), shared = UsualAround(common);
         mContrast = mError = power;
