@@ -101,12 +101,32 @@ TArray UsualAround(const TArray &values)
         rings[ringOf(i)].push_back(values.Read()[i]);
     for (std::vector<float> &ring : rings)
         std::nth_element(ring.begin(), ring.begin() + qint64(ring.size() / 2), ring.end());
-    TArray result = values;
+    TArray result = TArray::Unfilled(values.width, values.height, TArray::kReal);
+    float *const to = result.Write();
     for (int i = 0; i < values.count; ++i) {
         const std::vector<float> &ring = rings[ringOf(i)];
-        result.Write()[i] = ring[ring.size() / 2];
+        to[i] = ring[ring.size() / 2];
     }
     return result;
+}
+
+/// Each frequency with its neighbours.
+TArray Smoothed(TArray values)
+{
+    KernelMatrix mean(3, 3);
+    std::fill(mean.weights.begin(), mean.weights.end(), 1 / 9.f);
+    values.Convolve(mean);
+    return values;
+}
+
+/// How much waves of these variances add at each frequency by interfering with each other.
+TArray Interference(TArray variances)
+{
+    variances.FFT();
+    variances.Square();
+    variances.IFFT(false, true);
+    variances.Abs();
+    return variances;
 }
 
 /// Calls visit(x, y) for each way up to the reach.
@@ -119,7 +139,7 @@ void ForWays(int reach, const TVisit &visit)
 }
 
 /// The way to the highest value, between the pixels. Longer ones cost more, since specimens drift steadily but for
-/// some jumps. What makes up for it: images that fade out have less in common there.
+/// some jumps. Far away, images that fade out also have less in common, which is made up for.
 DPoint WayToTop(const TArray &values, int reach, double cost)
 {
     constexpr double kUsual = 4; // squared pixels
@@ -183,6 +203,8 @@ public:
             const float usual = Faded(part).Median(false);
             mImages[size_t(i)] = {part, mBand.PartOf(transfer), 1 / (usual * usual + 1e-12f)};
         });
+        for (const TSpectra &image : mImages)
+            mWeights += image.weight;
         FindVariances();
     }
 
@@ -256,41 +278,52 @@ private:
                 std::min(region.bottom + y, image.height)};
     }
 
+    TArray NewValues() const { return {mImages[0].image.width, mImages[0].image.height, TArray::kReal}; }
+
+    /// The variance of an image at each frequency.
+    TArray MeanPower() const
+    {
+        TArray power = NewValues();
+        for (const TSpectra &image : mImages) {
+            TArray own = Faded(image.image);
+            own.ToIntensity(false);
+            own *= image.weight;
+            power += own;
+        }
+        power *= 1 / mWeights;
+        return Smoothed(power);
+    }
+
+    /// How much each image has in common with the next one, between 0 and 1.
+    TArray SharedByNeighbours() const
+    {
+        TArray common = NewValues(), all = common, before = Faded(mImages[0].image);
+        for (size_t i = 1; i < mImages.size(); ++i) {
+            const TArray next = Faded(mImages[i].image);
+            TArray products = std::exchange(before, next);
+            products.Conjugate();
+            products *= next;
+            products *= std::sqrt(mImages[i - 1].weight * mImages[i].weight);
+            TArray moduli = products;
+            moduli.ToModulus(false);
+            all += Smoothed(moduli);
+            products = Smoothed(products);
+            products.ToModulus(false);
+            common += products;
+        }
+        all += 1e-6f; // where images show nothing
+        common /= all;
+        return common;
+    }
+
     /// Of contrast, and of what images show beside it: noise, waves that interfere with each other, and a little
     /// that nobody knows. Cameras give each frequency its own noise, which neighbours have in common only by chance.
     void FindVariances()
     {
-        KernelMatrix mean(3, 3);
-        std::fill(mean.weights.begin(), mean.weights.end(), 1 / 9.f);
-        TArray power(mImages[0].image.width, mImages[0].image.height, TArray::kReal), common = power, all = power, last;
-        for (size_t i = 0; i < mImages.size(); ++i) {
-            const TArray faded = Faded(mImages[i].image);
-            TArray products = std::exchange(last, faded), intensity = faded;
-            intensity.ToIntensity(false);
-            intensity *= mImages[i].weight;
-            power += intensity;
-            mWeights += mImages[i].weight;
-            if (i == 0)
-                continue;
-            products.Conjugate();
-            products *= faded;
-            products *= std::sqrt(mImages[i - 1].weight * mImages[i].weight);
-            TArray moduli = products;
-            moduli.ToModulus(false);
-            moduli.Convolve(mean);
-            all += moduli;
-            products.Convolve(mean);
-            products.ToModulus(false);
-            common += products;
-        }
-        power *= 1 / mWeights;
-        power.Convolve(mean);
-        all += 1e-6f; // where images show nothing
-        common /= all;
         constexpr float kByChance = 0.566f; // that much do 3 x 3 waves of white noise agree
         constexpr float kLeast = 0.001f, kUnknown = 0.005f, kInterference = 0.5f;
         const float clearly = 1 + 3 / std::max(float(mImages.size()) - 1, 1.f);
-        const TArray usual = UsualAround(power), shared = UsualAround(common);
+        const TArray power = MeanPower(), usual = UsualAround(power), shared = UsualAround(SharedByNeighbours());
         mContrast = mError = power;
         ForEachElement(power.count, [=, contrast = mContrast.Write(), error = mError.Write(), all = power.Read(),
                                      usual = usual.Read(), shared = shared.Read()](qint64 i) {
@@ -298,13 +331,7 @@ private:
             contrast[i] = std::max(all[i] - clearly * usual[i], 0.f) + usual[i] - (1 - kLeast) * noise;
             error[i] = noise + kUnknown * contrast[i];
         });
-        TArray interference = mContrast;
-        interference.FFT();
-        interference.Square();
-        interference.IFFT(false, true);
-        interference.Abs();
-        interference *= kInterference / (float(mWidth) * float(mHeight));
-        mError += interference;
+        mError += TArray::Multiply(kInterference / (float(mWidth) * float(mHeight)), Interference(mContrast));
     }
 
     float WeightOf(size_t image) const { return float(mImages.size()) * mImages[image].weight / mWeights; }
