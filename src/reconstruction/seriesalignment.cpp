@@ -239,8 +239,11 @@ public:
                 constexpr int kNear = 2;
                 auto [expected, variance] = Expected(i, shifts, shifts[i], kWhole);
                 variance.Pow(mMethod == kPhaseCorrelation ? 0.65f : 0.5f); // the strong waves count less
+                // Fading draws smooth objects to the middle, what is expected as much as the image.
+                const TArray faded = Faded(expected);
                 expected /= variance;
-                shifts[i] = shifts[i] + WayToTop(Correlation(expected, i), kNear, 0);
+                shifts[i] = shifts[i] + WayToTop(Correlation(expected, Faded(mImages[i].image)), kNear, 0)
+                            - WayToTop(Correlation(expected, faded), kNear, 0);
             } else {
                 WriteToLog(QString("Nothing tells where image # %1 lies. Its shift is a guess\n").arg(i + 1));
             }
@@ -356,11 +359,11 @@ private:
         return others.Expected(mImages[image].transfer, WeightOf(image));
     }
 
-    /// With the image, for each way that this may lie further on.
-    TArray Correlation(TArray expected, size_t image) const
+    /// With an image, for each way that this may lie further on.
+    TArray Correlation(TArray expected, const TArray &image) const
     {
         expected.Conjugate();
-        expected *= Faded(mImages[image].image);
+        expected *= image;
         TArray result = mBand.Whole(expected);
         result.IFFT(false, false);
         return result;
@@ -371,7 +374,7 @@ private:
         const auto [expected, variance] = Expected(image, shifts, place, kFaded);
         TArray weighted = expected;
         weighted /= variance;
-        return {Correlation(weighted, image), weighted.DotProduct(expected)};
+        return {Correlation(weighted, Faded(mImages[image].image)), weighted.DotProduct(expected)};
     }
 
     int Far() const { return std::min(mWidth, mHeight) / 4; }
