@@ -41,7 +41,7 @@ TPart GatherParts(qint64 count, qint64 perPiece, TMeasure measure)
         for (qint64 i = begin; i < end; ++i)
             parts[std::size_t(i)] = measure(i * perPiece, std::min((i + 1) * perPiece, count));
     });
-    TPart whole;
+    TPart whole{};
     for (const TPart &part : parts)
         whole += part;
     return whole;

@@ -53,7 +53,7 @@ double TFrequencyFilter::Share() const
 
 namespace {
 
-constexpr size_t kTerms = 5; ///< of a polynomial: up to the fourth power
+constexpr size_t kTerms = 3; ///< of a polynomial: up to squares
 using TTerms = std::array<std::vector<double>, kTerms>;
 
 /// Polynomials along a side that are orthonormal where its pixels have weight. Those that it is too
@@ -312,7 +312,7 @@ TArray ContrastOf(const TImage &clean, int pixel, const QRect &shown, const DPoi
 
 void SubtractBeam(TArray &part)
 {
-    TStillContrast(part, 4).SubtractFrom(part);
+    TStillContrast(part, 1).SubtractFrom(part);
 }
 
 bool HasLittleNoise(const TImage &image)

@@ -3,6 +3,7 @@
 #include "core/elementwise.h"
 #include "core/frequency.h"
 #include "core/kernelmatrix.h"
+#include "core/leastsquares.h"
 #include "core/numbers.h"
 #include "core/report.h"
 #include "documents/image.h"
@@ -78,13 +79,49 @@ bool IsStopped()
 
 using TShifts = std::vector<DPoint>;
 
+/// Calls visit(x, y) for each way up to the reach.
+template<typename TVisit>
+void ForWays(int reach, const TVisit &visit)
+{
+    for (int y = -reach; y <= reach; ++y)
+        for (int x = -reach; x <= reach; ++x)
+            visit(x, y);
+}
+
+constexpr int kBeamReach = 2;
+using TBeamWaves = float[2 * kBeamReach + 1]; ///< along one axis, around the zero frequency
+
+/// Takes out of a transform what it has in common with that of a beam.
+void SubtractBeam(TArray &spectrum, const TBeamWaves &across, const TBeamWaves &down)
+{
+    const auto beamAt = [&](int x, int y) { return across[x + kBeamReach] * down[y + kBeamReach]; };
+    float common[2] = {}, squares = 0;
+    ForWays(kBeamReach, [&](int x, int y) {
+        const float beam = beamAt(x, y), *const wave = spectrum.ElementPtrWrapped(x, y);
+        common[0] += beam * wave[0];
+        common[1] += beam * wave[1];
+        squares += beam * beam;
+    });
+    ForWays(kBeamReach, [&](int x, int y) {
+        const float share = beamAt(x, y) / squares;
+        float *const wave = spectrum.ElementPtrWrapped(x, y);
+        wave[0] -= share * common[0];
+        wave[1] -= share * common[1];
+    });
+}
+
 /// The transform of an image that falls to 0 at its edges, by the squares of sines. Else the strong waves of a
-/// crystal, cut off there, would spread over all others and stand still.
+/// crystal, cut off there, would spread over all others and stand still. So would a beam, even or brighter at one
+/// side, which is taken out.
 TArray Faded(TArray spectrum)
 {
     KernelMatrix waves(3, 3);
     waves.weights = {1 / 6.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 2 / 3.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 1 / 6.f};
     spectrum.Convolve(waves);
+    constexpr TBeamWaves kEven = {0, -1, 2, -1, 0}, kSloping = {1, -2, 0, 2, -1};
+    SubtractBeam(spectrum, kEven, kEven);
+    SubtractBeam(spectrum, kSloping, kEven);
+    SubtractBeam(spectrum, kEven, kSloping);
     return spectrum;
 }
 
@@ -129,16 +166,19 @@ TArray Interference(TArray variances)
     return variances;
 }
 
-/// Calls visit(x, y) for each way up to the reach.
-template<typename TVisit>
-void ForWays(int reach, const TVisit &visit)
+/// The real part of the sum of products with conjugates.
+double Product(const TArray &a, const TArray &b)
 {
-    for (int y = -reach; y <= reach; ++y)
-        for (int x = -reach; x <= reach; ++x)
-            visit(x, y);
+    return GatherParts<double>(a.count, kElementsPerPiece,
+                               [x = Elements(a), y = Elements(b)](qint64 begin, qint64 end) {
+                                   double sum = 0;
+                                   for (qint64 i = begin; i < end; ++i)
+                                       sum += double(x[i].real()) * y[i].real() + double(x[i].imag()) * y[i].imag();
+                                   return sum;
+                               });
 }
 
-/// The way to the highest value, between the pixels. Longer ones cost more, since specimens drift steadily but for
+/// The way to the highest value. Longer ones cost more, since specimens drift steadily but for
 /// some jumps. Far away, images that fade out also have less in common, which is made up for.
 DPoint WayToTop(const TArray &values, int reach, double cost)
 {
@@ -157,12 +197,7 @@ DPoint WayToTop(const TArray &values, int reach, double cost)
             row = y;
         }
     });
-    const auto at = [&](int x, int y) { return double(*values.ElementPtrWrapped(column + x, row + y)); };
-    const auto top = [middle = at(0, 0)](double before, double after) {
-        const double bend = 2 * middle - before - after;
-        return bend > 0 ? std::clamp((after - before) / (2 * bend), -0.5, 0.5) : 0;
-    };
-    return {column + top(at(-1, 0), at(1, 0)), row + top(at(0, -1), at(0, 1))};
+    return DPoint(column, row);
 }
 
 /// Between its neighbours, or where they lead.
@@ -235,18 +270,10 @@ public:
         for (size_t i = 0; i < shifts.size() && !IsStopped(); ++i) {
             const TLikelihood likelihood = LikelihoodAround(shifts[i], i, shifts);
             repeated += IsRepeated(likelihood.at);
-            if (likelihood.IsTold()) {
-                constexpr int kNear = 2;
-                auto [expected, variance] = Expected(i, shifts, shifts[i], kWhole);
-                variance.Pow(mMethod == kPhaseCorrelation ? 0.65f : 0.5f); // the strong waves count less
-                // Fading draws smooth objects to the middle, what is expected as much as the image.
-                const TArray faded = Faded(expected);
-                expected /= variance;
-                shifts[i] = shifts[i] + WayToTop(Correlation(expected, Faded(mImages[i].image)), kNear, 0)
-                            - WayToTop(Correlation(expected, faded), kNear, 0);
-            } else {
+            if (likelihood.IsTold())
+                shifts[i] = Exactly(i, shifts, shifts[i]);
+            else
                 WriteToLog(QString("Nothing tells where image # %1 lies. Its shift is a guess\n").arg(i + 1));
-            }
             LogShift(mMethod, int(i), shifts[i] - shifts[0]);
         }
         if (3 * repeated >= int(shifts.size()))
@@ -256,6 +283,7 @@ public:
 
 private:
     enum TFading { kWhole, kFaded };
+    static constexpr double kLeastShare = 0.45; ///< of what the others let expect of an image
 
     struct TSpectra {
         TArray image, transfer; ///< within the pass band
@@ -268,7 +296,6 @@ private:
 
         bool IsTold(const DPoint &way = {}) const
         {
-            constexpr double kLeastShare = 0.45;
             return double(*at.ElementPtrWrapped(RoundToInt(way.x), RoundToInt(way.y))) > kLeastShare * expected;
         }
     };
@@ -297,14 +324,15 @@ private:
         return Smoothed(power);
     }
 
-    /// How much each image has in common with the next one, between 0 and 1.
-    TArray SharedByNeighbours() const
+    /// How much each image has in common with the next one, or with that turned upside down: between 0 and 1.
+    TArray SharedByNeighbours(bool areTurned) const
     {
         TArray common = NewValues(), all = common, before = Faded(mImages[0].image);
         for (size_t i = 1; i < mImages.size(); ++i) {
             const TArray next = Faded(mImages[i].image);
             TArray products = std::exchange(before, next);
-            products.Conjugate();
+            if (!areTurned)
+                products.Conjugate();
             products *= next;
             products *= std::sqrt(mImages[i - 1].weight * mImages[i].weight);
             TArray moduli = products;
@@ -323,17 +351,19 @@ private:
     /// that nobody knows. Cameras give each frequency its own noise, which neighbours have in common only by chance.
     void FindVariances()
     {
-        constexpr float kByChance = 0.566f; // that much do 3 x 3 waves of white noise agree
         constexpr float kLeast = 0.001f, kUnknown = 0.005f, kInterference = 0.5f;
+        constexpr float kAnywhere = 1e-4f; // else images without noise would go by what their edges cut off
         const float clearly = 1 + 3 / std::max(float(mImages.size()) - 1, 1.f);
-        const TArray power = MeanPower(), usual = UsualAround(power), shared = UsualAround(SharedByNeighbours());
+        const TArray power = MeanPower(), usual = UsualAround(power), shared = UsualAround(SharedByNeighbours(false));
+        const float byChance = SharedByNeighbours(true).Median(false);
         mContrast = mError = power;
         ForEachElement(power.count, [=, contrast = mContrast.Write(), error = mError.Write(), all = power.Read(),
                                      usual = usual.Read(), shared = shared.Read()](qint64 i) {
-            const float noise = usual[i] * std::clamp((1 - shared[i]) / (1 - kByChance), 0.01f, 1.f);
+            const float noise = usual[i] * std::clamp((1 - shared[i]) / (1 - byChance), kLeast, 1.f);
             contrast[i] = std::max(all[i] - clearly * usual[i], 0.f) + usual[i] - (1 - kLeast) * noise;
             error[i] = noise + kUnknown * contrast[i];
         });
+        mError += kAnywhere * float(mContrast.Mean());
         mError += TArray::Multiply(kInterference / (float(mWidth) * float(mHeight)), Interference(mContrast));
     }
 
@@ -377,6 +407,40 @@ private:
         return {Correlation(weighted, Faded(mImages[image].image)), weighted.DotProduct(expected)};
     }
 
+    /// Where an image near a place lies, to parts of a pixel: by how it differs from what is expected there. Of large
+    /// smooth objects, the top of a correlation would tell little.
+    DPoint Exactly(size_t image, const TShifts &shifts, const DPoint &place) const
+    {
+        auto [expected, variance] = Expected(image, shifts, place, kWhole);
+        variance.Pow(mMethod == kPhaseCorrelation ? 0.65f : 0.5f); // the strong waves count less
+        TArray weighted = expected;
+        weighted /= variance;
+        const TArray faded = Faded(expected);
+        TArray rest = Faded(mImages[image].image);
+        const double strength = Product(weighted, rest) / Product(weighted, faded);
+        rest *= float(1 / std::max(strength, kLeastShare));
+        rest -= faded;
+        const TArray byX = ByPixel(weighted, {1, 0}), byY = ByPixel(weighted, {0, 1});
+        const TArray fadedByY = Faded(ByPixel(expected, {0, 1}));
+        TPlaneProducts products;
+        products.xx = Product(byX, Faded(ByPixel(expected, {1, 0})));
+        products.xy = Product(byX, fadedByY);
+        products.yy = Product(byY, fadedByY);
+        products.right = {Product(byX, rest), Product(byY, rest)};
+        constexpr double kLeastAcross = 0.01; // a lattice plane tells nothing along itself
+        return place + products.Solution(kLeastAcross);
+    }
+
+    /// How an image changes with each pixel that it moves along a way, from the one before to the next.
+    TArray ByPixel(TArray image, const DPoint &way) const
+    {
+        const double x = -TwoPi * way.x / mWidth, y = -TwoPi * way.y / mHeight;
+        ChangeSpectrum(image, [=, width = image.width, height = image.height](TElement wave, int column, int row) {
+            return wave * TElement(0, float(std::sin(x * FrequencyAt(column, width) + y * FrequencyAt(row, height))));
+        });
+        return image;
+    }
+
     int Far() const { return std::min(mWidth, mHeight) / 4; }
 
     /// An image that tells nothing stays on the path.
@@ -385,7 +449,7 @@ private:
         constexpr double kCost = 20;
         const TLikelihood likelihood = LikelihoodAround(path, image, shifts);
         const DPoint way = WayToTop(likelihood.at, Far(), kCost);
-        return likelihood.IsTold(way) ? path + way : path;
+        return likelihood.IsTold(way) ? Exactly(image, shifts, path + way) : path;
     }
 
     /// Whether an image may lie elsewhere as well.

@@ -112,6 +112,7 @@ private slots:
     void thickCrystal();
     void farDrift_data();
     void farDrift();
+    void smoothParticle();
     void beginInFocus();
     void driftThatTurnsBack();
     void emptyImage();
@@ -281,7 +282,7 @@ TArray WaveOfThickCrystal()
 
 /// A part of a larger field, with noise. From image to image it drifts by (2, 4) pixels.
 TSeries DriftingField(const TArray &wave, const TReconstructionSetup &setup, const std::vector<float> &foci,
-                      const QPoint &drift = {2, 4})
+                      const QPoint &drift = {2, 4}, float deviation = 0.02f)
 {
     TSeries images;
     for (int i = 0; i < int(foci.size()); ++i) {
@@ -290,7 +291,7 @@ TSeries DriftingField(const TArray &wave, const TReconstructionSetup &setup, con
         images.push_back(TRef<TImage>::Adopt(new TImage(*whole, IRect(x, y, x + 512, y + 512))));
         TImage noise = Noise(512, 512, unsigned(i + 1));
         noise -= 0.5f;
-        noise *= 0.02f * std::sqrt(12.f);
+        noise *= deviation * std::sqrt(12.f);
         *images.back() += noise;
     }
     return images;
@@ -411,6 +412,21 @@ void TExitWavesTest::farDrift()
     QVERIFY(!Recorded().log.contains("may be wrong by whole periods"));
 }
 
+/// Nothing else tells where the images lie.
+void TExitWavesTest::smoothParticle()
+{
+    TReconstructionSetup setup;
+    setup.microscope.startFocus = -300;
+    setup.microscope.focusStep = -50;
+    setup.AllocateImageTables(9);
+    TImage wave = Filled(768, 768, [](int x, int y) {
+        return 1 - 0.1 * std::exp(-(std::pow(x - 430, 2) + std::pow(y - 400, 2)) / 4000);
+    });
+    wave.array.ToComplex();
+    for (const float noise : {0.02f, 0.f})
+        CheckAlignment(DriftingField(wave.array, setup, setup.foundFocusTable, {9, -5}, noise), setup, {9, -5}, 1);
+}
+
 /// Two crystals that meet, which tell one period from the next.
 static TArray WaveOfInterface()
 {
@@ -489,7 +505,7 @@ void TExitWavesTest::weakCrystal()
     CheckAlignment(images, setup);
 }
 
-/// It stands still, and a thin crystal shows less than that.
+/// It stands still, with its spots, and a thin crystal shows less than that.
 void TExitWavesTest::unevenBeam()
 {
     TReconstructionSetup setup;
@@ -502,8 +518,9 @@ void TExitWavesTest::unevenBeam()
     for (const TRef<TImage> &image : images)
         for (int y = 0; y < image->height; ++y)
             for (int x = 0; x < image->width; ++x) {
-                const double fromMiddle = std::hypot(2. * x / image->width - 1, 2. * y / image->height - 1);
-                *image->array.PixelPtr(x, y) *= float(std::exp(-0.5 * fromMiddle * fromMiddle));
+                const double u = 2. * x / image->width - 1, v = 2. * y / image->height - 1;
+                const double spot = 0.05 * std::exp(-20 * (std::pow(u - 0.3, 2) + v * v));
+                *image->array.PixelPtr(x, y) *= float(std::exp(-0.5 * (u * u + v * v)) + spot);
             }
     CheckShifts(images, AlignSeries(images, setup, setup.foundFocusTable, kPhaseCorrelation));
 }
