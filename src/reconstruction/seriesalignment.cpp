@@ -184,20 +184,27 @@ DPoint WayToTop(const TArray &values, int reach, double cost)
 {
     constexpr double kUsual = 4; // squared pixels
     constexpr double kOfShared = 0.3; // counts: whole, it would make noise win far away
-    const auto shared = [](int way, int size) { return (2 + std::cos(TwoPi * way / size)) / 3; };
-    int column = 0, row = 0;
+    const auto shared = [reach](int size) {
+        std::vector<double> shares;
+        for (int way = 0; way <= reach; ++way)
+            shares.push_back(std::pow((2 + std::cos(TwoPi * way / size)) / 3, kOfShared));
+        return shares;
+    };
+    const std::vector<double> across = shared(values.width), down = shared(values.height);
+    DPoint top(0, 0);
     double most = double(values.ValueAt(0, 0));
     ForWays(reach, [&](int x, int y) {
-        const double left = std::pow(shared(x, values.width) * shared(y, values.height), kOfShared);
-        const double value =
-            double(*values.ElementPtrWrapped(x, y)) / left - cost * std::log1p((x * x + y * y) / kUsual);
+        double value =
+            double(*values.ElementPtrWrapped(x, y)) / (across[size_t(std::abs(x))] * down[size_t(std::abs(y))]);
+        if (value <= most)
+            return;
+        value -= cost * std::log1p((x * x + y * y) / kUsual);
         if (value > most) {
             most = value;
-            column = x;
-            row = y;
+            top = DPoint(x, y);
         }
     });
-    return DPoint(column, row);
+    return top;
 }
 
 /// Between its neighbours, or where they lead.
@@ -231,12 +238,12 @@ public:
             SubtractBeam(spectrum);
             spectrum *= float(1 / std::sqrt(double(spectrum.count)));
             spectrum.FFT();
+            spectrum = mBand.PartOf(spectrum);
+            const float usual = Faded(spectrum).Median(false);
             TMicroscope atFocus = microscope;
             atFocus.startFocus = foci[size_t(i)];
             const TArray transfer = TransferFunction(atFocus, mWidth, mHeight, setup.sampling, setup.sampling);
-            const TArray part = mBand.PartOf(spectrum);
-            const float usual = Faded(part).Median(false);
-            mImages[size_t(i)] = {part, mBand.PartOf(transfer), 1 / (usual * usual + 1e-12f)};
+            mImages[size_t(i)] = {spectrum, mBand.PartOf(transfer), 1 / (usual * usual + 1e-12f)};
         });
         for (const TSpectra &image : mImages)
             mWeights += image.weight;
@@ -434,9 +441,16 @@ private:
     /// How an image changes with each pixel that it moves along a way, from the one before to the next.
     TArray ByPixel(TArray image, const DPoint &way) const
     {
-        const double x = -TwoPi * way.x / mWidth, y = -TwoPi * way.y / mHeight;
-        ChangeSpectrum(image, [=, width = image.width, height = image.height](TElement wave, int column, int row) {
-            return wave * TElement(0, float(std::sin(x * FrequencyAt(column, width) + y * FrequencyAt(row, height))));
+        const auto along = [](int count, int size, double way) {
+            std::vector<float> changes;
+            for (int i = 0; i < count; ++i)
+                changes.push_back(float(-std::sin(TwoPi * way * FrequencyAt(i, count) / size)));
+            return changes;
+        };
+        const std::vector<float> columns = along(image.width, mWidth, way.x),
+                                 rows = along(image.height, mHeight, way.y);
+        ChangeSpectrum(image, [x = columns.data(), y = rows.data()](TElement wave, int column, int row) {
+            return TElement(0, x[column] + y[row]) * wave;
         });
         return image;
     }
