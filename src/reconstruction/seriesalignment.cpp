@@ -92,7 +92,7 @@ constexpr int kBeamReach = 2;
 using TBeamWaves = float[2 * kBeamReach + 1]; ///< along one axis, around the zero frequency
 
 /// Takes out of a transform what it has in common with that of a beam.
-void SubtractBeam(TArray &spectrum, const TBeamWaves &across, const TBeamWaves &down)
+void SubtractWaves(TArray &spectrum, const TBeamWaves &across, const TBeamWaves &down)
 {
     const auto beamAt = [&](int x, int y) { return across[x + kBeamReach] * down[y + kBeamReach]; };
     float common[2] = {}, squares = 0;
@@ -119,9 +119,9 @@ TArray Faded(TArray spectrum)
     waves.weights = {1 / 6.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 2 / 3.f, -1 / 3.f, 1 / 6.f, -1 / 3.f, 1 / 6.f};
     spectrum.Convolve(waves);
     constexpr TBeamWaves kEven = {0, -1, 2, -1, 0}, kSloping = {1, -2, 0, 2, -1};
-    SubtractBeam(spectrum, kEven, kEven);
-    SubtractBeam(spectrum, kSloping, kEven);
-    SubtractBeam(spectrum, kEven, kSloping);
+    SubtractWaves(spectrum, kEven, kEven);
+    SubtractWaves(spectrum, kSloping, kEven);
+    SubtractWaves(spectrum, kEven, kSloping);
     return spectrum;
 }
 
@@ -355,7 +355,8 @@ private:
     }
 
     /// Of contrast, and of what images show beside it: noise, waves that interfere with each other, and a little
-    /// that nobody knows. Cameras give each frequency its own noise, which neighbours have in common only by chance.
+    /// that nobody knows. Cameras give each frequency its own noise, which neighbours have in common only by chance:
+    /// as much as with each other turned upside down.
     void FindVariances()
     {
         constexpr float kLeast = 0.001f, kUnknown = 0.005f, kInterference = 0.5f;
