@@ -420,7 +420,7 @@ private:
     DPoint Exactly(size_t image, const TShifts &shifts, const DPoint &place) const
     {
         auto [expected, variance] = Expected(image, shifts, place, kWhole);
-        variance.Pow(mMethod == kPhaseCorrelation ? 0.65f : 0.5f); // the strong waves count less
+        variance.Pow(mMethod == kPhaseCorrelation ? 0.55f : 0.4f); // the strong waves count less
         TArray weighted = expected;
         weighted /= variance;
         const TArray faded = Faded(expected);
