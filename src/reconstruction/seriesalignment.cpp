@@ -180,9 +180,9 @@ double Product(const TArray &a, const TArray &b)
 
 /// The way to the highest value. Longer ones cost more, since specimens drift steadily but for
 /// some jumps. Far away, images that fade out also have less in common, which is made up for.
-DPoint WayToTop(const TArray &values, int reach, double cost)
+DPoint WayToTop(const TArray &values, int reach)
 {
-    constexpr double kUsual = 4; // squared pixels
+    constexpr double kCost = 20, kUsual = 4; // squared pixels
     constexpr double kOfShared = 0.3; // counts: whole, it would make noise win far away
     const auto shared = [reach](int size) {
         std::vector<double> shares;
@@ -198,7 +198,7 @@ DPoint WayToTop(const TArray &values, int reach, double cost)
             double(*values.ElementPtrWrapped(x, y)) / (across[size_t(std::abs(x))] * down[size_t(std::abs(y))]);
         if (value <= most)
             return;
-        value -= cost * std::log1p((x * x + y * y) / kUsual);
+        value -= kCost * std::log1p((x * x + y * y) / kUsual);
         if (value > most) {
             most = value;
             top = DPoint(x, y);
@@ -461,9 +461,8 @@ private:
     /// An image that tells nothing stays on the path.
     DPoint Likeliest(size_t image, const TShifts &shifts, const DPoint &path) const
     {
-        constexpr double kCost = 20;
         const TLikelihood likelihood = LikelihoodAround(path, image, shifts);
-        const DPoint way = WayToTop(likelihood.at, Far(), kCost);
+        const DPoint way = WayToTop(likelihood.at, Far());
         return likelihood.IsTold(way) ? Exactly(image, shifts, path + way) : path;
     }
 
